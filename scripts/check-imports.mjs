@@ -1,0 +1,147 @@
+// Holds the import rules of the house: which folder may import which. Types count as imports too.
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { dirname, join, relative, resolve, sep } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { parseSync } from 'vite'
+
+const root = resolve(dirname(fileURLToPath(import.meta.url)), '..')
+
+/** From the most particular folder to the least; each may import itself and what it lists. */
+const rules = [
+  [
+    'renderer/brisel/app',
+    [
+      'renderer/brisel',
+      'renderer/pages',
+      'renderer/lib',
+      'renderer/brand',
+      'renderer/ui',
+      'renderer/platform',
+      'shared',
+    ],
+  ],
+  [
+    'renderer/brisel/code',
+    [
+      'renderer/brisel/components',
+      'renderer/brisel/hooks',
+      'renderer/brisel/api',
+      'renderer/brisel/lib',
+      'renderer/lib',
+      'renderer/ui',
+      'renderer/platform',
+      'shared',
+    ],
+  ],
+  [
+    'renderer/brisel/views',
+    [
+      'renderer/brisel/components',
+      'renderer/brisel/hooks',
+      'renderer/brisel/api',
+      'renderer/brisel/lib',
+      'renderer/lib',
+      'renderer/brand',
+      'renderer/ui',
+      'renderer/platform',
+      'shared',
+    ],
+  ],
+  [
+    'renderer/brisel/components',
+    [
+      'renderer/brisel/hooks',
+      'renderer/brisel/api',
+      'renderer/brisel/lib',
+      'renderer/lib',
+      'renderer/brand',
+      'renderer/ui',
+      'renderer/platform',
+      'shared',
+    ],
+  ],
+  [
+    'renderer/brisel/hooks',
+    [
+      'renderer/brisel/api',
+      'renderer/brisel/lib',
+      'renderer/lib',
+      'renderer/ui',
+      'renderer/platform',
+      'shared',
+    ],
+  ],
+  ['renderer/brisel/api', ['renderer/brisel/lib', 'renderer/lib', 'renderer/platform', 'shared']],
+  ['renderer/brisel/lib', ['renderer/lib', 'renderer/platform', 'shared']],
+  [
+    'renderer/pages',
+    [
+      'renderer/brisel/api',
+      'renderer/brisel/lib',
+      'renderer/lib',
+      'renderer/brand',
+      'renderer/ui',
+      'renderer/platform',
+      'shared',
+    ],
+  ],
+  ['renderer/brand', ['renderer/lib', 'renderer/ui', 'renderer/platform', 'shared']],
+  ['renderer/lib', ['renderer/platform', 'shared']],
+  ['renderer/ui', ['renderer/lib/i18n', 'shared']],
+  ['renderer/platform', ['shared']],
+  ['renderer', ['renderer', 'shared']],
+  ['main', ['shell', 'shared']],
+  ['shell', ['shared']],
+  ['stand-ins', ['shared']],
+  ['shared', []],
+  ['tests', ['main', 'shell', 'shared', 'stand-ins']],
+]
+
+const inside = (path, folder) => path === folder || path.startsWith(`${folder}/`)
+
+function* sources(folder) {
+  for (const name of readdirSync(join(root, folder))) {
+    const path = `${folder}/${name}`
+    if (statSync(join(root, path)).isDirectory()) yield* sources(path)
+    else if (/\.tsx?$/.test(name)) yield path
+  }
+}
+
+/** @returns {string[]} the relative imports of a file, as paths below the root */
+function importsOf(path) {
+  const text = readFileSync(join(root, path), 'utf8')
+  const { module } = parseSync(path, text)
+  const targets = [
+    ...module.staticImports.map((entry) => entry.moduleRequest.value),
+    ...module.staticExports.flatMap((entry) =>
+      entry.entries.flatMap((item) => (item.moduleRequest ? [item.moduleRequest.value] : [])),
+    ),
+    ...module.dynamicImports.map((entry) =>
+      text.slice(entry.moduleRequest.start, entry.moduleRequest.end).replace(/^['"`]|['"`]$/g, ''),
+    ),
+  ]
+  return targets
+    .filter((target) => target.startsWith('.'))
+    .map((target) =>
+      relative(root, resolve(root, dirname(path), target))
+        .split(sep)
+        .join('/'),
+    )
+}
+
+let broken = 0
+for (const top of ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'tests']) {
+  for (const path of sources(top)) {
+    const rule = rules.find(([folder]) => inside(path, folder))
+    if (!rule) continue
+    const [home, allowed] = rule
+    for (const target of importsOf(path)) {
+      if (inside(target, home) || allowed.some((folder) => inside(target, folder))) continue
+      broken += 1
+      console.error(
+        `${path} must not import ${target}: ${home} may import ${allowed.join(', ') || 'nothing else'}`,
+      )
+    }
+  }
+}
+if (broken > 0) process.exit(1)

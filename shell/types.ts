@@ -1,0 +1,362 @@
+import type { Readable } from 'node:stream'
+
+/**
+ * What the main process may ask of the desktop. Nothing outside this folder speaks the browser's
+ * own protocol, except through a view's `protocol()`.
+ */
+export type Json =
+  | null
+  | boolean
+  | number
+  | string
+  | readonly Json[]
+  | { readonly [key: string]: Json | undefined }
+
+/** Takes back a subscription. Calling it twice does nothing more. */
+export type Off = () => void
+
+export interface Size {
+  readonly width: number
+  readonly height: number
+}
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
+export type Bounds = Point & Size
+
+// --- The application -------------------------------------------------------------------------
+
+export interface ShellOptions {
+  /** Where the browser keeps its profile. One running app a folder. */
+  readonly userData: string
+  readonly headless: boolean
+  /** Files of the app's own page, served under `http://app.localhost/`. */
+  readonly files: FileSource
+  /** The port on which pages address the local server. It stays the same while the app runs. */
+  readonly apiPort: number
+  /** A browser chosen by a setting; otherwise PATH is searched. */
+  readonly browser?: string
+}
+
+/** Answers one path of the app's own origin, or null where there is no such file. */
+export type FileSource = (path: string) => Promise<ServedFile | null>
+export interface ServedFile {
+  readonly body: Buffer | string | Readable
+  readonly type: string
+  readonly headers?: Readonly<Record<string, string>>
+}
+
+export interface Shell {
+  readonly os: OsServices
+  openWindow(options: WindowOptions): Promise<AppWindow>
+  partition(name: string, options: { readonly persistent: boolean }): Partition
+  /**
+   * Every request of a view to `apiPort` passes here before it goes on to `target()`, the port on
+   * which the local server really listens. Awaiting holds this request and no other.
+   */
+  onApiRequest(target: () => number, hook: RequestHook): Off
+  /** Whether views can be embedded. Without them the in-app browser is not offered. */
+  readonly embedsViews: boolean
+  onEngineGone(listener: (exitCode: number | null) => void): Off
+  quit(): Promise<void>
+}
+
+// --- Windows and views -----------------------------------------------------------------------
+
+export interface WindowOptions {
+  readonly bounds: Size & Partial<Point>
+  readonly min?: Size
+  readonly title: string
+  readonly icon?: string
+  /** Shown until the main view has painted. */
+  readonly background: string
+  readonly main: ViewOptions
+}
+
+export interface AppWindow {
+  readonly main: View
+  readonly closed: boolean
+  addView(options: ViewOptions, at: Bounds): Promise<View>
+  removeView(view: View): Promise<void>
+  /** Uncovers the main view. Before this call the window shows its background alone. */
+  reveal(): void
+  hide(): Promise<void>
+  show(): Promise<void>
+  minimise(): Promise<void>
+  restore(): Promise<void>
+  focus(): Promise<void>
+  setBounds(bounds: Bounds): Promise<void>
+  close(): Promise<void>
+  /** Draws a menu above all views. Answers the id of the picked item, or null. */
+  popupMenu(items: readonly MenuItem[], at: Point): Promise<string | null>
+  setMenuBar(items: readonly MenuItem[]): void
+  /** The main view's first paint. */
+  onPainted(listener: () => void): Off
+  /** False on hide and minimise, true on show, restore and focus. */
+  onVisibility(listener: (visible: boolean) => void): Off
+  onClosed(listener: () => void): Off
+  /** Answering false keeps the window open. */
+  onCloseRequest(listener: () => boolean | Promise<boolean>): Off
+}
+
+export interface ViewOptions {
+  readonly partition: Partition
+  readonly startup?: StartupScript
+}
+
+/**
+ * Runs in the page's own world, in the top frame, before any script of the page. `source` is the
+ * body of a function of `bridge`, a `PageBridge`; what it puts on `window` is all that the page sees.
+ * `values` is asked again at every load.
+ */
+export interface StartupScript {
+  readonly source: string
+  readonly values: () => Json
+}
+
+/** What a start-up script gets. It must not hand this object to the page. */
+export interface PageBridge {
+  readonly values: Json
+  readonly platform: string
+  request(channel: string, ...args: readonly unknown[]): Promise<unknown>
+  subscribe(channel: string, listener: (...args: readonly unknown[]) => void): Off
+  /** The path of a file that was picked, dropped or pasted; empty where it has none. */
+  pathForFile(file: unknown): string
+}
+
+export interface FrameRef {
+  readonly view: View
+  readonly frameId: string
+  readonly isMain: boolean
+  readonly url: string
+}
+
+export interface View {
+  readonly id: string
+  readonly url: string
+  readonly gone: boolean
+  load(url: string): Promise<LoadResult>
+  reload(options?: { readonly ignoreCache?: boolean }): Promise<void>
+  back(): Promise<void>
+  forward(): Promise<void>
+  stop(): Promise<void>
+  focus(): Promise<void>
+  place(bounds: Bounds): void
+  /** Behind the main view: out of sight, yet alive, readable and of the same size. */
+  park(): void
+  evaluate<T>(source: string, world?: 'page' | 'isolated'): Promise<T>
+  /** The view's own protocol session, for reading a page and for input without a person. */
+  protocol(): ProtocolSession
+  capture(options?: { readonly jpeg?: number; readonly timeoutMs?: number }): Promise<Buffer>
+  openDevTools(): Promise<void>
+  /** One handler a channel. What it throws reaches the caller as a rejection with that message. */
+  handle(channel: string, handler: (from: FrameRef, ...args: readonly Json[]) => unknown): Off
+  /** Ignored when the page is gone. */
+  push(channel: string, ...args: readonly unknown[]): void
+  setRules(rules: ViewRules): void
+  onLoaded(listener: (url: string) => void): Off
+  onFailed(listener: (failure: LoadFailure) => void): Off
+  onNavigated(listener: (to: { readonly url: string; readonly sameDocument: boolean }) => void): Off
+  onConsole(listener: (message: ConsoleMessage) => void): Off
+  /** The page's process ended. `load` revives the view. */
+  onGone(listener: (why: { readonly reason: string; readonly exitCode: number }) => void): Off
+  onResponsive(listener: (responsive: boolean) => void): Off
+  /** A pop-up that the rules let become a view of its own. */
+  onAdopted(listener: (view: View) => void): Off
+  /** Frames below the main one, as they appear. */
+  onFrame(listener: (frame: FrameInfo) => void): Off
+}
+
+export interface FrameInfo {
+  readonly frameId: string
+  readonly parentId: string | null
+  readonly name: string
+  readonly url: string
+}
+
+export type LoadResult = { readonly ok: true } | ({ readonly ok: false } & LoadFailure)
+export interface LoadFailure {
+  /** Numeric as browsers number them: -3 is an aborted load. */
+  readonly code: number
+  readonly text: string
+  readonly url: string
+  readonly isMainFrame: boolean
+}
+export interface ConsoleMessage {
+  readonly level: 'debug' | 'info' | 'warning' | 'error'
+  readonly text: string
+  readonly source: string
+  readonly line: number
+}
+
+export interface Navigation {
+  readonly url: string
+  readonly frame: FrameInfo
+  readonly isMainFrame: boolean
+  /** The frame whose script or link asked for it, where the browser tells. */
+  readonly initiatorFrameId: string | null
+}
+
+export interface ViewRules {
+  navigate?(navigation: Navigation): 'allow' | 'deny'
+  popup?(url: string): 'deny' | 'adopt'
+  permission?(
+    name: string,
+    request: { readonly origin: string; readonly isMainFrame: boolean },
+  ): boolean
+  dialog?(dialog: PageDialog): Promise<DialogAnswer>
+  login?(challenge: LoginChallenge): Credentials | null | Promise<Credentials | null>
+  /** A right click. The browser's own menu never opens. */
+  contextMenu?(context: MenuContext): void
+}
+
+export interface PageDialog {
+  readonly kind: 'alert' | 'confirm' | 'prompt' | 'beforeunload'
+  readonly message: string
+  readonly defaultText: string
+}
+export type DialogAnswer = { readonly accept: boolean; readonly text?: string }
+export interface LoginChallenge {
+  readonly url: string
+  readonly realm: string
+  readonly isProxy: boolean
+}
+export interface Credentials {
+  readonly username: string
+  readonly password: string
+}
+
+export interface ProtocolSession {
+  send<T = unknown>(method: string, params?: object): Promise<T>
+  on(event: string, listener: (params: never) => void): Off
+  detach(): Promise<void>
+}
+
+// --- Menus -----------------------------------------------------------------------------------
+
+export type MenuRole =
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'selectAll'
+  | 'reload'
+  | 'forceReload'
+  | 'toggleDevTools'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'resetZoom'
+  | 'togglefullscreen'
+  | 'minimize'
+  | 'close'
+  | 'quit'
+  | 'about'
+
+export type MenuItem =
+  | { readonly kind: 'separator' }
+  | {
+      readonly kind: 'item'
+      readonly id?: string
+      readonly label: string
+      readonly role?: MenuRole
+      readonly accelerator?: string
+      readonly enabled?: boolean
+      readonly click?: () => void
+    }
+  | { readonly kind: 'submenu'; readonly label: string; readonly items: readonly MenuItem[] }
+
+export interface MenuContext {
+  readonly at: Point
+  readonly editable: boolean
+  readonly selection: string
+  readonly linkUrl: string | null
+  readonly can: { readonly cut: boolean; readonly copy: boolean; readonly paste: boolean }
+}
+
+// --- Sessions and requests -------------------------------------------------------------------
+
+export interface Partition {
+  readonly name: string
+  cookies(): Promise<readonly Cookie[]>
+  clear(what: readonly ('cookies' | 'cache' | 'storage')[]): Promise<void>
+  onDownload(listener: (download: Download) => void): Off
+}
+
+export interface Cookie {
+  readonly name: string
+  readonly value: string
+  readonly domain: string
+  readonly path: string
+  readonly expires: number
+  readonly secure: boolean
+  readonly httpOnly: boolean
+}
+
+export interface Download {
+  readonly url: string
+  readonly view: View | null
+  readonly suggestedName: string
+  saveTo(path: string): void
+  pause(): void
+  resume(): void
+  cancel(): void
+  onProgress(
+    listener: (state: { readonly received: number; readonly total: number | null }) => void,
+  ): Off
+  onDone(listener: (state: 'completed' | 'cancelled' | 'failed') => void): Off
+}
+
+export interface ApiRequest {
+  readonly method: string
+  readonly url: URL
+  /** Null for a program that is not one of the app's views. */
+  readonly view: View | null
+  readonly frame: 'main' | 'sub'
+  readonly headers: Headers
+}
+export type RequestHook = (request: ApiRequest) => Promise<{ readonly headers: Headers } | 'cancel'>
+
+// --- The operating system --------------------------------------------------------------------
+
+export interface OsServices {
+  readonly secrets: SecretStore
+  readonly power: PowerMonitor
+  /** Rejects when nothing could be started. The caller has judged the address. */
+  openExternal(url: string): Promise<void>
+  /** Empty text on success, else what went wrong. */
+  openPath(path: string): Promise<string>
+  showInFolder(path: string): Promise<void>
+  pickFolder(options: { readonly title?: string; readonly start?: string }): Promise<string | null>
+  /** A modal message that needs no window of the app. */
+  showError(title: string, text: string): Promise<void>
+  notify(options: {
+    readonly title: string
+    readonly body: string
+    readonly onClick?: () => void
+  }): void
+  /** The system's own certificate authorities, as PEM texts. */
+  rootCertificates(): Promise<readonly string[]>
+}
+
+/** Small secrets in the system's keychain. `available` is false where there is none: never plain text. */
+export interface SecretStore {
+  available(): Promise<boolean>
+  get(service: string, account: string): Promise<string | null>
+  set(service: string, account: string, secret: string): Promise<void>
+  remove(service: string, account: string): Promise<boolean>
+  list(service: string): Promise<readonly { readonly account: string; readonly secret: string }[]>
+  /** Encrypts with a key that lives in the keychain. */
+  encrypt(text: string): Promise<Buffer>
+  decrypt(data: Buffer): Promise<string>
+}
+
+export interface PowerMonitor {
+  onSuspend(listener: () => void): Off
+  onResume(listener: () => void): Off
+  onBattery(): boolean
+  onBatteryChange(listener: (onBattery: boolean) => void): Off
+  /** Keeps the machine from sleeping until the answer is called. */
+  keepAwake(): Off
+}

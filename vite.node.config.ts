@@ -1,0 +1,21 @@
+import { defineConfig } from 'vite'
+
+/** The programs that Node runs: the app's main process and the stand-ins it talks to. */
+export default defineConfig({
+  publicDir: false,
+  build: {
+    ssr: true,
+    outDir: 'dist/node',
+    emptyOutDir: true,
+    target: 'node20',
+    rollupOptions: {
+      input: {
+        main: 'main/index.ts',
+        'brisel-server': 'stand-ins/local-server/index.ts',
+        uv: 'stand-ins/uv/index.ts',
+        'hosted-service': 'stand-ins/hosted-service/index.ts',
+      },
+      output: { entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
+    },
+  },
+})
