@@ -1,0 +1,29 @@
+// Writes the constants that a build carries in itself. The committed file holds those of a
+// development build; a release runs this with --release before it builds. An environment variable
+// of a constant's own name sets that constant.
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { root } from './setup.mjs'
+
+const release = process.argv.includes('--release')
+const hostedDomain = process.env.BUILD_HOSTED_DOMAIN || 'verdile.example'
+
+/** Empty text means that the build says nothing, and the reader decides. */
+const constants = {
+  BUILD_BRISEL_SERVER_REF: '',
+  BUILD_VEKKO_REF: '',
+  BUILD_BRISEL_SERVER_CHANNEL: 'pypi',
+  BUILD_BRISEL_SERVER_MIN_VERSION: '0.26.12.3.2',
+  BUILD_QUORL_API_URL: release ? `https://api.${hostedDomain}` : '',
+  BUILD_APP_VERSION: '2.26.12.4.1',
+  BUILD_HOSTED_DOMAIN: hostedDomain,
+}
+
+const quoted = (text) => `'${text.replace(/[\\']/g, '\\$&')}'`
+const lines = Object.entries(constants).map(
+  ([name, value]) => `export const ${name}: string = ${quoted(process.env[name] ?? value)}\n`,
+)
+writeFileSync(
+  join(root, 'shared/build-channel.gen.ts'),
+  `// Written by scripts/build-channel.mjs.\n${lines.join('')}`,
+)
