@@ -1,0 +1,75 @@
+// Opens the app from a fresh clone: installs what is missing, builds what is stale, and lets the
+// built app meet the stand-ins, so that everything works without an account or a network.
+import { spawn } from 'node:child_process'
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+import { build } from './build.mjs'
+import { ensureBrowser, ensurePackages, root } from './setup.mjs'
+import { prepareTrial } from './trial.mjs'
+
+const help = `npm start -- [--headless] [--screenshot FILE] [--home DIR]
+
+  --headless         run without a window
+  --screenshot FILE  save what the window shows once it has settled, then quit
+  --home DIR         keep all state in DIR
+`
+
+function readOptions() {
+  try {
+    return parseArgs({
+      options: {
+        headless: { type: 'boolean', default: false },
+        screenshot: { type: 'string' },
+        home: { type: 'string', default: join(homedir(), '.brisel-trial') },
+        dev: { type: 'boolean', default: false },
+        help: { type: 'boolean', default: false },
+      },
+    }).values
+  } catch (error) {
+    console.error(`${error.message}\n\n${help}`)
+    process.exit(2)
+  }
+}
+
+function hasDisplay() {
+  if (process.platform !== 'linux') return true
+  return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+}
+
+/** The page with hot reload; answers its address. */
+async function serveSources() {
+  const { createServer } = await import('vite')
+  const server = await createServer({
+    configFile: join(root, 'vite.config.ts'),
+    server: { port: 0 },
+  })
+  await server.listen()
+  return server.resolvedUrls.local[0]
+}
+
+const options = readOptions()
+if (options.help) {
+  console.log(help)
+  process.exit(0)
+}
+
+ensurePackages()
+const browser = ensureBrowser()
+build()
+
+const headless = options.headless || !hasDisplay()
+if (headless && !options.headless)
+  console.log('There is no display here: running without a window.')
+
+const env = { ...prepareTrial(resolve(options.home)), BRISEL_BROWSER: browser }
+if (headless) env.BRISEL_HEADLESS = '1'
+if (options.screenshot) env.BRISEL_SCREENSHOT = resolve(options.screenshot)
+if (options.dev) {
+  env.VITE_DEV = '1'
+  env.VITE_RENDERER_URL = await serveSources()
+}
+
+const app = spawn(process.execPath, [join(root, 'bin/brisel')], { env, stdio: 'inherit' })
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal))
+app.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)))
