@@ -1,0 +1,85 @@
+import { act, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type * as I18n from './i18n'
+
+let i18n: typeof I18n
+
+const systemLanguages = (...tags: string[]) =>
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(tags)
+
+beforeEach(async () => {
+  localStorage.clear()
+  vi.resetModules()
+  systemLanguages('en-US')
+  i18n = await import('./i18n')
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+})
+
+test('a first start in a German system is German, and the server is told so', async () => {
+  systemLanguages('de-CH', 'en')
+  await i18n.waitForInitialLanguage()
+  expect(document.documentElement.lang).toBe('de')
+  expect(i18n.sharedTranslator('app')('common.cancel')).toBe('Abbrechen')
+  expect(i18n.serverUiLocale()).toBe('de')
+})
+
+test('a component redraws in the language that is chosen, and follows the system again', async () => {
+  systemLanguages('ja')
+  const { useTexts, useLanguagePreference, setLanguagePreference } = i18n
+  function Sample() {
+    const t = useTexts('app')
+    return (
+      <p>
+        {useLanguagePreference()}: {t('restartConfirm.title', { count: 1200 })}
+      </p>
+    )
+  }
+  render(<Sample />)
+  expect(screen.getByText('system: Stop 1,200 running tasks and restart?')).toBeTruthy()
+  await act(() => setLanguagePreference('fr'))
+  expect(screen.getByText(/^fr: Arrêter 1\s200 /)).toBeTruthy()
+  expect(localStorage.getItem('brisel.language')).toBe('fr')
+  await act(() => setLanguagePreference('system'))
+  expect(document.documentElement.lang).toBe('ja')
+  expect(localStorage.getItem('brisel.language')).toBeNull()
+})
+
+test('of two overlapping choices the later one holds', async () => {
+  const first = i18n.setLanguagePreference('de')
+  const second = i18n.setLanguagePreference('en')
+  expect(await second).toBe('en')
+  expect(await first).toBe('en')
+  expect(i18n.currentUiLocale()).toBe('en')
+})
+
+test('the pseudo-locale marks every text, and only development builds accept it', async () => {
+  await i18n.setLanguagePreference('en-XA')
+  expect(i18n.sharedTranslator('app')('disconnect.title', { name: 'Ab' })).toBe(
+    '[Ḓīşƈǿƞƞḗƈŧ Ȧƀ? ~~~~~]',
+  )
+  expect([i18n.currentUiLocale(), i18n.serverUiLocale()]).toEqual(['en-XA', 'en'])
+  vi.stubEnv('DEV', false)
+  expect(i18n.readLanguagePreference()).toBe('system')
+})
+
+test('storage that refuses counts as no preference', async () => {
+  vi.spyOn(Storage.prototype, 'getItem').mockImplementation(() => {
+    throw new Error('denied')
+  })
+  expect(i18n.readLanguagePreference()).toBe('system')
+})
+
+test('the compiler refuses a misspelt key and a missing or misspelt argument', () => {
+  const t = i18n.sharedTranslator('app')
+  // @ts-expect-error no such key
+  expect(t('common.cancle')).toBe('common.cancle')
+  // @ts-expect-error the title names what is disconnected
+  expect(() => t('disconnect.title')).not.toThrow()
+  // @ts-expect-error the argument is called name
+  expect(() => t('disconnect.title', { title: 'x' })).not.toThrow()
+  const step: 'cancel' | 'delete' = 'cancel'
+  expect(t(`common.${step}`)).toBe('Cancel')
+})

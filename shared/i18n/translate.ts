@@ -1,0 +1,105 @@
+import type { Messages } from './locales/messages'
+
+export type Namespace = keyof Messages
+export type TextKey<N extends Namespace> = keyof Messages[N] & string
+
+/** The keys of the texts that need no arguments: for tables whose rows name their own text. */
+export type PlainTextKey<N extends Namespace> = {
+  [Key in TextKey<N>]: Messages[N][Key] extends null ? Key : never
+}[TextKey<N>]
+
+type Together<Union> = (Union extends unknown ? (one: Union) => void : never) extends (
+  all: infer All,
+) => void
+  ? All
+  : never
+
+/** For a key that may be one of several, the arguments of all of them. */
+type Variables<Needed> = [Needed] extends [null]
+  ? readonly []
+  : readonly [variables: Readonly<Together<Exclude<Needed, null>>>]
+
+/**
+ * Gives the text of a key of one namespace. Shared functions that word something for people take
+ * one as their last argument, English by default: the page passes its own, in its language.
+ */
+export type Translate<N extends Namespace> = <Key extends TextKey<N>>(
+  key: Key,
+  ...variables: Variables<Messages[N][Key]>
+) => string
+
+export interface Catalogue {
+  readonly [key: string]: string | Catalogue
+}
+
+type Values = Readonly<Record<string, string | number | boolean | Date | null | undefined>>
+
+const englishPlurals = new Intl.PluralRules('en')
+
+/** A translator over an English catalogue, for where there is no page to ask. */
+export function sourceTranslator<N extends Namespace>(catalogue: Catalogue): Translate<N> {
+  return (key, ...[variables]) => {
+    let found: string | Catalogue | undefined = catalogue
+    for (const segment of key.split('.')) {
+      found =
+        typeof found === 'object' && Object.hasOwn(found, segment) ? found[segment] : undefined
+    }
+    return typeof found === 'string' ? formatMessage(found, (variables ?? {}) as Values) : key
+  }
+}
+
+/**
+ * Formats the part of ICU messages that the shared texts use: arguments, plurals and selections.
+ * The page has a complete formatter; this one spares the main process that library.
+ */
+export function formatMessage(message: string, values: Values, count?: string): string {
+  let result = ''
+  for (let at = 0; at < message.length; at += 1) {
+    const character = message.charAt(at)
+    if (character === '{') {
+      const end = matchingBrace(message, at)
+      result += formatArgument(message.slice(at + 1, end), values, count)
+      at = end
+    } else {
+      result += character === '#' && count !== undefined ? count : character
+    }
+  }
+  return result
+}
+
+/** @param body what stands between the braces */
+export function formatArgument(body: string, values: Values, count?: string): string {
+  const [name = '', type, ...rest] = body.split(',')
+  const value = values[name.trim()]
+  if (type === undefined) return String(value ?? '')
+  const options = parseOptions(rest.join(','))
+  if (type.trim() !== 'plural') {
+    return formatMessage(options.get(String(value)) ?? options.get('other') ?? '', values, count)
+  }
+  const number = Number(value ?? Number.NaN)
+  const message =
+    options.get(`=${number}`) ?? options.get(englishPlurals.select(number)) ?? options.get('other')
+  return formatMessage(message ?? '', values, String(number))
+}
+
+export function matchingBrace(text: string, start: number): number {
+  let depth = 0
+  for (let at = start; at < text.length; at += 1) {
+    const character = text.charAt(at)
+    if (character === '{') depth += 1
+    if (character === '}') depth -= 1
+    if (depth === 0) return at
+  }
+  throw new Error(`Unbalanced braces in message: ${text}`)
+}
+
+/** Reads `one {...} other {...}` into its cases. */
+export function parseOptions(text: string): ReadonlyMap<string, string> {
+  const options = new Map<string, string>()
+  for (let at = 0, open = text.indexOf('{'); open >= 0; open = text.indexOf('{', at)) {
+    const close = matchingBrace(text, open)
+    options.set(text.slice(at, open).trim(), text.slice(open + 1, close))
+    at = close + 1
+  }
+  return options
+}
