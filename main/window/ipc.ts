@@ -1,0 +1,46 @@
+import type { PushChannel, Pushes, RequestChannel, Requests } from '../../shared/ipc-channels'
+import type { FrameRef, Json, View } from '../../shell/types'
+
+/**
+ * The main process's end of the channels. Handlers are registered once, before there is a window;
+ * each page that opens gets them all.
+ */
+type Answer<Channel extends RequestChannel> = ReturnType<Requests[Channel]>
+type Arguments<Channel extends RequestChannel> = Parameters<Requests[Channel]>
+
+const handlers = new Map<RequestChannel, (from: FrameRef, ...args: readonly Json[]) => unknown>()
+let page: View | null = null
+
+/** Answers a request that matters by whom it comes from. */
+export function answerFrom<Channel extends RequestChannel>(
+  channel: Channel,
+  handler: (
+    from: FrameRef,
+    ...args: Arguments<Channel>
+  ) => Answer<Channel> | Promise<Answer<Channel>>,
+): void {
+  if (handlers.has(channel)) throw new Error(`${channel} is answered already`)
+  // What a page sends is only claimed to fit: a handler checks what it relies on.
+  handlers.set(channel, (from, ...args) => handler(from, ...(args as Arguments<Channel>)))
+}
+
+export function answer<Channel extends RequestChannel>(
+  channel: Channel,
+  handler: (...args: Arguments<Channel>) => Answer<Channel> | Promise<Answer<Channel>>,
+): void {
+  answerFrom(channel, (_from, ...args) => handler(...args))
+}
+
+/** Gives a window's page its answers, and makes it the one that pushes go to. */
+export function connectPage(view: View): void {
+  for (const [channel, handler] of handlers) view.handle(channel, handler)
+  page = view
+}
+
+/** Tells the page something. Without a page nobody needs to know. */
+export function push<Channel extends PushChannel>(
+  channel: Channel,
+  ...values: Pushes[Channel]
+): void {
+  page?.push(channel, ...values)
+}
