@@ -1,0 +1,35 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+
+/** On Windows another process may hold a file for a moment: a child, a virus scan, a late delete. */
+const TRANSIENT_CODES: readonly unknown[] = ['EPERM', 'EBUSY', 'EACCES', 'ENOTEMPTY']
+
+export interface RetryOptions {
+  readonly attempts?: number
+  readonly baseDelayMs?: number
+}
+
+export function isTransientLockError(error: unknown): boolean {
+  return TRANSIENT_CODES.includes(errorCode(error))
+}
+
+/** The system's name for a failure ("ENOENT"), where the failure has one. */
+export function errorCode(error: unknown): string | null {
+  const code = typeof error === 'object' && error !== null && 'code' in error ? error.code : null
+  return typeof code === 'string' ? code : null
+}
+
+/** Runs a synchronous step again while another process holds its file. */
+export async function retryOnTransientLock<T>(
+  step: () => T,
+  { attempts = 6, baseDelayMs = 60 }: RetryOptions = {},
+): Promise<T> {
+  for (let attempt = 1; attempt <= attempts; attempt += 1) {
+    try {
+      return step()
+    } catch (error) {
+      if (attempt >= attempts || !isTransientLockError(error)) throw error
+      await sleep(baseDelayMs * attempt)
+    }
+  }
+  throw new Error('retryOnTransientLock: exhausted without returning')
+}

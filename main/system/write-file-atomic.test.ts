@@ -1,0 +1,51 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { statSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { updateFileAtomic, writeEnvFileAtomic } from './write-file-atomic'
+
+let folder: string
+let path: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'brisel-atomic-'))
+  path = join(folder, '.env')
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+test('changes that run at once are all kept, and only the owner reads the file', async () => {
+  writeFileSync(path, 'START=1\n', { mode: 0o644 })
+  const add = (key: number) => updateFileAtomic(path, (text) => `${text}K${key}=1\n`)
+  await Promise.all([
+    ...[1, 2, 3].map(add),
+    updateFileAtomic(path, () => {
+      throw new Error('a bad change')
+    }).catch(() => undefined),
+    updateFileAtomic(path, () => null),
+    ...[4, 5].map(add),
+  ])
+  expect(readFileSync(path, 'utf8')).toBe('START=1\nK1=1\nK2=1\nK3=1\nK4=1\nK5=1\n')
+  expect(statSync(path).mode & 0o777).toBe(0o600)
+  expect(readdirSync(folder)).toEqual(['.env'])
+})
+
+test('a missing file reads as null', async () => {
+  await updateFileAtomic(path, (text) => `was ${text}`)
+  expect(readFileSync(path, 'utf8')).toBe('was null')
+})
+
+test('a write that fails says so and leaves no temporary', async () => {
+  mkdirSync(join(path, 'in-the-way'), { recursive: true })
+  await expect(writeEnvFileAtomic(path, 'A=1\n', { attempts: 1 })).rejects.toThrow()
+  expect(readdirSync(folder)).toEqual(['.env'])
+})
+
+test('only temporaries of dead writers are swept', async () => {
+  const old = `${path}.tmp-1-aaaaaaaaaaaa`
+  const young = `${path}.tmp-2-bbbbbbbbbbbb`
+  for (const file of [old, young]) writeFileSync(file, 'x')
+  const sixMinutesAgo = Date.now() / 1000 - 360
+  utimesSync(old, sixMinutesAgo, sixMinutesAgo)
+  await writeEnvFileAtomic(path, 'A=1\n')
+  expect([old, young, path].map((file) => existsSync(file))).toEqual([false, true, true])
+})

@@ -1,0 +1,119 @@
+import { randomBytes } from 'node:crypto'
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { readdir, readFile, rm, stat } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { errorCode, retryOnTransientLock, type RetryOptions } from './fs-retry'
+
+/** Temporaries of a writer that died. Younger ones may belong to a writer at work. */
+const ABANDONED_AFTER_MS = 300_000
+
+/** The last write of each file that is being written. Whoever comes next waits for it. */
+const writing = new Map<string, Promise<unknown>>()
+
+/**
+ * Changes a text file as a whole: `change` gets the current text, or null where there is no file,
+ * and answers the new one, or null to leave all as it is. Changes of one file run one after
+ * another, so none is lost, and a crash leaves the old text or the new one. The file is readable
+ * by its owner alone.
+ */
+export function updateFileAtomic(
+  path: string,
+  change: (current: string | null) => string | null,
+  options?: RetryOptions,
+): Promise<void> {
+  return inTurn(path, async () => {
+    const text = change(await readIfPresent(path))
+    if (text !== null) await replaceFile(path, text, options)
+  })
+}
+
+/** Replaces an account's dotenv, in turn with all other changes of it. */
+export function writeEnvFileAtomic(
+  path: string,
+  text: string,
+  options?: RetryOptions,
+): Promise<void> {
+  return inTurn(path, () => replaceFile(path, text, options))
+}
+
+/** For the few records that must stand before the caller goes on. Tries once. */
+export function replaceFileSync(path: string, text: string): void {
+  withTemporary(path, text, (temporary) => renameSync(temporary, path))
+}
+
+/** Writes a text to a file of its own beside `path`, for `place` to put there. */
+export function withTemporary<T>(path: string, text: string, place: (temporary: string) => T): T {
+  const temporary = temporaryBeside(path)
+  try {
+    writeTemporary(temporary, text)
+    return place(temporary)
+  } finally {
+    removeQuietly(temporary)
+  }
+}
+
+async function inTurn<T>(path: string, step: () => Promise<T>): Promise<T> {
+  const key = resolve(path)
+  const mine = (writing.get(key) ?? Promise.resolve()).then(step, step)
+  writing.set(key, mine)
+  try {
+    return await mine
+  } finally {
+    if (writing.get(key) === mine) writing.delete(key)
+  }
+}
+
+async function replaceFile(path: string, text: string, options?: RetryOptions): Promise<void> {
+  await removeAbandoned(path)
+  const temporary = temporaryBeside(path)
+  try {
+    writeTemporary(temporary, text)
+    await retryOnTransientLock(() => renameSync(temporary, path), options)
+  } finally {
+    removeQuietly(temporary)
+  }
+}
+
+const temporaryBeside = (path: string) =>
+  `${path}.tmp-${process.pid}-${randomBytes(6).toString('hex')}`
+
+function writeTemporary(path: string, text: string): void {
+  const file = openSync(path, 'wx', 0o600)
+  try {
+    writeFileSync(file, text)
+    // The rename may reach the disk before the text does, and a power cut would leave nothing.
+    fsyncSync(file)
+  } finally {
+    closeSync(file)
+  }
+}
+
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true })
+  } catch {
+    // It is in nobody's way, and the next write sweeps it.
+  }
+}
+
+async function readIfPresent(path: string): Promise<string | null> {
+  try {
+    return await readFile(path, 'utf8')
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return null
+    throw error
+  }
+}
+
+async function removeAbandoned(path: string): Promise<void> {
+  const folder = dirname(path)
+  const prefix = `${basename(path)}.tmp-`
+  const names = await readdir(folder).catch(() => [])
+  const left = names.filter((name) => name.startsWith(prefix)).map((name) => join(folder, name))
+  await Promise.allSettled(
+    left.map(async (file) => {
+      const { mtimeMs } = await stat(file)
+      if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(file)
+    }),
+  )
+}
