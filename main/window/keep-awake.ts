@@ -15,9 +15,9 @@ const realTimers: Timers = {
 }
 
 export interface KeepAwake {
-  set(wanted: boolean): void
-  release(): void
-  powerChanged(): void
+  readonly set: (wanted: boolean) => void
+  readonly release: () => void
+  readonly powerChanged: () => void
   readonly active: boolean
 }
 

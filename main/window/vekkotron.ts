@@ -18,13 +18,12 @@ export interface VekkotronValues {
  * this module: the channel names come in as an argument.
  */
 function exposeVekkotron(bridge: PageBridge, channels: typeof IPC): void {
-  const { request, subscribe, pathForFile, platform } = bridge
   const values = bridge.values as unknown as VekkotronValues
   const ask = <Channel extends RequestChannel>(channel: Channel) =>
-    ((...args: readonly unknown[]) => request(channel, ...args)) as Ask<Channel>
+    ((...args: readonly unknown[]) => bridge.request(channel, ...args)) as Ask<Channel>
   const listen = <Channel extends PushChannel>(channel: Channel): Listen<Channel> =>
     ((listener: (...payload: readonly unknown[]) => void) =>
-      subscribe(channel, (...payload) => listener(...payload))) as Listen<Channel>
+      bridge.subscribe(channel, (...payload) => listener(...payload))) as Listen<Channel>
 
   const navigate = ask(channels.BROWSER_NAVIGATE)
   const browser: VekkotronBrowser = {
@@ -146,10 +145,10 @@ function exposeVekkotron(bridge: PageBridge, channels: typeof IPC): void {
     setScheduleKeepAwake: ask(channels.SCHEDULE_KEEP_AWAKE),
 
     awaitBootReady: ask(channels.BOOT_AWAIT_READY),
-    getPlatform: () => platform,
+    getPlatform: () => bridge.platform,
     getUIVersion: ask(channels.APP_UI_VERSION),
     openExternal: ask(channels.OPEN_EXTERNAL),
-    getPathForFile: (file) => pathForFile(file),
+    getPathForFile: (file) => bridge.pathForFile(file),
   }
   Object.defineProperty(globalThis, 'vekkotron', {
     value: Object.freeze(vekkotron),

@@ -15,7 +15,7 @@ export function installHideOnClose(
   window: ClosingWindow,
   platform: string,
   isQuitting: () => boolean,
-): { reopen(): boolean } {
+): { readonly reopen: () => boolean } {
   let hiddenByClose = false
   window.onCloseRequest(() => {
     if (!shouldHideOnClose(platform, isQuitting())) return true
