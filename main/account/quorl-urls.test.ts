@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { BUILD_HOSTED_DOMAIN as D } from '../../shared/build-channel.gen'
+import { authHostOf, envSlugOf, isQuorlHost, resolveApiHost } from './quorl-urls'
+
+test.each([
+  [` https://api.staging.${D}/v1/ `, '', `https://api.staging.${D}`],
+  [' ', `https://api.${D}/`, `https://api.${D}`],
+  ['', '', `https://api.staging.${D}`],
+  ['http://127.0.0.1:9/x', '', 'http://127.0.0.1:9'],
+])('override %j over build %j', (override, built, expected) => {
+  expect(resolveApiHost(override, built, 'dev')).toBe(expected)
+})
+
+test.each([
+  [`https://api.staging.${D}`, `https://auth.staging.${D}`, 'staging'],
+  [`https://api-pr-42.dev.${D}`, `https://auth-pr-42.dev.${D}`, 'dev'],
+  [`https://api.${D}`, `https://auth.${D}`, ''],
+  ['http://127.0.0.1:9', 'http://127.0.0.1:9', ''],
+])('%s', (apiHost, authHost, slug) => {
+  expect(authHostOf(apiHost)).toBe(authHost)
+  expect(envSlugOf(apiHost)).toBe(slug)
+})
+
+test.each([
+  [`api.${D}/v1`, true],
+  [`https://${D}`, true],
+  [`https://${D}.example.test`, false],
+  [`https://example.test/?to=api.${D}`, false],
+  [`https://not${D}`, false],
+  ['', false],
+])('%s is hosted: %s', (url, expected) => {
+  expect(isQuorlHost(url)).toBe(expected)
+})

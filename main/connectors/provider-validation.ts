@@ -1,0 +1,119 @@
+import type { ProviderValidation } from '../../shared/ipc-records'
+import {
+  isQuorlHost,
+  QUORL_API_HOST,
+  QUORL_PROBE_MODEL,
+  QUORL_REQUEST_KIND_HEADER,
+  QUORL_REQUEST_KIND_PROBE,
+} from '../account/quorl-urls'
+import type { HttpAnswer, HttpRequest } from '../system/http-request'
+import { classifyOpenAICompatibleResult, refusal } from './provider-error'
+
+/**
+ * Asks a provider whether a key works, with the smallest possible message. The local server has the
+ * same rules for the web build: the two must agree.
+ */
+const ANTHROPIC_API = process.env.BRISEL_ANTHROPIC_URL || 'https://api.anthropic.com'
+const OPENAI_API = process.env.BRISEL_OPENAI_URL || 'https://api.openai.com/v1'
+/** The hosted service's first API domain, where the gateway has another path. */
+const LEGACY_API_DOMAIN = process.env.QUORL_LEGACY_API_DOMAIN ?? ''
+
+const PROBE_HEADERS = { [QUORL_REQUEST_KIND_HEADER]: QUORL_REQUEST_KIND_PROBE }
+const PING = [{ role: 'user', content: 'ping' }]
+
+export interface ProviderQuestion {
+  readonly provider: string
+  readonly apiKey: string
+  readonly baseUrl?: string
+  readonly model?: string
+}
+
+export async function validateProvider(
+  { provider, apiKey, baseUrl, model }: ProviderQuestion,
+  request: HttpRequest,
+): Promise<ProviderValidation> {
+  switch (provider) {
+    case 'anthropic':
+      return validateAnthropic(apiKey, model || 'claude-sonnet-4-6', request)
+    case 'quorl':
+      return validateQuorl(apiKey, baseUrl || QUORL_API_HOST, request)
+    case 'openai-compatible':
+      return validateOpenAICompatible(apiKey, baseUrl || OPENAI_API, model ?? '', request)
+    default:
+      return { ok: false, error: 'Unknown provider' }
+  }
+}
+
+export const validateAnthropic = (
+  apiKey: string,
+  model: string,
+  request: HttpRequest,
+): Promise<ProviderValidation> =>
+  probe(
+    request,
+    `${withoutSlash(ANTHROPIC_API)}/v1/messages`,
+    { 'x-api-key': apiKey, 'anthropic-version': '2023-06-01' },
+    { model, max_tokens: 1, messages: PING },
+    ({ status, body }) => (status === 200 || status === 201 ? { ok: true } : refusal(status, body)),
+  )
+
+export const validateQuorl = (
+  apiKey: string,
+  baseUrl: string,
+  request: HttpRequest,
+): Promise<ProviderValidation> =>
+  probe(
+    request,
+    `${gatewayBase(withoutSlash(baseUrl))}/chat/completions`,
+    { Authorization: `Bearer ${apiKey}`, ...PROBE_HEADERS },
+    // Some models refuse a budget of one token.
+    { model: QUORL_PROBE_MODEL, max_tokens: 20, messages: PING },
+    ({ status, body }) => {
+      if (status === 401 || status === 403) return { ok: false, error: 'Invalid API key' }
+      return status >= 200 && status <= 299 ? { ok: true } : refusal(status, body)
+    },
+  )
+
+export function validateOpenAICompatible(
+  apiKey: string,
+  baseUrl: string,
+  model: string,
+  request: HttpRequest,
+): Promise<ProviderValidation> {
+  const base = withoutSlash(baseUrl)
+  const hosted = isQuorlHost(base)
+  return probe(
+    request,
+    /\/v\d/.test(base) ? `${base}/chat/completions` : `${base}/v1/chat/completions`,
+    { Authorization: `Bearer ${apiKey}`, ...(hosted ? PROBE_HEADERS : {}) },
+    { model: model || (hosted ? QUORL_PROBE_MODEL : 'gpt-5.5'), messages: PING },
+    ({ status, body }) => classifyOpenAICompatibleResult(status, body),
+  )
+}
+
+async function probe(
+  request: HttpRequest,
+  url: string,
+  headers: Readonly<Record<string, string>>,
+  body: object,
+  judge: (answer: HttpAnswer) => ProviderValidation,
+): Promise<ProviderValidation> {
+  try {
+    const answer = await request(url, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', ...headers },
+      body: JSON.stringify(body),
+    })
+    return judge(answer)
+  } catch (error) {
+    return { ok: false, error: `Cannot connect: ${error instanceof Error ? error.message : error}` }
+  }
+}
+
+const withoutSlash = (base: string) => base.replace(/\/+$/, '')
+
+function gatewayBase(base: string): string {
+  if (base.endsWith('/v1')) return base
+  const legacy = LEGACY_API_DOMAIN !== '' && base.includes(LEGACY_API_DOMAIN)
+  return legacy ? `${base}/api/v1` : `${base}/v1`
+}
