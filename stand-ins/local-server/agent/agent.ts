@@ -1,0 +1,111 @@
+import type { Fields } from '../http/calls'
+
+/** One event of a turn, as the page reads it from the stream. */
+export interface TurnEvent extends Fields {
+  readonly type: string
+}
+
+export interface Task {
+  readonly conversationId: string
+  /** What the person wrote, with the context that the app added for the agent. */
+  readonly input: string
+  readonly history: readonly HistoryEntry[]
+  readonly attachments: readonly AttachedFile[]
+  readonly model: string | null
+  readonly effort: string | null
+}
+
+export interface HistoryEntry {
+  readonly role: 'user' | 'assistant'
+  readonly content: string
+}
+
+export interface AttachedFile {
+  readonly name: string
+  readonly mime: string
+  readonly path: string
+}
+
+/** How an agent's work came to an end. A stop by the person is not told here. */
+export type Outcome =
+  | { readonly kind: 'done' }
+  | { readonly kind: 'incomplete'; readonly reason: string }
+  | {
+      readonly kind: 'failed'
+      readonly error: string
+      readonly code: string
+      readonly more?: Fields
+    }
+
+export const done: Outcome = { kind: 'done' }
+
+export const failed = (code: string, error: string, more: Fields = {}): Outcome => ({
+  kind: 'failed',
+  error,
+  code,
+  more,
+})
+
+/** Whoever answers a task: a scenario, or a model somewhere. */
+export type Agent = (task: Task, stage: Stage) => Promise<Outcome>
+
+/** What an agent can do while it works. Every wait ends with `Stopped` when the person stops it. */
+export interface Stage {
+  readonly signal: AbortSignal
+  emit(event: TurnEvent): void
+  /** Adds to the text of the answer. */
+  write(text: string): void
+  /** Adds to the thought that is shown while the agent works. */
+  think(text: string): void
+  startTool(tool: ToolCall): ToolRun
+  ask(question: Question): Promise<Answer>
+  /** Keeps a file and shows it as a card under the answer. */
+  createArtifact(file: NewArtifact): Promise<Fields>
+  /** What the person added since the last look. Taking it tells them that it was read. */
+  takeAddons(): readonly string[]
+  /** The whole text written so far, which figure positions refer to. */
+  written(): string
+  /** Cuts every listener off, as a lost connection would. The work goes on. */
+  dropConnections(): void
+}
+
+export interface ToolCall {
+  readonly name: string
+  readonly args: Fields
+}
+
+export interface ToolRun {
+  readonly id: string
+  progress(text: string): void
+  end(result: string, ok?: boolean): void
+}
+
+export interface Question {
+  readonly prompt: string
+  readonly options: readonly {
+    readonly value: string
+    readonly label: string
+    readonly detail?: string
+  }[]
+  readonly many?: boolean
+  readonly allowCustom?: boolean
+  readonly timeoutS?: number
+}
+
+export interface Answer {
+  readonly status: 'answered' | 'cancelled' | 'timeout'
+  readonly values: readonly string[]
+  readonly text: string
+}
+
+export interface NewArtifact {
+  readonly title: string
+  /** The file's name, whose extension says how it is shown. */
+  readonly file: string
+  readonly content: string | Buffer
+  readonly type?: string
+  readonly display?: 'inline' | 'widget'
+}
+
+/** Ends a wait of an agent whose turn the person stopped. */
+export class Stopped extends Error {}

@@ -1,0 +1,79 @@
+import { randomUUID } from 'node:crypto'
+import type { Fields } from '../http/calls'
+import type { NewArtifact, Stage, TurnEvent } from './agent'
+import type { LiveTurn } from './live-turn'
+
+/** Turns what an agent does into the events that the page draws. */
+export function createStage(
+  turn: LiveTurn,
+  keepFile: (file: NewArtifact) => Promise<Fields>,
+): Stage {
+  let written = ''
+  return {
+    signal: turn.signal,
+    emit: turn.emit,
+    write(text) {
+      if (text === '') return
+      written += text
+      turn.emit({ type: 'response.output_text.delta', delta: text })
+    },
+    think(text) {
+      turn.emit(progress('thought.progress', { subtype: 'reasoning', content: text }))
+    },
+    startTool({ name, args }) {
+      const id = `tool_${randomUUID()}`
+      const startedAt = Date.now()
+      turn.emit(progress('thought.tool_call.start', { tool_use_id: id, content: name, args }))
+      return {
+        id,
+        progress(text) {
+          const fields = { tool_use_id: id, tool_name: name, content: text }
+          turn.emit(progress('thought.tool_call.progress', fields))
+        },
+        end(result, ok = true) {
+          const seconds = (Date.now() - startedAt) / 1000
+          turn.emit(
+            progress('thought.tool_call.end', {
+              tool_use_id: id,
+              tool_name: name,
+              content: result,
+              ok,
+              eta_seconds: seconds,
+            }),
+          )
+        },
+      }
+    },
+    ask: turn.ask,
+    async createArtifact(file) {
+      const artifact = await keepFile(file)
+      turn.emit({ type: 'response.artifact_created', artifact })
+      return artifact
+    },
+    takeAddons: () => turn.addons.take().map(({ text }) => text),
+    written: () => written,
+    dropConnections: turn.dropListeners,
+  }
+}
+
+const progress = (role: string, fields: Fields): TurnEvent => ({
+  type: 'response.in_progress',
+  thought_role: role,
+  ...fields,
+})
+
+const STARTS_WORK = ['thought.tool_call.start', 'thought.scratchpad.start']
+
+/** The answer is what was written since the last tool began; what came before were notes. */
+export function answerOf(events: readonly TurnEvent[], written: string): string {
+  const lastTool = events.findLastIndex(({ thought_role: role }) =>
+    STARTS_WORK.some((start) => start === role),
+  )
+  if (lastTool === -1) return written
+  return events
+    .slice(lastTool + 1)
+    .flatMap(({ type, delta }) =>
+      type === 'response.output_text.delta' && typeof delta === 'string' ? [delta] : [],
+    )
+    .join('')
+}

@@ -1,0 +1,68 @@
+import type { IncomingMessage } from 'node:http'
+
+/** One request, as a route sees it. */
+export interface Call {
+  readonly method: string
+  readonly params: Readonly<Record<string, string>>
+  readonly query: URLSearchParams
+  readonly headers: IncomingMessage['headers']
+  /** The caller proved that it is the app's main process, not its page. */
+  readonly fromApp: boolean
+  /** The JSON object in the body; an empty body counts as an empty object. */
+  json(): Promise<Fields>
+  bytes(): Promise<Buffer>
+}
+
+export type Fields = Readonly<Record<string, unknown>>
+
+const MAX_JSON_BYTES = 32 * 1024 * 1024
+const MAX_UPLOAD_BYTES = 256 * 1024 * 1024
+
+/** A body that cannot be read as asked. The server turns it into the refusal it carries. */
+export class BadBody extends Error {
+  constructor(
+    readonly status: 400 | 413,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+async function readAll(request: IncomingMessage, limit: number): Promise<Buffer> {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of request) {
+    const bytes = Buffer.isBuffer(chunk) ? chunk : Buffer.from(String(chunk))
+    size += bytes.length
+    if (size > limit) throw new BadBody(413, '')
+    chunks.push(bytes)
+  }
+  return Buffer.concat(chunks)
+}
+
+export const readBytes = (request: IncomingMessage) => readAll(request, MAX_UPLOAD_BYTES)
+
+export async function readJson(request: IncomingMessage): Promise<Fields> {
+  const text = (await readAll(request, MAX_JSON_BYTES)).toString('utf8')
+  if (text.trim() === '') return {}
+  try {
+    const value: unknown = JSON.parse(text)
+    if (isFields(value)) return value
+  } catch {
+    // Told below, like a body that is JSON but no object.
+  }
+  throw new BadBody(400, 'The request body must be a JSON object.')
+}
+
+export const isFields = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The value when it is text, else the empty text. */
+export const text = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+export const textOrNull = (value: unknown): string | null => text(value) || null
+
+export const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
+
+export const texts = (value: unknown): readonly string[] =>
+  list(value).filter((item): item is string => typeof item === 'string')

@@ -1,0 +1,81 @@
+import type { ServerResponse } from 'node:http'
+
+/** What a route answers. The server writes it; a route never touches the socket itself. */
+export type Reply =
+  | {
+      readonly kind: 'json'
+      readonly status: number
+      readonly body: unknown
+      readonly headers?: Headers
+    }
+  | { readonly kind: 'empty' }
+  | {
+      readonly kind: 'bytes'
+      readonly body: Buffer | string
+      readonly type: string
+      readonly headers?: Headers
+    }
+  | {
+      readonly kind: 'file'
+      readonly path: string
+      readonly name?: string
+      readonly headers?: Headers
+    }
+  | { readonly kind: 'events'; readonly open: (channel: EventChannel) => () => void }
+
+type Headers = Readonly<Record<string, string>>
+
+/** One listener of an event stream. `drop` cuts the connection as a lost network would. */
+export interface EventChannel {
+  send(event: unknown): void
+  end(): void
+  drop(): void
+}
+
+export const json = (body: unknown, status = 200): Reply => ({ kind: 'json', status, body })
+
+export const empty: Reply = { kind: 'empty' }
+
+/** An error body as the page reads it: a sentence to show and a code to act on. */
+export const refuse = (status: number, detail: string, code?: string): Reply =>
+  json({ detail, ...(code === undefined ? {} : { code }) }, status)
+
+export const notFound = (what: string): Reply => refuse(404, `${what} was not found.`, 'not_found')
+
+const FRAME_INTERVAL_MS = 8
+
+/**
+ * Writes events as frames that end at a blank line. Events that arrive close together leave in one
+ * write: a fast turn would otherwise cost a system call and a packet an event.
+ */
+export function openEventChannel(response: ServerResponse): EventChannel {
+  response.writeHead(200, {
+    'Content-Type': 'text/event-stream; charset=utf-8',
+    'Cache-Control': 'no-store',
+    'X-Accel-Buffering': 'no',
+  })
+  response.flushHeaders()
+  let waiting = ''
+  let timer: NodeJS.Timeout | undefined
+  const flush = () => {
+    timer = undefined
+    if (waiting && !response.destroyed) response.write(waiting)
+    waiting = ''
+  }
+  return {
+    send(event) {
+      waiting += `data: ${JSON.stringify(event)}\n\n`
+      timer ??= setTimeout(flush, FRAME_INTERVAL_MS)
+    },
+    end() {
+      clearTimeout(timer)
+      flush()
+      response.end()
+    },
+    drop() {
+      clearTimeout(timer)
+      flush()
+      response.socket?.destroySoon()
+    },
+  }
+}

@@ -1,0 +1,86 @@
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { HANDOFF_PROTOCOL, STDIN_FLAG } from '../../shared/server-launch'
+import type { LaunchHandOff } from '../../shared/server-launch'
+import { isFields } from './http/calls'
+
+/** What the program was started with. */
+export interface Launch extends LaunchHandOff {
+  /** Where everything is kept that must outlive the server. */
+  readonly root: string
+  readonly port: number
+  readonly owner: string
+}
+
+export type LaunchResult =
+  | { readonly ok: true; readonly launch: Launch }
+  | { readonly ok: false; readonly reason: string }
+
+type Environment = Readonly<Record<string, string | undefined>>
+
+const DEFAULT_PORT = 26866
+const SECRET = /^[0-9a-f]{64}$/
+
+/** The one line on standard input carries the secrets; the environment never does. */
+export function readLaunch(env: Environment, line: string | null): LaunchResult {
+  if (env[STDIN_FLAG] !== String(HANDOFF_PROTOCOL)) {
+    return { ok: false, reason: `the app must hand over its keys (${STDIN_FLAG} is missing)` }
+  }
+  if (line === null) return { ok: false, reason: 'no hand-off line came on standard input' }
+  const handed = parse(line)
+  const { app_secret: appSecret, auth_token: authToken, window_proof: windowProof } = handed
+  if (!isSecret(appSecret) || !isSecret(authToken) || !isSecret(windowProof)) {
+    return { ok: false, reason: 'the hand-off line is malformed' }
+  }
+  const port = Number(env.BRISEL_SERVER_PORT ?? env.BRISEL_LISTEN_PORT ?? DEFAULT_PORT)
+  if (!Number.isInteger(port) || port < 0 || port > 65_535) {
+    return { ok: false, reason: 'the port is no port number' }
+  }
+  const owner = env.BRISEL_SERVER_OWNER ?? ''
+  return {
+    ok: true,
+    launch: { root: storeRoot(env), port, owner, appSecret, authToken, windowProof },
+  }
+}
+
+const isSecret = (value: unknown): value is string =>
+  typeof value === 'string' && SECRET.test(value)
+
+function parse(line: string): Readonly<Record<string, unknown>> {
+  try {
+    const value: unknown = JSON.parse(line)
+    return isFields(value) ? value : {}
+  } catch {
+    return {}
+  }
+}
+
+/** An organisation's stores lie beside its database; an account's are its home. */
+function storeRoot(env: Environment) {
+  const database = env.DATABASE_URI?.replace(/^sqlite:\/\/\//, '')
+  return database ? dirname(database) : (env.BRISEL_HOME ?? join(homedir(), '.brisel'))
+}
+
+/** The first line of a stream, or null when it ends or stays silent too long. */
+export function readFirstLine(
+  input: NodeJS.ReadableStream,
+  timeoutMs: number,
+): Promise<string | null> {
+  return new Promise((resolve) => {
+    let text = ''
+    const finish = (line: string | null) => {
+      clearTimeout(timer)
+      input.removeListener('data', onData)
+      resolve(line)
+    }
+    const onData = (chunk: Buffer | string) => {
+      text += chunk.toString()
+      const end = text.indexOf('\n')
+      if (end !== -1) finish(text.slice(0, end))
+    }
+    const timer = setTimeout(() => finish(null), timeoutMs)
+    input.on('data', onData)
+    input.once('end', () => finish(text === '' ? null : text))
+    input.once('error', () => finish(null))
+  })
+}

@@ -1,0 +1,36 @@
+import { createHmac } from 'node:crypto'
+import { HANDOFF_PROTOCOL } from '../../../shared/server-launch'
+import { json } from '../http/replies'
+import { route } from '../http/router'
+import type { Launch } from '../launch'
+import type { Stores } from '../server'
+import { VERSION } from '../version'
+
+/** Answers without a key: the app asks it before it trusts the server with one. */
+export const healthRoutes = ({ owner, appSecret }: Omit<Launch, 'port'>, { settings }: Stores) => [
+  route('GET /health', ({ headers }) => {
+    const challenge = headers['x-brisel-app-challenge']
+    return json({
+      status: 'ok',
+      owner: owner || null,
+      capabilities: ['coding', 'pending-credential-clear'],
+      app_secret_protocol: HANDOFF_PROTOCOL,
+      app_secret_proof:
+        typeof challenge === 'string' && challenge !== ''
+          ? createHmac('sha256', appSecret).update(challenge).digest('hex')
+          : null,
+      custom_mcp: 1,
+      server_version: VERSION,
+      vekko_version: VERSION,
+      vekko_available: true,
+      config_ready: true,
+      provider: settings.value('planning_provider') || 'none',
+      org_mode: false,
+      live_apps: false,
+      draft_links: false,
+      artifact_websites: false,
+      docs_enabled: false,
+      quorl_runtime_credential_required: false,
+    })
+  }),
+]
