@@ -37,18 +37,37 @@ export function writeEnvFileAtomic(
 }
 
 /** For the few records that must stand before the caller goes on. Tries once. */
-export function replaceFileSync(path: string, text: string): void {
-  withTemporary(path, text, (temporary) => renameSync(temporary, path))
+export function replaceFileSync(path: string, content: string | Uint8Array): void {
+  withTemporary(path, content, (temporary) => renameSync(temporary, path))
 }
 
-/** Writes a text to a file of its own beside `path`, for `place` to put there. */
-export function withTemporary<T>(path: string, text: string, place: (temporary: string) => T): T {
+/** Writes a file of its own beside `path`, for `place` to put there. */
+export function withTemporary(
+  path: string,
+  content: string | Uint8Array,
+  place: (temporary: string) => void,
+): void {
   const temporary = temporaryBeside(path)
   try {
-    writeTemporary(temporary, text)
-    return place(temporary)
+    createFileSync(temporary, content)
+    place(temporary)
   } finally {
     removeQuietly(temporary)
+  }
+}
+
+/** Fails where the file exists. What could not be written whole is taken away again. */
+export function createFileSync(path: string, content: string | Uint8Array): void {
+  const file = openSync(path, 'wx', 0o600)
+  try {
+    writeFileSync(file, content)
+    // A rename may reach the disk before the content does, and a power cut would leave nothing.
+    fsyncSync(file)
+  } catch (error) {
+    removeQuietly(path)
+    throw error
+  } finally {
+    closeSync(file)
   }
 }
 
@@ -67,7 +86,7 @@ async function replaceFile(path: string, text: string, options?: RetryOptions): 
   await removeAbandoned(path)
   const temporary = temporaryBeside(path)
   try {
-    writeTemporary(temporary, text)
+    createFileSync(temporary, text)
     await retryOnTransientLock(() => renameSync(temporary, path), options)
   } finally {
     removeQuietly(temporary)
@@ -76,17 +95,6 @@ async function replaceFile(path: string, text: string, options?: RetryOptions): 
 
 const temporaryBeside = (path: string) =>
   `${path}.tmp-${process.pid}-${randomBytes(6).toString('hex')}`
-
-function writeTemporary(path: string, text: string): void {
-  const file = openSync(path, 'wx', 0o600)
-  try {
-    writeFileSync(file, text)
-    // The rename may reach the disk before the text does, and a power cut would leave nothing.
-    fsyncSync(file)
-  } finally {
-    closeSync(file)
-  }
-}
 
 function removeQuietly(path: string): void {
   try {
