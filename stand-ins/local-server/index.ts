@@ -1,10 +1,23 @@
+import { parseArgs } from 'node:util'
 import { SERVER_REFUSAL_PREFIX } from '../../shared/server-launch'
 import { createAgent } from './agent/choose'
 import { readFirstLine, readLaunch } from './launch'
 import { createLocalServer } from './server'
-import { VERSION } from './version'
 
 const HANDOFF_TIMEOUT_MS = 10_000
+
+/** Above the least version that the app accepts. */
+const RELEASE = '0.26.12.3.2'
+
+/** The flaws are for trials of what the app does with a server that came out broken. */
+const { values: options } = parseArgs({
+  options: {
+    release: { type: 'string', default: RELEASE },
+    version: { type: 'boolean', default: false },
+    silent: { type: 'boolean', default: false },
+    unauthorized: { type: 'boolean', default: false },
+  },
+})
 
 function refuseToStart(reason: string): never {
   console.error(`${SERVER_REFUSAL_PREFIX}${reason}`)
@@ -12,17 +25,22 @@ function refuseToStart(reason: string): never {
 }
 
 async function main() {
-  if (process.argv.includes('--version')) {
-    console.log(`brisel-server ${VERSION}`)
+  if (options.version) {
+    console.log(`brisel-server ${options.release}`)
     return
   }
   const result = readLaunch(process.env, await readFirstLine(process.stdin, HANDOFF_TIMEOUT_MS))
   if (!result.ok) refuseToStart(result.reason)
-  const { launch } = result
-  const server = await createLocalServer(launch, createAgent(process.env))
+  const launch = { ...result.launch, release: options.release }
+  if (options.silent) {
+    setInterval(() => console.log('Still getting ready'), 60_000)
+    return
+  }
+  const keys = options.unauthorized ? { ...launch, authToken: '' } : launch
+  const server = await createLocalServer(keys, createAgent(process.env))
   server.http.on('error', (error) => refuseToStart(error.message))
   server.http.listen(launch.port, '127.0.0.1', () => {
-    console.log(`brisel-server ${VERSION} listens on port ${launch.port}, data in ${launch.root}`)
+    console.log(`brisel-server ${options.release} on port ${launch.port}, data in ${launch.root}`)
   })
 
   // Turns that run are written down before the program goes.

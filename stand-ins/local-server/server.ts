@@ -29,6 +29,11 @@ export interface Stores {
   readonly artifacts: Artifacts
 }
 
+export interface ServerLaunch extends Omit<Launch, 'port'> {
+  /** The version that the server goes by. */
+  readonly release: string
+}
+
 export interface LocalServer {
   readonly http: Server
   readonly stores: Stores
@@ -36,7 +41,7 @@ export interface LocalServer {
 }
 
 export async function createLocalServer(
-  launch: Omit<Launch, 'port'>,
+  launch: ServerLaunch,
   chooseAgent: (stores: Stores) => Agent,
 ): Promise<LocalServer> {
   const state = join(launch.root, 'server')

@@ -52,21 +52,21 @@ export type Agent = (task: Task, stage: Stage) => Promise<Outcome>
 /** What an agent can do while it works. Every wait ends with `Stopped` when the person stops it. */
 export interface Stage {
   readonly signal: AbortSignal
-  emit(event: TurnEvent): void
+  readonly emit: (event: TurnEvent) => void
   /** Adds to the text of the answer. */
-  write(text: string): void
+  readonly write: (text: string) => void
   /** Adds to the thought that is shown while the agent works. */
-  think(text: string): void
-  startTool(tool: ToolCall): ToolRun
-  ask(question: Question): Promise<Answer>
+  readonly think: (text: string) => void
+  readonly startTool: (tool: ToolCall) => ToolRun
+  readonly ask: (question: Question) => Promise<Answer>
   /** Keeps a file and shows it as a card under the answer. */
-  createArtifact(file: NewArtifact): Promise<Fields>
+  readonly createArtifact: (file: NewArtifact) => Promise<Fields>
   /** What the person added since the last look. Taking it tells them that it was read. */
-  takeAddons(): readonly string[]
+  readonly takeAddons: () => readonly string[]
   /** The whole text written so far, which figure positions refer to. */
-  written(): string
+  readonly written: () => string
   /** Cuts every listener off, as a lost connection would. The work goes on. */
-  dropConnections(): void
+  readonly dropConnections: () => void
 }
 
 export interface ToolCall {
@@ -76,8 +76,8 @@ export interface ToolCall {
 
 export interface ToolRun {
   readonly id: string
-  progress(text: string): void
-  end(result: string, ok?: boolean): void
+  readonly progress: (text: string) => void
+  readonly end: (result: string, ok?: boolean) => void
 }
 
 export interface Question {

@@ -13,14 +13,14 @@ export interface LiveTurn {
   readonly startedAt: number
   readonly signal: AbortSignal
   readonly events: readonly TurnEvent[]
-  emit(event: TurnEvent): void
+  readonly emit: (event: TurnEvent) => void
   /** Sends all events from a number on, and then those to come. */
-  listen(from: number, channel: EventChannel): () => void
-  dropListeners(): void
-  endListeners(): void
-  stop(): void
-  ask(question: Question): Promise<Answer>
-  answer(questionId: string, answer: GivenAnswer): AnswerResult
+  readonly listen: (from: number, channel: EventChannel) => () => void
+  readonly dropListeners: () => void
+  readonly endListeners: () => void
+  readonly stop: () => void
+  readonly ask: (question: Question) => Promise<Answer>
+  readonly answer: (questionId: string, answer: GivenAnswer) => AnswerResult
   readonly addons: Addons
 }
 
@@ -146,13 +146,13 @@ export interface Addon {
 }
 
 export interface Addons {
-  add(addon: Omit<Addon, 'id' | 'addedAt'>): Addon
-  withdraw(id: string): 'withdrawn' | 'already_read' | 'not_found'
+  readonly add: (addon: Omit<Addon, 'id' | 'addedAt'>) => Addon
+  readonly withdraw: (id: string) => 'withdrawn' | 'already_read' | 'not_found'
   /** What was not read yet, now told as read. */
-  take(): readonly Addon[]
+  readonly take: () => readonly Addon[]
   /** What the turn ended without reading goes back to the person's queue. */
-  giveBack(): void
-  read(): readonly Addon[]
+  readonly giveBack: () => void
+  readonly read: () => readonly Addon[]
 }
 
 function openAddons(emit: (event: TurnEvent) => void): Addons {

@@ -27,9 +27,9 @@ type Headers = Readonly<Record<string, string>>
 
 /** One listener of an event stream. `drop` cuts the connection as a lost network would. */
 export interface EventChannel {
-  send(event: unknown): void
-  end(): void
-  drop(): void
+  readonly send: (event: unknown) => void
+  readonly end: () => void
+  readonly drop: () => void
 }
 
 export const json = (body: unknown, status = 200): Reply => ({ kind: 'json', status, body })

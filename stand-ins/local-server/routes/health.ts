@@ -2,12 +2,10 @@ import { createHmac } from 'node:crypto'
 import { HANDOFF_PROTOCOL } from '../../../shared/server-launch'
 import { json } from '../http/replies'
 import { route } from '../http/router'
-import type { Launch } from '../launch'
-import type { Stores } from '../server'
-import { VERSION } from '../version'
+import type { ServerLaunch, Stores } from '../server'
 
 /** Answers without a key: the app asks it before it trusts the server with one. */
-export const healthRoutes = ({ owner, appSecret }: Omit<Launch, 'port'>, { settings }: Stores) => [
+export const healthRoutes = ({ owner, appSecret, release }: ServerLaunch, { settings }: Stores) => [
   route('GET /health', ({ headers }) => {
     const challenge = headers['x-brisel-app-challenge']
     return json({
@@ -20,8 +18,8 @@ export const healthRoutes = ({ owner, appSecret }: Omit<Launch, 'port'>, { setti
           ? createHmac('sha256', appSecret).update(challenge).digest('hex')
           : null,
       custom_mcp: 1,
-      server_version: VERSION,
-      vekko_version: VERSION,
+      server_version: release,
+      vekko_version: release,
       vekko_available: true,
       config_ready: true,
       provider: settings.value('planning_provider') || 'none',

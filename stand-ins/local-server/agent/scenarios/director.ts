@@ -14,13 +14,18 @@ export interface Scenario {
 /** Plays an agent's part in the time that an agent would take. */
 export interface Director {
   readonly stage: Stage
-  pause(ms: number): Promise<void>
+  readonly pause: (ms: number) => Promise<void>
   /** Thinks aloud, a few words at a time. */
-  think(text: string): Promise<void>
+  readonly think: (text: string) => Promise<void>
   /** Writes into the answer as a model does: in pieces, at the speed of a fast reader. */
-  say(text: string): Promise<void>
+  readonly say: (text: string) => Promise<void>
   /** Uses a tool, and shows what came of it. Answers the id that figure sources name. */
-  use(name: string, args: Fields, result: string, options?: ToolTiming): Promise<string>
+  readonly work: (
+    name: string,
+    args: Fields,
+    result: string,
+    options?: ToolTiming,
+  ) => Promise<string>
 }
 
 interface ToolTiming {
@@ -56,7 +61,7 @@ export function direct(stage: Stage, speed: number): Director {
     pause,
     think: (text) => inPieces(`${text}\n`, THOUGHTS_PER_S, stage.think),
     say: (text) => inPieces(text, TOKENS_PER_S, stage.write),
-    async use(name, args, result, { ms = 1200, steps = [], ok = true } = {}) {
+    async work(name, args, result, { ms = 1200, steps = [], ok = true } = {}) {
       const tool = stage.startTool({ name, args })
       for (const step of steps) {
         await pause(ms / (steps.length + 1))
