@@ -1,0 +1,129 @@
+import { Dialog } from '@base-ui/react/dialog'
+import { type CSSProperties, type ReactNode, useEffect, useId, useRef } from 'react'
+import { cx } from '../cx'
+import { FloatLayer } from '../overlay/layer'
+import { useOverlayPresence } from '../overlay/presence'
+import { ModalContext } from './context'
+import { MODAL_LAYERS, MODAL_SIZES, type ModalLayer, type ModalSize } from './tables'
+import './modal.css'
+
+export interface ModalProps {
+  readonly open: boolean
+  readonly onClose?: () => void
+  readonly size?: ModalSize
+  readonly layer?: ModalLayer
+  readonly labelledBy?: string
+  readonly ariaLabel?: string
+  readonly closeOnBackdrop?: boolean
+  readonly closeOnEsc?: boolean
+  readonly dismissible?: boolean
+  readonly lockBodyScroll?: boolean
+  readonly width?: number | string
+  readonly height?: string
+  readonly maxHeight?: string
+  readonly fullBleed?: boolean
+  readonly placement?: 'center' | 'top' | 'left' | 'right'
+  readonly leftOffset?: number
+  readonly backdropWhenNested?: boolean
+  readonly children?: ReactNode
+}
+
+const UNMOUNT_AFTER_MS = 300
+/** How far above its dialog a menu or a list lies. */
+const FLOAT_ABOVE = 15
+
+export function Modal(props: ModalProps) {
+  const { open, onClose, labelledBy, ariaLabel, fullBleed = false, placement = 'center' } = props
+  const { dismissible = true, closeOnBackdrop = true, closeOnEsc = true } = props
+  const zIndex = MODAL_LAYERS[props.layer ?? 'default'] ?? MODAL_LAYERS.default
+  const titleId = useId()
+  const popup = useRef<HTMLDivElement>(null)
+  const actions = useUnmountSafetyNet(open, popup)
+  useOverlayPresence(open)
+
+  const onOpenChange = (next: boolean, { reason }: Dialog.Root.ChangeEventDetails) => {
+    if (next) return
+    // The platform's own close request comes as a reason that the toolkit's types leave out.
+    const byKey = reason === 'escape-key' || (reason as string) === 'close-watcher'
+    if (byKey && !(dismissible && closeOnEsc)) return
+    onClose?.()
+  }
+
+  return (
+    <Dialog.Root
+      open={open}
+      onOpenChange={onOpenChange}
+      modal={(props.lockBodyScroll ?? true) ? true : 'trap-focus'}
+      disablePointerDismissal={!(dismissible && closeOnBackdrop)}
+      actionsRef={actions}
+    >
+      <Dialog.Portal>
+        <Dialog.Backdrop
+          className="modal-backdrop"
+          style={{ zIndex }}
+          forceRender={props.backdropWhenNested ?? false}
+        />
+        <Dialog.Viewport
+          className="modal-viewport"
+          data-placement={fullBleed ? undefined : placement}
+          style={{ zIndex }}
+        >
+          <Dialog.Popup
+            ref={popup}
+            className={cx('modal', fullBleed && 'full-bleed')}
+            style={fullBleed ? undefined : popupStyle(props)}
+            aria-labelledby={labelledBy || (ariaLabel ? undefined : titleId)}
+            aria-label={ariaLabel || undefined}
+            initialFocus={() => firstControl(popup.current) ?? true}
+          >
+            <ModalContext value={{ dismissible, titleId }}>
+              <FloatLayer value={zIndex + FLOAT_ABOVE}>{props.children}</FloatLayer>
+            </ModalContext>
+          </Dialog.Popup>
+        </Dialog.Viewport>
+      </Dialog.Portal>
+    </Dialog.Root>
+  )
+}
+
+function popupStyle(props: ModalProps): CSSProperties {
+  const size = MODAL_SIZES[props.size ?? 'md'] ?? MODAL_SIZES.md
+  const width = typeof props.width === 'number' ? `${props.width}px` : (props.width ?? size.width)
+  const room = `calc(100vw - ${width} - 8px)`
+  return {
+    width,
+    height: props.height,
+    maxHeight: props.height ? undefined : (props.maxHeight ?? size.maxHeight),
+    marginLeft:
+      props.placement === 'left' ? `max(8px, min(${props.leftOffset ?? 0}px, ${room}))` : undefined,
+  }
+}
+
+const CONTROLS = 'input, textarea, select, button, a[href], [tabindex="0"]'
+
+/** Where the work begins: the first control after the header's close button. */
+function firstControl(popup: HTMLElement | null): HTMLElement | null {
+  if (!popup) return null
+  if (popup.contains(document.activeElement)) return document.activeElement as HTMLElement
+  const controls = popup.querySelectorAll<HTMLElement>(CONTROLS)
+  return (
+    [...controls].find(
+      (control) =>
+        !control.matches(':disabled, [type="hidden"], [tabindex="-1"], [data-modal-close]') &&
+        control.getClientRects().length > 0,
+    ) ?? null
+  )
+}
+
+/** Takes a closed dialog away should the toolkit wait for an end that never comes. */
+function useUnmountSafetyNet(open: boolean, popup: { readonly current: HTMLElement | null }) {
+  const actions = useRef<Dialog.Root.Actions>(null)
+  useEffect(() => {
+    if (open) return
+    const timer = setTimeout(() => {
+      if (popup.current?.isConnected) actions.current?.unmount()
+    }, UNMOUNT_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [open, popup])
+  return actions
+}

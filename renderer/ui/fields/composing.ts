@@ -1,0 +1,19 @@
+import type { KeyboardEvent, KeyboardEventHandler } from 'react'
+
+/** The code of every key that an input method takes for itself. */
+const TAKEN_BY_INPUT_METHOD = 229
+
+/** Whether a key belongs to text that is still being composed, as when writing Japanese. */
+export const isComposing = ({ nativeEvent }: Pick<KeyboardEvent, 'nativeEvent'>): boolean =>
+  nativeEvent.isComposing || nativeEvent.keyCode === TAKEN_BY_INPUT_METHOD
+
+/**
+ * Keeps the keys of an input method inside the field: the Enter that accepts a word must not
+ * submit, and the Escape that drops it must not close a dialog.
+ */
+export function ownKeysOnly<T>(onKeyDown?: KeyboardEventHandler<T>): KeyboardEventHandler<T> {
+  return (event) => {
+    if (isComposing(event)) event.stopPropagation()
+    else onKeyDown?.(event)
+  }
+}

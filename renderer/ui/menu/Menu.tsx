@@ -1,0 +1,115 @@
+import { Menu as MenuBase } from '@base-ui/react/menu'
+import {
+  type ReactElement,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useState,
+} from 'react'
+import { useCloseOnFrameFocus } from '../overlay/frame-focus'
+import { useFloatLayer } from '../overlay/layer'
+import { OutsideDismissLayer } from '../overlay/OutsideDismissLayer'
+import { Tooltip } from '../tooltip/Tooltip'
+import { type MenuEntry, MenuPopup, renderMenuItems } from './items'
+
+export interface OpenChangeDetails {
+  readonly reason: string
+}
+
+/** A place in the window, such as where the pointer was. */
+export interface AnchorRectangle {
+  readonly x: number
+  readonly y: number
+  readonly width?: number
+  readonly height?: number
+}
+
+export interface MenuProps {
+  readonly trigger?: ReactElement
+  readonly anchor?: Element | AnchorRectangle | null
+  readonly items?: readonly MenuEntry[]
+  readonly side?: 'top' | 'bottom' | 'left' | 'right'
+  readonly align?: 'start' | 'center' | 'end'
+  readonly sideOffset?: number
+  readonly width?: number
+  readonly zIndex?: number
+  readonly ariaLabel?: string
+  readonly tooltip?: ReactNode
+  readonly open?: boolean
+  readonly onOpenChange?: (open: boolean, details: OpenChangeDetails) => void
+  readonly onClose?: () => void
+}
+
+/**
+ * A menu that its trigger opens, or, with `open` and `anchor` and no trigger, one that stands at a
+ * point or an element.
+ */
+export function Menu(props: MenuProps) {
+  const { trigger, anchor, items = [], open, onOpenChange, onClose, tooltip } = props
+  const { side = 'bottom', align = 'end', sideOffset = 6, width = 200 } = props
+  const zIndex = useFloatLayer(props.zIndex)
+  const [ownOpen, setOwnOpen] = useState(false)
+  const controlled = open !== undefined
+  const shown = open ?? ownOpen
+  const standing = controlled && !trigger
+
+  const change = (next: boolean, details: OpenChangeDetails) => {
+    if (!controlled) {
+      setOwnOpen(next)
+      return
+    }
+    onOpenChange?.(next, details)
+    if (!next && !standing) onClose?.()
+  }
+  useCloseOnFrameFocus(shown && !standing, () => change(false, { reason: 'frame-focus' }))
+  useEscape(shown && standing, () => onClose?.())
+  const place = useAnchor(anchor)
+
+  return (
+    <MenuBase.Root open={shown} onOpenChange={change} modal={false}>
+      {trigger && (
+        <Tooltip content={tooltip}>
+          <MenuBase.Trigger render={trigger} />
+        </Tooltip>
+      )}
+      {standing && shown && <OutsideDismissLayer zIndex={zIndex - 1} onPress={() => onClose?.()} />}
+      <MenuPopup
+        side={side}
+        align={align}
+        sideOffset={sideOffset}
+        anchor={place}
+        width={width}
+        zIndex={zIndex}
+        ariaLabel={props.ariaLabel}
+      >
+        {renderMenuItems(items, zIndex, standing ? onClose : undefined)}
+      </MenuPopup>
+    </MenuBase.Root>
+  )
+}
+
+/** Runs before anything else on the page hears the key, except while text is being composed. */
+function useEscape(active: boolean, onEscape: () => void): void {
+  const escape = useEffectEvent(onEscape)
+  useEffect(() => {
+    if (!active) return
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.isComposing) escape()
+    }
+    document.addEventListener('keydown', onKeyDown, true)
+    return () => document.removeEventListener('keydown', onKeyDown, true)
+  }, [active])
+}
+
+function useAnchor(anchor: MenuProps['anchor']) {
+  const element = anchor instanceof Element ? anchor : undefined
+  const point = anchor && !(anchor instanceof Element) ? anchor : undefined
+  const { x, y, width = 0, height = 0 } = point ?? { x: 0, y: 0 }
+  const placed = point !== undefined
+  // Callers build the rectangle anew at each drawing; only another place moves the menu.
+  return useMemo(
+    () => (placed ? { getBoundingClientRect: () => new DOMRect(x, y, width, height) } : element),
+    [element, placed, x, y, width, height],
+  )
+}
