@@ -1,0 +1,17 @@
+import { updateFileAtomic } from '../system/write-file-atomic'
+import { CREDENTIAL_ENV_KEYS } from './credential-env-keys'
+
+export const LOGOUT_ENV_KEYS: readonly string[] = CREDENTIAL_ENV_KEYS
+
+/** Takes the credentials out of a dotenv and out of this process, which hands its own on. */
+export async function scrubEnvCredentials(
+  path: string,
+  keys: readonly string[] = LOGOUT_ENV_KEYS,
+): Promise<void> {
+  const isKept = (line: string) => !keys.some((key) => line.startsWith(`${key}=`))
+  try {
+    await updateFileAtomic(path, (text) => text && text.split('\n').filter(isKept).join('\n'))
+  } finally {
+    for (const key of keys) delete process.env[key]
+  }
+}
