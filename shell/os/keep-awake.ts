@@ -1,0 +1,24 @@
+import type { Off } from '../types'
+import { holdOpen, powerShellArguments } from './run'
+
+/**
+ * Each command keeps the machine from sleeping by itself until its input closes. The screen may go
+ * dark, and a person can still send the machine to sleep.
+ */
+const holders: Partial<Record<NodeJS.Platform, readonly string[]>> = {
+  linux: ['systemd-inhibit', '--what=idle', '--who=Brisel', '--why=A task is running', 'cat'],
+  darwin: ['caffeinate', '-i', 'cat'],
+  win32: [
+    'powershell.exe',
+    ...powerShellArguments(`
+      $power = Add-Type -PassThru -Name Power -MemberDefinition '
+        [DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);'
+      [void]$power::SetThreadExecutionState([uint32]'0x80000001')
+      [void][Console]::In.ReadToEnd()`),
+  ],
+}
+
+export function keepAwake(): Off {
+  const holder = holders[process.platform]
+  return holder ? holdOpen(holder) : () => {}
+}

@@ -1,0 +1,75 @@
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { dirname, resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { powerShellArguments, run } from './run'
+
+/** A program that still runs by then has taken the address; it may run as long as its window. */
+const takenMs = 3_000
+
+const openers: Partial<Record<NodeJS.Platform, (target: string) => readonly string[]>> = {
+  darwin: (target) => ['open', target],
+  win32: () => ['powershell.exe', ...powerShellArguments(openOnWindows)],
+}
+
+const openOnWindows = `
+  $start = New-Object System.Diagnostics.ProcessStartInfo $env:BRISEL_TARGET
+  $start.UseShellExecute = $true
+  [void][System.Diagnostics.Process]::Start($start)`
+
+/** Hands an address to the program that the person chose for it. */
+export async function openExternal(url: string): Promise<void> {
+  const problem = await open(url)
+  if (problem) throw new Error(problem)
+}
+
+/** Empty text on success, else what went wrong. */
+export async function openPath(path: string): Promise<string> {
+  const full = resolve(path)
+  return existsSync(full) ? open(full) : `There is no ${full}`
+}
+
+export async function showInFolder(path: string): Promise<void> {
+  const full = resolve(path)
+  if (process.platform === 'darwin') await run(['open', '-R', full])
+  else if (process.platform === 'win32') showInExplorer(full)
+  else if (!(await selectInFileManager(full))) await openPath(dirname(full))
+}
+
+function open(target: string): Promise<string> {
+  const [command = '', ...args] = openers[process.platform]?.(target) ?? ['xdg-open', target]
+  return new Promise((done) => {
+    const child = spawn(command, args, {
+      detached: true,
+      stdio: 'ignore',
+      env: { ...process.env, BRISEL_TARGET: target },
+    })
+    const taken = setTimeout(() => done(''), takenMs)
+    child.on('error', () => {
+      clearTimeout(taken)
+      done(`${command} is not installed`)
+    })
+    child.on('exit', (code) => {
+      clearTimeout(taken)
+      done(code === 0 ? '' : `Nothing could open ${target}`)
+    })
+    child.unref()
+  })
+}
+
+/** Explorer reads its one argument by rules of its own, quotes included. */
+function showInExplorer(path: string): void {
+  spawn('explorer.exe', [`/select,"${path}"`], { windowsVerbatimArguments: true, stdio: 'ignore' })
+    .on('error', () => {})
+    .unref()
+}
+
+async function selectInFileManager(path: string): Promise<boolean> {
+  const name = 'org.freedesktop.FileManager1'
+  const address = pathToFileURL(path).href.replaceAll("'", '%27')
+  const place = `--dest ${name} --object-path /org/freedesktop/FileManager1`
+  const call = `gdbus call --session --timeout 5 ${place}`
+  const method = ['--method', `${name}.ShowItems`, `['${address}']`, '']
+  const shown = await run([...call.split(' '), ...method])
+  return shown?.code === 0
+}

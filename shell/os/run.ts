@@ -1,0 +1,70 @@
+import { execFile, spawn } from 'node:child_process'
+import type { Off } from '../types'
+
+export interface Ran {
+  readonly code: number
+  readonly output: string
+  readonly errors: string
+}
+
+/** Runs a program to its end, with no shell that would read its arguments. Null: it isn't there. */
+export function run(
+  [command = '', ...args]: readonly string[],
+  env: Readonly<Record<string, string>> = {},
+): Promise<Ran | null> {
+  return new Promise((resolve) => {
+    const options = { env: { ...process.env, ...env }, maxBuffer: 64 * 1024 * 1024 }
+    execFile(command, args, options, (error, output, errors) => {
+      if (error?.code === 'ENOENT') resolve(null)
+      else resolve({ code: error ? Number(error.code) || 1 : 0, output, errors })
+    })
+  })
+}
+
+/** Runs a PowerShell script. Values reach it through its environment, so no text can become code. */
+export const runPowerShell = (script: string, values: Readonly<Record<string, string>> = {}) =>
+  run(['powershell.exe', ...powerShellArguments(script)], values)
+
+export const powerShellArguments = (script: string): readonly string[] => [
+  '-NoProfile',
+  '-NonInteractive',
+  '-STA',
+  '-Command',
+  script,
+]
+
+/**
+ * Starts a program that lives until its input closes: when the answer is called, and also when this
+ * process dies without a word.
+ */
+export function holdOpen(
+  [command = '', ...args]: readonly string[],
+  onLine: (line: string) => void = () => {},
+): Off {
+  const child = spawn(command, args, {
+    stdio: ['pipe', 'pipe', 'ignore'],
+    env: { ...process.env, BRISEL_PARENT: String(process.pid) },
+    windowsHide: true,
+  })
+  // A machine that lacks the program does without it.
+  child.on('error', () => {})
+  child.stdin.on('error', () => {})
+  let rest = ''
+  child.stdout.setEncoding('utf8').on('data', (text: string) => {
+    const lines = (rest + text).split(/\r?\n/)
+    rest = lines.pop() ?? ''
+    lines.forEach(onLine)
+  })
+  child.unref()
+  for (const stream of [child.stdin, child.stdout])
+    if ('unref' in stream && typeof stream.unref === 'function') stream.unref()
+  return () => {
+    child.stdin.end()
+  }
+}
+
+/** The same for a program that does not read its input and would outlive us. */
+export const keepRunning = (command: readonly string[], onLine: (line: string) => void): Off =>
+  process.platform === 'win32'
+    ? holdOpen(command, onLine)
+    : holdOpen(['/bin/sh', '-c', '"$@" & read -r end; kill $!', 'sh', ...command], onLine)

@@ -1,0 +1,77 @@
+import { spawn, spawnSync } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { createSecretStore } from './secrets'
+
+const isInstalled = (program: string) => !spawnSync(program, ['--help']).error
+const hasKeychain = ['dbus-daemon', 'gdbus', 'gnome-keyring-daemon'].every(isInstalled)
+
+describe.skipIf(!hasKeychain)('secrets in a keychain of their own', () => {
+  const home = mkdtempSync(join(tmpdir(), 'brisel-keychain-'))
+  const children: ChildProcess[] = []
+
+  beforeAll(async () => {
+    const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+    })
+    children.push(bus)
+    const [address] = (await once(bus.stdout, 'data')) as [Buffer]
+    process.env.DBUS_SESSION_BUS_ADDRESS = address.toString().trim()
+    const keyring = spawn(
+      'gnome-keyring-daemon',
+      ['--foreground', '--unlock', '--components=secrets'],
+      { env: { ...process.env, HOME: home, XDG_DATA_HOME: home, XDG_RUNTIME_DIR: home } },
+    )
+    children.push(keyring)
+    keyring.stdin.end('password')
+    await once(spawn('gdbus', ['wait', '--session', 'org.freedesktop.secrets']), 'exit')
+  })
+  afterAll(() => {
+    for (const child of children) child.kill()
+    rmSync(home, { recursive: true, force: true })
+  })
+
+  it('are stored, listed and removed by service and account', async () => {
+    const secrets = createSecretStore(() => 'brisel test')
+    expect(await secrets.available()).toBe(true)
+    expect(await secrets.get('mail', 'ann')).toBeNull()
+    await secrets.set('mail', 'ann', 'päss')
+    await secrets.set('mail', 'bob', 'other')
+    expect(await secrets.get('mail', 'ann')).toBe('päss')
+    expect(await secrets.remove('mail', 'bob')).toBe(true)
+    expect(await secrets.remove('mail', 'bob')).toBe(false)
+    expect(await secrets.list('mail')).toEqual([{ account: 'ann', secret: 'päss' }])
+  })
+
+  it('encrypt with a key that the next launch finds again', async () => {
+    const text = 'a token — with “quotes”'
+    const [data, other] = await Promise.all(
+      [text, text].map((each) => createSecretStore(() => 'brisel test').encrypt(each)),
+    )
+    if (!data || !other) throw new Error('nothing was encrypted')
+    expect(data).not.toEqual(other)
+    expect(data.includes('token')).toBe(false)
+    const later = createSecretStore(() => 'brisel test')
+    expect(await later.decrypt(data)).toBe(text)
+    const last = data.length - 1
+    data.writeUInt8(data.readUInt8(last) ^ 1, last)
+    await expect(later.decrypt(data)).rejects.toThrow()
+    await expect(later.decrypt(Buffer.from('older'))).rejects.toThrow('not data')
+    await expect(createSecretStore(() => 'another').decrypt(other)).rejects.toThrow()
+  })
+})
+
+// Last, because the process keeps the address of the first keychain that it asked.
+describe.skipIf(process.platform !== 'linux')('secrets without a keychain', () => {
+  it('are refused, never kept in the clear', async () => {
+    process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere'
+    const secrets = createSecretStore(() => 'brisel test')
+    expect(await secrets.available()).toBe(false)
+    await expect(secrets.set('a', 'b', 'c')).rejects.toThrow()
+    await expect(secrets.encrypt('text')).rejects.toThrow()
+  })
+})
