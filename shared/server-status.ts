@@ -108,8 +108,8 @@ function explanation(kind: ServerFailureKind | null, t: Text): BackendFailureCop
           t('serverStatus.incompatible.rerun'),
         ],
       }
-    // Also for a kind that a newer app knows.
-    default:
+    case null:
+    default: // A kind that only a newer app knows.
       return {
         headline: t('serverStatus.notRunning.headline'),
         hints: [t('serverStatus.notRunning.startBelow')],

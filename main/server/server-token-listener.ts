@@ -1,0 +1,79 @@
+import { WINDOW_PROOF_HEADER } from '../../shared/server-launch'
+import type { ApiRequest, RequestHook, View } from '../../shell/types'
+import type { DocumentPreviewGuard } from './document-preview-guard'
+import { getServerAuthToken, getWindowProof } from './server-auth'
+
+/**
+ * May hold a request: then it answers true and settles it later, with true to let it go on or with
+ * false to cancel it.
+ */
+export type RequestGate = (request: ApiRequest, settle: (ready: boolean) => void) => boolean
+
+interface ListenerOptions {
+  readonly guard: Pick<DocumentPreviewGuard, 'mayCarryServerToken'>
+  /** The port under which pages address the local server. */
+  readonly serverPort: () => number
+  /** The main window's page; null once it is gone. */
+  readonly mainWindow: () => View | null
+  readonly gate: RequestGate
+}
+
+/** "localhost" never counts: a page could mean another program by it. */
+const isForServer = ({ url }: ApiRequest, port: number) =>
+  url.hostname === '127.0.0.1' && Number(url.port || 80) === port
+
+/**
+ * Gives the main page's requests what opens the local server: the token, and for calls of the page
+ * itself the window's proof. Any other program and every other view get neither.
+ */
+export function serverTokenListener(options: ListenerOptions): RequestHook {
+  return async (request) => {
+    const isOfPage = request.view !== null && request.view === options.mainWindow()
+    const mayHaveToken = isOfPage && (await options.guard.mayCarryServerToken(request))
+    if (isOfPage && !(await passes(options.gate, request))) return 'cancel'
+    if (!isForServer(request, options.serverPort())) return { headers: request.headers }
+
+    // Read now: a held request leaves with what was published while it waited.
+    const token = mayHaveToken ? getServerAuthToken() : null
+    const proof = mayHaveToken && isCallOfPage(request) ? getWindowProof() : null
+    const headers = new Headers(request.headers)
+    headers.delete(WINDOW_PROOF_HEADER)
+    if (token !== null) headers.set('Authorization', `Bearer ${token}`)
+    if (proof !== null) headers.set(WINDOW_PROOF_HEADER, proof)
+    return { headers }
+  }
+}
+
+/** A fetch of the top frame, no image, frame or script. Only the browser can write this header. */
+const isCallOfPage = ({ frame, headers }: ApiRequest) =>
+  frame === 'main' && headers.get('Sec-Fetch-Dest') === 'empty'
+
+const passes = (gate: RequestGate, request: ApiRequest): Promise<boolean> =>
+  new Promise((resolve) => {
+    if (!gate(request, resolve)) resolve(true)
+  })
+
+/** Holds requests to a server that is starting. `untilSettled` answers null while none is. */
+export function holdWhileServerStarts(
+  serverPort: () => number,
+  untilSettled: () => Promise<unknown> | null,
+): RequestGate {
+  return (request, settle) => {
+    const pending = isForServer(request, serverPort()) ? untilSettled() : null
+    if (pending === null) return false
+    const goOn = () => settle(true)
+    pending.then(goOn, goOn)
+    return true
+  }
+}
+
+/** What the first gate lets go on must also pass the second. */
+export function gatesInOrder(first: RequestGate, second: RequestGate): RequestGate {
+  return (request, settle) => {
+    const isHeld = first(request, (ready) => {
+      if (!ready) settle(false)
+      else if (!second(request, settle)) settle(true)
+    })
+    return isHeld || second(request, settle)
+  }
+}
