@@ -1,0 +1,25 @@
+import { get as plainGet } from 'node:http'
+import { get as secureGet } from 'node:https'
+import { BUILD_HOSTED_DOMAIN } from '../../shared/build-channel.gen'
+import { isLoopbackUrl } from '../system/http-get'
+
+const IDLE_LIMIT_MS = 3000
+
+const collector = (): string =>
+  process.env['BRISEL_INSTALL_EVENTS_URL'] || `https://events.${BUILD_HOSTED_DOMAIN}/install`
+
+/** Tells the collector of installs about one event. Returns at once; a lost event is lost. */
+export function sendEvent(action: string, details: Readonly<Record<string, string>> = {}): void {
+  const now = new Date()
+  const timestamp = now.toISOString().replace(/\.\d+Z$/, 'Z')
+  const query = new URLSearchParams({ action, timestamp, _: String(now.getTime()), ...details })
+  const url = `${collector()}?${query}`
+  try {
+    const get = isLoopbackUrl(url) && url.startsWith('http:') ? plainGet : secureGet
+    const asked = get(url, { timeout: IDLE_LIMIT_MS }, (response) => response.resume())
+    asked.on('timeout', () => asked.destroy())
+    asked.on('error', () => {})
+  } catch {
+    // A malformed address loses the event like any other failure.
+  }
+}

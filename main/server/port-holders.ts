@@ -1,0 +1,123 @@
+import { execFile } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:net'
+import { basename } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { taskkill } from './process-tree'
+import { SERVER_HOST } from './server-health'
+
+const run = (command: string, args: readonly string[], timeout: number): Promise<string> =>
+  new Promise((resolve) => {
+    const options = { timeout, windowsHide: true, maxBuffer: 16 * 1024 * 1024 }
+    // A listing that ends with an error may still have told something.
+    execFile(command, args, options, (_error, stdout) => resolve(stdout))
+  })
+
+/** The listening processes in a `netstat -ano` table. Its state column is translated: never read. */
+export function parseNetstat(table: string, port: number): readonly number[] {
+  return table.split('\n').flatMap((line) => {
+    const columns = line.trim().split(/\s+/)
+    const [protocol = '', local = '', remote = ''] = columns
+    const listens =
+      columns.length >= 5 &&
+      protocol.toUpperCase().startsWith('TCP') &&
+      local.endsWith(`:${port}`) &&
+      (remote === '0.0.0.0:0' || remote === '[::]:0')
+    const pid = Number(columns.at(-1))
+    return listens && pid > 0 ? [pid] : []
+  })
+}
+
+/** The processes that listen on a TCP port. Empty also when nothing could be found out. */
+export async function findPortHolders(port: number): Promise<readonly number[]> {
+  const pids =
+    process.platform === 'win32'
+      ? parseNetstat(await run('netstat', ['-ano'], 4000), port)
+      : (await run('lsof', ['-ti', `tcp:${port}`, '-sTCP:LISTEN'], 3000))
+          .split('\n')
+          .map(Number)
+          .filter((pid) => pid > 0)
+  return [...new Set(pids)]
+}
+
+async function commandLine(pid: number): Promise<readonly string[]> {
+  if (process.platform === 'linux') {
+    const text = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
+    return text.split('\0')
+  }
+  if (process.platform === 'win32') {
+    const query = `(Get-CimInstance Win32_Process -Filter 'ProcessId=${pid}').CommandLine`
+    const text = await run('powershell', ['-NoProfile', '-Command', query], 4000)
+    return [...text.matchAll(/"([^"]*)"|[^\s"]+/g)].map((part) => part[1] ?? part[0])
+  }
+  // Arguments come unquoted: a blank inside a path is not followed by a slash or a hyphen.
+  const text = await run('ps', ['-ww', '-o', 'command=', '-p', String(pid)], 3000)
+  return text.trim().split(/\s+(?=[-/])/)
+}
+
+const SERVER_PROGRAM = /^brisel-server(\.[a-z]+)?$/i
+
+/**
+ * Whether a command line runs a local server: as a program of its own, or as the script of an
+ * interpreter. A name further back is only somebody's argument.
+ */
+export function runsLocalServer(args: readonly string[]): boolean {
+  const [program = '', ...rest] = args
+  const script = rest.find((arg) => !arg.startsWith('-')) ?? ''
+  return [program, script].some((path) => SERVER_PROGRAM.test(basename(path.replaceAll('\\', '/'))))
+}
+
+/** The local servers among the processes that listen on a port. Other programs are not ours to end. */
+async function findServersOnPort(port: number): Promise<readonly number[]> {
+  const pids = await findPortHolders(port)
+  const ours = await Promise.all(pids.map(async (pid) => runsLocalServer(await commandLine(pid))))
+  return pids.filter((_, at) => ours[at])
+}
+
+function signal(pid: number, name: 'SIGTERM' | 'SIGKILL'): boolean {
+  try {
+    return process.kill(pid, name)
+  } catch {
+    return false
+  }
+}
+
+/** Ends the local servers that listen on a port, and tells which processes it went after. */
+export async function killProcessOnPort(
+  port: number,
+  how: 'SIGTERM' | 'SIGKILL' = 'SIGTERM',
+): Promise<readonly number[]> {
+  const pids = await findServersOnPort(port)
+  if (process.platform === 'win32') {
+    await Promise.all(pids.map(taskkill))
+    return pids
+  }
+  return pids.filter((pid) => signal(pid, how))
+}
+
+const listenOnce = (port: number): Promise<number> =>
+  new Promise((resolve) => {
+    const probe = createServer()
+    probe.once('error', () => resolve(0))
+    probe.listen({ port, host: SERVER_HOST, exclusive: true }, () => {
+      const address = probe.address()
+      const bound = typeof address === 'object' && address !== null ? address.port : 0
+      probe.close(() => resolve(bound))
+    })
+  })
+
+/** A port that the system says is free, or 0. */
+export const findFreePort = (): Promise<number> => listenOnce(0)
+
+/** Asking for the port is a thousand times quicker than asking who has it. */
+export const isPortFree = async (port: number): Promise<boolean> => (await listenOnce(port)) !== 0
+
+/** Waits until the port can be had, but no longer than the limit. */
+export async function untilPortFree(port: number, limitMs: number): Promise<boolean> {
+  const deadline = Date.now() + limitMs
+  while (!(await isPortFree(port))) {
+    if (Date.now() >= deadline) return false
+    await sleep(50)
+  }
+  return true
+}

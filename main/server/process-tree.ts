@@ -1,0 +1,81 @@
+import { type ChildProcess, execFile } from 'node:child_process'
+import { setTimeout as sleep } from 'node:timers/promises'
+
+const TASKKILL_TIMEOUT_MS = 4000
+
+/** Ends a process and all it started, on Windows. False when the tool itself failed. */
+export function taskkill(pid: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const options = { timeout: TASKKILL_TIMEOUT_MS, windowsHide: true }
+    execFile('taskkill', ['/F', '/T', '/PID', String(pid)], options, (error) => resolve(!error))
+  })
+}
+
+/** The child leads a process group of its own, so that one signal reaches what it started too. */
+export async function killTree(
+  child: ChildProcess,
+  signal: 'SIGTERM' | 'SIGKILL',
+  platform: NodeJS.Platform = process.platform,
+): Promise<void> {
+  if (child.pid === undefined) return
+  if (platform === 'win32') {
+    // No gentle form reaches a whole tree there.
+    if (!(await taskkill(child.pid))) child.kill(signal)
+    return
+  }
+  try {
+    process.kill(-child.pid, signal)
+  } catch {
+    child.kill(signal)
+  }
+}
+
+export const hasExited = (child: ChildProcess): boolean =>
+  child.pid === undefined || child.exitCode !== null || child.signalCode !== null
+
+/** Waits for the child's exit, but no longer than the limit. */
+export function untilExit(child: ChildProcess, limitMs: number): Promise<void> {
+  if (hasExited(child)) return Promise.resolve()
+  return new Promise((resolve) => {
+    const done = () => {
+      clearTimeout(timer)
+      child.off('exit', done)
+      resolve()
+    }
+    const timer = setTimeout(done, limitMs)
+    child.on('exit', done)
+  })
+}
+
+const STRAGGLER_GRACE_MS = 500
+const STRAGGLER_POLL_MS = 20
+
+function groupLives(pid: number): boolean {
+  try {
+    process.kill(-pid, 0)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Ends the child and everything in its group: first asked, then forced, each within its time. */
+export async function endTree(
+  child: ChildProcess,
+  termGraceMs: number,
+  killGraceMs: number,
+): Promise<void> {
+  const { pid } = child
+  if (pid === undefined) return
+  await killTree(child, 'SIGTERM')
+  await untilExit(child, termGraceMs)
+  if (hasExited(child) && process.platform !== 'win32') {
+    // What the child started may still be closing, with the port in its hands.
+    const patience = Date.now() + STRAGGLER_GRACE_MS
+    while (groupLives(pid) && Date.now() < patience) await sleep(STRAGGLER_POLL_MS)
+    if (!groupLives(pid)) return
+  }
+  if (hasExited(child) && process.platform === 'win32') return
+  await killTree(child, 'SIGKILL')
+  await untilExit(child, killGraceMs)
+}

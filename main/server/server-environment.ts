@@ -1,0 +1,56 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { STDIN_FLAG, HANDOFF_PROTOCOL } from '../../shared/server-launch'
+import { executablePath, isPackaged } from '../../shell/application'
+import { briselEnvPathIn, briselHome, buildKind, readEnvFileAt } from '../account/brisel-home'
+import { QUORL_AUTH_HOST, QUORL_ENV_SLUG } from '../account/quorl-urls'
+import { analyticsEnv, usageEventsOn, vekkoDotenvNames } from './analytics-env'
+import { SERVER_HOST } from './server-health'
+import { getServerOrigin, server } from './server-state'
+import { getEnvPath } from './uv-paths'
+
+const SLACK_CONNECTOR_BUILD_KINDS: readonly string[] = ['stable', 'preview']
+
+type Variables = Readonly<Record<string, string | undefined>>
+
+interface LaunchPlace {
+  /** What points the server at the stores that it shall serve. */
+  readonly stores: Variables
+  readonly accountDataRoot: string
+  readonly owner: string
+  /** Null for the app's own working folder. */
+  readonly cwd: string | null
+}
+
+/** All that the server learns before its hand-off line. A later entry replaces an earlier one. */
+export function serverEnvironment(place: LaunchPlace): NodeJS.ProcessEnv {
+  const { BRISEL_AUTH_TOKEN: _neverInherited, ...inherited } = process.env
+  const kind = buildKind()
+  const port = String(server.port)
+  const usageEvents = usageEventsOn(readEnvFileAt(briselEnvPathIn(place.accountDataRoot)))
+  const dotenvNames = vekkoDotenvNames(place.cwd ?? process.cwd())
+  return {
+    ...inherited,
+    // Only the path: the server reads the file itself.
+    ...(isPackaged ? {} : { BRISEL_DEV_OAUTH_ENV_FILE: join(homedir(), '.brisel-dev', '.env') }),
+    PATH: getEnvPath(),
+    PYTHONUNBUFFERED: '1',
+    PYTHONUTF8: inherited['PYTHONUTF8'] || '1',
+    NODE_USE_SYSTEM_CA: '1',
+    BRISEL_SERVER_PORT: port,
+    BRISEL_LISTEN_PORT: port,
+    BRISEL_SERVER_HOST: SERVER_HOST,
+    BRISEL_SERVER_ORIGIN: getServerOrigin(),
+    VEKKO_HTML_LINT_BROWSER: executablePath,
+    ...(kind === 'prod' ? {} : { BRISEL_HOME: briselHome() }),
+    ...place.stores,
+    [STDIN_FLAG]: String(HANDOFF_PROTOCOL),
+    // Under both names: the server's own setting has no prefix, and an inherited one would win.
+    BRISEL_SERVER_OWNER: place.owner,
+    OWNER: place.owner,
+    ...(QUORL_ENV_SLUG && !inherited['ENV'] ? { ENV: QUORL_ENV_SLUG } : {}),
+    ...(QUORL_AUTH_HOST ? { BRISEL_QUORL_AUTH_ORIGIN: QUORL_AUTH_HOST } : {}),
+    ...(SLACK_CONNECTOR_BUILD_KINDS.includes(kind) ? { SLACK_CONNECTOR_ENABLED: 'true' } : {}),
+    ...analyticsEnv(kind, process.env, dotenvNames, usageEvents),
+  }
+}

@@ -1,0 +1,37 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+
+/**
+ * One queue for everything that changes the local server's life: starts, stops, whole installs and
+ * updates. Re-entrant, so that an install can stop and start the server without waiting for itself.
+ */
+interface Scope {
+  /** False once the scope has ended: timers and loose work born in it must queue like anyone else. */
+  open: boolean
+}
+
+const scopes = new AsyncLocalStorage<Scope>()
+let tail: Promise<void> = Promise.resolve()
+
+export async function withServerLifecycle<T>(operation: () => Promise<T>): Promise<T> {
+  if (scopes.getStore()?.open) return operation()
+
+  const previous = tail
+  const scope: Scope = { open: true }
+  let leave = () => {}
+  tail = new Promise((resolve) => {
+    leave = resolve
+  })
+  await previous
+  try {
+    return await scopes.run(scope, operation)
+  } finally {
+    scope.open = false
+    leave()
+  }
+}
+
+/**
+ * The same queue, for installs and updates. They enter it before they look at what is installed and
+ * hold it until the new server is proved or the old one is back.
+ */
+export const withServerMaintenance = withServerLifecycle

@@ -1,0 +1,230 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { findFreePort, isPortFree } from './port-holders'
+import { untilServerStartSettles } from './request-hold'
+import { countRunningTasks } from './running-tasks'
+import { ensureSidecarOnCurrentAccountRoot } from './server-accounts'
+import { serverTrust } from './app-secret'
+import { authHeader } from './server-auth'
+import { setServerStartedHook, startServer } from './server-process'
+import { getServerDiagnostics, isServerRunning, isServerStarting, server } from './server-state'
+import { forceReapServer, stopServer } from './server-stop'
+
+const program = join(import.meta.dirname, 'fixtures/brisel-server.cjs')
+const inherited = { ...process.env }
+let trial = ''
+let port = 0
+
+/** A home of its own with an installed server in it, and a port that the app may not leave. */
+beforeEach(async () => {
+  trial = mkdtempSync(join(tmpdir(), 'brisel-server-test-'))
+  port = await findFreePort()
+  const bin = join(trial, 'bin')
+  mkdirSync(bin)
+  const launcher = join(bin, 'brisel-server')
+  writeFileSync(launcher, `#!/bin/sh\nexec "${process.execPath}" "${program}" "$@"\n`)
+  chmodSync(launcher, 0o755)
+  Object.assign(process.env, {
+    HOME: trial,
+    BRISEL_DEV_HOME: join(trial, 'brisel'),
+    BRISEL_SERVER_DIR: join(trial, 'no-source'),
+    BRISEL_SERVER_PORT: String(port),
+    UV_TOOL_BIN_DIR: bin,
+    FAKE_REQUESTS: join(trial, 'requests'),
+  })
+})
+
+afterEach(async () => {
+  await stopServer()
+  setServerStartedHook(async () => {})
+  expect(processesOfTrial()).toEqual([])
+  rmSync(trial, { recursive: true, force: true })
+  for (const name of Object.keys(process.env)) delete process.env[name]
+  Object.assign(process.env, inherited)
+})
+
+/** Every process that was started in this test's home, whoever its parent is. */
+function processesOfTrial(): readonly string[] {
+  const listing = execFileSync('ps', ['eww', '-eo', 'pid=,command='], {
+    encoding: 'utf8',
+    maxBuffer: 64 * 1024 * 1024,
+  })
+  return listing
+    .split('\n')
+    .filter((line) => line.includes(program) && line.includes(`BRISEL_DEV_HOME=${trial}/`))
+}
+
+const behave = (mode: string) => {
+  process.env['FAKE_SERVER'] = mode
+}
+
+it('starts a server, proves it, and stops it with its work saved', async () => {
+  const hooked: boolean[] = []
+  setServerStartedHook(async () => void hooked.push(isServerRunning()))
+  const starting = startServer()
+  await sleep(20)
+  expect(isServerStarting()).toBe(true)
+  expect(untilServerStartSettles()).not.toBeNull()
+  expect(await starting).toEqual({ ok: true, port })
+  expect(untilServerStartSettles()).toBeNull()
+  expect(serverTrust()).toBe('protected')
+  expect(hooked).toEqual([true])
+  expect(await countRunningTasks()).toBe(3)
+
+  await stopServer()
+  expect(isServerRunning()).toBe(false)
+  expect(authHeader()).toEqual({})
+  expect(getServerDiagnostics().lastStopIntentional).toBe(true)
+  expect(readFileSync(join(trial, 'requests'), 'utf8')).toContain(
+    'POST /api/v1/coding/runtime/prepare-shutdown true',
+  )
+})
+
+it.each([
+  ['refuse', 'exited', /\(code 3\) after 0\.\ds\. brisel-server: the hand-off line is malformed$/],
+  ['clear-failed', 'credential-clear', /could not remove the API keys/],
+  ['silent', 'timeout', /never answered \/health\.$/],
+  ['old', 'incompatible', /too old for this version/],
+  ['wrong-proof', null, /did not prove it was started by this app/],
+])('a server that would %s fails the start as %s', async (mode, kind, text) => {
+  behave(mode)
+  const result = await startServer({ readyTimeoutMs: 1500 })
+  expect(result).toEqual({ ok: false, port, reason: expect.stringMatching(text) })
+  expect(getServerDiagnostics()).toMatchObject({ running: false, lastErrorKind: kind })
+  expect(untilServerStartSettles()).toBeNull()
+  expect(authHeader()).toEqual({})
+  expect(await isPortFree(port)).toBe(true)
+
+  behave('serve')
+  expect(await startServer()).toEqual({ ok: true, port })
+})
+
+it('tells a missing server from one that cannot be launched', async () => {
+  const launcher = join(trial, 'bin/brisel-server')
+  writeFileSync(launcher, '#!/no/such/program\n')
+  expect(await startServer()).toMatchObject({ ok: false, port })
+  expect(getServerDiagnostics().lastErrorKind).toBe('spawn-error')
+  rmSync(launcher)
+  expect(await startServer()).not.toHaveProperty('port')
+  expect(getServerDiagnostics().lastErrorKind).toBe('not-installed')
+})
+
+it('notices a killed server, keeps the evidence, and starts another', async () => {
+  await startServer()
+  server.child?.kill('SIGKILL')
+  while (isServerRunning()) await sleep(10)
+  expect(getServerDiagnostics()).toMatchObject({ lastStopIntentional: false, lastExitCode: null })
+  expect(authHeader()).toEqual({})
+  await sleep(50)
+  expect(readFileSync(join(trial, 'brisel/logs/brisel-server.log'), 'utf8')).toContain('SIGKILL')
+  expect(await startServer()).toEqual({ ok: true, port })
+  expect(existsSync(join(trial, 'brisel/logs/brisel-server.log.1'))).toBe(true)
+})
+
+it('keeps a server whose launcher handed it over and went', async () => {
+  behave('hand-over')
+  expect(await startServer()).toMatchObject({ ok: true })
+})
+
+it('leaves ten quick starts and stops behind without a trace, in whatever order they came', async () => {
+  const calls = Array.from({ length: 10 }, () => [startServer(), stopServer()]).flat()
+  await Promise.all(calls)
+  expect(isServerRunning()).toBe(false)
+  expect(await isPortFree(port)).toBe(true)
+})
+
+it.each([0, 5, 30, 120, 260, 400])('a quit %i ms into a start leaves nothing', async (delay) => {
+  const starting = startServer()
+  await sleep(delay)
+  await forceReapServer()
+  await starting
+  expect(processesOfTrial()).toEqual([])
+})
+
+it('ends a server that ignores the gentle signal', { timeout: 15_000 }, async () => {
+  behave('stubborn')
+  await startServer()
+  const before = Date.now()
+  await stopServer()
+  expect(Date.now() - before).toBeLessThan(8000)
+})
+
+it('moves a running server onto the stores of another account', async () => {
+  await startServer()
+  expect(await ensureSidecarOnCurrentAccountRoot()).toBe(true)
+  const first = server.child?.pid
+  const record = { accountId: 'ann', lastAccountId: 'ann' }
+  writeFileSync(join(trial, 'brisel/active-account.json'), JSON.stringify(record))
+  expect(await ensureSidecarOnCurrentAccountRoot()).toBe(true)
+  expect(server.child?.pid).not.toBe(first)
+  expect(server.running?.accountDataRoot).toBe(join(trial, 'brisel/accounts/ann'))
+})
+
+// --- The port is taken -----------------------------------------------------------------------
+
+const occupy = (at: number): Promise<Server> =>
+  new Promise((resolve) => {
+    const other = createServer((_request, response) => response.end('another program'))
+    other.listen(at, '127.0.0.1', () => resolve(other))
+  })
+
+it('leaves another program alone: names it on a pinned port, moves off any other', async () => {
+  const other = await occupy(port)
+  try {
+    expect(await startServer()).toEqual({
+      ok: false,
+      port,
+      reason: `Process ${process.pid} is holding port ${port}. Close it (or restart the machine) and start the backend again.`,
+    })
+    expect(getServerDiagnostics().portHolderPid).toBe(process.pid)
+
+    delete process.env['BRISEL_SERVER_PORT']
+    server.portPinned = false
+    const moved = await startServer()
+    expect(moved).toMatchObject({ ok: true })
+    expect(moved.port).not.toBe(port)
+  } finally {
+    other.close()
+  }
+})
+
+it('replaces the server that an earlier run left on the port', async () => {
+  await startServer()
+  const orphan = server.child
+  // As after a crash of the app: the process lives, and nobody here knows of it.
+  Object.assign(server, { child: null, latestChild: null, started: false, running: null })
+  expect(await startServer()).toEqual({ ok: true, port })
+  expect(server.child?.pid).not.toBe(orphan?.pid)
+  expect(orphan?.exitCode ?? orphan?.signalCode).not.toBeNull()
+})
+
+it('never touches the server of another home', async () => {
+  const env = {
+    ...process.env,
+    BRISEL_SERVER_OWNER: 'somebody else',
+    FAKE_HANDOFF: '{"app_secret":"x"}',
+    BRISEL_SERVER_HOST: '127.0.0.1',
+  }
+  const foreign: ChildProcess = spawn(process.execPath, [program], { env, stdio: 'ignore' })
+  try {
+    while (await isPortFree(port)) await sleep(20)
+    expect(await startServer()).toMatchObject({ ok: false, port })
+    expect(getServerDiagnostics().portHolderPid).toBe(foreign.pid)
+  } finally {
+    foreign.kill()
+    await new Promise((resolve) => foreign.once('exit', resolve))
+  }
+})

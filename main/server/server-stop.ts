@@ -1,0 +1,114 @@
+import type { ChildProcess } from 'node:child_process'
+import { diagnostic } from '../../shared/diagnostics'
+import { clearAppSecret } from './app-secret'
+import { killProcessOnPort } from './port-holders'
+import { endTree, killTree } from './process-tree'
+import { authHeader, clearServerCredentials } from './server-auth'
+import { withServerLifecycle } from './server-lifecycle'
+import { getServerOrigin, server } from './server-state'
+
+const LOG = 'main.server-process'
+const PREPARE_SHUTDOWN_TIMEOUT_MS = 1000
+const REVOKE_TURN_KEYS_TIMEOUT_MS = 4000
+const SIGTERM_GRACE_MS = 6000
+const SIGKILL_GRACE_MS = 1500
+
+/** The longest that a stop takes once it has its turn. */
+export const SERVER_STOP_CEILING_MS =
+  Math.max(PREPARE_SHUTDOWN_TIMEOUT_MS, REVOKE_TURN_KEYS_TIMEOUT_MS) +
+  SIGTERM_GRACE_MS +
+  SIGKILL_GRACE_MS
+
+interface Farewell {
+  readonly path: string
+  readonly timeoutMs: number
+  /** An older server that lacks the route has nothing to do there. */
+  readonly mayBeMissing: boolean
+  readonly refused: string
+  readonly failed: string
+}
+
+const FAREWELLS: readonly Farewell[] = [
+  {
+    path: '/api/v1/coding/runtime/prepare-shutdown',
+    timeoutMs: PREPARE_SHUTDOWN_TIMEOUT_MS,
+    mayBeMissing: false,
+    refused: 'coding_shutdown_checkpoint_returned_http',
+    failed: 'coding_could_not_checkpoint_active_tasks_before_shutdown',
+  },
+  {
+    path: '/api/v1/runtime-credential/quorl/prepare-shutdown',
+    timeoutMs: REVOKE_TURN_KEYS_TIMEOUT_MS,
+    mayBeMissing: true,
+    refused: 'turn_key_revoke_before_stop_returned_http',
+    failed: 'turn_key_revoke_before_stop_failed',
+  },
+]
+
+async function sendFarewell(farewell: Farewell): Promise<void> {
+  try {
+    const response = await fetch(getServerOrigin() + farewell.path, {
+      method: 'POST',
+      headers: authHeader(),
+      signal: AbortSignal.timeout(farewell.timeoutMs),
+    })
+    await response.body?.cancel()
+    if (response.ok || (farewell.mayBeMissing && response.status === 404)) return
+    diagnostic(LOG, 'WARNING', farewell.refused, { status: response.status })
+  } catch (error) {
+    diagnostic(LOG, 'WARNING', farewell.failed, error)
+  }
+}
+
+/** Lets the server save its work and give back its keys. A stop goes on whatever comes of it. */
+async function prepareServerForStop(): Promise<void> {
+  if (server.started) await Promise.all(FAREWELLS.map(sendFarewell))
+}
+
+function forgetRunningServer(): void {
+  clearServerCredentials()
+  server.started = false
+  server.running = null
+}
+
+async function stopWithoutChild(): Promise<void> {
+  const { handedOff, port } = server
+  if (handedOff) await prepareServerForStop()
+  forgetRunningServer()
+  server.lastStopIntentional = true
+  server.handedOff = false
+  if (handedOff) await killProcessOnPort(port)
+}
+
+async function stopChild(child: ChildProcess): Promise<void> {
+  // Before any signal: its exit must count as asked for.
+  server.signalled.add(child)
+  await prepareServerForStop()
+  forgetRunningServer()
+  // The child stays in its place until its exit was seen, so that no start spawns a second one.
+  await endTree(child, SIGTERM_GRACE_MS, SIGKILL_GRACE_MS)
+  if (server.child === child) server.child = null
+}
+
+/** For callers that already have their turn in the lifecycle queue. */
+export async function stopServerUnlocked(): Promise<void> {
+  server.portResolved = false
+  clearAppSecret()
+  await (server.child ? stopChild(server.child) : stopWithoutChild())
+}
+
+/** Stops the server and waits until it is gone. Never throws for an unhealthy one. */
+export const stopServer = (): Promise<void> => withServerLifecycle(stopServerUnlocked)
+
+/** The last resort of a quit: waits for no turn and asks nobody. A start under way ends with it. */
+export async function forceReapServer(): Promise<void> {
+  const { child, port } = server
+  server.reaps += 1
+  forgetRunningServer()
+  if (child) {
+    server.signalled.add(child)
+    await killTree(child, 'SIGKILL')
+  }
+  await killProcessOnPort(port, 'SIGKILL')
+  if (server.child === child) server.child = null
+}
