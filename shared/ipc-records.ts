@@ -77,7 +77,8 @@ export type ProviderValidation =
 
 export interface VersionAnswer {
   readonly app: string
-  readonly ui: string
+  /** Null while the page that ships with the app is shown. */
+  readonly ui: string | null
   readonly source: 'ota' | 'bundled'
   readonly buildKind: BuildKind | null
 }

@@ -1,8 +1,7 @@
 import { diagnostic } from '../../shared/diagnostics'
+import { SERVER_STOP_CEILING_MS } from '../server/server-stop'
 import { endsWithin, holdQuitWriters, runQuitFlushes } from './quit-flush'
 
-/** The sum of the waits that an orderly stop makes itself. */
-export const SERVER_STOP_CEILING_MS = 11_500
 const MAINTENANCE_CEILING_MS = 8000
 const REAP_CEILING_MS = 2000
 

@@ -17,8 +17,12 @@ let lastPicked: string | null = null
 export async function pickCodeFolder(pick: PickFolder | null): Promise<FolderPick> {
   if (!pick) return { ok: false, reason: 'window unavailable' }
   const start = folderPickerDefaultPath(lastPicked, homedir())
-  const picked = await pick({ title: 'Choose a folder', start })
-  if (!picked) return { ok: false, cancelled: true }
-  lastPicked = resolve(picked)
-  return { ok: true, path: lastPicked }
+  try {
+    const picked = await pick({ title: 'Choose a folder', start })
+    if (!picked) return { ok: false, cancelled: true }
+    lastPicked = resolve(picked)
+    return { ok: true, path: lastPicked }
+  } catch (error) {
+    return { ok: false, reason: error instanceof Error ? error.message : String(error) }
+  }
 }

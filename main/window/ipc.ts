@@ -44,3 +44,6 @@ export function push<Channel extends PushChannel>(
 ): void {
   page?.push(channel, ...values)
 }
+
+/** Whether there is a page to ask or tell. */
+export const hasPage = (): boolean => page !== null && !page.gone

@@ -1,0 +1,121 @@
+import { diagnostic } from '../../shared/diagnostics'
+import { startShell } from '../../shell'
+import { folderPath } from '../../shell/application'
+import { showError } from '../../shell/os/dialogs'
+import type { AppWindow, Shell } from '../../shell/types'
+import { cancelScheduledRefresh } from '../account/quorl-auth'
+import {
+  handOffQuorlCredentialToStartedSidecar,
+  refreshQuorlCredentialAfterResume,
+} from '../account/quorl-credential'
+import { initTokenStore } from '../account/token-store'
+import { stopAllRefreshLoops } from '../connectors/token-refresh'
+import { resolveServerPort } from '../server/server-port'
+import { setServerStartedHook } from '../server/server-process'
+import { forceReapServer, stopServer } from '../server/server-stop'
+import { primeLoginShellPath } from '../server/uv-paths'
+import { trustSystemCertificates } from '../system/system-trust'
+import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
+import { setupIPC } from '../window/ipc-handlers'
+import { createWindow } from '../window/main-window'
+import { pageFile } from '../window/page-files'
+import { shouldQuitWhenAllWindowsClosed } from '../window/window-close'
+import { ensureDefaultProject, prepareHome, purgeHttpCacheOnUpgrade } from './housekeeping'
+import { installMainErrorDialog } from './main-error-dialog'
+import { createQuit } from './quit-drain'
+import { endsWithin } from './quit-flush'
+import { installQuitSignalHandlers } from './quit-signals'
+import { saveScreenshot } from './screenshot'
+import { runServerChain } from './server-chain'
+
+/** A browser that does not close by itself ends with this process. */
+const SHELL_QUIT_CEILING_MS = 5000
+
+const info = (event: string) => diagnostic('main.app', 'INFO', event)
+
+let shell: Shell | null = null
+let quitting = false
+
+const drainAndEnd = createQuit(
+  {
+    stopTimers() {
+      stopAllRefreshLoops()
+      cancelScheduledRefresh()
+    },
+    updateMaintenanceIdle: awaitUpdateMaintenanceIdle,
+    stopServer,
+    forceReapServer,
+  },
+  async () => {
+    if (shell) await endsWithin(shell.quit(), SHELL_QUIT_CEILING_MS)
+    process.exit()
+  },
+)
+
+function quit(): void {
+  quitting = true
+  void drainAndEnd()
+}
+
+/** The app, from its first step until the window stands and the server starts behind it. */
+export async function runApp(): Promise<void> {
+  installMainErrorDialog(showError)
+  installQuitSignalHandlers(quit)
+  setServerStartedHook(handOffQuorlCredentialToStartedSidecar)
+  info('boot_modules_loaded')
+
+  info('boot_token_store')
+  await initTokenStore()
+  prepareHome()
+  const apiPort = await resolveServerPort()
+  const running = await openShell(apiPort)
+  if (!running) return
+  const window = await openMainWindow(running, apiPort)
+  setImmediate(() => trustSystemCertificates())
+  void primeLoginShellPath().then(runServerChain)
+  if (process.env.BRISEL_SCREENSHOT) await takeScreenshot(window, process.env.BRISEL_SCREENSHOT)
+}
+
+/** Without its browser the app can only say why, and end. */
+async function openShell(apiPort: number): Promise<Shell | null> {
+  try {
+    shell = await startShell({
+      userData: folderPath('userData'),
+      headless: process.env.BRISEL_HEADLESS === '1',
+      files: pageFile,
+      apiPort,
+      browser: process.env.BRISEL_BROWSER,
+    })
+    info('boot_app_ready')
+    return shell
+  } catch (error) {
+    process.exitCode = 1
+    await showError('Brisel cannot start', error instanceof Error ? error.message : String(error))
+    quit()
+    return null
+  }
+}
+
+async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindow> {
+  running.os.power.onResume(() => void refreshQuorlCredentialAfterResume())
+  running.onEngineGone(quit)
+  ensureDefaultProject()
+  setupIPC(running.os)
+  const window = await createWindow({ shell: running, apiPort, quit, isQuitting: () => quitting })
+  window.onClosed(() => {
+    if (shouldQuitWhenAllWindowsClosed(process.platform)) quit()
+  })
+  void purgeHttpCacheOnUpgrade(running.partition('app', { persistent: true }))
+  return window
+}
+
+/** For scripts: a picture of the settled window, then the end. */
+async function takeScreenshot(window: AppWindow, file: string): Promise<void> {
+  try {
+    await saveScreenshot(window, file)
+  } catch (error) {
+    process.exitCode = 1
+    process.stderr.write(`The picture could not be taken: ${String(error)}\n`)
+  }
+  quit()
+}

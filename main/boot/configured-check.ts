@@ -1,0 +1,55 @@
+import { diagnostic } from '../../shared/diagnostics'
+import type { ConfiguredCheck } from '../../shared/ipc-records'
+import { readEnvFile } from '../account/brisel-home'
+import { ensureSidecarOnCurrentAccountRoot } from '../server/server-accounts'
+import { getServerOrigin, isServerRunning } from '../server/server-state'
+import { bootServer } from './boot-gate'
+
+const NOT_CONFIGURED: ConfiguredCheck = { configured: false, provider: '' }
+const HEALTH_TIMEOUT_MS = 3000
+
+/** Which kept key speaks for which provider, the hosted one first. */
+const KEYS = [
+  ['VEKKO_QUORL_API_KEY', 'quorl_cloud'],
+  ['VEKKO_ANTHROPIC_API_KEY', 'anthropic'],
+  ['VEKKO_OPENAI_API_KEY', 'openai'],
+] as const
+
+/** Whether a task could be given now: the server's word, or the kept keys while it cannot say. */
+export async function checkConfigured(): Promise<ConfiguredCheck> {
+  if (readEnvFile().get('VEKKO_TERMS_CONSENT') !== 'true') return NOT_CONFIGURED
+  const told = await serverConfigured()
+  if (told) return told
+  const kept = readEnvFile()
+  const provider = KEYS.find(([key]) => kept.get(key))?.[1]
+  return provider ? { configured: true, provider } : NOT_CONFIGURED
+}
+
+export async function serverConfigured(): Promise<ConfiguredCheck | null> {
+  await bootServer.settled
+  if (!isServerRunning() || !(await ensureSidecarOnCurrentAccountRoot())) return null
+  try {
+    const response = await fetch(`${getServerOrigin()}/api/v1/health/`, {
+      signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS),
+    })
+    if (!response.ok) return unclear('health_returned_http', { status_code: response.status })
+    return readConfigured((await response.json()) as Readonly<Record<string, unknown>>)
+  } catch (error) {
+    return unclear('could_not_reach_server_health', error)
+  }
+}
+
+export function readConfigured(health: Readonly<Record<string, unknown>>): ConfiguredCheck | null {
+  const { config_ready: ready, provider, quorl_runtime_credential_required: required } = health
+  if (typeof ready !== 'boolean') return unclear('health_had_no_config_ready')
+  return {
+    configured: ready,
+    provider: typeof provider === 'string' ? provider : '',
+    ...(typeof required === 'boolean' ? { quorlRuntimeCredentialRequired: required } : {}),
+  }
+}
+
+function unclear(what: string, detail?: unknown): null {
+  diagnostic('main.app', 'WARNING', `checkconfigured_${what}_falling_back_to_env`, detail)
+  return null
+}

@@ -1,0 +1,71 @@
+import { mkdirSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { checkChannelConsistency } from '../../shared/channels'
+import { diagnostic } from '../../shared/diagnostics'
+import { folderPath } from '../../shell/application'
+import type { Partition } from '../../shell/types'
+import { briselHome, buildKind, migrateLegacyHome } from '../account/brisel-home'
+import { accountIdFromToken } from '../account/jwt'
+import {
+  claimForRecordedIncumbent,
+  observePreExistingData,
+  sweepStaleQuarantineRoots,
+} from '../account/ownership'
+import { QUORL_API_HOST } from '../account/quorl-urls'
+import { getRefreshToken } from '../account/token-store'
+import { getAppDisplayVersion } from '../server/server-source'
+import { applyChannelUvIsolation } from '../server/uv-paths'
+import { updateFileAtomic } from '../system/write-file-atomic'
+
+const step = (event: string) => diagnostic('main.app', 'INFO', event)
+
+/** Settles where this launch keeps its data, before anything signs in, starts or installs. */
+export function prepareHome(): void {
+  step('boot_migrate_legacy_home')
+  migrateLegacyHome()
+  step('boot_account_data_root')
+  const token = getRefreshToken()
+  observePreExistingData(briselHome(), token === null ? null : accountIdFromToken(token))
+  claimForRecordedIncumbent(briselHome())
+  sweepStaleQuarantineRoots(briselHome())
+  step('boot_uv_isolation')
+  applyChannelUvIsolation()
+  step('boot_channel_consistency')
+  if (checkChannelConsistency(buildKind(), QUORL_API_HOST).ok) {
+    step('channels_build_kind_consistent')
+  } else {
+    diagnostic(
+      'main.app',
+      'WARNING',
+      'channels_build_env_mismatch_build_kind_expects_the_backend_but_this_build_points_at_check_the_ci_min',
+    )
+  }
+}
+
+/** Tasks that name no project work in this one. */
+export function ensureDefaultProject(): void {
+  mkdirSync(join(folderPath('userData'), 'projects', 'default', '.vekko'), { recursive: true })
+}
+
+/** A new version must not meet files that an older one left in the browser's cache. */
+export async function purgeHttpCacheOnUpgrade(partition: Partition): Promise<void> {
+  const record = join(folderPath('userData'), 'cache-purge.json')
+  const version = getAppDisplayVersion()
+  try {
+    if ((await purgedVersion(record)) === version) return
+    await partition.clear(['cache'])
+    await updateFileAtomic(record, () => `${JSON.stringify({ version })}\n`)
+    step('cache_purged_http_cache_on_upgrade')
+  } catch (error) {
+    diagnostic('main.app', 'WARNING', 'cache_http_cache_purge_failed_non_fatal', error)
+  }
+}
+
+async function purgedVersion(record: string): Promise<unknown> {
+  try {
+    return (JSON.parse(await readFile(record, 'utf8')) as { readonly version?: unknown }).version
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,42 @@
+import { BUILD_HOSTED_DOMAIN } from '../../shared/build-channel.gen'
+import { readHealth } from '../server/server-health'
+import { getAppDisplayVersion } from '../server/server-source'
+import { getServerPort } from '../server/server-state'
+import { getCachedVersion } from '../updates/ui-updater'
+
+const HEALTH_TIMEOUT_MS = 800
+
+interface ComponentVersions {
+  readonly shell: string
+  /** The page's own version, when it is newer than the one that ships with the app. */
+  readonly ui: string | null
+  readonly server: string | null
+  readonly agent: string | null
+}
+
+export function aboutText({ shell, ui, server, agent }: ComponentVersions): string {
+  return [
+    `Version ${shell}`,
+    'By Tasmery',
+    '',
+    'Autonomous AI Briseler',
+    `https://${BUILD_HOSTED_DOMAIN}`,
+    '',
+    `App shell ${shell}`,
+    ui === null ? `UI ${shell} (bundled)` : `UI ${ui} (OTA)`,
+    ...(server === null ? [] : [`Server ${server}`]),
+    ...(agent === null ? [] : [`Agent ${agent}`]),
+  ].join('\n')
+}
+
+/** Asked anew at every look: the server and the page change while the app runs. */
+export async function currentAboutText(): Promise<string> {
+  const health = await readHealth(getServerPort(), HEALTH_TIMEOUT_MS)
+  const text = (value: unknown) => (typeof value === 'string' ? value : null)
+  return aboutText({
+    shell: getAppDisplayVersion(),
+    ui: getCachedVersion(),
+    server: text(health?.server_version),
+    agent: text(health?.vekko_version),
+  })
+}

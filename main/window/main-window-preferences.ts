@@ -1,0 +1,22 @@
+import type { Shell, ViewOptions } from '../../shell/types'
+import { accountSession } from './handlers/account-handlers'
+import { codeModeValues, VEKKOTRON_SOURCE, type VekkotronValues } from './vekkotron'
+
+/**
+ * The page's storage, and the bridge that it finds. The values are made anew at each load: after a
+ * switch of account the page reloads, and must not meet the old one.
+ */
+export const mainWindowWebPreferences = (shell: Shell, serverPort: number): ViewOptions => ({
+  partition: shell.partition('app', { persistent: true }),
+  startup: {
+    source: VEKKOTRON_SOURCE,
+    values: () =>
+      ({
+        serverPort,
+        ...codeModeValues(process.env),
+        // The pane's host is not part of this build.
+        supportsInAppBrowser: false,
+        accountSession: { ...accountSession() },
+      }) satisfies VekkotronValues,
+  },
+})

@@ -1,0 +1,154 @@
+import { diagnostic } from '../../shared/diagnostics'
+import { normalizeExternalBrowserUrl } from '../../shared/external-url'
+import { IPC } from '../../shared/ipc-channels'
+import { isPackaged } from '../../shell/application'
+import type { AppWindow, Navigation, Shell, View, ViewRules } from '../../shell/types'
+import { devMode } from '../boot/dev-mode'
+import { gateQuorlResponseCreationRequest } from '../account/quorl-response-request-gate'
+import { killAllCodingTerminals } from '../coding/coding-terminal'
+import {
+  type DocumentPreviewGuard,
+  guardDocumentPreviewFrames,
+} from '../server/document-preview-guard'
+import { untilServerStartSettles } from '../server/request-hold'
+import { getServerPort } from '../server/server-state'
+import {
+  gatesInOrder,
+  holdWhileServerStarts,
+  serverTokenListener,
+} from '../server/server-token-listener'
+import { getBundledPath, resolveRendererLoad, rollbackUI } from '../updates/ui-updater'
+import { appMenu } from './app-menu'
+import { getIconPath } from './app-icon'
+import { armOtaBootSelfHeal } from './boot-self-heal'
+import { contextMenuFor } from './edit-menu'
+import { isSelfReload } from './external-url'
+import { connectPage, push } from './ipc'
+import { mainWindowWebPreferences } from './main-window-preferences'
+import { PAGE_URL, servePageFrom, servePageFromDevServer } from './page-files'
+import { rendererPermission } from './renderer-permissions'
+import { installHideOnClose } from './window-close'
+
+/** The cover over the loading page fades once the window is seen, or nobody would see it fade. */
+const VEIL_DELAY_MS = 140
+const LIFT_VEIL = `document.getElementById('boot-veil')?.classList.add('boot-veil--fade')`
+
+export interface MainWindowOptions {
+  readonly shell: Shell
+  /** The port under which the page addresses the local server, wherever that really listens. */
+  readonly apiPort: number
+  readonly quit: () => void
+  readonly isQuitting: () => boolean
+}
+
+let mainWindow: AppWindow | null = null
+let reopenMainWindow: (() => boolean) | null = null
+
+/** Brings back a window that was closed on a Mac. False when there is none to bring back. */
+export const reopenHiddenWindow = (): boolean => reopenMainWindow?.() ?? false
+
+export async function createWindow(options: MainWindowOptions): Promise<AppWindow> {
+  const { shell, apiPort, quit, isQuitting } = options
+  const window = await shell.openWindow({
+    bounds: { width: 1200, height: 800 },
+    min: { width: 640, height: 440 },
+    title: 'Verdile Brisel',
+    icon: getIconPath(),
+    background: '#0a0a0f',
+    main: mainWindowWebPreferences(shell, apiPort),
+  })
+  mainWindow = window
+  reopenMainWindow = installHideOnClose(window, process.platform, isQuitting).reopen
+
+  const guard = guardDocumentPreviewFrames(window.main)
+  guardServerRequests(options, window.main, guard)
+  connectPage(window.main)
+  window.main.setRules(pageRules(shell, window, guard))
+  window.setMenuBar(appMenu(shell.os, quit))
+  window.onVisibility((visible) => push(IPC.APP_WINDOW_VISIBILITY, visible))
+  window.onPainted(() => {
+    window.reveal()
+    setTimeout(() => void window.main.evaluate(LIFT_VEIL).catch(() => {}), VEIL_DELAY_MS)
+  })
+  window.onClosed(() => {
+    mainWindow = null
+    reopenMainWindow = null
+    killAllCodingTerminals()
+  })
+  if (process.env.VEKKO_DEVTOOLS === '1') {
+    const off = window.main.onLoaded(() => {
+      off()
+      void window.main.openDevTools()
+    })
+  }
+  void window.main.load(choosePage(window.main))
+  return window
+}
+
+/** Requests to the server wait while it starts, and leave with what opens it. */
+function guardServerRequests(
+  { shell, apiPort }: MainWindowOptions,
+  page: View,
+  guard: DocumentPreviewGuard,
+): void {
+  const port = () => apiPort
+  shell.onApiRequest(
+    getServerPort,
+    serverTokenListener({
+      guard,
+      serverPort: port,
+      mainWindow: () => (mainWindow?.main === page ? page : null),
+      gate: gatesInOrder(
+        holdWhileServerStarts(port, untilServerStartSettles),
+        gateQuorlResponseCreationRequest,
+      ),
+    }),
+  )
+}
+
+/** The page never leaves the app: whatever leads elsewhere opens in the system's browser. */
+function pageRules(shell: Shell, window: AppWindow, guard: DocumentPreviewGuard): ViewRules {
+  const openOutside = (address: string) => {
+    const url = normalizeExternalBrowserUrl(address)
+    if (url !== null) void shell.os.openExternal(url).catch(() => {})
+  }
+  return {
+    navigate(navigation: Navigation) {
+      if (guard.navigate(navigation) === 'deny') return 'deny'
+      if (!navigation.isMainFrame || isSelfReload(navigation.url, window.main.url)) return 'allow'
+      openOutside(navigation.url)
+      return 'deny'
+    },
+    popup(url) {
+      openOutside(url)
+      return 'deny'
+    },
+    permission: rendererPermission(new URL(PAGE_URL).origin),
+    contextMenu(context) {
+      const items = contextMenuFor(context)
+      if (items.length > 0) void window.popupMenu(items, context.at)
+    },
+  }
+}
+
+/** Decides which build of the page is served, and answers its address. */
+function choosePage(page: View): string {
+  const mode = devMode()
+  const live = mode === 'live' || (!isPackaged && process.env.VITE_DEV === '1')
+  if (live) {
+    servePageFromDevServer(
+      process.env.VITE_RENDERER_URL ?? `http://localhost:${process.env.VITE_RENDERER_PORT ?? 5173}`,
+    )
+    return PAGE_URL
+  }
+  const chosen = mode === 'full' ? null : resolveRendererLoad()
+  diagnostic('main.app', 'INFO', 'main_loading_renderer_from')
+  if (chosen?.kind === 'ota') {
+    armOtaBootSelfHeal(page, rollbackUI, () => {
+      servePageFrom(getBundledPath())
+      void page.load(PAGE_URL)
+    })
+  }
+  servePageFrom(chosen?.path ?? getBundledPath())
+  return PAGE_URL
+}

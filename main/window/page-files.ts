@@ -1,0 +1,76 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { dirname, extname, join, normalize, sep } from 'node:path'
+import { Readable } from 'node:stream'
+import type { ServedFile } from '../../shell/types'
+
+/** The page's own address, whichever build of it is shown and wherever its files come from. */
+export const PAGE_URL = 'http://app.localhost/'
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+  '.mp3': 'audio/mpeg',
+  '.txt': 'text/plain; charset=utf-8',
+}
+
+/** The names of built assets change with their content. Everything else is asked for anew. */
+const cacheHeader = (path: string) => ({
+  'cache-control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+})
+
+type Source =
+  | { readonly kind: 'folder'; readonly root: string }
+  | { readonly kind: 'dev'; readonly url: string }
+
+let source: Source | null = null
+
+/** Shows the build whose index page this is, from the next load on. */
+export function servePageFrom(indexPath: string): void {
+  source = { kind: 'folder', root: dirname(indexPath) }
+}
+
+/** Shows what a development server makes of the sources. The address stays, and with it all storage. */
+export function servePageFromDevServer(url: string): void {
+  source = { kind: 'dev', url }
+}
+
+export async function pageFile(path: string): Promise<ServedFile | null> {
+  if (!source) return null
+  return source.kind === 'dev' ? fetchFile(source.url, path) : readPageFile(source.root, path)
+}
+
+async function readPageFile(root: string, path: string): Promise<ServedFile | null> {
+  const inside = path === '/' ? '/index.html' : path
+  const file = normalize(join(root, inside))
+  if (!file.startsWith(root + sep)) return null
+  const isFile = await stat(file).then(
+    (found) => found.isFile(),
+    () => false,
+  )
+  if (!isFile) return null
+  return {
+    body: createReadStream(file),
+    type: TYPES[extname(file)] ?? 'application/octet-stream',
+    headers: cacheHeader(inside),
+  }
+}
+
+async function fetchFile(origin: string, path: string): Promise<ServedFile | null> {
+  const response = await fetch(new URL(path, origin))
+  if (!response.ok || !response.body) return null
+  return {
+    body: Readable.from(response.body),
+    type: response.headers.get('content-type') ?? 'application/octet-stream',
+    headers: { 'cache-control': 'no-cache' },
+  }
+}
