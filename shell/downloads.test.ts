@@ -1,0 +1,136 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { createDownloads } from './downloads'
+import type { Downloads } from './downloads'
+import { connect } from './pipe'
+import type { Session } from './pipe'
+import type { Download, View } from './types'
+
+const browser = process.env.BRISEL_BROWSER ?? 'chromium'
+const folder = mkdtempSync(join(tmpdir(), 'brisel-downloads-'))
+const folders = { staging: join(folder, 'staging'), downloads: join(folder, 'Downloads') }
+const chunks = 40
+const chunkBytes = 100_000
+
+/** Sends a file in pieces, so that a test can act while it is under way. */
+const server = createServer((request, response) => {
+  if (!request.url?.startsWith('/file')) return response.end('<title>page</title>')
+  response.writeHead(200, {
+    'content-type': 'application/octet-stream',
+    'content-disposition': 'attachment; filename="report.bin"',
+    'content-length': chunks * chunkBytes,
+  })
+  let sent = 0
+  const timer = setInterval(() => {
+    response.write(Buffer.alloc(chunkBytes, 7))
+    sent += 1
+    if (sent === (request.url === '/file-broken' ? 3 : chunks)) {
+      clearInterval(timer)
+      if (request.url === '/file-broken') response.destroy()
+      else response.end()
+    }
+  }, 10)
+  response.on('close', () => clearInterval(timer))
+})
+
+describe('downloads of a real browser', () => {
+  let page: Session
+  let downloads: Downloads
+  let quit = async () => {}
+
+  beforeAll(async () => {
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+    const flags = ['--remote-debugging-pipe', '--enable-unsafe-extension-debugging', '--headless']
+    if (process.getuid?.() === 0) flags.push('--no-sandbox')
+    const child = spawn(browser, [...flags, `--user-data-dir=${folder}/profile`, 'about:blank'], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    })
+    const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable)
+    quit = async () => {
+      connection.root.tell('Browser.close')
+      await once(child, 'exit')
+    }
+    const { targetInfos } = await connection.root.send('Target.getTargets')
+    page = await connection.attach(targetInfos.find(({ type }) => type === 'page')?.targetId ?? '')
+    const view = { id: 'page' } as View
+    downloads = createDownloads(
+      {
+        connection,
+        sessionIn: () => Promise.resolve(page),
+        clearData: () => Promise.resolve(),
+        viewOfFrame: () => view,
+        partitionOf: () => 'persist:app',
+      },
+      folders,
+    )
+    await downloads.watch()
+    const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+    const loaded = new Promise((resolve) => page.on('Page.loadEventFired', resolve))
+    await page.send('Page.enable')
+    await page.send('Page.navigate', { url })
+    await loaded
+  }, 30_000)
+  afterAll(async () => {
+    await quit()
+    server.closeAllConnections()
+    server.close()
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  })
+
+  /** Starts a download; what `act` does happens as the browser announces it. */
+  const download = (path: string, act: (download: Download) => void) =>
+    new Promise<string>((resolve) => {
+      const off = downloads.onDownload('persist:app', (begun) => {
+        off()
+        begun.onDone(resolve)
+        act(begun)
+      })
+      void page.send('Runtime.evaluate', { expression: `location.href = '${path}'` })
+    })
+
+  it('lands a file where it was sent, and else under a free name', async () => {
+    const target = join(folder, 'chosen', 'my report.bin')
+    const seen: (number | null)[] = []
+    const done = await download('/file', (begun) => {
+      expect(begun).toMatchObject({ suggestedName: 'report.bin', view: { id: 'page' } })
+      begun.onProgress(({ total }) => seen.push(total))
+      begun.saveTo(target)
+    })
+    expect(done).toBe('completed')
+    expect(readFileSync(target)).toHaveLength(chunks * chunkBytes)
+    expect(seen.at(-1)).toBe(chunks * chunkBytes)
+    await download('/file', () => {})
+    await download('/file', () => {})
+    expect(readdirSync(folders.downloads).toSorted()).toEqual(['report (1).bin', 'report.bin'])
+  })
+
+  it('waits while paused, from the first moment on', async () => {
+    let received = 0
+    let begun: Download | null = null
+    const done = download('/file', (each) => {
+      begun = each
+      each.pause()
+      each.onProgress((state) => (received = state.received))
+    })
+    await new Promise((resolve) => setTimeout(resolve, 1_500))
+    expect(received).toBeLessThan(chunks * chunkBytes)
+    const before = received
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    expect(received).toBe(before)
+    ;(begun as Download | null)?.resume()
+    expect(await done).toBe('completed')
+  })
+
+  it('tells a cancelled download from a broken one, and leaves nothing of either', async () => {
+    expect(await download('/file', (begun) => begun.cancel())).toBe('cancelled')
+    expect(await download('/file-broken', () => {})).toBe('failed')
+    expect(readdirSync(folders.staging).filter((name) => name !== 'extension')).toEqual([])
+  })
+})

@@ -1,0 +1,166 @@
+import { constants } from 'node:fs'
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { dirname, extname, join } from 'node:path'
+import { createDownloadPauser } from './download-pauser'
+import type { DownloadPauser } from './download-pauser'
+import type { ViewDirectory } from './engine'
+import { createListeners } from './listeners'
+import type { Listeners } from './listeners'
+import type { Download, Off, View } from './types'
+
+export interface DownloadViews extends ViewDirectory {
+  /** The name of the partition that the view was opened in. */
+  partitionOf(view: View): string
+}
+
+export interface DownloadFolders {
+  /** Where unfinished files lie, under names that no page chose. */
+  readonly staging: string
+  /** Where a file goes that nobody gave a place. */
+  readonly downloads: string
+}
+
+export interface Downloads {
+  /** Takes over the downloads of the running browser; called again after each start of it. */
+  watch(): Promise<void>
+  onDownload(partition: string, listener: (download: Download) => void): Off
+}
+
+type EndState = 'completed' | 'cancelled' | 'failed'
+
+interface Running {
+  readonly download: Download
+  progress(received: number, total: number | null): void
+  end(state: EndState): void
+}
+
+export function createDownloads(views: DownloadViews, folders: DownloadFolders): Downloads {
+  const listeners = new Map<string, Listeners<[Download]>>()
+  return {
+    async watch() {
+      const { connection } = views
+      const { root } = connection
+      const running = new Map<string, Running>()
+      const pauser = createDownloadPauser(connection, join(folders.staging, 'extension'))
+      root.on('Browser.downloadWillBegin', ({ frameId, guid, url, suggestedFilename }) => {
+        const view = views.viewOfFrame(frameId)
+        const stop = () => root.tell('Browser.cancelDownload', { guid })
+        // Without a page that asked, nobody could say where the file belongs.
+        if (!view) return stop()
+        const begun = { guid, url, suggestedName: suggestedFilename, view }
+        const each = runDownload(begun, folders, pauser, stop)
+        running.set(guid, each)
+        listeners.get(views.partitionOf(view))?.emit(each.download)
+      })
+      root.on('Browser.downloadProgress', ({ guid, state, receivedBytes, totalBytes }) => {
+        const each = running.get(guid)
+        if (!each) return
+        each.progress(receivedBytes, totalBytes > 0 ? totalBytes : null)
+        if (state === 'inProgress') return
+        running.delete(guid)
+        each.end(state === 'completed' ? 'completed' : 'failed')
+      })
+      connection.onClosed(() => running.forEach((each) => each.end('failed')))
+      await rm(folders.staging, { recursive: true, force: true })
+      await mkdir(folders.staging, { recursive: true, mode: 0o700 })
+      await root.send('Browser.setDownloadBehavior', {
+        behavior: 'allowAndName',
+        downloadPath: folders.staging,
+        eventsEnabled: true,
+      })
+    },
+    onDownload(partition, listener) {
+      const own = listeners.get(partition) ?? createListeners<[Download]>()
+      listeners.set(partition, own)
+      return own.add(listener)
+    },
+  }
+}
+
+interface Begun {
+  readonly guid: string
+  readonly url: string
+  readonly suggestedName: string
+  readonly view: View
+}
+
+function runDownload(
+  { guid, ...about }: Begun,
+  folders: DownloadFolders,
+  pauser: DownloadPauser,
+  stop: () => void,
+): Running {
+  const staged = join(folders.staging, guid)
+  const progressed = createListeners<[{ received: number; total: number | null }]>()
+  const done = createListeners<[EndState]>()
+  let target: string | null = null
+  let wasCancelled = false
+  let isPaused = false
+  // Pausing takes a moment, and a later wish must not overtake an earlier one.
+  let switching: Promise<unknown> = Promise.resolve()
+  const setPaused = (paused: boolean) => {
+    if (isPaused === paused) return
+    isPaused = paused
+    switching = switching.then(() => pauser.set(guid, paused))
+  }
+  return {
+    download: {
+      ...about,
+      saveTo: (path) => void (target = path),
+      pause: () => setPaused(true),
+      resume: () => setPaused(false),
+      cancel() {
+        wasCancelled = true
+        stop()
+      },
+      onProgress: (listener) => progressed.add(listener),
+      onDone: (listener) => done.add(listener),
+    },
+    progress: (received, total) => progressed.emit({ received, total }),
+    end(state) {
+      void (async () => {
+        if (state !== 'completed') {
+          await rm(staged, { force: true })
+          return done.emit(wasCancelled ? 'cancelled' : state)
+        }
+        const isPlaced = await (
+          target === null
+            ? placeUnderFreeName(staged, folders.downloads, about.suggestedName)
+            : place(staged, target)
+        ).then(
+          () => true,
+          () => false,
+        )
+        if (!isPlaced) await rm(staged, { force: true })
+        done.emit(isPlaced ? 'completed' : 'failed')
+      })()
+    },
+  }
+}
+
+async function place(staged: string, target: string): Promise<void> {
+  await mkdir(dirname(target), { recursive: true })
+  await rename(staged, target).catch(async () => {
+    // The folders lie on different disks.
+    await copyFile(staged, target)
+    await rm(staged)
+  })
+}
+
+/** "report.pdf", else "report (1).pdf" and so on. An existing file is never replaced. */
+async function placeUnderFreeName(staged: string, folder: string, name: string): Promise<void> {
+  await mkdir(folder, { recursive: true })
+  // The browser has already made the name safe for this system; this keeps it in the folder.
+  const safe = name.replaceAll(/[\\/]/g, '_') || 'download'
+  const ending = extname(safe)
+  const stem = safe.slice(0, safe.length - ending.length)
+  for (let count = 0; ; count += 1) {
+    const free = join(folder, `${stem}${count === 0 ? '' : ` (${count})`}${ending}`)
+    try {
+      await copyFile(staged, free, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
+      return await rm(staged)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    }
+  }
+}

@@ -1,0 +1,31 @@
+import type { Downloads } from './downloads'
+import type { ViewDirectory } from './engine'
+import type { Partition } from './types'
+
+/**
+ * Gives the same partition for the same name. Its own `name` is the engine's, which tells the
+ * lasting ones from those that live in memory.
+ */
+export function createPartitions(
+  views: ViewDirectory,
+  downloads: Downloads,
+): (name: string, options: { readonly persistent: boolean }) => Partition {
+  const known = new Map<string, Partition>()
+  return (given, { persistent }) => {
+    const name = persistent ? `persist:${given}` : given
+    const partition = known.get(name) ?? openPartition(name, views, downloads)
+    known.set(name, partition)
+    return partition
+  }
+}
+
+const openPartition = (name: string, views: ViewDirectory, downloads: Downloads): Partition => ({
+  name,
+  async cookies() {
+    const session = await views.sessionIn(name)
+    const { cookies } = await session.send('Storage.getCookies', {})
+    return cookies
+  },
+  clear: (what) => views.clearData(name, what),
+  onDownload: (listener) => downloads.onDownload(name, listener),
+})
