@@ -1,0 +1,57 @@
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import tls from 'node:tls'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { httpsGet } from './http-get'
+import { trustSystemCertificates } from './system-trust'
+
+// An authority that only this test knows, with its key. It is trusted nowhere.
+const key = `-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgo1k9HZatcbWXi9FZ
+BIEyNba/huXj6bfhPY74olP9UvqhRANCAAS2tCpGCAb7GNVSPYd2bjP4t6wmd0Hg
+gcm5J1jFhNG7EqZmoX4BYPixx4AGoQtBo3LlWnZbRQP9vhNXelz1TjTX
+-----END PRIVATE KEY-----
+`
+const cert = `-----BEGIN CERTIFICATE-----
+MIIBfTCCASOgAwIBAgIUPyt3co3tfnqyjEABTJXr79erS9cwCgYIKoZIzj0EAwIw
+GzEZMBcGA1UEAwwQQnJpc2VsIHRlc3Qgcm9vdDAgFw0yMDAxMDEwMDAwMDBaGA8y
+MTIwMDEwMTAwMDAwMFowGzEZMBcGA1UEAwwQQnJpc2VsIHRlc3Qgcm9vdDBZMBMG
+ByqGSM49AgEGCCqGSM49AwEHA0IABLa0KkYIBvsY1VI9h3ZuM/i3rCZ3QeCBybkn
+WMWE0bsSpmahfgFg+LHHgAahC0GjcuVadltFA/2+E1d6XPVONNejQzBBMA8GA1Ud
+EQQIMAaHBH8AAAEwDwYDVR0TAQH/BAUwAwEB/zAdBgNVHQ4EFgQUMWUGowaTl+ZR
+ttVdkhFfTlesCBowCgYIKoZIzj0EAwIDSAAwRQIhAKeCSGlvqb9FGgYS0nkTHyS5
+aaVmhWNytcShHLYDW1KMAiBDhCTvtCq4yJd0VVcWcENIx1qzwt+p/1mwmWnBleB9
+Zw==
+-----END CERTIFICATE-----
+`
+
+const server = createServer({ key, cert }, (_request, response) => response.end('hello'))
+const create = tls.createSecureContext
+let url: string
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  url = `https://127.0.0.1:${(server.address() as AddressInfo).port}/`
+})
+afterAll(() => {
+  tls.createSecureContext = create
+  server.closeAllConnections()
+  server.close()
+})
+
+test('what the system trusts is trusted by every client of this process', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const untrusted = { code: 'DEPTH_ZERO_SELF_SIGNED_CERT' }
+
+  await trustSystemCertificates({ rootCertificates: async () => tls.rootCertificates })
+  await expect(httpsGet(url)).rejects.toMatchObject(untrusted)
+
+  await trustSystemCertificates({ rootCertificates: () => Promise.reject(new Error('no store')) })
+  expect(warn).toHaveBeenCalledExactlyOnceWith(
+    expect.stringContaining('system_trust_store_not_added'),
+  )
+  await expect(httpsGet(url)).rejects.toMatchObject(untrusted)
+
+  await trustSystemCertificates({ rootCertificates: async () => [cert] })
+  expect((await httpsGet(url)).body.toString()).toBe('hello')
+  expect(await (await fetch(url)).text()).toBe('hello')
+})

@@ -1,0 +1,36 @@
+import tls from 'node:tls'
+import { diagnostic } from '../../shared/diagnostics'
+import type { OsServices } from '../../shell/types'
+
+/**
+ * Lets this process trust the authorities that the system trusts, a company's own among them, as the
+ * pages do. Never in the way of a start: without them the built-in ones stay in force.
+ */
+export async function trustSystemCertificates(
+  os: Pick<OsServices, 'rootCertificates'>,
+): Promise<void> {
+  try {
+    const builtIn = new Set(tls.rootCertificates.map(withoutBlanks))
+    const roots = await os.rootCertificates()
+    const added = roots.filter((root) => !builtIn.has(withoutBlanks(root)))
+    if (added.length > 0) trustEverywhere(added)
+  } catch (error) {
+    diagnostic('main.system-trust', 'WARNING', 'system_trust_store_not_added', error)
+  }
+}
+
+const withoutBlanks = (pem: string) => pem.replaceAll(/\s/g, '')
+
+/**
+ * The runtime has no list of default authorities that can be set. Naming them all at each connection
+ * would cost a tenth of a second every time, so only the few new ones are added to its own.
+ */
+function trustEverywhere(roots: readonly string[]): void {
+  const create = tls.createSecureContext
+  tls.createSecureContext = (options) => {
+    const made = create(options)
+    // Who names authorities wants no others.
+    if (!options?.ca) for (const root of roots) made.context.addCACert(root)
+    return made
+  }
+}
