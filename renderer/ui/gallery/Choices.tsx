@@ -1,10 +1,12 @@
 import { useState } from 'react'
-import { Checkbox, Radio, RadioGroup, Switch } from '..'
+import { Checkbox, Icon, Radio, RadioGroup, SegmentedControl, Switch } from '..'
 import type { SectionProps } from './Gallery'
 import { StateTable } from './states'
 
 export function Choices({ words }: SectionProps) {
   const [mode, setMode] = useState('auto')
+  const [theme, setTheme] = useState('dark')
+  const [level, setLevel] = useState('low')
   return (
     <>
       <StateTable
@@ -51,6 +53,41 @@ export function Choices({ words }: SectionProps) {
           {words.locked}
         </Radio>
       </RadioGroup>
+      <div className="row">
+        <SegmentedControl
+          aria-label={words.light}
+          value={theme}
+          onValueChange={setTheme}
+          options={[
+            { value: 'light', label: words.light, icon: <Icon of="sun" size={14} /> },
+            { value: 'dark', label: words.dark, icon: <Icon of="moon" size={14} /> },
+          ]}
+        />
+        {(['md', 'sm'] as const).map((size) => (
+          <SegmentedControl
+            key={size}
+            size={size}
+            aria-label={words.effort}
+            value={level}
+            onValueChange={setLevel}
+            options={[
+              { value: 'low', label: words.low },
+              { value: 'medium', label: words.medium },
+              { value: 'high', label: words.high, tooltip: words.highHint },
+            ]}
+          />
+        ))}
+        <SegmentedControl
+          disabled
+          size="sm"
+          aria-label={words.locked}
+          value="on"
+          options={[
+            { value: 'off', label: words.low },
+            { value: 'on', label: words.high },
+          ]}
+        />
+      </div>
     </>
   )
 }

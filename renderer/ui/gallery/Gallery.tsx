@@ -1,9 +1,13 @@
 import type { ReactNode } from 'react'
 import { Buttons } from './Buttons'
 import { Choices } from './Choices'
+import { Containers } from './Containers'
+import { Empty } from './Empty'
 import { Entry } from './Entry'
 import { Floating } from './Floating'
+import { Lists } from './Lists'
 import type { Samples } from './samples'
+import { Status } from './Status'
 import './gallery.css'
 
 export interface SectionProps {
@@ -26,6 +30,21 @@ export function Gallery({ words }: SectionProps) {
       </Section>
       <Section title="What floats" note="A stronger edge and a shadow. Nothing else has them.">
         <Floating words={words} />
+      </Section>
+      <Section title="Lists to search" note="From about twelve choices on.">
+        <Lists words={words} />
+      </Section>
+      <Section
+        title="Status"
+        note="Colour only where something needs a decision. Words say it first."
+      >
+        <Status words={words} />
+      </Section>
+      <Section title="Containers" note="A card is something to open. Text does not need one.">
+        <Containers words={words} />
+      </Section>
+      <Section title="Empty and failed views" note="A sprite, what will be here, one way on.">
+        <Empty words={words} />
       </Section>
     </main>
   )

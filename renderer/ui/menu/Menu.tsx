@@ -1,12 +1,6 @@
 import { Menu as MenuBase } from '@base-ui/react/menu'
-import {
-  type ReactElement,
-  type ReactNode,
-  useEffect,
-  useEffectEvent,
-  useMemo,
-  useState,
-} from 'react'
+import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { type AnchorRectangle, useAnchor } from '../overlay/anchor'
 import { useCloseOnFrameFocus } from '../overlay/frame-focus'
 import { useFloatLayer } from '../overlay/layer'
 import { OutsideDismissLayer } from '../overlay/OutsideDismissLayer'
@@ -15,14 +9,6 @@ import { type MenuEntry, MenuPopup, renderMenuItems } from './items'
 
 export interface OpenChangeDetails {
   readonly reason: string
-}
-
-/** A place in the window, such as where the pointer was. */
-export interface AnchorRectangle {
-  readonly x: number
-  readonly y: number
-  readonly width?: number
-  readonly height?: number
 }
 
 export interface MenuProps {
@@ -100,16 +86,4 @@ function useEscape(active: boolean, onEscape: () => void): void {
     document.addEventListener('keydown', onKeyDown, true)
     return () => document.removeEventListener('keydown', onKeyDown, true)
   }, [active])
-}
-
-function useAnchor(anchor: MenuProps['anchor']) {
-  const element = anchor instanceof Element ? anchor : undefined
-  const point = anchor && !(anchor instanceof Element) ? anchor : undefined
-  const { x, y, width = 0, height = 0 } = point ?? { x: 0, y: 0 }
-  const placed = point !== undefined
-  // Callers build the rectangle anew at each drawing; only another place moves the menu.
-  return useMemo(
-    () => (placed ? { getBoundingClientRect: () => new DOMRect(x, y, width, height) } : element),
-    [element, placed, x, y, width, height],
-  )
 }

@@ -1,0 +1,81 @@
+import { type CSSProperties, useEffect, useRef } from 'react'
+import { cx } from '../cx'
+import { usePrefersReducedMotion } from '../motion'
+import { drawOrbit, type OrbitState } from './drawing'
+import './orbit.css'
+
+export interface OrbitMarkProps {
+  readonly state?: OrbitState
+  /** Fixed colours; without it the mark takes the page's. */
+  readonly theme?: 'light' | 'dark'
+  readonly size?: number | string
+  readonly className?: string
+  readonly style?: CSSProperties
+  readonly title?: string
+  readonly orbitPeriodMs?: number
+  readonly paused?: boolean
+}
+
+const PERIODS_MS: Readonly<Record<string, number>> = { thinking: 1400, idle: 4500 }
+
+/** The agent's mark: a dot that circles slowly at rest, and fast around a figure at work. */
+export function OrbitMark(props: OrbitMarkProps) {
+  const { state = 'idle', theme, size = 18, paused = false, className, style, title } = props
+  const period = props.orbitPeriodMs ?? PERIODS_MS[state] ?? 1400
+  const still = usePrefersReducedMotion() || paused
+  const start = useRef<number>(undefined)
+  const picture = useRef<SVGSVGElement>(null)
+  const layer = useRef<HTMLSpanElement>(null)
+
+  useEffect(() => {
+    const from = (start.current ??= performance.now())
+    const draw = () => {
+      const elapsed = performance.now() - from
+      if (picture.current) picture.current.innerHTML = drawOrbit(state, elapsed, period)
+    }
+    draw()
+    if (state !== 'thinking' || still) return
+    let frame = requestAnimationFrame(function next() {
+      draw()
+      frame = requestAnimationFrame(next)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [state, period, still])
+
+  // At rest nothing is drawn: the stylesheet turns the dot. It starts from where the time since
+  // the mark appeared puts it, so that another period makes no jump.
+  useEffect(() => {
+    if (state !== 'idle' || !layer.current) return
+    const elapsed = performance.now() - (start.current ?? 0)
+    layer.current.style.animationDelay = `${-Math.round(elapsed % period)}ms`
+  }, [state, period])
+
+  const length = typeof size === 'number' ? `${size}px` : size
+  return (
+    <span
+      className={cx('orbit-morph', className)}
+      data-state={state}
+      data-theme={theme}
+      title={title}
+      aria-hidden="true"
+      style={{ '--om-size': length, ...style } as CSSProperties}
+    >
+      <svg ref={picture} viewBox="0 0 24 24" />
+      {state === 'idle' && (
+        <span
+          key={period}
+          ref={layer}
+          className="orbit-layer"
+          style={{
+            animationDuration: `${period}ms`,
+            animationPlayState: still ? 'paused' : 'running',
+          }}
+        >
+          <svg viewBox="0 0 24 24">
+            <circle cx="20.5" cy="12" r="1" />
+          </svg>
+        </span>
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,71 @@
+import { Popover as PopoverBase } from '@base-ui/react/popover'
+import { type CSSProperties, type ReactElement, type ReactNode, useState } from 'react'
+import { cx } from '../cx'
+import { type AnchorRectangle, useAnchor } from '../overlay/anchor'
+import { useCloseOnFrameFocus } from '../overlay/frame-focus'
+import { useFloatLayer } from '../overlay/layer'
+import '../overlay/overlay.css'
+import './popover.css'
+
+export interface PopoverProps {
+  readonly trigger?: ReactElement
+  readonly anchor?: Element | AnchorRectangle | null
+  readonly open?: boolean
+  readonly onOpenChange?: (open: boolean, details: { readonly reason: string }) => void
+  readonly side?: 'top' | 'bottom' | 'left' | 'right'
+  readonly align?: 'start' | 'center' | 'end'
+  readonly sideOffset?: number
+  /** How far it stays from the window's edges. */
+  readonly collisionPadding?: number
+  readonly initialFocus?: PopoverBase.Popup.Props['initialFocus']
+  readonly finalFocus?: PopoverBase.Popup.Props['finalFocus']
+  readonly title?: ReactNode
+  readonly ariaLabel?: string
+  readonly arrow?: boolean
+  readonly zIndex?: number
+  readonly className?: string
+  readonly style?: CSSProperties
+  readonly children?: ReactNode
+}
+
+/** A small frame beside what it belongs to, for more than a menu's rows. */
+export function Popover(props: PopoverProps) {
+  const { trigger, anchor, open, onOpenChange, title, side = 'bottom', align = 'start' } = props
+  const [ownOpen, setOwnOpen] = useState(false)
+  const shown = open ?? ownOpen
+  const change = (next: boolean, details: { readonly reason: string }) => {
+    setOwnOpen(next)
+    onOpenChange?.(next, details)
+  }
+  useCloseOnFrameFocus(shown, () => change(false, { reason: 'frame-focus' }))
+  const zIndex = useFloatLayer(props.zIndex)
+  const place = useAnchor(anchor)
+  return (
+    <PopoverBase.Root open={shown} onOpenChange={change}>
+      {trigger && <PopoverBase.Trigger render={trigger} />}
+      <PopoverBase.Portal>
+        <PopoverBase.Positioner
+          className="float-layer"
+          style={{ zIndex }}
+          anchor={place}
+          side={side}
+          align={align}
+          sideOffset={props.sideOffset ?? 6}
+          collisionPadding={props.collisionPadding ?? 8}
+        >
+          <PopoverBase.Popup
+            className={cx('popup popover', props.className)}
+            style={props.style}
+            aria-label={props.ariaLabel}
+            initialFocus={props.initialFocus}
+            finalFocus={props.finalFocus}
+          >
+            {props.arrow && <PopoverBase.Arrow className="popover-arrow" />}
+            {title && <PopoverBase.Title className="popover-title">{title}</PopoverBase.Title>}
+            <div className="popover-body">{props.children}</div>
+          </PopoverBase.Popup>
+        </PopoverBase.Positioner>
+      </PopoverBase.Portal>
+    </PopoverBase.Root>
+  )
+}
