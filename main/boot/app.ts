@@ -61,7 +61,9 @@ function quit(): void {
 export async function runApp(): Promise<void> {
   installMainErrorDialog(showError)
   installQuitSignalHandlers(quit)
-  setServerStartedHook(handOffQuorlCredentialToStartedSidecar)
+  setServerStartedHook(async () => {
+    await handOffQuorlCredentialToStartedSidecar()
+  })
   info('boot_modules_loaded')
 
   info('boot_token_store')
@@ -71,7 +73,7 @@ export async function runApp(): Promise<void> {
   const running = await openShell(apiPort)
   if (!running) return
   const window = await openMainWindow(running, apiPort)
-  setImmediate(() => trustSystemCertificates())
+  setImmediate(() => trustSystemCertificates(running.os))
   void primeLoginShellPath().then(runServerChain)
   if (process.env.BRISEL_SCREENSHOT) await takeScreenshot(window, process.env.BRISEL_SCREENSHOT)
 }

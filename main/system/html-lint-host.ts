@@ -1,0 +1,79 @@
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { isAbsolute, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { setFolder } from '../../shell/application'
+import { startCrashReporter } from '../boot/crash-reporter'
+
+/**
+ * The other life of the launcher: the agent starts it with a page to check, possibly while the app
+ * runs. It has a profile of its own and loads nothing else of the app.
+ */
+const PROFILE_PREFIX = 'brisel-html-lint-'
+const STALE_AFTER_MS = 3_600_000
+
+const isFile = (path: string): boolean =>
+  isAbsolute(path) && (statSync(path, { throwIfNoEntry: false })?.isFile() ?? false)
+
+export const isLintTarget = (target: string): boolean =>
+  /^https?:\/\//i.test(target) ? URL.canParse(target) : isFile(target)
+
+/** A packaged build runs its own check alone: a script named by the environment would run as the app. */
+export function chooseRunner(
+  packaged: boolean,
+  named: string | undefined,
+): { readonly script: string | null } | 'refused' {
+  if (packaged || !named) return { script: null }
+  return isFile(named) ? { script: named } : 'refused'
+}
+
+function refuse(reason: string, exitCode: number): void {
+  process.stderr.write(`html-lint: ${reason}\n`)
+  process.exitCode = exitCode
+}
+
+/** A run ends at once and removes nothing, so the next ones do. Younger profiles may be in use. */
+function sweepStaleProfiles(): void {
+  for (const name of readdirSync(tmpdir())) {
+    if (!name.startsWith(PROFILE_PREFIX)) continue
+    const profile = join(tmpdir(), name)
+    try {
+      if (Date.now() - statSync(profile).mtimeMs > STALE_AFTER_MS) {
+        rmSync(profile, { recursive: true, force: true })
+      }
+    } catch {
+      // Another run was faster.
+    }
+  }
+}
+
+export async function runHtmlLint({ packaged }: { readonly packaged: boolean }): Promise<void> {
+  const target = process.env.VEKKO_HTML_LINT_TARGET ?? ''
+  if (!isLintTarget(target)) {
+    return refuse(
+      'VEKKO_HTML_LINT_TARGET must be an http(s) URL or an absolute path to an existing file',
+      2,
+    )
+  }
+  const runner = chooseRunner(packaged, process.env.VEKKO_HTML_LINT_RUNNER)
+  if (runner === 'refused') {
+    return refuse('VEKKO_HTML_LINT_RUNNER must be an absolute path to an existing script', 2)
+  }
+
+  sweepStaleProfiles()
+  const profile = mkdtempSync(join(tmpdir(), PROFILE_PREFIX))
+  setFolder('userData', profile)
+  setFolder('sessionData', profile)
+  startCrashReporter()
+  if (runner.script !== null) {
+    await import(/* @vite-ignore */ pathToFileURL(runner.script).href)
+    return
+  }
+  try {
+    const { startHtmlLintRunner } = await import('./html-lint-runner')
+    await startHtmlLintRunner(target)
+  } catch (error) {
+    refuse(`runner failed: ${error instanceof Error ? error.message : String(error)}`, 1)
+    process.exit()
+  }
+}
