@@ -55,7 +55,7 @@ export function backendFailureCopy(
   { kind, port, portHolderPid, hasLog }: BackendFailureInput,
   t: Text = englishApp,
 ): BackendFailureCopy {
-  const { headline, hints } = explanation(kind, t)
+  const { headline, hints, noLog } = explanation(kind, t)
   const holder =
     portHolderPid === null
       ? []
@@ -65,17 +65,21 @@ export function backendFailureCopy(
             port: String(port ?? DEFAULT_PORT),
           }),
         ]
-  const log = hasLog ? t('serverStatus.copyLog') : noLogHint(kind, t)
-  return { headline, hints: [...hints, ...holder, log] }
+  return { headline, hints: [...hints, ...holder, hasLog ? t('serverStatus.copyLog') : noLog] }
 }
 
-function explanation(kind: ServerFailureKind | null, t: Text): BackendFailureCopy {
+/** `noLog` says why there is none, in agreement with the headline. */
+function explanation(
+  kind: ServerFailureKind | null,
+  t: Text,
+): BackendFailureCopy & { readonly noLog: string } {
   const product = STOCK_PRODUCT_NAME
   switch (kind) {
     case 'timeout':
       return {
         headline: t('serverStatus.timeout.headline'),
         hints: [t('serverStatus.timeout.firstLaunch'), t('serverStatus.timeout.reopen')],
+        noLog: t('serverStatus.noLog.timeout'),
       }
     case 'exited':
       return { headline: t('serverStatus.exited.headline'), hints: [] }
@@ -86,11 +90,13 @@ function explanation(kind: ServerFailureKind | null, t: Text): BackendFailureCop
           t('serverStatus.spawnError.antivirus', { product }),
           t('serverStatus.spawnError.reinstall'),
         ],
+        noLog: t('serverStatus.noLog.spawnError'),
       }
     case 'not-installed':
       return {
         headline: t('serverStatus.notInstalled.headline'),
         hints: [t('serverStatus.notInstalled.rerun')],
+        noLog: t('serverStatus.noLog.notInstalled'),
       }
     case 'credential-clear':
       return {
@@ -99,6 +105,7 @@ function explanation(kind: ServerFailureKind | null, t: Text): BackendFailureCop
           t('serverStatus.credentialClear.reopen', { product }),
           t('serverStatus.credentialClear.filesHeld'),
         ],
+        noLog: t('serverStatus.noLog.credentialClear'),
       }
     case 'incompatible':
       return {
@@ -107,25 +114,14 @@ function explanation(kind: ServerFailureKind | null, t: Text): BackendFailureCop
           t('serverStatus.incompatible.reopen', { product }),
           t('serverStatus.incompatible.rerun'),
         ],
+        noLog: t('serverStatus.noLog.incompatible'),
       }
     case null:
     default: // A kind that only a newer app knows.
       return {
         headline: t('serverStatus.notRunning.headline'),
         hints: [t('serverStatus.notRunning.startBelow')],
+        noLog: t('serverStatus.noLog.default'),
       }
   }
 }
-
-const NO_LOG = {
-  timeout: 'serverStatus.noLog.timeout',
-  exited: 'serverStatus.noLog.exited',
-  'spawn-error': 'serverStatus.noLog.spawnError',
-  'not-installed': 'serverStatus.noLog.notInstalled',
-  'credential-clear': 'serverStatus.noLog.credentialClear',
-  incompatible: 'serverStatus.noLog.incompatible',
-} as const
-
-/** Worded to agree with the headline. */
-const noLogHint = (kind: ServerFailureKind | null, t: Text): string =>
-  t((kind && NO_LOG[kind]) ?? 'serverStatus.noLog.default')
