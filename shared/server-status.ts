@@ -82,7 +82,11 @@ function explanation(
         noLog: t('serverStatus.noLog.timeout'),
       }
     case 'exited':
-      return { headline: t('serverStatus.exited.headline'), hints: [] }
+      return {
+        headline: t('serverStatus.exited.headline'),
+        hints: [],
+        noLog: t('serverStatus.noLog.exited'),
+      }
     case 'spawn-error':
       return {
         headline: t('serverStatus.spawnError.headline'),
