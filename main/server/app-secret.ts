@@ -5,7 +5,7 @@ import { HANDOFF_PROTOCOL } from '../../shared/server-launch'
  * A secret of each launch. With it the server proves that this app started it, and this process
  * proves that a request for tokens is its own. The page never learns it.
  */
-export const APP_SECRET_HEADER = 'X-Brisel-App-Secret'
+const APP_SECRET_HEADER = 'X-Brisel-App-Secret'
 export const APP_CHALLENGE_HEADER = 'X-Brisel-App-Challenge'
 
 export type ServerTrust = 'none' | 'untrusted' | 'protected'
@@ -55,7 +55,6 @@ export function setServerTrust(value: ServerTrust, health?: Pick<ProvedHealth, '
 
 export const serverTrust = (): ServerTrust => trust
 export const isAppSecretProtected = (): boolean => trust === 'protected'
-export const serverMayReceiveTokens = isAppSecretProtected
 export const isCustomMcpAvailable = (): boolean => isAppSecretProtected() && takesCustomMcp
 
 /** Names one run of a proved server: work of many steps stops when it changes. */

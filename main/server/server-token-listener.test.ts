@@ -37,7 +37,11 @@ async function send({
     url: new URL(to),
     view: from,
     frame,
-    headers: new Headers({ 'sec-fetch-dest': as, 'x-brisel-window-proof': 'forged' }),
+    headers: new Headers({
+      'sec-fetch-dest': as,
+      'sec-fetch-mode': 'cors',
+      'x-brisel-window-proof': 'forged',
+    }),
   }
   const hook = serverTokenListener({
     guard: { mayCarryServerToken: async () => !isPreview },

@@ -44,9 +44,11 @@ export function serverTokenListener(options: ListenerOptions): RequestHook {
   }
 }
 
-/** A fetch of the top frame, no image, frame or script. Only the browser can write this header. */
+/** A fetch of the top frame, no image, frame or script. Only the browser can write these headers. */
 const isCallOfPage = ({ frame, headers }: ApiRequest) =>
-  frame === 'main' && headers.get('Sec-Fetch-Dest') === 'empty'
+  frame === 'main' &&
+  headers.get('Sec-Fetch-Dest') === 'empty' &&
+  headers.get('Sec-Fetch-Mode') === 'cors'
 
 const passes = (gate: RequestGate, request: ApiRequest): Promise<boolean> =>
   new Promise((resolve) => {
