@@ -8,6 +8,8 @@ import { isFields } from './http/calls'
 export interface Launch extends LaunchHandOff {
   /** Where everything is kept that must outlive the server. */
   readonly root: string
+  /** The account's folder, which holds the settings file that the app writes. */
+  readonly home: string
   readonly port: number
   readonly owner: string
 }
@@ -39,7 +41,15 @@ export function readLaunch(env: Environment, line: string | null): LaunchResult 
   const owner = env.BRISEL_SERVER_OWNER ?? ''
   return {
     ok: true,
-    launch: { root: storeRoot(env), port, owner, appSecret, authToken, windowProof },
+    launch: {
+      root: storeRoot(env),
+      home: accountHome(env),
+      port,
+      owner,
+      appSecret,
+      authToken,
+      windowProof,
+    },
   }
 }
 
@@ -58,8 +68,10 @@ function parse(line: string): Readonly<Record<string, unknown>> {
 /** An organisation's stores lie beside its database; an account's are its home. */
 function storeRoot(env: Environment) {
   const database = env.DATABASE_URI?.replace(/^sqlite:\/\/\//, '')
-  return database ? dirname(database) : (env.BRISEL_HOME ?? join(homedir(), '.brisel'))
+  return database ? dirname(database) : accountHome(env)
 }
+
+const accountHome = (env: Environment) => env.BRISEL_HOME ?? join(homedir(), '.brisel')
 
 /** The first line of a stream, or null when it ends or stays silent too long. */
 export function readFirstLine(

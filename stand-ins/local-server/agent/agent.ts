@@ -65,6 +65,8 @@ export interface Stage {
   readonly takeAddons: () => readonly string[]
   /** The whole text written so far, which figure positions refer to. */
   readonly written: () => string
+  /** The browser that belongs to this task. */
+  readonly taskBrowser: string
   /** Cuts every listener off, as a lost connection would. The work goes on. */
   readonly dropConnections: () => void
 }
@@ -81,6 +83,8 @@ export interface ToolRun {
 }
 
 export interface Question {
+  /** Some questions are known by their id, such as an approval of a browser step. */
+  readonly id?: string
   readonly prompt: string
   readonly options: readonly {
     readonly value: string

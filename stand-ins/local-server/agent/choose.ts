@@ -1,11 +1,22 @@
 import type { Stores } from '../server'
 import type { Agent } from './agent'
-import { playScenario } from './scenarios/play'
+import { findConnection } from './providers/connections'
+import { modelAgent } from './providers/model-agent'
+import { defaultModel } from './providers/models'
+import { isScenario, playScenario } from './scenarios/play'
 
 type Environment = Readonly<Record<string, string | undefined>>
 
-/** Decides for each task who answers it: a scenario asked for by name, or else nobody yet. */
+/** Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet. */
 export function createAgent(env: Environment): (stores: Stores) => Agent {
   const speed = Number(env.BRISEL_AGENT_SPEED ?? 1) || 1
-  return () => (task, stage) => playScenario(task, stage, speed)
+  return ({ settings, hosted }) =>
+    (task, stage) => {
+      const connection = isScenario(task.input) ? null : findConnection(settings, hosted)
+      if (!connection) return playScenario(task, stage, speed)
+      const model = task.model || settings.value('planning_model') || defaultModel(connection.type)
+      const limited = settings.value('limits_enabled') === 'true'
+      const rounds = limited ? Number(settings.value('max_tool_rounds')) : Infinity
+      return modelAgent(connection, model, rounds)(task, stage)
+    }
 }

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import type { Fields } from '../http/calls'
 import type { NewArtifact, Stage, TurnEvent } from './agent'
 import type { LiveTurn } from './live-turn'
@@ -52,9 +52,14 @@ export function createStage(
     },
     takeAddons: () => turn.addons.take().map(({ text }) => text),
     written: () => written,
+    taskBrowser: browserOf(turn.conversationId),
     dropConnections: turn.dropListeners,
   }
 }
+
+/** The app derives the same id when it opens a task's browser. */
+const browserOf = (conversationId: string) =>
+  `t-${createHash('sha256').update(`:${conversationId}`).digest('hex').slice(0, 24)}`
 
 const progress = (role: string, fields: Fields): TurnEvent => ({
   type: 'response.in_progress',

@@ -6,11 +6,13 @@ export interface Call {
   readonly params: Readonly<Record<string, string>>
   readonly query: URLSearchParams
   readonly headers: IncomingMessage['headers']
-  /** The caller proved that it is the app's main process, not its page. */
+  /** The request came from the app's own window or its main process, not from a page in a frame. */
+  readonly fromWindow: boolean
+  /** The caller proved that it is the app's main process. */
   readonly fromApp: boolean
   /** The JSON object in the body; an empty body counts as an empty object. */
-  json(): Promise<Fields>
-  bytes(): Promise<Buffer>
+  readonly json: () => Promise<Fields>
+  readonly bytes: () => Promise<Buffer>
 }
 
 export type Fields = Readonly<Record<string, unknown>>

@@ -9,7 +9,8 @@ import { GENERAL } from '../store/projects'
 
 const PAGE_LIMIT = 200
 
-export const conversationRoutes = ({ conversations, projects }: Stores, turns: Turns) => {
+export const conversationRoutes = (stores: Stores, turns: Turns) => {
+  const { conversations, projects, attachments, pins } = stores
   const record = (row: Conversation) => {
     const project = projects.find(row.projectId ?? row.project)
     return {
@@ -57,7 +58,10 @@ export const conversationRoutes = ({ conversations, projects }: Stores, turns: T
     }),
     route('DELETE /conversations/{id}', async ({ params: { id = '' } }) => {
       await turns.stop(id)
-      return (await conversations.remove(id)) ? empty : notFound('This task')
+      if (!(await conversations.remove(id))) return notFound('This task')
+      await attachments.removeAll(id)
+      await pins.remove((pin) => pin.item_id === id)
+      return empty
     }),
     route('GET /conversations/{id}/items', async ({ params: { id = '' }, query }) => {
       if (!conversations.get(id)) return notFound('This task')

@@ -1,13 +1,22 @@
 import { createHmac } from 'node:crypto'
 import { HANDOFF_PROTOCOL } from '../../../shared/server-launch'
+import { findConnection } from '../agent/providers/connections'
 import { json } from '../http/replies'
 import { route } from '../http/router'
 import type { ServerLaunch, Stores } from '../server'
 
+/**
+ * Whether messages can be answered. Scenarios need no provider, so the one thing that stands in the
+ * way is a hosted account whose key did not arrive.
+ */
+export const isConfigured = ({ settings, hosted }: Stores) =>
+  settings.value('planning_provider') !== 'quorl_cloud' || findConnection(settings, hosted) !== null
+
 /** Answers without a key: the app asks it before it trusts the server with one. */
-export const healthRoutes = ({ owner, appSecret, release }: ServerLaunch, { settings }: Stores) => [
+export const healthRoutes = ({ owner, appSecret, release }: ServerLaunch, stores: Stores) => [
   route('GET /health', ({ headers }) => {
     const challenge = headers['x-brisel-app-challenge']
+    const { settings, hosted } = stores
     return json({
       status: 'ok',
       owner: owner || null,
@@ -21,14 +30,14 @@ export const healthRoutes = ({ owner, appSecret, release }: ServerLaunch, { sett
       server_version: release,
       vekko_version: release,
       vekko_available: true,
-      config_ready: true,
-      provider: settings.value('planning_provider') || 'none',
+      config_ready: isConfigured(stores),
+      provider: findConnection(settings, hosted)?.type ?? '',
+      quorl_runtime_credential_required: settings.value('planning_provider') === 'quorl_cloud',
       org_mode: false,
       live_apps: false,
       draft_links: false,
       artifact_websites: false,
       docs_enabled: false,
-      quorl_runtime_credential_required: false,
     })
   }),
 ]

@@ -101,7 +101,7 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
 ]
 
 async function startTurn(stores: Stores, turns: Turns, body: Fields): Promise<Reply> {
-  const { conversations } = stores
+  const { conversations, attachments } = stores
   const input = text(body.input)
   const attachmentIds = texts(body.attachment_ids)
   const id = text(body.conversation)
@@ -116,19 +116,27 @@ async function startTurn(stores: Stores, turns: Turns, body: Fields): Promise<Re
   const log = conversations.messages(conversation.id)
   const history = (await log.page(HISTORY_MESSAGES, null)).items
   const { shown, context } = splitContext(input)
+  const files = (await attachments.list(conversation.id)).filter(({ id: file }) =>
+    attachmentIds.includes(file),
+  )
   const message: Message = {
     id: randomUUID(),
     role: 'user',
     content: shown,
     created_at: new Date().toISOString(),
     ...(context ? { context } : {}),
+    ...(files.length > 0 ? { attachments: files } : {}),
   }
   await log.append(message)
   const task: Task = {
     conversationId: conversation.id,
     input,
     history: history.flatMap(historyEntry),
-    attachments: [],
+    attachments: files.map(({ id: file, name, mime }) => ({
+      name,
+      mime,
+      path: attachments.fileOf(conversation.id, file),
+    })),
     model: conversation.model,
     effort: conversation.reasoningEffort,
   }

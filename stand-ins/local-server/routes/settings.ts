@@ -1,42 +1,132 @@
-import { isFields } from '../http/calls'
+import { findConnection, connectionOf, PROVIDERS } from '../agent/providers/connections'
+import type { Connection } from '../agent/providers/connections'
+import { openModelCatalogue } from '../agent/providers/models'
+import { probe } from '../agent/providers/probe'
+import { isFields, list, text } from '../http/calls'
+import type { Fields } from '../http/calls'
 import { json, refuse } from '../http/replies'
 import { route } from '../http/router'
 import type { Stores } from '../server'
 import { CREDENTIAL_KEYS, isKnownSetting } from '../store/settings'
+import { isConfigured } from './health'
 
-export const settingsRoutes = ({ settings }: Stores) => [
-  route('GET /settings', () => json(settings.rows())),
-  route('PUT /settings', async (call) => {
-    const { values } = await call.json()
-    if (!isFields(values)) return refuse(400, 'Settings to change are missing.')
-    const unknown = Object.keys(values).filter((key) => !isKnownSetting(key))
-    if (unknown.length > 0) return refuse(422, `There is no setting named ${unknown.join(', ')}.`)
-    const changes = Object.entries(values).map(([key, value]) => [key, String(value)])
-    await settings.write(Object.fromEntries(changes))
-    return json({ updated: Object.keys(values) })
-  }),
-  route('POST /settings/validate', () =>
-    json({
-      status: 'ok',
-      configReady: true,
-      configError: '',
-      provider: settings.value('planning_provider'),
+const HIDDEN = '***'
+const ROLE_PROVIDERS = ['planning_provider', 'coding_provider', 'router_provider'] as const
+
+export const settingsRoutes = (stores: Stores) => {
+  const { settings, hosted } = stores
+  const catalogue = openModelCatalogue(settings, hosted)
+
+  return [
+    route('GET /settings', () => json(settings.rows())),
+    route('PUT /settings', async (call) => {
+      const { values } = await call.json()
+      if (!isFields(values)) return refuse(400, 'Settings to change are missing.')
+      const fault = faultOf(values)
+      if (fault) return fault
+      await settings.write(asTexts(values))
+      return json({ updated: Object.keys(values) })
     }),
-  ),
-  route('POST /settings/logout', async () => {
-    await settings.clear(CREDENTIAL_KEYS)
-    return json({ status: 'ok' })
-  }),
-  route('PUT /settings/{key}', async ({ params: { key = '' }, ...call }) => {
-    const { value } = await call.json()
-    if (!isKnownSetting(key)) return refuse(422, `There is no setting named ${key}.`)
-    if (value === undefined) return refuse(400, 'The value is missing.')
-    await settings.write({ [key]: String(value) })
-    return json({ updated: [key] })
-  }),
-  route('DELETE /settings/{key}', async ({ params: { key = '' } }) => {
-    if (!isKnownSetting(key)) return refuse(404, `There is no setting named ${key}.`)
-    await settings.clear([key])
-    return json({ status: 'deleted', key })
-  }),
-]
+    route('POST /settings/validate', () => {
+      const configReady = isConfigured(stores)
+      return json({
+        status: configReady ? 'ok' : 'error',
+        configReady,
+        configError: configReady ? '' : 'Sign in to Verdile, or add a provider of your own.',
+        provider: findConnection(settings, hosted)?.label ?? '',
+      })
+    }),
+    route('GET /settings/recommended-models', async ({ query }) =>
+      json(await catalogue.read(query.get('refresh') === 'true')),
+    ),
+    route('POST /settings/test-providers', async (call) => {
+      const { providers } = await call.json()
+      return json(await testProviders(stores, providers))
+    }),
+    route('GET /settings/reveal-key/{name}', ({ params: { name = '' }, fromWindow }) => {
+      if (!fromWindow) return refuse(403, 'Keys are shown in the app’s own window only.')
+      const type = PROVIDERS.find((known) => known.replace('_cloud', '') === plain(name))
+      return type
+        ? json({ value: connectionOf(type, settings, hosted).key })
+        : refuse(404, `There is no provider named ${name}.`)
+    }),
+    route('POST /settings/logout', async () => {
+      hosted.set('', null)
+      const hostedRoles = ROLE_PROVIDERS.filter((key) => settings.value(key) === 'quorl_cloud')
+      await settings.clear([...CREDENTIAL_KEYS, ...hostedRoles])
+      return json({ status: 'ok' })
+    }),
+    route('PUT /settings/{key}', async ({ params: { key = '' }, json: body }) => {
+      const { value } = await body()
+      if (value === undefined) return refuse(400, 'The value is missing.')
+      const fault = faultOf({ [key]: value })
+      if (fault) return fault
+      await settings.write(asTexts({ [key]: value }))
+      return json({ updated: [key] })
+    }),
+    route('DELETE /settings/{key}', async ({ params: { key = '' } }) => {
+      if (!isKnownSetting(key)) return refuse(404, `There is no setting named ${key}.`)
+      await settings.clear([key])
+      return json({ status: 'deleted', key })
+    }),
+  ]
+}
+
+const plain = (name: string) => name.replaceAll('-', '_')
+
+const asTexts = (values: Fields) =>
+  Object.fromEntries(
+    Object.entries(values).map(([key, value]) => [
+      key,
+      typeof value === 'string' ? value : JSON.stringify(value),
+    ]),
+  )
+
+function faultOf(values: Fields) {
+  const unknown = Object.keys(values).filter((key) => !isKnownSetting(key))
+  if (unknown.length > 0) return refuse(422, `There is no setting named ${unknown.join(', ')}.`)
+  const role = ROLE_PROVIDERS.find((key) => {
+    const value = values[key]
+    return text(value) !== '' && !PROVIDERS.some((type) => type === value)
+  })
+  return role ? refuse(422, `There is no provider named ${text(values[role])}.`) : null
+}
+
+/** Tests the listed providers with their keys as typed; a hidden key is the stored one. */
+async function testProviders({ settings, hosted }: Stores, providers: unknown) {
+  const entries = Array.isArray(providers) ? list(providers).filter(isFields) : storedEntries()
+  const results = await Promise.all(
+    entries.map(async (entry) => {
+      const type = PROVIDERS.find((known) => known === plain(text(entry.type)))
+      if (!type) return []
+      const stored = connectionOf(type, settings, hosted)
+      const typed = text(entry.apiKey)
+      const connection: Connection = {
+        ...stored,
+        key: typed && typed !== HIDDEN ? typed : stored.key,
+        baseUrl: text(entry.baseUrl) || stored.baseUrl,
+      }
+      const chosen = settings.value('planning_provider') === type
+      const model = chosen ? settings.value('planning_model') : ''
+      return [{ type: text(entry.type), ...(await probe(connection, model)) }]
+    }),
+  )
+  const found = results.flat()
+  const map = <T>(pick: (result: (typeof found)[number]) => T) =>
+    Object.fromEntries(found.map((result) => [result.type, pick(result)]))
+  const answer = {
+    providerStatus: map(({ status }) => status),
+    providerStatusDetails: map(({ detail }) => detail),
+    providerStatusReasons: map(() => null),
+  }
+  await settings.write({
+    provider_status: JSON.stringify(answer.providerStatus),
+    provider_status_details: JSON.stringify(answer.providerStatusDetails),
+  })
+  return answer
+
+  function storedEntries(): readonly Fields[] {
+    const types = PROVIDERS.filter((type) => connectionOf(type, settings, hosted).key !== '')
+    return types.map((type) => ({ type: type.replaceAll('_', '-') }))
+  }
+}

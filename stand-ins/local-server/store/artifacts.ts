@@ -28,7 +28,7 @@ export interface Artifacts {
   /** Where a file of the artifact lies, or null when it has none of that path. */
   fileOf(artifact: Item, path: string): Promise<string | null>
   revisions(artifact: Item): readonly Revision[]
-  readRevision(artifact: Item, revision: Revision): Promise<string>
+  readRevision(artifact: Item, revision: Revision): Promise<Buffer>
   save(artifact: Item, change: ArtifactChange): Promise<Revision>
   record(artifact: Item): Promise<Fields>
 }
@@ -41,8 +41,7 @@ export interface ArtifactChange {
 
 export async function openArtifacts(root: string, projects: Projects): Promise<Artifacts> {
   const collection = await openCollection(root, 'artifacts')
-  const revisionFile = (artifact: Item, id: string) =>
-    join(root, 'revisions', artifact.id, `${id}.txt`)
+  const revisionFile = (artifact: Item, id: string) => join(root, 'revisions', artifact.id, id)
 
   async function save(artifact: Item, { path, content, summary }: ArtifactChange) {
     const target = await inside(text(artifact.folder), path)
@@ -148,7 +147,7 @@ export async function openArtifacts(root: string, projects: Projects): Promise<A
     },
     fileOf: (artifact, path) => inside(text(artifact.folder), path),
     revisions: revisionsOf,
-    readRevision: (artifact, revision) => readFile(revisionFile(artifact, revision.id), 'utf8'),
+    readRevision: (artifact, revision) => readFile(revisionFile(artifact, revision.id)),
     save,
     record,
   }

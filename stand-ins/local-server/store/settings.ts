@@ -13,12 +13,13 @@ export interface SettingRow {
 
 export interface Settings {
   /** What is stored, else the default, else the empty text. */
-  value(key: string): string
-  rows(): readonly SettingRow[]
-  write(values: Readonly<Record<string, string>>): Promise<void>
-  clear(keys: readonly string[]): Promise<void>
+  readonly value: (key: string) => string
+  readonly rows: () => readonly SettingRow[]
+  readonly write: (values: Readonly<Record<string, string>>) => Promise<void>
+  readonly clear: (keys: readonly string[]) => Promise<void>
 }
 
+/** What a sign-out takes away. */
 export const CREDENTIAL_KEYS = [
   'anthropic_api_key',
   'openai_api_key',
@@ -31,11 +32,13 @@ export const CREDENTIAL_KEYS = [
 const DEFAULTS: Readonly<Record<string, string>> = {
   act_first: 'true',
   accent_variant: 'aqua',
+  anthropic_base_url: 'https://api.anthropic.com',
   auto_pin: 'true',
   browser_approve_steps: 'true',
   browser_enabled: 'true',
   browser_only_when_needed: 'true',
   episodic_memory: 'true',
+  gemini_base_url: 'https://generativelanguage.googleapis.com/v1beta/openai',
   harness: 'vekko',
   limits_enabled: 'true',
   max_continuations: '10',
@@ -44,6 +47,7 @@ const DEFAULTS: Readonly<Record<string, string>> = {
   memory_enabled: 'true',
   memory_mode: 'autopilot',
   model_mode: 'default',
+  openai_public_base_url: 'https://api.openai.com/v1',
   schedule_keep_awake: 'false',
   schedule_notify_failed: 'true',
   schedule_notify_succeeded: 'false',
@@ -70,7 +74,6 @@ const OTHER_KEYS: readonly string[] = [
   'router_model',
   'image_model',
   'openai_base_url',
-  'anthropic_base_url',
   'model_overrides',
   'providers_json',
   'provider_status',
@@ -95,7 +98,11 @@ const OTHER_KEYS: readonly string[] = [
 
 export const isKnownSetting = (key: string) => key in DEFAULTS || OTHER_KEYS.includes(key)
 
-export async function openSettings(root: string): Promise<Settings> {
+/** `given` stands in for what was never set here: what the app wrote into the settings file. */
+export async function openSettings(
+  root: string,
+  given: ReadonlyMap<string, string> = new Map(),
+): Promise<Settings> {
   const path = join(root, 'settings.json')
   const inTurn = oneAtATime()
   const stored = new Map<string, string>()
@@ -103,14 +110,15 @@ export async function openSettings(root: string): Promise<Settings> {
   for (const [key, value] of Object.entries(isFields(saved) ? saved : {})) {
     if (typeof value === 'string') stored.set(key, value)
   }
+  const known = (key: string) => stored.get(key) ?? given.get(key)
   const save = () => inTurn(() => writeJson(path, Object.fromEntries(stored)))
 
   return {
-    value: (key) => stored.get(key) ?? DEFAULTS[key] ?? '',
+    value: (key) => known(key) || (DEFAULTS[key] ?? ''),
     rows: () =>
       [...Object.keys(DEFAULTS), ...OTHER_KEYS].map((key) => {
         const secret = CREDENTIAL_KEYS.some((name) => name === key)
-        const value = stored.get(key)
+        const value = known(key)
         return {
           key,
           value: secret ? (value ? '***' : '') : (value ?? DEFAULTS[key] ?? null),
@@ -128,7 +136,11 @@ export async function openSettings(root: string): Promise<Settings> {
       await save()
     },
     async clear(keys) {
-      for (const key of keys) stored.delete(key)
+      for (const key of keys) {
+        // An empty value hides the file's, which a deletion would bring back.
+        if (given.has(key)) stored.set(key, '')
+        else stored.delete(key)
+      }
       await save()
     },
   }

@@ -2,34 +2,53 @@ import type { Agent, Outcome, Stage, Task } from '../agent'
 import { done } from '../agent'
 import type { Scenario } from './director'
 import { direct, play } from './director'
-import { hello } from './hello'
-import { question } from './question'
+import { flood } from './flood'
+import { talking } from './talking'
+import { things } from './things'
+import { trouble } from './trouble'
+import { working } from './working'
+import { writing } from './writing'
 
-export const scenarios: readonly Scenario[] = [hello, question]
+const groups: Readonly<Record<string, readonly Scenario[]>> = {
+  'See it work': [...talking, ...working],
+  'See what it makes': [...things, ...writing],
+  'See what can go wrong': [...trouble, flood],
+}
+export const scenarios = Object.values(groups).flat()
 
-const ASKED = /^\s*\/scenario(?:\s+(\S+))?/
+const ASKED = /^\s*\/scenario\b(?:\s+(\S+))?/
+
+export const isScenario = (input: string) => ASKED.test(input)
 
 /** Plays the scenario that the message names. Any other message learns that nobody is there. */
 export function playScenario(task: Task, stage: Stage, speed: number): Promise<Outcome> {
-  const asked = ASKED.exec(task.input)
-  const scenario = scenarios.find(({ name }) => name === asked?.[1]?.toLowerCase())
-  const agent: Agent = scenario ? play(scenario, speed) : tellWhatToTry(asked?.[1], speed)
+  const asked = ASKED.exec(task.input)?.[1]?.toLowerCase()
+  const scenario = scenarios.find(({ name }) => name === asked)
+  const agent = scenario ? play(scenario, speed) : tellWhatToTry(task, speed)
   return agent(task, stage)
 }
 
-const tellWhatToTry =
-  (unknown: string | undefined, speed: number): Agent =>
-  async (_task, stage) => {
-    const opening = unknown
-      ? `There is no scenario called “${unknown}”.`
-      : 'No model is connected, so nobody has read your message.'
-    const rows = scenarios.map(({ name, shows }) => `- \`/scenario ${name}\` ${shows}`)
-    await direct(stage, speed).say(
-      [
-        `${opening} To get real answers, add a provider key or the address of a model server under **Settings → Models**.`,
-        `Until then I can show you what working here looks like. Send one of these:`,
-        rows.join('\n'),
-      ].join('\n\n'),
-    )
+const tellWhatToTry = ({ input }: Task, speed: number): Agent => {
+  const asked = ASKED.exec(input)
+  const opening = !asked
+    ? 'No model is connected yet, so nobody has read your message. Add a provider’s key, or the address of a model server on your machine, under **Settings → Agent**, and send it again.\n\nUntil then I can show you what working here is like.'
+    : asked[1]
+      ? `There is no scenario called “${asked[1]}”.`
+      : 'These are all the scenarios.'
+  const lists = Object.entries(groups).map(([title, members]) => {
+    const rows = members.map(({ name, shows }) => `- \`/scenario ${name}\` ${shows}`)
+    return `**${title}**\n\n${rows.join('\n')}`
+  })
+  // Whoever only wants to see something gets three ideas; the whole list is for those who ask.
+  const ideas = ['research', 'question', 'page'].flatMap((name) => {
+    const scenario = scenarios.find((candidate) => candidate.name === name)
+    return scenario ? [`- \`/scenario ${name}\` ${scenario.shows}`] : []
+  })
+  const rest = asked
+    ? lists.join('\n\n')
+    : `Send one of these:\n\n${ideas.join('\n')}\n\n\`/scenario\` alone lists them all.`
+  return async (_task, stage) => {
+    await direct(stage, speed).say(`${opening} ${asked ? '\n\n' : ''}${rest}`)
     return done
   }
+}

@@ -1,0 +1,25 @@
+/** What the three kinds of office files have in common. */
+export const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
+export const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006'
+const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
+const FORMATS = 'application/vnd.openxmlformats-officedocument'
+
+export const escape = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;')
+
+/** Says of every part what it is: the path, and the end of its type's name. */
+export const contentTypes = (parts: Readonly<Record<string, string>>) =>
+  `${HEAD}<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/>${Object.entries(
+    parts,
+  )
+    .map(([path, type]) => `<Override PartName="/${path}" ContentType="${FORMATS}.${type}+xml"/>`)
+    .join('')}</Types>`
+
+/** Links of a part to others, numbered rId1, rId2, ... in their order. */
+export const relations = (links: readonly (readonly [type: string, target: string])[]) =>
+  `${HEAD}<Relationships xmlns="${PACKAGE}/relationships">${links
+    .map(
+      ([type, target], index) =>
+        `<Relationship Id="rId${index + 1}" Type="${OFFICE}/relationships/${type}" Target="${target}"/>`,
+    )
+    .join('')}</Relationships>`

@@ -1,0 +1,76 @@
+import { contentTypes, escape, HEAD, OFFICE, relations } from './parts'
+import { zip } from './zip'
+
+/** A number with a formula shows the number until the program works the formula out again. */
+export type Cell = string | number | { readonly formula: string; readonly value: number }
+
+export interface Sheet {
+  readonly name: string
+  readonly widths: readonly number[]
+  /** The first row is the heading, the last the totals. */
+  readonly rows: readonly (readonly Cell[])[]
+}
+
+const SHEET = 'xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"'
+const STYLE = { text: 0, heading: 1, number: 2, total: 3 } as const
+
+/** A workbook of tables with a fixed heading and a row of totals. */
+export const spreadsheet = (sheets: readonly Sheet[]) =>
+  zip({
+    '[Content_Types].xml': contentTypes({
+      'xl/workbook.xml': 'spreadsheetml.sheet.main',
+      'xl/styles.xml': 'spreadsheetml.styles',
+      ...Object.fromEntries(
+        sheets.map((_, index) => [sheetPath(index), 'spreadsheetml.worksheet']),
+      ),
+    }),
+    '_rels/.rels': relations([['officeDocument', 'xl/workbook.xml']]),
+    'xl/_rels/workbook.xml.rels': relations([
+      ...sheets.map((_, index) => ['worksheet', `sheet${index + 1}.xml`] as const),
+      ['styles', 'styles.xml'],
+    ]),
+    'xl/workbook.xml': `${HEAD}<workbook ${SHEET} xmlns:r="${OFFICE}/relationships"><sheets>${sheets
+      .map(
+        ({ name }, index) =>
+          `<sheet name="${escape(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`,
+      )
+      .join('')}</sheets></workbook>`,
+    'xl/styles.xml': styles,
+    ...Object.fromEntries(sheets.map((sheet, index) => [sheetPath(index), sheetXml(sheet)])),
+  })
+
+const sheetPath = (index: number) => `xl/sheet${index + 1}.xml`
+
+function sheetXml({ widths, rows }: Sheet) {
+  const columns = widths.map(
+    (width, index) =>
+      `<col min="${index + 1}" max="${index + 1}" width="${width}" customWidth="1"/>`,
+  )
+  const body = rows.map((row, index) => {
+    const cells = row.map((cell, column) => {
+      const at = `${String.fromCharCode(65 + column)}${index + 1}`
+      const inside = index > 0 && index < rows.length - 1
+      return cellXml(at, cell, index === 0, inside)
+    })
+    return `<row r="${index + 1}">${cells.join('')}</row>`
+  })
+  return `${HEAD}<worksheet ${SHEET}><sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews><cols>${columns.join('')}</cols><sheetData>${body.join('')}</sheetData></worksheet>`
+}
+
+function cellXml(at: string, cell: Cell, heading: boolean, inside: boolean) {
+  if (typeof cell === 'string') {
+    const style = heading ? STYLE.heading : inside ? STYLE.text : STYLE.total
+    return `<c r="${at}" t="inlineStr" s="${style}"><is><t>${escape(cell)}</t></is></c>`
+  }
+  const style = inside ? STYLE.number : STYLE.total
+  if (typeof cell === 'number') return `<c r="${at}" s="${style}"><v>${cell}</v></c>`
+  return `<c r="${at}" s="${style}"><f>${escape(cell.formula)}</f><v>${cell.value}</v></c>`
+}
+
+const font = (extra: string) => `<font>${extra}<sz val="11"/><name val="Calibri"/></font>`
+const fill = (colour: string) =>
+  `<fill><patternFill patternType="solid"><fgColor rgb="FF${colour}"/></patternFill></fill>`
+const format = (number: number, fontId: number, fillId: number, borderId: number) =>
+  `<xf numFmtId="${number}" fontId="${fontId}" fillId="${fillId}" borderId="${borderId}" xfId="0" applyNumberFormat="1" applyFont="1" applyFill="1" applyBorder="1"/>`
+
+const styles = `${HEAD}<styleSheet ${SHEET}><fonts count="2">${font('')}${font('<b/>')}</fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill>${fill('E8F1F2')}</fills><borders count="2"><border/><border><left/><right/><top style="thin"><color rgb="FF1F6F78"/></top><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="4">${format(0, 0, 0, 0)}${format(0, 1, 2, 0)}${format(3, 0, 0, 0)}${format(3, 1, 0, 1)}</cellXfs></styleSheet>`

@@ -1,0 +1,71 @@
+import type { HostedCredential } from '../../store/hosted-credential'
+import type { Settings } from '../../store/settings'
+
+/** The provider types, spelt as the settings spell them, in the order in which they are offered. */
+export const PROVIDERS = [
+  'quorl_cloud',
+  'anthropic',
+  'openai',
+  'gemini',
+  'openai_compatible',
+] as const
+export type ProviderType = (typeof PROVIDERS)[number]
+
+/** Where a model is asked, and with what key. */
+export interface Connection {
+  readonly type: ProviderType
+  readonly label: string
+  readonly protocol: 'messages' | 'chat-completions'
+  readonly baseUrl: string
+  readonly key: string
+}
+
+export const LABELS: Readonly<Record<ProviderType, string>> = {
+  quorl_cloud: 'Verdile',
+  anthropic: 'Anthropic',
+  openai: 'OpenAI',
+  gemini: 'Gemini',
+  openai_compatible: 'OpenAI-compatible',
+}
+
+/** The connection that the settings describe, whether or not it holds all that it needs. */
+export function connectionOf(
+  type: ProviderType,
+  settings: Settings,
+  hosted: HostedCredential,
+): Connection {
+  const at = (baseUrl: string, key: string): Connection => ({
+    type,
+    label: LABELS[type],
+    protocol: type === 'anthropic' ? 'messages' : 'chat-completions',
+    baseUrl,
+    key,
+  })
+  const { value } = settings
+  switch (type) {
+    case 'quorl_cloud':
+      return at(value('quorl_url'), hosted.value() || value('quorl_api_key'))
+    case 'anthropic':
+      return at(value('anthropic_base_url'), value('anthropic_api_key'))
+    case 'openai':
+      return at(value('openai_public_base_url'), value('openai_api_key'))
+    case 'gemini':
+      return at(value('gemini_base_url'), value('gemini_api_key'))
+    case 'openai_compatible': {
+      const key = value('openai_compatible_api_key') || value('openai_api_key')
+      return at(value('openai_base_url'), key)
+    }
+  }
+}
+
+/** A model server on the person's own machine needs an address and no key; all others need both. */
+export const isUsable = ({ type, baseUrl, key }: Connection) =>
+  baseUrl !== '' && (key !== '' || type === 'openai_compatible')
+
+/** The connection of the provider that the person chose, else of the first that is set up. */
+export function findConnection(settings: Settings, hosted: HostedCredential): Connection | null {
+  const chosen = settings.value('planning_provider')
+  const order = [...PROVIDERS].sort((a, b) => Number(b === chosen) - Number(a === chosen))
+  const connections = order.map((type) => connectionOf(type, settings, hosted))
+  return connections.find(isUsable) ?? null
+}

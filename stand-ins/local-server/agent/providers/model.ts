@@ -1,0 +1,62 @@
+import type { Fields } from '../../http/calls'
+import type { Connection } from './connections'
+
+/** One request to a model, in terms that both wire protocols can say. */
+export interface ModelRequest {
+  readonly connection: Connection
+  readonly model: string
+  readonly effort: string | null
+  readonly system: string
+  readonly messages: readonly ModelMessage[]
+  readonly tools: readonly ModelTool[]
+  readonly signal: AbortSignal
+}
+
+export type ModelMessage =
+  | { readonly role: 'user'; readonly text: string; readonly images: readonly Image[] }
+  | { readonly role: 'assistant'; readonly text: string; readonly calls: readonly ModelCall[] }
+  | { readonly role: 'tool'; readonly results: readonly ModelResult[] }
+
+export interface Image {
+  readonly mime: string
+  /** Base64. */
+  readonly data: string
+}
+
+export interface ModelTool {
+  readonly name: string
+  readonly description: string
+  readonly parameters: Fields
+}
+
+export interface ModelCall {
+  readonly id: string
+  readonly name: string
+  /** JSON, as the model wrote it. */
+  readonly args: string
+}
+
+export interface ModelResult {
+  readonly id: string
+  readonly text: string
+  readonly ok: boolean
+}
+
+/** What comes back while a model answers. */
+export type ModelPart =
+  | { readonly kind: 'text'; readonly text: string }
+  | { readonly kind: 'thought'; readonly text: string }
+  | { readonly kind: 'call-start'; readonly id: string; readonly name: string }
+  | { readonly kind: 'call'; readonly call: ModelCall }
+  | { readonly kind: 'cut-off' }
+
+/** A provider that refused or broke off. The code is one that the page has a card for. */
+export class ProviderError extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+    readonly more: Fields = {},
+  ) {
+    super(message)
+  }
+}

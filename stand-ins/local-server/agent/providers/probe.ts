@@ -1,0 +1,46 @@
+import type { Fields } from '../../http/calls'
+import { apiUrl, completionsHeaders } from './chat-completions-api'
+import type { Connection } from './connections'
+import { messagesHeaders, messagesUrl } from './messages-api'
+import { defaultModel } from './models'
+import { providerMessage, send } from './wire'
+
+const PROBE_TIMEOUT_MS = 15_000
+
+export interface ProbeResult {
+  readonly status: 'ok' | 'fail'
+  readonly detail: string
+}
+
+/** One tiny question: the only thing that tells a working key from one that merely looks right. */
+export async function probe(connection: Connection, model: string): Promise<ProbeResult> {
+  const { type, key, baseUrl, protocol } = connection
+  if (key === '' && type !== 'openai_compatible') return fail('missing API key')
+  if (baseUrl === '') return fail('missing base URL')
+  const messages = [{ role: 'user', content: 'ping' }]
+  const body: Fields = { model: model || defaultModel(type) || 'gpt-5.5', messages }
+  const request =
+    protocol === 'messages'
+      ? {
+          url: messagesUrl(connection),
+          headers: messagesHeaders(connection),
+          body: { ...body, max_tokens: 1 },
+        }
+      : {
+          url: apiUrl(connection, '/chat/completions'),
+          headers: completionsHeaders(connection),
+          body,
+        }
+  try {
+    const response = await send(connection, request, AbortSignal.timeout(PROBE_TIMEOUT_MS))
+    const answer = await response.text()
+    if (response.ok) return { status: 'ok', detail: '' }
+    const message = providerMessage(answer)
+    return fail(`HTTP ${response.status}${message ? `: ${message}` : ''}`)
+  } catch (error) {
+    const timedOut = error instanceof Error && error.name === 'TimeoutError'
+    return fail(timedOut ? 'ReadTimeout' : `ConnectError: ${String(error)}`)
+  }
+}
+
+const fail = (detail: string): ProbeResult => ({ status: 'fail', detail })

@@ -1,0 +1,90 @@
+import { isFields, list, text } from '../../http/calls'
+import type { Fields } from '../../http/calls'
+import type { Connection } from './connections'
+import { ProviderError } from './model'
+
+export interface WireRequest {
+  readonly url: string
+  readonly headers: Readonly<Record<string, string>>
+  readonly body: Fields
+}
+
+/** Sends a request and answers the events of its streamed answer as they come. */
+export async function* streamEvents(
+  connection: Connection,
+  request: WireRequest,
+  signal: AbortSignal,
+): AsyncGenerator<Fields> {
+  const response = await send(connection, request, signal)
+  if (!response.ok) throw await refusalOf(connection, response)
+  if (!response.body) return
+  let rest = ''
+  const decoder = new TextDecoder()
+  for await (const chunk of response.body) {
+    const lines = (rest + decoder.decode(chunk, { stream: true })).split(/\r?\n/)
+    rest = lines.pop() ?? ''
+    yield* lines.flatMap(eventOfLine)
+  }
+  yield* eventOfLine(rest)
+}
+
+export const send = (
+  { label, baseUrl }: Connection,
+  { url, headers, body }: WireRequest,
+  signal: AbortSignal,
+) =>
+  fetch(url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...headers },
+    body: JSON.stringify(body),
+    signal,
+  }).catch((error: unknown) => {
+    signal.throwIfAborted()
+    const cause = error instanceof Error && error.cause instanceof Error ? error.cause : error
+    const reason = cause instanceof Error ? cause.message : String(cause)
+    throw new ProviderError(
+      'provider_unreachable',
+      `${label} cannot be reached at ${baseUrl}: ${reason || 'no connection'}.`,
+      { provider_label: label, reconnectable: false },
+    )
+  })
+
+/** Both protocols put one JSON object on each data line, and both may end with a marker. */
+function eventOfLine(line: string): readonly Fields[] {
+  if (!line.startsWith('data:')) return []
+  try {
+    const value: unknown = JSON.parse(line.slice('data:'.length))
+    return isFields(value) ? [value] : []
+  } catch {
+    return []
+  }
+}
+
+/** The sentence for people in a provider's error body. Some wrap the object in a list. */
+export function providerMessage(body: string): string {
+  try {
+    const value: unknown = JSON.parse(body)
+    const [first] = Array.isArray(value) ? list(value) : [value]
+    if (!isFields(first)) return ''
+    const { error } = first
+    return (isFields(error) ? text(error.message) : '') || text(first.message)
+  } catch {
+    return ''
+  }
+}
+
+async function refusalOf({ label }: Connection, response: Response) {
+  const body = await response.text().catch(() => '')
+  const { status } = response
+  const message = providerMessage(body) || `${label} answered with HTTP ${status}.`
+  const who = { provider_label: label, reconnectable: false }
+  if (status === 401 || status === 403) return new ProviderError('provider_auth', message, who)
+  if (status === 429) {
+    const seconds = Number(response.headers.get('retry-after'))
+    const wait = seconds > 0 ? { retry_after: seconds, retry_at: inSeconds(seconds) } : {}
+    return new ProviderError('rate_limited', message, { ...who, ...wait })
+  }
+  return new ProviderError(status >= 500 ? 'provider_overloaded' : 'provider_error', message, who)
+}
+
+const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString()

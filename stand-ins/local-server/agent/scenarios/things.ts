@@ -1,0 +1,180 @@
+import { presentation } from '../office/presentation'
+import { spreadsheet } from '../office/spreadsheet'
+import type { Cell } from '../office/spreadsheet'
+import { textDocument } from '../office/document'
+import type { NewArtifact } from '../agent'
+import type { Scenario } from './director'
+import app from './files/app.html?raw'
+import page from './files/page.html?raw'
+
+/** A scenario that makes one thing: it thinks, writes the file and says what it is. */
+const making = (
+  name: string,
+  shows: string,
+  thought: string,
+  make: () => NewArtifact,
+  closing: string,
+): Scenario => ({
+  name,
+  shows,
+  async play({ think, work, say, stage }) {
+    await think(thought)
+    const file = make()
+    const steps = ['Laying it out', 'Filling it in', 'Checking it']
+    await work('Write file', { path: file.file }, `Saved ${file.file}`, { ms: 2600, steps })
+    await stage.createArtifact(file)
+    await say(closing)
+  },
+})
+
+const plan = () =>
+  textDocument([
+    { kind: 'title', text: 'A market stall for the summer' },
+    {
+      kind: 'text',
+      text: 'Nordlicht Bakery sells out by noon on Saturdays, while people still queue at the harbour market two streets away. A stall there would bring the bread to them.',
+    },
+    { kind: 'heading', text: 'What we propose' },
+    { kind: 'point', text: 'A stall every Saturday from May to September, 8:00 to 13:00' },
+    { kind: 'point', text: 'Four products only: rye, baguette, cardamom knots, seeded loaf' },
+    { kind: 'point', text: 'One person at the stall, one more batch on Friday night' },
+    { kind: 'heading', text: 'What it costs and brings' },
+    {
+      kind: 'table',
+      rows: [
+        ['', 'Each Saturday', 'Whole summer'],
+        ['Sales', '860', '18,920'],
+        ['Flour, butter, energy', '270', '5,940'],
+        ['Stall and wages', '230', '5,060'],
+        ['Left over', '360', '7,920'],
+      ],
+    },
+    { kind: 'heading', text: 'Next steps' },
+    { kind: 'text', text: 'The market office decides on stalls by the end of March.' },
+  ])
+
+const MONTHS = [
+  ['January', 14_200, 5100, 6300],
+  ['February', 13_900, 4950, 6300],
+  ['March', 15_800, 5600, 6300],
+  ['April', 16_400, 5850, 6500],
+  ['May', 19_700, 6900, 7400],
+  ['June', 20_300, 7150, 7400],
+] as const
+
+const budget = () => {
+  const rows = MONTHS.map(([month, sales, goods, wages], index): readonly Cell[] => {
+    const row = index + 2
+    const left = sales - goods - wages
+    return [month, sales, goods, wages, { formula: `B${row}-C${row}-D${row}`, value: left }]
+  })
+  const total = (column: string, pick: (month: (typeof MONTHS)[number]) => number): Cell => ({
+    formula: `SUM(${column}2:${column}${MONTHS.length + 1})`,
+    value: MONTHS.reduce((sum, month) => sum + pick(month), 0),
+  })
+  return spreadsheet([
+    {
+      name: 'First half',
+      widths: [16, 14, 14, 14, 14],
+      rows: [
+        ['Month', 'Sales', 'Goods', 'Wages', 'Left over'],
+        ...rows,
+        [
+          'Together',
+          total('B', ([, sales]) => sales),
+          total('C', ([, , goods]) => goods),
+          total('D', ([, , , wages]) => wages),
+          total('E', ([, sales, goods, wages]) => sales - goods - wages),
+        ],
+      ],
+    },
+  ])
+}
+
+const talk = () =>
+  presentation([
+    { title: 'Bread at the harbour', points: [] },
+    {
+      title: 'We sell out by noon',
+      points: [
+        'On 19 of the last 22 Saturdays the shelves were empty before one',
+        'The harbour market is two streets away and has no baker',
+        'Half of our Saturday customers come from there',
+      ],
+    },
+    {
+      title: 'A stall with four breads',
+      points: [
+        'Rye, baguette, cardamom knots, seeded loaf',
+        'Every Saturday from May to September',
+        'One batch more, baked on Friday night',
+      ],
+    },
+    {
+      title: 'What it brings',
+      points: ['860 in sales each Saturday', '360 left over', 'Paid back after three weeks'],
+    },
+  ])
+
+export const things = [
+  making(
+    'page',
+    'makes a web page',
+    'One page, warm and quick to read: what there is, and when.',
+    () => ({ title: 'Nordlicht Bakery', file: 'index.html', content: page, type: 'html-app' }),
+    'Here is the page for the bakery, with today’s menu and the opening hours.\n\nIt fits a phone as well and follows the light or dark look of the device.',
+  ),
+  making(
+    'app',
+    'makes a small app that you can use at once',
+    'Four sliders and a list say more than a page of recipes.',
+    () => ({ title: 'Dough calculator', file: 'dough.html', content: app, type: 'html-app' }),
+    'The calculator works out flour, water, starter and salt, and when to start so that the bread is ready in time.\n\nMove the sliders to try it.',
+  ),
+  making(
+    'widget',
+    'puts a small app right into the answer',
+    'This belongs into the conversation, not behind a click.',
+    () => ({
+      title: 'Dough calculator',
+      file: 'dough.html',
+      content: app,
+      type: 'html-app',
+      display: 'inline',
+    }),
+    'You can use the calculator right here.\n\nIt keeps working while we talk.',
+  ),
+  making(
+    'document',
+    'writes a text document',
+    'A proposal for the market office: one page, with the figures in a table.',
+    () => ({ title: 'A market stall for the summer', file: 'Proposal.docx', content: plan() }),
+    'The proposal is one page long: the idea, what it costs and brings, and the next step.\n\nThe market office decides by the end of March.',
+  ),
+  making(
+    'spreadsheet',
+    'makes a spreadsheet with formulas',
+    'Six months, four columns, and totals that follow when a number changes.',
+    () => ({ title: 'Budget, first half', file: 'Budget.xlsx', content: budget() }),
+    'The budget covers January to June. The last row and the last column are formulas, so you can change any number.\n\nMay and June carry the half year.',
+  ),
+  making(
+    'slides',
+    'makes a presentation',
+    'Four slides: the problem, the idea, what it brings.',
+    () => ({ title: 'Bread at the harbour', file: 'Harbour.pptx', content: talk() }),
+    'Four slides, about five minutes.\n\nThe second one carries the argument: you sell out by noon.',
+  ),
+  making(
+    'notes',
+    'writes notes in Markdown and a table as CSV',
+    'Short notes that can grow.',
+    () => ({
+      title: 'Opening checklist',
+      file: 'checklist.md',
+      content:
+        '# Opening checklist\n\n- [ ] Feed the starter\n- [ ] Oven to 250 °C\n- [ ] Shape the first 24 loaves\n- [ ] Chalk the menu\n\n> The baguettes go in last: they are best within the hour.\n',
+    }),
+    'The checklist has four steps, in the order of a morning.\n\nTick them off or add your own.',
+  ),
+]

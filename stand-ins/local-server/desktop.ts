@@ -1,0 +1,29 @@
+import { spawn } from 'node:child_process'
+import { dirname } from 'node:path'
+
+const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
+  darwin: 'open',
+  win32: 'explorer.exe',
+}
+
+/** Opens a file with the program that the person has chosen for its kind. */
+export const openOnDesktop = (path: string) => start([path])
+
+/** Shows a file in its folder. Linux has no common way to select it, so the folder opens. */
+export function showOnDesktop(path: string) {
+  if (process.platform === 'darwin') return start(['-R', path])
+  if (process.platform === 'win32') return start([`/select,${path}`])
+  return start([dirname(path)])
+}
+
+/** Resolves false where there is no such program. What the program does then is its own matter. */
+const start = (args: readonly string[]) =>
+  new Promise<boolean>((resolve) => {
+    const opener = OPENERS[process.platform] ?? 'xdg-open'
+    const child = spawn(opener, args, { detached: true, stdio: 'ignore' })
+    child.once('error', () => resolve(false))
+    child.once('spawn', () => {
+      child.unref()
+      resolve(true)
+    })
+  })

@@ -1,0 +1,44 @@
+import { text } from '../http/calls'
+import type { Fields } from '../http/calls'
+import { json, notFound, refuse } from '../http/replies'
+import { route } from '../http/router'
+import type { Stores } from '../server'
+
+/** What the agent should know in every task: an entry for each scope, project and category. */
+export const memoryRoutes = ({ memory }: Stores) => [
+  route('GET /memory', ({ query }) => {
+    const project = query.get('project_id')
+    const fits = (entry: Fields) =>
+      project === null || entry.scope !== 'project' || entry.project_id === project
+    return json(memory.all().filter(fits))
+  }),
+  route('GET /memory/capabilities', () => json({ canReset: true })),
+  route('PUT /memory', async (call) => {
+    const body = await call.json()
+    if (text(body.category).trim() === '') return refuse(400, 'The memory needs a category.')
+    const now = new Date().toISOString()
+    return json(
+      await memory.put({
+        id: keyOf(body),
+        scope: text(body.scope) || 'global',
+        category: text(body.category),
+        content: text(body.content),
+        project_id: body.project_id ?? null,
+        updated_at: now,
+        capabilities: { canEdit: true, canDelete: true },
+      }),
+    )
+  }),
+  route('DELETE /memory', async (call) => {
+    const id = keyOf(await call.json())
+    const removed = await memory.remove((entry) => entry.id === id)
+    return removed > 0 ? json({ status: 'deleted' }) : notFound('This memory')
+  }),
+  route('DELETE /memory/all', async () => {
+    await memory.remove(() => true)
+    return json({ status: 'deleted' })
+  }),
+]
+
+const keyOf = ({ scope, project_id: project, category }: Fields) =>
+  [text(scope) || 'global', text(project) || 'global', text(category)].join(':')

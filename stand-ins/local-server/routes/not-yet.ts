@@ -1,0 +1,16 @@
+import { json } from '../http/replies'
+import { route } from '../http/router'
+
+/**
+ * Lists that screens ask for on their way, and that stay empty here. What would fill them has no
+ * route, so the screens learn that it is not offered.
+ */
+export const emptyListRoutes = [
+  route('GET /connectors/connections', () => json([])),
+  route('GET /schedules', () => json({ schedules: [] })),
+  route('GET /skills', () => json({ skills: [], canShare: false })),
+  route('GET /live-apps/mine', () => json({ apps: [] })),
+  route('GET /publish', () => json([])),
+  route('GET /publish/datasources', () => json({ pending: [] })),
+  route('GET /browse/status', () => json({ enabled: false, available: false })),
+]

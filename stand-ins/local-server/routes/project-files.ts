@@ -1,0 +1,95 @@
+import { readFile, rm, stat } from 'node:fs/promises'
+import { isUtf8 } from 'node:buffer'
+import { text } from '../http/calls'
+import type { Handler } from '../http/router'
+import { json, notFound, refuse } from '../http/replies'
+import type { Reply } from '../http/replies'
+import { route } from '../http/router'
+import { readUploads } from '../http/uploads'
+import type { Stores } from '../server'
+import { inside, writeWhole } from '../store/files'
+import { listFolder } from '../store/folder-listing'
+
+const INSTRUCTIONS = '.vekko/vekko.md'
+const MOST_TEXT_BYTES = 2 * 1024 * 1024
+
+export const projectFileRoutes = ({ projects }: Stores) => {
+  /** Runs a handler with the file that the address means, if it lies in the project. */
+  const onFile =
+    (handler: (file: string, path: string, call: Parameters<Handler>[0]) => Promise<Reply>) =>
+    async (call: Parameters<Handler>[0]) => {
+      const { id = '', path = '' } = call.params
+      const project = projects.find(id)
+      if (!project) return notFound('This project')
+      const file = path === '' ? null : await inside(project.path, path)
+      return file ? handler(file, path, call) : notFound('This file')
+    }
+
+  return [
+    route('GET /projects/{id}/files', async ({ params: { id = '' } }) => {
+      const project = projects.find(id)
+      if (!project) return notFound('This project')
+      const { files, truncated } = await listFolder(project.path)
+      const written = files.some(({ path }) => path === INSTRUCTIONS)
+      const invented = { ...emptyInstructions, synthetic: true }
+      return json({ files: written ? files : [invented, ...files], truncated })
+    }),
+    route('POST /projects/{id}/files/upload', async (call) => {
+      const project = projects.find(call.params.id ?? '')
+      if (!project) return notFound('This project')
+      const results = []
+      for (const { name, bytes } of await readUploads(call)) {
+        const file = await inside(project.path, name)
+        if (file) await writeWhole(file, bytes)
+        results.push({ path: name, name, ok: file !== null, size: bytes.length })
+      }
+      return json({ files: results })
+    }),
+    route(
+      'GET /projects/{id}/files/{path*}',
+      onFile(async (file, path) => {
+        const info = await stat(file).catch(() => null)
+        if (!info?.isFile()) {
+          return path === INSTRUCTIONS ? json({ path, content: '' }) : notFound('This file')
+        }
+        if (info.size > MOST_TEXT_BYTES) return refuse(413, 'This file is too large to show.')
+        const bytes = await readFile(file)
+        if (!isUtf8(bytes)) return refuse(415, 'This file is not valid UTF-8 text.')
+        const modified = Math.round(info.mtimeMs / 1000)
+        return json({ path, content: bytes.toString('utf8'), size: info.size, modified })
+      }),
+    ),
+    route(
+      'PUT /projects/{id}/files/{path*}',
+      onFile(async (file, path, call) => {
+        const content = text((await call.json()).content)
+        await writeWhole(file, content)
+        return json({ path, content })
+      }),
+    ),
+    route(
+      'DELETE /projects/{id}/files/{path*}',
+      onFile(async (file, path) => {
+        if (!(await stat(file).catch(() => null))) return notFound('This file')
+        await rm(file, { recursive: true })
+        return json({ status: 'deleted', path })
+      }),
+    ),
+    route(
+      'GET /projects/{id}/files-raw/{path*}',
+      onFile(async (file) =>
+        (await stat(file).catch(() => null))?.isFile()
+          ? { kind: 'file', path: file }
+          : notFound('This file'),
+      ),
+    ),
+  ]
+}
+
+const emptyInstructions = {
+  path: INSTRUCTIONS,
+  name: 'vekko.md',
+  is_dir: false,
+  size: 0,
+  modified: 0,
+}

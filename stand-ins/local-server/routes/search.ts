@@ -1,0 +1,52 @@
+import { text } from '../http/calls'
+import { json } from '../http/replies'
+import { route } from '../http/router'
+import type { Stores } from '../server'
+
+const MOST = 40
+
+/** Looks through names first and then through what was said, the newest task first. */
+export const searchRoutes = ({ conversations, projects, artifacts }: Stores) => [
+  route('GET /search', async ({ query }) => {
+    const wanted = fold(query.get('q') ?? '').trim()
+    if (wanted === '') return json({ results: [] })
+    const has = (value: string) => fold(value).includes(wanted)
+    const tasks = conversations.list()
+    const named = tasks.filter(({ title }) => has(title))
+    const results = [
+      ...named.map(({ id, title, project }) => ({ type: 'task', id, title, subtitle: project })),
+      ...projects
+        .list()
+        .filter(({ name }) => has(name))
+        .map(({ id, name }) => ({ type: 'project', id, title: name })),
+      ...(await artifacts.list())
+        .filter(({ title }) => has(text(title)))
+        .map(({ id, title, projectName }) => ({
+          type: 'artifact',
+          id,
+          title,
+          subtitle: projectName,
+        })),
+    ]
+    for (const task of tasks) {
+      if (results.length >= MOST) break
+      if (named.includes(task)) continue
+      const messages = await conversations.messages(task.id).all()
+      const hit = messages.find(({ content }) => has(content))
+      if (hit) {
+        const subtitle = excerpt(hit.content, wanted)
+        results.push({ type: 'task', id: task.id, title: task.title, subtitle })
+      }
+    }
+    return json({ results: results.slice(0, MOST) })
+  }),
+]
+
+/** Letter case and accents do not count. */
+const fold = (value: string) => value.normalize('NFD').replaceAll(/\p{M}/gu, '').toLowerCase()
+
+function excerpt(content: string, wanted: string) {
+  const line = content.replaceAll(/\s+/g, ' ')
+  const at = Math.max(0, fold(line).indexOf(wanted) - 30)
+  return `${at > 0 ? '…' : ''}${line.slice(at, at + 90)}`
+}

@@ -1,0 +1,89 @@
+import { randomUUID } from 'node:crypto'
+import { readdir, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { isFields, text } from '../http/calls'
+import type { Fields } from '../http/calls'
+import type { Upload } from '../http/uploads'
+import { isSafeName, readJsonFile, writeJson, writeWhole } from './files'
+
+export interface Attachment extends Fields {
+  readonly id: string
+  readonly name: string
+  readonly mime: string
+  readonly size: number
+}
+
+/** Files that came with a task's messages. They may arrive before the task's first message. */
+export interface Attachments {
+  readonly list: (conversation: string) => Promise<readonly Attachment[]>
+  readonly get: (conversation: string, id: string) => Promise<Attachment | null>
+  readonly add: (conversation: string, upload: Upload) => Promise<Attachment>
+  readonly remove: (conversation: string, id: string) => Promise<boolean>
+  readonly removeAll: (conversation: string) => Promise<void>
+  readonly fileOf: (conversation: string, id: string) => string
+  /** The task that holds an attachment, for callers that know its id alone. */
+  readonly ownerOf: (id: string) => Promise<string | null>
+}
+
+const PREVIEW_CHARACTERS = 200
+
+export function openAttachments(root: string): Attachments {
+  const folder = (conversation: string) => join(root, conversation)
+  const recordFile = (conversation: string, id: string) => join(folder(conversation), `${id}.json`)
+  const fileOf = (conversation: string, id: string) => join(folder(conversation), `${id}.bin`)
+
+  const get = async (conversation: string, id: string) => {
+    if (!isSafeName(conversation) || !isSafeName(id)) return null
+    const value = await readJsonFile(recordFile(conversation, id))
+    return isAttachment(value) ? value : null
+  }
+
+  return {
+    get,
+    fileOf,
+    async list(conversation) {
+      const names = isSafeName(conversation) ? await namesIn(folder(conversation)) : []
+      const ids = names.flatMap((name) => /^(.*)\.json$/.exec(name)?.[1] ?? [])
+      const found = await Promise.all(ids.map((id) => get(conversation, id)))
+      return found
+        .filter((item) => item !== null)
+        .sort((a, b) => text(a.created_at).localeCompare(text(b.created_at)))
+    },
+    async add(conversation, { name, mime, bytes }) {
+      const now = new Date().toISOString()
+      const readable = mime.startsWith('text/') || mime === 'application/json'
+      const attachment: Attachment = {
+        id: randomUUID(),
+        name: basename(name.replaceAll('\\', '/')) || 'file',
+        mime,
+        size: bytes.length,
+        source: 'file',
+        extractionStatus: 'ready',
+        ...(readable ? { textPreview: bytes.toString('utf8', 0, PREVIEW_CHARACTERS) } : {}),
+        created_at: now,
+        updated_at: now,
+      }
+      await writeWhole(fileOf(conversation, attachment.id), bytes)
+      await writeJson(recordFile(conversation, attachment.id), attachment)
+      return attachment
+    },
+    async remove(conversation, id) {
+      if (!(await get(conversation, id))) return false
+      await rm(recordFile(conversation, id), { force: true })
+      await rm(fileOf(conversation, id), { force: true })
+      return true
+    },
+    removeAll: (conversation) => rm(folder(conversation), { recursive: true, force: true }),
+    async ownerOf(id) {
+      for (const conversation of await namesIn(root)) {
+        if (await get(conversation, id)) return conversation
+      }
+      return null
+    },
+  }
+}
+
+const namesIn = (path: string): Promise<readonly string[]> => readdir(path).catch(() => [])
+
+const isAttachment = (value: unknown): value is Attachment =>
+  isFields(value) && typeof value.id === 'string' && typeof value.name === 'string'
