@@ -2,7 +2,7 @@ import { diagnostic } from '../../shared/diagnostics'
 import { startServer } from './server-process'
 import { isServerRunning, isServerStarting, server } from './server-state'
 import { stopServer } from './server-stop'
-import { currentStores, sameStores } from './server-stores'
+import { currentStores, sameStores } from './launch/stores'
 
 /** Whether the running server serves the account and organisation of this moment. */
 export const sidecarIsOnCurrentStores = (): boolean =>

@@ -3,9 +3,9 @@ import { homedir, userInfo } from 'node:os'
 import { diagnostic } from '../../shared/diagnostics'
 import { isPackaged } from '../../shell/application'
 import { buildKind } from '../account/brisel-home'
-import { findFreePort } from './port-holders'
+import { findFreePort } from './launch/port-holders'
 import { probeHealthOnce } from './server-health'
-import { isOwnerTokenOurs } from './server-owner'
+import { isOwnerTokenOurs } from './launch/owner'
 import { DEFAULT_PORT, server } from './server-state'
 
 /** How many ports the people of one machine share. */

@@ -1,19 +1,17 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { findFreePort, isPortFree } from './port-holders'
+import {
+  fakeServer,
+  launcherOf,
+  openTrial,
+  type Trial,
+  writeProgram,
+} from './launch/fixtures/trial'
+import { isPortFree } from './launch/port-holders'
 import { untilServerStartSettles } from './request-hold'
 import { countRunningTasks } from './running-tasks'
 import { ensureSidecarOnCurrentAccountRoot } from './server-accounts'
@@ -23,49 +21,22 @@ import { setServerStartedHook, startServer } from './server-process'
 import { getServerDiagnostics, isServerRunning, isServerStarting, server } from './server-state'
 import { forceReapServer, stopServer } from './server-stop'
 
-const program = join(import.meta.dirname, 'fixtures/brisel-server.cjs')
-const inherited = { ...process.env }
-let trial = ''
+let trial: Trial
 let port = 0
 
-/** A home of its own with an installed server in it, and a port that the app may not leave. */
 beforeEach(async () => {
-  trial = mkdtempSync(join(tmpdir(), 'brisel-server-test-'))
-  port = await findFreePort()
-  const bin = join(trial, 'bin')
-  mkdirSync(bin)
-  const launcher = join(bin, 'brisel-server')
-  writeFileSync(launcher, `#!/bin/sh\nexec "${process.execPath}" "${program}" "$@"\n`)
-  chmodSync(launcher, 0o755)
-  Object.assign(process.env, {
-    HOME: trial,
-    BRISEL_DEV_HOME: join(trial, 'brisel'),
-    BRISEL_SERVER_DIR: join(trial, 'no-source'),
-    BRISEL_SERVER_PORT: String(port),
-    UV_TOOL_BIN_DIR: bin,
-    FAKE_REQUESTS: join(trial, 'requests'),
-  })
+  trial = await openTrial()
+  port = trial.port
+  process.env['FAKE_REQUESTS'] = join(trial.folder, 'requests')
+  writeProgram(join(trial.bin, 'brisel-server'), launcherOf(fakeServer))
 })
 
 afterEach(async () => {
   await stopServer()
   setServerStartedHook(async () => {})
-  expect(processesOfTrial()).toEqual([])
-  rmSync(trial, { recursive: true, force: true })
-  for (const name of Object.keys(process.env)) delete process.env[name]
-  Object.assign(process.env, inherited)
+  expect(trial.processes()).toEqual([])
+  trial.end()
 })
-
-/** Every process that was started in this test's home, whoever its parent is. */
-function processesOfTrial(): readonly string[] {
-  const listing = execFileSync('ps', ['eww', '-eo', 'pid=,command='], {
-    encoding: 'utf8',
-    maxBuffer: 64 * 1024 * 1024,
-  })
-  return listing
-    .split('\n')
-    .filter((line) => line.includes(program) && line.includes(`BRISEL_DEV_HOME=${trial}/`))
-}
 
 const behave = (mode: string) => {
   process.env['FAKE_SERVER'] = mode
@@ -83,12 +54,13 @@ it('starts a server, proves it, and stops it with its work saved', async () => {
   expect(serverTrust()).toBe('protected')
   expect(hooked).toEqual([true])
   expect(await countRunningTasks()).toBe(3)
+  expect(trial.processes()).toHaveLength(1)
 
   await stopServer()
   expect(isServerRunning()).toBe(false)
   expect(authHeader()).toEqual({})
   expect(getServerDiagnostics().lastStopIntentional).toBe(true)
-  expect(readFileSync(join(trial, 'requests'), 'utf8')).toContain(
+  expect(readFileSync(join(trial.folder, 'requests'), 'utf8')).toContain(
     'POST /api/v1/coding/runtime/prepare-shutdown true',
   )
 })
@@ -113,7 +85,7 @@ it.each([
 })
 
 it('tells a missing server from one that cannot be launched', async () => {
-  const launcher = join(trial, 'bin/brisel-server')
+  const launcher = join(trial.bin, 'brisel-server')
   writeFileSync(launcher, '#!/no/such/program\n')
   expect(await startServer()).toMatchObject({ ok: false, port })
   expect(getServerDiagnostics().lastErrorKind).toBe('spawn-error')
@@ -129,9 +101,11 @@ it('notices a killed server, keeps the evidence, and starts another', async () =
   expect(getServerDiagnostics()).toMatchObject({ lastStopIntentional: false, lastExitCode: null })
   expect(authHeader()).toEqual({})
   await sleep(50)
-  expect(readFileSync(join(trial, 'brisel/logs/brisel-server.log'), 'utf8')).toContain('SIGKILL')
+  expect(readFileSync(join(trial.folder, 'brisel/logs/brisel-server.log'), 'utf8')).toContain(
+    'SIGKILL',
+  )
   expect(await startServer()).toEqual({ ok: true, port })
-  expect(existsSync(join(trial, 'brisel/logs/brisel-server.log.1'))).toBe(true)
+  expect(existsSync(join(trial.folder, 'brisel/logs/brisel-server.log.1'))).toBe(true)
 })
 
 it('keeps a server whose launcher handed it over and went', async () => {
@@ -151,7 +125,7 @@ it.each([0, 5, 30, 120, 260, 400])('a quit %i ms into a start leaves nothing', a
   await sleep(delay)
   await forceReapServer()
   await starting
-  expect(processesOfTrial()).toEqual([])
+  expect(trial.processes()).toEqual([])
 })
 
 it('ends a server that ignores the gentle signal', { timeout: 15_000 }, async () => {
@@ -167,10 +141,10 @@ it('moves a running server onto the stores of another account', async () => {
   expect(await ensureSidecarOnCurrentAccountRoot()).toBe(true)
   const first = server.child?.pid
   const record = { accountId: 'ann', lastAccountId: 'ann' }
-  writeFileSync(join(trial, 'brisel/active-account.json'), JSON.stringify(record))
+  writeFileSync(join(trial.folder, 'brisel/active-account.json'), JSON.stringify(record))
   expect(await ensureSidecarOnCurrentAccountRoot()).toBe(true)
   expect(server.child?.pid).not.toBe(first)
-  expect(server.running?.accountDataRoot).toBe(join(trial, 'brisel/accounts/ann'))
+  expect(server.running?.accountDataRoot).toBe(join(trial.folder, 'brisel/accounts/ann'))
 })
 
 // --- The port is taken -----------------------------------------------------------------------
@@ -218,7 +192,7 @@ it('never touches the server of another home', async () => {
     FAKE_HANDOFF: '{"app_secret":"x"}',
     BRISEL_SERVER_HOST: '127.0.0.1',
   }
-  const foreign: ChildProcess = spawn(process.execPath, [program], { env, stdio: 'ignore' })
+  const foreign: ChildProcess = spawn(process.execPath, [fakeServer], { env, stdio: 'ignore' })
   try {
     while (await isPortFree(port)) await sleep(20)
     expect(await startServer()).toMatchObject({ ok: false, port })

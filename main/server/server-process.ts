@@ -4,17 +4,22 @@ import type { ServerStartResult } from '../../shared/ipc-records'
 import { SERVER_START_CAP_MS } from '../../shared/server-status'
 import { hasPendingCredentialClear } from '../account/pending-credential-clear'
 import { judgeServer, newAppChallenge, serverTrust } from './app-secret'
-import { findPortHolders, isPortFree, killProcessOnPort, untilPortFree } from './port-holders'
+import {
+  findPortHolders,
+  isPortFree,
+  killProcessOnPort,
+  untilPortFree,
+} from './launch/port-holders'
 import { holdRequestsForStart, releaseRequestsHeldForStart } from './request-hold'
-import { launchServer, type ServerCommand } from './server-attempt'
+import { launchServer, type ServerCommand } from './launch/attempt'
 import { type HealthProbe, probeHealthOnce } from './server-health'
 import { withServerLifecycle } from './server-lifecycle'
-import { currentOwnerToken, isOwnerTokenOurs } from './server-owner'
+import { currentOwnerToken, isOwnerTokenOurs } from './launch/owner'
 import { ADOPTION_PROBE_MS, moveToFreePort, resolveServerPort } from './server-port'
 import { getDevServerDir } from './server-source'
 import { server, startFailed } from './server-state'
 import { stopServerUnlocked } from './server-stop'
-import { currentStores } from './server-stores'
+import { currentStores } from './launch/stores'
 import { getBriselServerBin, resolveUv } from './uv-paths'
 
 const LOG = 'main.server-process'
@@ -41,9 +46,11 @@ export function setServerStartedHook(hook: StartedHook): void {
 
 /** Starts the local server, or confirms the one that runs. An expected failure is an answer. */
 export async function startServer(options: StartOptions = {}): Promise<ServerStartResult> {
+  // A quit also ends the starts that still wait for their turn.
+  const { reaps } = server
   const result = await withServerLifecycle(async () => {
     try {
-      return await startServerUnlocked(options)
+      return await startServerUnlocked(options, reaps)
     } finally {
       releaseRequestsHeldForStart()
     }
@@ -59,18 +66,20 @@ export async function startServer(options: StartOptions = {}): Promise<ServerSta
   return result
 }
 
-async function startServerUnlocked(options: StartOptions): Promise<ServerStartResult> {
+async function startServerUnlocked(
+  options: StartOptions,
+  reaps: number,
+): Promise<ServerStartResult> {
   if (server.started && !server.handedOff) return { ok: true, port: server.port }
-  server.pendingStart ??= begin(options).finally(() => {
+  server.pendingStart ??= begin(options, reaps).finally(() => {
     server.pendingStart = null
     server.starting = null
   })
   return server.pendingStart
 }
 
-async function begin(options: StartOptions): Promise<ServerStartResult> {
+async function begin(options: StartOptions, reaps: number): Promise<ServerStartResult> {
   const capMs = options.readyTimeoutMs ?? SERVER_START_CAP_MS
-  const { reaps } = server
   if (server.started) {
     if (await handedOffServerIsWell()) return { ok: true, port: server.port }
     const event = 'server_adopted_instance_on_port_is_no_longer_healthy_starting_a_replacement'

@@ -7,7 +7,7 @@ import type {
 import { readOrgClaim } from '../account/org-stores'
 import { SERVER_HOST } from './server-health'
 import type { ServerLog } from './server-log'
-import type { Stores } from './server-stores'
+import type { Stores } from './launch/stores'
 
 export const DEFAULT_PORT = 26866
 

@@ -6,7 +6,7 @@ import { basename, delimiter, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { briselHome, buildKind } from '../account/brisel-home'
 import { parseInstalledVersion } from '../updates/update-logic'
-import { killTree } from './process-tree'
+import { killTree } from './launch/process-tree'
 
 /**
  * Where `uv` and the installed server are, and which PATH our child processes get. Installer, server

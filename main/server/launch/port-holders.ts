@@ -4,7 +4,7 @@ import { createServer } from 'node:net'
 import { basename } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { taskkill } from './process-tree'
-import { SERVER_HOST } from './server-health'
+import { SERVER_HOST } from '../server-health'
 
 const run = (command: string, args: readonly string[], timeout: number): Promise<string> =>
   new Promise((resolve) => {
@@ -30,6 +30,7 @@ export function parseNetstat(table: string, port: number): readonly number[] {
 
 /** The processes that listen on a TCP port. Empty also when nothing could be found out. */
 export async function findPortHolders(port: number): Promise<readonly number[]> {
+  if (await isPortFree(port)) return []
   const pids =
     process.platform === 'win32'
       ? parseNetstat(await run('netstat', ['-ano'], 4000), port)

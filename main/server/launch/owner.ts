@@ -1,10 +1,10 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { accountOwnerToken, knownAccountRoots } from '../account/account-data'
-import { briselHome } from '../account/brisel-home'
-import { listOrgSegments } from '../account/org-stores'
-import { currentStores, orgSegment, type Stores } from './server-stores'
+import { accountOwnerToken, knownAccountRoots } from '../../account/account-data'
+import { briselHome } from '../../account/brisel-home'
+import { listOrgSegments } from '../../account/org-stores'
+import { currentStores, orgSegment, type Stores } from './stores'
 
 /**
  * The loopback ports are shared by everyone on the machine. A server that was started with one of

@@ -1,31 +1,31 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { diagnostic } from '../../shared/diagnostics'
-import type { ServerStartResult } from '../../shared/ipc-records'
-import { type LaunchHandOff, launchStdinLine } from '../../shared/server-launch'
-import { PENDING_CLEAR_FAILURE_LOG } from '../account/pending-credential-clear'
+import { diagnostic } from '../../../shared/diagnostics'
+import type { ServerStartResult } from '../../../shared/ipc-records'
+import { type LaunchHandOff, launchStdinLine } from '../../../shared/server-launch'
+import { PENDING_CLEAR_FAILURE_LOG } from '../../account/pending-credential-clear'
 import {
   decideStartWait,
   serverStartRefusal,
   startFailureMessage,
   type StartWaitStep,
-} from '../updates/update-logic'
-import { judgeServer, newAppChallenge, newAppSecret, setServerTrust } from './app-secret'
+} from '../../updates/update-logic'
+import { judgeServer, newAppChallenge, newAppSecret, setServerTrust } from '../app-secret'
 import { findPortHolders, killProcessOnPort } from './port-holders'
 import { endTree } from './process-tree'
-import { releaseRequestsHeldForStart } from './request-hold'
+import { releaseRequestsHeldForStart } from '../request-hold'
 import {
   clearServerCredentials,
   newServerCredentials,
   publishServerCredentials,
-} from './server-auth'
-import { noteServerClearsPendingCredentials } from './server-capability'
-import { serverEnvironment } from './server-environment'
-import { type HealthProbe, probeHealthOnce } from './server-health'
-import { openServerLog, type ServerLog } from './server-log'
-import { ownerTokenFor } from './server-owner'
-import { server, startFailed } from './server-state'
-import { type Stores, storesToServe } from './server-stores'
+} from '../server-auth'
+import { noteServerClearsPendingCredentials } from '../server-capability'
+import { serverEnvironment } from './environment'
+import { type HealthProbe, probeHealthOnce } from '../server-health'
+import { openServerLog, type ServerLog } from '../server-log'
+import { ownerTokenFor } from './owner'
+import { server, startFailed } from '../server-state'
+import { type Stores, storesToServe } from './stores'
 
 const LOG = 'main.server-process'
 const HEALTH_POLL_INTERVAL_MS = 250
