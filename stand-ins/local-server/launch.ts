@@ -2,7 +2,7 @@ import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { HANDOFF_PROTOCOL, STDIN_FLAG } from '../../shared/server-launch'
 import type { LaunchHandOff } from '../../shared/server-launch'
-import { isFields } from './http/calls'
+import { isFields } from '../http/calls'
 
 /** What the program was started with. */
 export interface Launch extends LaunchHandOff {

@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import type { TurnEvent } from './agent/agent'
 import { createAgent } from './agent/choose'
-import { isFields } from './http/calls'
-import type { Fields } from './http/calls'
+import { isFields } from '../http/calls'
+import type { Fields } from '../http/calls'
 import { createLocalServer } from './server'
 
 const AUTH = 'b'.repeat(64)

@@ -1,4 +1,4 @@
-import type { Fields } from '../http/calls'
+import type { Fields } from '../../http/calls'
 
 /** One event of a turn, as the page reads it from the stream. */
 export interface TurnEvent extends Fields {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { EventChannel } from '../http/replies'
+import type { EventChannel } from '../../http/replies'
 import type { Answer, Question, TurnEvent } from './agent'
 import { Stopped } from './agent'
 

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import type { Fields } from '../http/calls'
+import type { Fields } from '../../http/calls'
 import type { NewArtifact, Stage, TurnEvent } from './agent'
 import type { LiveTurn } from './live-turn'
 

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { PREVIEW_SCRIPT } from './preview-script'
-import type { Reply } from './replies'
+import type { Reply } from '../../http/replies'
 
 /** A page of an artifact never shares this server's origin, wherever it is opened. */
 const HEADERS = {

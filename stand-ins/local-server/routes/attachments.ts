@@ -1,9 +1,9 @@
 import { access, copyFile, mkdir } from 'node:fs/promises'
 import { extname, join } from 'node:path'
-import type { Call } from '../http/calls'
-import { json, notFound, refuse } from '../http/replies'
-import { route } from '../http/router'
-import { readUploads } from '../http/uploads'
+import type { Call } from '../../http/calls'
+import { json, notFound, refuse } from '../../http/replies'
+import { route } from '../../http/router'
+import { readUploads } from '../../http/uploads'
 import type { Stores } from '../server'
 import { inside, isSafeName } from '../store/files'
 

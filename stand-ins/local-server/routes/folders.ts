@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { stat } from 'node:fs/promises'
 import { basename, isAbsolute } from 'node:path'
-import { text } from '../http/calls'
-import { json, notFound, refuse } from '../http/replies'
-import { route } from '../http/router'
+import { text } from '../../http/calls'
+import { json, notFound, refuse } from '../../http/replies'
+import { route } from '../../http/router'
 import type { Stores } from '../server'
 import { listFolder } from '../store/folder-listing'
 

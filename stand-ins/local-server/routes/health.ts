@@ -1,8 +1,8 @@
 import { createHmac } from 'node:crypto'
 import { HANDOFF_PROTOCOL } from '../../../shared/server-launch'
 import { findConnection } from '../agent/providers/connections'
-import { json } from '../http/replies'
-import { route } from '../http/router'
+import { json } from '../../http/replies'
+import { route } from '../../http/router'
 import type { ServerLaunch, Stores } from '../server'
 
 /**

@@ -1,5 +1,5 @@
-import { json } from '../http/replies'
-import { route } from '../http/router'
+import { json } from '../../http/replies'
+import { route } from '../../http/router'
 
 /**
  * Lists that screens ask for on their way, and that stay empty here. What would fill them has no

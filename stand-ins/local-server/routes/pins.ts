@@ -1,6 +1,6 @@
-import { text } from '../http/calls'
-import { json } from '../http/replies'
-import { route } from '../http/router'
+import { text } from '../../http/calls'
+import { json } from '../../http/replies'
+import { route } from '../../http/router'
 import type { Stores } from '../server'
 
 export const pinRoutes = ({ pins }: Stores) => {

@@ -1,6 +1,6 @@
-import { text, textOrNull } from '../http/calls'
-import { empty, json, refuse } from '../http/replies'
-import { route } from '../http/router'
+import { text, textOrNull } from '../../http/calls'
+import { empty, json, refuse } from '../../http/replies'
+import { route } from '../../http/router'
 import type { Stores } from '../server'
 
 /** What the main process hands over after a start, and asks for before a stop. */

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { isFields, text } from '../http/calls'
-import type { Fields } from '../http/calls'
-import type { Upload } from '../http/uploads'
+import { isFields, text } from '../../http/calls'
+import type { Fields } from '../../http/calls'
+import type { Upload } from '../../http/uploads'
 import { isSafeName, readJsonFile, writeJson, writeWhole } from './files'
 
 export interface Attachment extends Fields {

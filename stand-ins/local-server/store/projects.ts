@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import { basename, isAbsolute, join } from 'node:path'
-import { text } from '../http/calls'
+import { text } from '../../http/calls'
 import { openCollection } from './collection'
 
 export interface Project {

@@ -1,4 +1,4 @@
-import { isFields, list, text } from '../../http/calls'
+import { isFields, list, text } from '../../../http/calls'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
 import type { ModelCall, ModelMessage, ModelPart, ModelRequest } from './model'

@@ -1,4 +1,4 @@
-import { isFields, text } from '../../http/calls'
+import { isFields, text } from '../../../http/calls'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
 import type { ModelMessage, ModelPart, ModelRequest } from './model'

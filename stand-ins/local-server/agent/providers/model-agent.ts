@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { text } from '../../http/calls'
+import { text } from '../../../http/calls'
 import type { Agent, AttachedFile, Outcome, Stage, Task, ToolRun } from '../agent'
 import { done, failed } from '../agent'
 import { askChatCompletions } from './chat-completions-api'

@@ -1,4 +1,4 @@
-import type { Fields } from '../../http/calls'
+import type { Fields } from '../../../http/calls'
 import type { Connection } from './connections'
 
 /** One request to a model, in terms that both wire protocols can say. */

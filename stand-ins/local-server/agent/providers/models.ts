@@ -1,4 +1,4 @@
-import { isFields, list, text } from '../../http/calls'
+import { isFields, list, text } from '../../../http/calls'
 import type { HostedCredential } from '../../store/hosted-credential'
 import type { Settings } from '../../store/settings'
 import { apiUrl, completionsHeaders } from './chat-completions-api'

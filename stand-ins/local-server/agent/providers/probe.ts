@@ -1,4 +1,4 @@
-import type { Fields } from '../../http/calls'
+import type { Fields } from '../../../http/calls'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
 import type { Connection } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'

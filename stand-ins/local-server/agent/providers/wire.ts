@@ -1,5 +1,5 @@
-import { isFields, list, text } from '../../http/calls'
-import type { Fields } from '../../http/calls'
+import { isFields, list, text } from '../../../http/calls'
+import type { Fields } from '../../../http/calls'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Fields } from '../../http/calls'
+import type { Fields } from '../../../http/calls'
 import type { Agent, Outcome, Stage, Task } from '../agent'
 import { done } from '../agent'
 

@@ -1,0 +1,153 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isFields, list } from '../http/calls'
+
+export interface Organization {
+  readonly id: string
+  /** The short name in addresses. */
+  readonly name: string
+  readonly displayName: string
+  /** Whether its members may use the agent. */
+  readonly entitled: boolean
+}
+
+export interface Account {
+  readonly id: string
+  readonly name: string
+  readonly email: string
+  readonly organizations: readonly string[]
+  readonly activeOrganization: string
+}
+
+interface Session {
+  readonly refreshToken: string
+  readonly account: string
+}
+
+interface State {
+  readonly accounts: readonly Account[]
+  readonly organizations: readonly Organization[]
+  readonly sessions: readonly Session[]
+}
+
+export interface Accounts {
+  readonly list: () => readonly Account[]
+  readonly get: (id: string) => Account | undefined
+  readonly organizationsOf: (account: Account) => readonly Organization[]
+  readonly register: (name: string, email: string) => Promise<Account>
+  readonly switchTo: (account: Account, organization: string) => Promise<boolean>
+  /** Opens a session and answers its refresh token. */
+  readonly openSession: (account: string) => Promise<string>
+  /** Takes a refresh token in exchange for a new one. It is good for one use. */
+  readonly renewSession: (
+    refreshToken: string,
+  ) => Promise<{ readonly account: Account; readonly refreshToken: string } | null>
+  readonly closeSession: (refreshToken: string) => Promise<void>
+}
+
+const BAKERY: Organization = {
+  id: 'org-nordlicht',
+  name: 'nordlicht',
+  displayName: 'Nordlicht Bakery',
+  entitled: true,
+}
+const MARKET: Organization = {
+  id: 'org-harbour-market',
+  name: 'harbour-market',
+  displayName: 'Harbour Market',
+  entitled: true,
+}
+const ownOrganization = (id: string): Organization => ({
+  id: `org-${id}`,
+  name: `personal_${id}`,
+  displayName: 'Personal',
+  entitled: true,
+})
+
+const account = (id: string, name: string, ...others: readonly Organization[]): Account => ({
+  id,
+  name,
+  email: `${id}@example.com`,
+  organizations: [...others.map((organization) => organization.id), ownOrganization(id).id],
+  activeOrganization: others[0]?.id ?? ownOrganization(id).id,
+})
+
+/** Somebody with a choice of organisations, and somebody without one. */
+const FIRST: State = {
+  accounts: [account('mira', 'Mira Lund', BAKERY, MARKET), account('jonas', 'Jonas Falk')],
+  organizations: [BAKERY, MARKET, ownOrganization('mira'), ownOrganization('jonas')],
+  sessions: [],
+}
+
+/** Kept in a folder, so that whoever signed in yesterday is still signed in today. */
+export async function openAccounts(folder: string | null): Promise<Accounts> {
+  let state = folder ? await read(folder) : FIRST
+  let saved: Promise<void> = Promise.resolve()
+  const change = async (next: Partial<State>) => {
+    state = { ...state, ...next }
+    if (folder) saved = saved.then(() => write(folder, state))
+    await saved
+  }
+  const get = (id: string) => state.accounts.find((candidate) => candidate.id === id)
+  const openSession = async (id: string) => {
+    const refreshToken = randomBytes(32).toString('base64url')
+    await change({ sessions: [...state.sessions, { refreshToken, account: id }] })
+    return refreshToken
+  }
+  const closeSession = (refreshToken: string) =>
+    change({ sessions: state.sessions.filter((open) => open.refreshToken !== refreshToken) })
+
+  return {
+    list: () => state.accounts,
+    get,
+    organizationsOf: ({ organizations }) =>
+      organizations.flatMap((id) => state.organizations.filter((known) => known.id === id)),
+    async register(name, email) {
+      const created = { ...account(randomUUID(), name), email }
+      await change({
+        accounts: [...state.accounts, created],
+        organizations: [...state.organizations, ownOrganization(created.id)],
+      })
+      return created
+    },
+    async switchTo({ id, organizations }, organization) {
+      if (!organizations.includes(organization)) return false
+      await change({
+        accounts: state.accounts.map((known) =>
+          known.id === id ? { ...known, activeOrganization: organization } : known,
+        ),
+      })
+      return true
+    },
+    openSession,
+    closeSession,
+    async renewSession(refreshToken) {
+      const session = state.sessions.find((open) => open.refreshToken === refreshToken)
+      const owner = session && get(session.account)
+      if (!owner) return null
+      await closeSession(refreshToken)
+      return { account: owner, refreshToken: await openSession(owner.id) }
+    },
+  }
+}
+
+const fileOf = (folder: string) => join(folder, 'hosted-service.json')
+
+async function read(folder: string): Promise<State> {
+  try {
+    const value: unknown = JSON.parse(await readFile(fileOf(folder), 'utf8'))
+    return isState(value) ? value : FIRST
+  } catch {
+    return FIRST
+  }
+}
+
+async function write(folder: string, state: State) {
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await writeFile(`${fileOf(folder)}.tmp`, JSON.stringify(state), { mode: 0o600 })
+  await rename(`${fileOf(folder)}.tmp`, fileOf(folder))
+}
+
+const isState = (value: unknown): value is State =>
+  isFields(value) && list(value.accounts).length > 0 && Array.isArray(value.sessions)

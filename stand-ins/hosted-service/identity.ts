@@ -1,0 +1,171 @@
+import { createHash, randomBytes } from 'node:crypto'
+import type { Call } from '../http/calls'
+import { text } from '../http/calls'
+import { empty, json, refuse } from '../http/replies'
+import type { Reply } from '../http/replies'
+import { route } from '../http/router'
+import type { Account, Accounts } from './accounts'
+import { signInPage } from './sign-in-page'
+import type { Tokens } from './tokens'
+import type { Trial } from './trial'
+
+const REALM = '/auth/realms/tasmery'
+const CONNECT = `${REALM}/protocol/openid-connect` as const
+const CODE_LIFETIME_MS = 60_000
+/** The desktop is a public client: it proves itself by the verifier and its loopback address. */
+const CLIENT = 'vekko-desktop'
+
+interface Grant {
+  readonly account: string
+  readonly redirectUri: string
+  readonly challenge: string
+  readonly expiresAt: number
+}
+
+/** Sign-in by code and proof key, renewal, sign-out, and the organisations of an account. */
+export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial) {
+  const grants = new Map<string, Grant>()
+
+  const tokenAnswer = (account: Account, refreshToken: string) => {
+    const organizations = accounts.organizationsOf(account)
+    const active = organizations.find(({ id }) => id === account.activeOrganization)
+    const lifetime = trial.wishes().tokenLifetimeS
+    return json({
+      access_token: tokens.issue(account, active, lifetime),
+      refresh_token: refreshToken,
+      expires_in: lifetime,
+      token_type: 'Bearer',
+      scope: 'openid profile email organization offline_access',
+    })
+  }
+
+  const page = (registering: boolean) => (call: Call) => {
+    const fault = faultOf(call.query)
+    return fault ? refuse(400, fault) : html(signInPage(call.query, accounts.list(), registering))
+  }
+  const submit = (registering: boolean) => async (call: Call) => {
+    const form = await formOf(call)
+    const fault = faultOf(form)
+    if (fault) return refuse(400, fault)
+    const name = form.get('name')?.trim()
+    const email = form.get('email')?.trim()
+    const account = registering
+      ? name && email && (await accounts.register(name, email))
+      : accounts.get(form.get('account') ?? '')
+    if (!account) return refuse(400, 'Nobody was chosen.')
+    const code = randomBytes(24).toString('base64url')
+    const redirectUri = form.get('redirect_uri') ?? ''
+    grants.set(code, {
+      account: account.id,
+      redirectUri,
+      challenge: form.get('code_challenge') ?? '',
+      expiresAt: Date.now() + CODE_LIFETIME_MS,
+    })
+    const target = new URL(redirectUri)
+    target.searchParams.set('code', code)
+    target.searchParams.set('state', form.get('state') ?? '')
+    return redirect(target.href)
+  }
+
+  const exchange = async (form: URLSearchParams) => {
+    const code = form.get('code') ?? ''
+    const grant = grants.get(code)
+    // A code is good for one try, whether or not the try succeeds.
+    grants.delete(code)
+    const proof = createHash('sha256').update(form.get('code_verifier') ?? '')
+    const fits =
+      grant !== undefined &&
+      grant.expiresAt > Date.now() &&
+      grant.redirectUri === form.get('redirect_uri') &&
+      grant.challenge === proof.digest('base64url')
+    const account = fits ? accounts.get(grant.account) : undefined
+    if (!account) return oauthError('invalid_grant', 'Code not valid')
+    return tokenAnswer(account, await accounts.openSession(account.id))
+  }
+  const renew = async (form: URLSearchParams) => {
+    const session = await accounts.renewSession(form.get('refresh_token') ?? '')
+    return session
+      ? tokenAnswer(session.account, session.refreshToken)
+      : oauthError('invalid_grant', 'Session not active')
+  }
+
+  const signedIn =
+    (act: (account: Account, call: Call) => Reply | Promise<Reply>) => (call: Call) => {
+      const account = accounts.get(tokens.accountOf(call.headers.authorization) ?? '')
+      return account ? act(account, call) : refuse(401, 'The access token is not valid.')
+    }
+  const organizationsOf = (account: Account) =>
+    accounts.organizationsOf(account).map(({ id, name, displayName }) => ({
+      id,
+      name,
+      displayName,
+      attributes: {},
+    }))
+
+  return [
+    route(`GET ${CONNECT}/auth`, page(false)),
+    route(`POST ${CONNECT}/auth`, submit(false)),
+    route(`GET ${CONNECT}/registrations`, page(true)),
+    route(`POST ${CONNECT}/registrations`, submit(true)),
+    route(`POST ${CONNECT}/token`, async (call) => {
+      const form = await formOf(call)
+      if (form.get('client_id') !== CLIENT) return oauthError('invalid_client', 'No such client')
+      if (form.get('grant_type') === 'authorization_code') return exchange(form)
+      if (form.get('grant_type') === 'refresh_token') return renew(form)
+      return oauthError('unsupported_grant_type', 'This grant is not offered')
+    }),
+    route(`POST ${CONNECT}/logout`, async (call) => {
+      await accounts.closeSession((await formOf(call)).get('refresh_token') ?? '')
+      return empty
+    }),
+    route(
+      `GET ${REALM}/users/active-organization`,
+      signedIn((account) => {
+        const active = organizationsOf(account).find(({ id }) => id === account.activeOrganization)
+        return active ? json(active) : refuse(404, 'There is no active organization.')
+      }),
+    ),
+    route(
+      `PUT ${REALM}/users/switch-organization`,
+      signedIn(async (account, call) =>
+        (await accounts.switchTo(account, text((await call.json()).id)))
+          ? empty
+          : refuse(403, 'You are no member of that organization.'),
+      ),
+    ),
+    route(
+      `GET ${REALM}/users/{id}/orgs`,
+      signedIn((account, { params }) =>
+        params.id === account.id
+          ? json(organizationsOf(account))
+          : refuse(403, 'These are not your organizations.'),
+      ),
+    ),
+  ]
+}
+
+/** What is wrong with a request to sign in. Nothing may be sent to a stranger's address. */
+function faultOf(request: URLSearchParams): string | null {
+  if (request.get('client_id') !== CLIENT) return 'This client is not known.'
+  if (request.get('response_type') !== 'code') return 'Only the code flow is offered.'
+  if (request.get('code_challenge_method') !== 'S256' || !request.get('code_challenge')) {
+    return 'A proof key is required.'
+  }
+  const target = URL.parse(request.get('redirect_uri') ?? '')
+  const local = target?.protocol === 'http:' && ['127.0.0.1', '[::1]'].includes(target.hostname)
+  return local ? null : 'The way back must lead to this machine.'
+}
+
+const formOf = async (call: Call) => new URLSearchParams((await call.bytes()).toString('utf8'))
+
+const oauthError = (error: string, description: string) =>
+  json({ error, error_description: description }, error === 'invalid_client' ? 401 : 400)
+
+const html = (body: string): Reply => ({ kind: 'bytes', body, type: 'text/html; charset=utf-8' })
+
+const redirect = (location: string): Reply => ({
+  kind: 'json',
+  status: 302,
+  body: {},
+  headers: { Location: location },
+})

@@ -1,0 +1,34 @@
+import type { Server } from 'node:http'
+import { refuse } from '../http/replies'
+import { findRoute } from '../http/router'
+import { callOf, methodOf, serve } from '../http/serve'
+import { accountServiceRoutes } from './account-service'
+import { openAccounts } from './accounts'
+import { identityRoutes } from './identity'
+import { openTokens } from './tokens'
+import { openTrial, TRIAL_PATH } from './trial'
+
+/** The hosted service on one port: identity, accounts and the gateway, told apart by their paths. */
+export async function createHostedService({
+  folder,
+}: {
+  readonly folder: string | null
+}): Promise<Server> {
+  const accounts = await openAccounts(folder)
+  const tokens = openTokens()
+  const trial = openTrial()
+  const routes = [
+    ...trial.routes,
+    ...identityRoutes(accounts, tokens, trial),
+    ...accountServiceRoutes(accounts, tokens),
+  ]
+  return serve(async (request, url) => {
+    const met = url.pathname === TRIAL_PATH ? null : await trial.meet(url.pathname)
+    if (met === 'cut') request.socket.destroy()
+    if (met) return met === 'cut' ? refuse(503, '') : met
+    const found = findRoute(routes, methodOf(request), url.pathname)
+    return found
+      ? found.handler(callOf(request, url, found.params))
+      : refuse(404, 'This service has no such address.', 'not_found')
+  })
+}

@@ -1,0 +1,57 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { isFields, text } from '../http/calls'
+import type { Fields } from '../http/calls'
+import { json, refuse } from '../http/replies'
+import type { Reply } from '../http/replies'
+import { route } from '../http/router'
+
+/** How the service should behave, so that tests can see what the app makes of it. */
+export interface Wishes {
+  readonly delayMs: number
+  readonly tokenLifetimeS: number
+  /** The status with which paths that hold the text are refused. */
+  readonly refuse: { readonly path: string; readonly status: number } | null
+  /** Connections are cut, as if the service were gone. */
+  readonly away: boolean
+}
+
+export interface Trial {
+  readonly wishes: () => Wishes
+  /** Waits, refuses or cuts off as wished; null lets the request pass. */
+  readonly meet: (path: string) => Promise<Reply | 'cut' | null>
+  readonly routes: ReturnType<typeof route>[]
+}
+
+const WELL: Wishes = { delayMs: 0, tokenLifetimeS: 300, refuse: null, away: false }
+export const TRIAL_PATH = '/trial'
+
+export function openTrial(): Trial {
+  let wishes = WELL
+  return {
+    wishes: () => wishes,
+    async meet(path) {
+      const { delayMs, away, refuse: refusal } = wishes
+      if (away) return 'cut'
+      if (delayMs > 0) await wait(delayMs)
+      return refusal && path.includes(refusal.path)
+        ? refuse(refusal.status, 'Refused, as the trial wished.')
+        : null
+    },
+    routes: [
+      // What is not named goes back to normal, so that no test inherits another one's wishes.
+      route(`PUT ${TRIAL_PATH}`, async (call) => {
+        wishes = read(await call.json())
+        return json(wishes)
+      }),
+    ],
+  }
+}
+
+const read = ({ delayMs, tokenLifetimeS, refuse: refusal, away }: Fields): Wishes => ({
+  delayMs: Number(delayMs) || WELL.delayMs,
+  tokenLifetimeS: Number(tokenLifetimeS) || WELL.tokenLifetimeS,
+  refuse: isFields(refusal)
+    ? { path: text(refusal.path), status: Number(refusal.status) || 500 }
+    : null,
+  away: away === true,
+})
