@@ -1,0 +1,14 @@
+import { ask, listen, send, tell, unsupported } from './bridge'
+
+/** The terminal of a code task. */
+export const terminal = {
+  detectClaudeCode: ask('detectClaudeCode', () => ({ installed: false, path: null })),
+  startCodingTerminal: ask('startCodingTerminal', unsupported),
+  sendCodingTerminalInput: send('sendCodingTerminalInput'),
+  resizeCodingTerminal: send('resizeCodingTerminal'),
+  isCodingTerminalRunning: ask('isCodingTerminalRunning', () => false),
+  killCodingTerminal: send('killCodingTerminal'),
+  removeCodingTask: tell('removeCodingTask'),
+  onCodingTerminalData: listen('onCodingTerminalData'),
+  onCodingTerminalExit: listen('onCodingTerminalExit'),
+}

@@ -1,0 +1,14 @@
+export type JsonRecord = Readonly<Record<string, unknown>>
+
+/** Whether a value from outside is an object with names, not a list. */
+export const isRecord = (value: unknown): value is JsonRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Reads a text that may be anything. Nothing where it is no JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
