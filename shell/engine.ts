@@ -1,5 +1,14 @@
-import type { Connection, Session } from './pipe'
-import type { View } from './types'
+import { spawn, type ChildProcess } from 'node:child_process'
+import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import type { Protocol } from 'devtools-protocol'
+import { browserFlags, type FlagOptions } from './browser-flags'
+import { findBrowser } from './find-browser'
+import { createListeners } from './listeners'
+import { connect, type Connection, type Session } from './pipe'
+import { freeProfile } from './profile-lock'
+import type { Off, View } from './types'
 
 /** What partitions and downloads need to know of the running views. */
 export interface ViewDirectory {
@@ -10,4 +19,130 @@ export interface ViewDirectory {
   clearData(partition: string, what: readonly ('cookies' | 'cache' | 'storage')[]): Promise<void>
   /** The view that shows the frame, at any depth. */
   viewOfFrame(frameId: string): View | null
+}
+
+type TargetInfo = Protocol.Target.TargetInfo
+
+export interface Engine {
+  readonly connection: Connection
+  /** Waits for a page, view or window of the browser to appear. */
+  waitForTarget(matches: (target: TargetInfo) => boolean): Promise<TargetInfo>
+  onTargetGone(listener: (targetId: string) => void): Off
+  onTargetCrashed(listener: (crash: Protocol.Target.TargetCrashedEvent) => void): Off
+  readonly onGone: (listener: (exitCode: number | null) => void) => Off
+  stop(): Promise<void>
+}
+
+export interface EngineOptions extends Omit<FlagOptions, 'asRoot'> {
+  readonly browser?: string
+}
+
+const appearMs = 15_000
+const quitMs = 5_000
+
+export async function startEngine({ browser, ...options }: EngineOptions): Promise<Engine> {
+  const program = findBrowser(browser)
+  mkdirSync(options.userData, { recursive: true, mode: 0o700 })
+  await freeProfile(options.userData)
+  const child = spawn(program, browserFlags({ ...options, asRoot: process.getuid?.() === 0 }), {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    env: withoutLaunchers(options.userData),
+    // A Ctrl+C in the terminal is for us: we close the browser when our own work is done.
+    detached: process.platform !== 'win32',
+  })
+  const lastWords = keepTail(child)
+  const exit = new Promise<number | null>((resolve) => {
+    child.once('exit', resolve)
+    child.once('error', () => resolve(null))
+  })
+  const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  const targets = await watchTargets(connection).catch(async (error: unknown) => {
+    child.kill('SIGKILL')
+    await exit
+    throw new Error(`The browser ${program} did not start. ${lastWords()}`, { cause: error })
+  })
+  const gone = createListeners<[number | null]>()
+  void exit.then((code) => gone.emit(code))
+  return {
+    ...targets,
+    connection,
+    onGone: (listener) => gone.add(listener),
+    async stop() {
+      connection.root.tell('Browser.close')
+      const timer = setTimeout(() => child.kill('SIGKILL'), quitMs)
+      await exit
+      clearTimeout(timer)
+    },
+  }
+}
+
+async function watchTargets(
+  connection: Connection,
+): Promise<Pick<Engine, 'waitForTarget' | 'onTargetGone' | 'onTargetCrashed'>> {
+  const { root } = connection
+  const known = new Map<string, TargetInfo>()
+  const seen = createListeners<[TargetInfo]>()
+  const gone = createListeners<[string]>()
+  const note = ({ targetInfo }: { readonly targetInfo: TargetInfo }) => {
+    known.set(targetInfo.targetId, targetInfo)
+    seen.emit(targetInfo)
+  }
+  root.on('Target.targetCreated', note)
+  root.on('Target.targetInfoChanged', note)
+  root.on('Target.targetDestroyed', ({ targetId }) => {
+    known.delete(targetId)
+    gone.emit(targetId)
+  })
+  const filter = [{ type: 'tab', exclude: true }, {}]
+  await root.send('Target.setDiscoverTargets', { discover: true, filter })
+  return {
+    waitForTarget(matches) {
+      const found = [...known.values()].find(matches)
+      if (found) return Promise.resolve(found)
+      return new Promise((resolve, reject) => {
+        const stop = () => {
+          clearTimeout(timer)
+          off()
+          offClosed()
+        }
+        const fail = () => {
+          stop()
+          reject(new Error('The browser did not open what it was asked for'))
+        }
+        const timer = setTimeout(fail, appearMs)
+        const offClosed = connection.onClosed(fail)
+        const off = seen.add((target) => {
+          if (!matches(target)) return
+          stop()
+          resolve(target)
+        })
+      })
+    },
+    onTargetGone: (listener) => gone.add(listener),
+    onTargetCrashed: (listener) => root.on('Target.targetCrashed', listener),
+  }
+}
+
+/**
+ * Installing the page that holds our views makes the browser add an entry to the desktop's menu of
+ * programs, which would open a useless window. It does so with these tools; ours do nothing.
+ */
+function withoutLaunchers(userData: string): NodeJS.ProcessEnv {
+  if (process.platform !== 'linux') return process.env
+  const folder = join(userData, 'no-launchers')
+  mkdirSync(folder, { recursive: true })
+  for (const name of ['xdg-desktop-menu', 'xdg-icon-resource', 'update-desktop-database']) {
+    writeFileSync(join(folder, name), '#!/bin/sh\n')
+    chmodSync(join(folder, name), 0o755)
+  }
+  return { ...process.env, PATH: `${folder}${delimiter}${process.env.PATH ?? ''}` }
+}
+
+/** The end of what the browser wrote, to explain why it did not start. */
+function keepTail(child: ChildProcess): () => string {
+  let tail = ''
+  child.stderr?.on('data', (chunk: Buffer) => {
+    tail = (tail + chunk.toString()).slice(-600)
+  })
+  return () => tail.trim()
 }

@@ -1,8 +1,8 @@
 import type { Off } from './types'
 
 export interface Listeners<Args extends readonly unknown[]> {
-  add(listener: (...args: Args) => void): Off
-  emit(...args: Args): void
+  readonly add: (listener: (...args: Args) => void) => Off
+  readonly emit: (...args: Args) => void
   readonly size: number
 }
 
@@ -21,7 +21,7 @@ export function createListeners<Args extends readonly unknown[]>(): Listeners<Ar
       }
     },
     emit(...args) {
-      for (const entry of [...entries]) {
+      entries.forEach((entry) => {
         try {
           entry.call(...args)
         } catch (error) {
@@ -29,7 +29,7 @@ export function createListeners<Args extends readonly unknown[]>(): Listeners<Ar
             throw error
           })
         }
-      }
+      })
     },
   }
 }

@@ -1,0 +1,48 @@
+/** Every argument that the browser is started with, and why. Nothing that a user types gets here. */
+export interface FlagOptions {
+  readonly userData: string
+  readonly headless: boolean
+  readonly asRoot: boolean
+  /** Names and ports that lead to this process, as `from` and `to`. */
+  readonly routes: readonly { readonly from: string; readonly to: number }[]
+}
+
+export function browserFlags({ userData, headless, asRoot, routes }: FlagOptions): string[] {
+  const mapped = routes.map(({ from, to }) => `MAP ${from} 127.0.0.1:${to}`).join(',')
+  return [
+    // We steer the browser over a pipe, which no other program can join.
+    '--remote-debugging-pipe',
+    `--user-data-dir=${userData}`,
+    // Windows open only when we ask for them.
+    '--no-startup-window',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    // Embedded views exist only for an installed app of this kind.
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
+    // A page that comes back from the back-forward cache would keep an old bridge.
+    '--disable-features=BackForwardCache,Translate,MediaRouter',
+    // Gives the app's page its fixed address, and the relay the requests to the local server.
+    `--host-resolver-rules=${mapped}`,
+    // The agent works, and answers stream in, while the window is covered or minimised.
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+    '--disable-background-timer-throttling',
+    // The browser sends nothing of its own to its maker.
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-domain-reliability',
+    '--disable-sync',
+    '--disable-default-apps',
+    // Only an extension can pause a download; ours is loaded over the pipe.
+    '--enable-unsafe-extension-debugging',
+    // Its own password store would ask for the keychain; our secrets don't live in it.
+    '--password-store=basic',
+    '--use-mock-keychain',
+    // The voice mode answers aloud without a click before each answer.
+    '--autoplay-policy=no-user-gesture-required',
+    ...(headless ? ['--headless', '--disable-gpu'] : []),
+    // The sandbox refuses to run as root; the second flag hides the warning about that.
+    ...(asRoot ? ['--no-sandbox', '--test-type'] : []),
+  ]
+}

@@ -1,0 +1,124 @@
+import type { Bounds, Point } from '../types'
+
+/** What the main process asks of the host page, and what that and the scripts in views tell it. */
+
+export type MenuEntry =
+  | { readonly kind: 'separator' }
+  | {
+      readonly kind: 'item'
+      readonly id: string
+      readonly label: string
+      readonly keys: string
+      readonly enabled: boolean
+    }
+  | { readonly kind: 'submenu'; readonly label: string; readonly items: readonly MenuEntry[] }
+
+export interface ElementOptions {
+  readonly id: string
+  readonly partition: string
+  /** Marks the view's requests to the local server, so that the relay knows who asks. */
+  readonly tag: {
+    readonly header: string
+    readonly secret: string
+    readonly urls: readonly string[]
+  } | null
+}
+
+/** A place beside the main view's own, above or behind it. Null fills the window. */
+export interface Placement {
+  readonly bounds: Bounds | null
+  readonly isParked: boolean
+}
+
+export interface HostCalls {
+  dress(look: { readonly title: string; readonly background: string; readonly ink: string }): void
+  createView(options: ElementOptions, placement: Placement): void
+  /** Gives a pop-up that waits an element of its own. */
+  adoptView(requestId: number, options: ElementOptions, placement: Placement): void
+  removeView(id: string): void
+  placeView(id: string, placement: Placement): void
+  focusView(id: string): void
+  /** The view that has the keyboard. */
+  focusedView(): string | null
+  /** Where in the window the person clicked, told by a frame of a view. */
+  locate(id: string, click: Pick<Click, 'isTop' | 'client' | 'screen'>): Promise<Point>
+  moveView(id: string, how: 'back' | 'forward' | 'reload' | 'stop'): Promise<void>
+  zoomView(id: string, step: -1 | 0 | 1): Promise<void>
+  clearData(id: string, types: Readonly<Record<string, boolean>>): Promise<void>
+  /** Answers a permission, dialog or new window that waits. */
+  answer(requestId: number, accept: boolean, text?: string): void
+  reveal(): void
+  setMenuBar(menus: readonly MenuEntry[]): void
+  popupMenu(entries: readonly MenuEntry[], at: Point): Promise<string | null>
+}
+
+export type HostEvent =
+  | ({ readonly kind: 'permission'; readonly requestId: number; readonly view: string } & {
+      readonly name: string
+      readonly url: string
+    })
+  | {
+      readonly kind: 'dialog'
+      readonly requestId: number
+      readonly view: string
+      readonly type: string
+      readonly message: string
+      readonly defaultText: string
+    }
+  | {
+      readonly kind: 'popup'
+      readonly requestId: number
+      readonly view: string
+      readonly url: string
+    }
+  | {
+      readonly kind: 'failed'
+      readonly view: string
+      readonly url: string
+      readonly isMainFrame: boolean
+      readonly code: number
+      readonly reason: string
+    }
+  | {
+      readonly kind: 'console'
+      readonly view: string
+      readonly level: number
+      readonly message: string
+      readonly line: number
+      readonly source: string
+    }
+  | { readonly kind: 'responsive'; readonly view: string; readonly responsive: boolean }
+  | { readonly kind: 'closed'; readonly view: string }
+  | { readonly kind: 'key'; readonly chord: Chord }
+  | { readonly kind: 'menu'; readonly id: string }
+  | { readonly kind: 'resized'; readonly width: number; readonly height: number }
+
+/** A shortcut that the person pressed. */
+export interface Chord {
+  readonly key: string
+  readonly code: string
+  readonly ctrl: boolean
+  readonly meta: boolean
+  readonly alt: boolean
+  readonly shift: boolean
+}
+
+/** What the script in every frame tells of the person's doings. */
+export type Report =
+  | { readonly kind: 'key'; readonly chord: Chord }
+  | Click
+  | { readonly kind: 'colours'; readonly background: string; readonly ink: string }
+  | { readonly kind: 'visible'; readonly visible: boolean }
+
+/** A right click that the page did not take for itself. */
+export interface Click {
+  readonly kind: 'menu'
+  readonly isTop: boolean
+  readonly client: Point
+  readonly screen: Point
+  readonly editable: boolean
+  readonly selection: string
+  readonly linkUrl: string | null
+  /** Whether it is in a field whose text nobody may copy. */
+  readonly secret: boolean
+}

@@ -1,0 +1,67 @@
+import { readFile } from 'node:fs/promises'
+import { hostPage, hostScript, hostStyles, keysScript, menuScript } from '../page-scripts'
+import type { FileSource, ServedFile, WindowOptions } from '../types'
+
+export type Look = Pick<WindowOptions, 'title' | 'background' | 'icon'>
+
+const files: Readonly<Record<string, ServedFile>> = {
+  '/': { body: hostPage, type: 'text/html; charset=utf-8' },
+  '/host.css': { body: hostStyles, type: 'text/css; charset=utf-8' },
+  '/host.js': { body: hostScript, type: 'text/javascript; charset=utf-8' },
+  '/keys.js': { body: keysScript, type: 'text/javascript; charset=utf-8' },
+  '/menu.js': { body: menuScript, type: 'text/javascript; charset=utf-8' },
+}
+
+/** What views may ask for. A view gets none of it unless the app also says yes at its request. */
+const delegated = [
+  'autoplay',
+  'camera',
+  'clipboard-read',
+  'clipboard-write',
+  'display-capture',
+  'encrypted-media',
+  'fullscreen',
+  'geolocation',
+  'microphone',
+  'midi',
+  'picture-in-picture',
+  'screen-wake-lock',
+]
+
+const manifest = ({ title, background }: Look) => ({
+  name: title,
+  short_name: title,
+  version: '1.0.0',
+  id: '/',
+  scope: '/',
+  start_url: '/',
+  display: 'standalone',
+  background_color: background,
+  theme_color: background,
+  icons: [{ src: '/icon.png', sizes: '256x256', type: 'image/png', purpose: 'any' }],
+  permissions_policy: {
+    'controlled-frame': ['self'],
+    'cross-origin-isolated': ['self'],
+    ...Object.fromEntries(delegated.map((name) => [name, ['*']])),
+  },
+})
+
+/** A dark square of the size that the browser asks for, where a window has no icon. */
+const plainIcon = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAQAAAAEAAQMAAABmvDolAAAAA1BMVEUKCg/AvU0XAAAAH0lEQVR42u3BAQ0AAADCoPdPbQ43oAAAAAAAAAAAvg0hAAABYOSdlwAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+/** The files of the page that holds the views. The look is that of the window opened last. */
+export const hostPageFiles =
+  (look: () => Look): FileSource =>
+  async (path) => {
+    if (path.endsWith('.webmanifest'))
+      return { body: JSON.stringify(manifest(look())), type: 'application/manifest+json' }
+    if (path !== '/icon.png') return files[path] ?? null
+    const { icon } = look()
+    return {
+      body: icon ? await readFile(icon).catch(() => plainIcon) : plainIcon,
+      type: 'image/png',
+    }
+  }

@@ -1,0 +1,235 @@
+// The window's own page: it holds the views, draws menus above them and passes on their events.
+import { watchKeys } from './keys.js'
+import { openMenu } from './menu.js'
+
+/** @import { ElementOptions, HostCalls, HostEvent, MenuEntry, Placement } from './calls' */
+
+/** @type {Map<string, ControlledFrame>} */
+const views = new Map()
+/** What waits for an answer of the main process. @type {Map<number, (accept: boolean, text?: string) => void>} */
+const waiting = new Map()
+/** @type {Map<number, NewWindowEvent['window']>} */
+const popups = new Map()
+let lastRequest = 0
+
+/** @param {HostEvent} event */
+const tell = (event) => hostEvent(JSON.stringify(event))
+
+/** @param {string} id */
+const part = (id) => /** @type {HTMLElement} */ (document.getElementById(id))
+
+/** @param {string} id */
+function viewOf(id) {
+  const view = views.get(id)
+  if (!view) throw new Error(`No view ${id}`)
+  return view
+}
+
+/** @param {(accept: boolean, text?: string) => void} answer */
+function wait(answer) {
+  lastRequest += 1
+  waiting.set(lastRequest, answer)
+  return lastRequest
+}
+
+/**
+ * @param {ControlledFrame} frame
+ * @param {string} view
+ */
+function passOnEvents(frame, view) {
+  /**
+   * @template {Event} T
+   * @param {string} name
+   * @param {(event: T) => void} listener
+   */
+  const on = (name, listener) =>
+    frame.addEventListener(name, (event) => listener(/** @type {T} */ (event)))
+
+  on('permissionrequest', (/** @type {PermissionRequestEvent} */ event) => {
+    event.preventDefault()
+    const { permission: name, request } = event
+    const requestId = wait((accept) => (accept ? request.allow() : request.deny()))
+    tell({ kind: 'permission', requestId, view, name, url: request.url ?? '' })
+  })
+  on('dialog', (/** @type {DialogEvent} */ event) => {
+    event.preventDefault()
+    const { dialog } = event
+    const requestId = wait((accept, text) => (accept ? dialog.ok(text) : dialog.cancel()))
+    tell({
+      kind: 'dialog',
+      requestId,
+      view,
+      type: event.messageType,
+      message: event.messageText,
+      defaultText: event.defaultPromptText ?? '',
+    })
+  })
+  on('newwindow', (/** @type {NewWindowEvent} */ event) => {
+    event.preventDefault()
+    const requestId = wait(() => {
+      popups.delete(requestId)
+      event.window.discard()
+    })
+    popups.set(requestId, event.window)
+    tell({ kind: 'popup', requestId, view, url: event.targetUrl })
+  })
+  on('loadabort', (/** @type {LoadAbortEvent} */ { url, isTopLevel, code, reason }) =>
+    tell({ kind: 'failed', view, url, isMainFrame: isTopLevel, code, reason }),
+  )
+  on('consolemessage', (/** @type {ConsoleMessageEvent} */ event) => {
+    const { level, message, line, sourceId: source } = event
+    tell({ kind: 'console', view, level, message, line, source })
+  })
+  on('unresponsive', () => tell({ kind: 'responsive', view, responsive: false }))
+  on('responsive', () => tell({ kind: 'responsive', view, responsive: true }))
+  on('close', () => tell({ kind: 'closed', view }))
+}
+
+/**
+ * @param {ControlledFrame} frame
+ * @param {ElementOptions['tag']} tag
+ */
+function tagRequests(frame, tag) {
+  if (!tag) return
+  const interceptor = frame.request.createWebRequestInterceptor({
+    urlPatterns: tag.urls,
+    blocking: true,
+    includeHeaders: 'all',
+  })
+  interceptor.addEventListener('beforesendheaders', (event) => {
+    const sending = /** @type {BeforeSendHeadersEvent} */ (event)
+    const headers = new Headers(sending.request.headers)
+    const place = sending.frameType === 'sub_frame' ? 'sub' : 'main'
+    headers.set(tag.header, `${tag.secret}.${place}`)
+    sending.setRequestHeaders(headers)
+  })
+}
+
+/**
+ * @param {ElementOptions} options
+ * @param {Placement} placement
+ */
+function makeFrame({ id, partition, tag }, placement) {
+  const frame = /** @type {ControlledFrame} */ (document.createElement('controlledframe'))
+  frame.partition = partition
+  passOnEvents(frame, id)
+  views.set(id, frame)
+  place(frame, placement)
+  part('views').append(frame)
+  return { frame, start: () => tagRequests(frame, tag) }
+}
+
+/**
+ * A parked view lies behind the others at its size: there the engine still draws it when asked.
+ * @param {ControlledFrame} frame
+ * @param {Placement} placement
+ */
+function place(frame, { bounds, isParked }) {
+  Object.assign(
+    frame.style,
+    bounds
+      ? {
+          inset: `${bounds.y}px auto auto ${bounds.x}px`,
+          width: `${bounds.width}px`,
+          height: `${bounds.height}px`,
+        }
+      : { inset: '0', width: '100%', height: '100%' },
+    { zIndex: isParked ? '-1' : bounds ? '1' : '0' },
+  )
+}
+
+/** @param {readonly MenuEntry[]} menus */
+function drawMenuBar(menus) {
+  const bar = part('bar')
+  bar.hidden = menus.length === 0
+  const buttons = menus.flatMap((menu) => {
+    if (menu.kind !== 'submenu') return []
+    const button = document.createElement('button')
+    button.textContent = menu.label
+    button.setAttribute('role', 'menuitem')
+    button.setAttribute('aria-haspopup', 'menu')
+    // The view keeps the keyboard, and with it the selection that the menu acts on.
+    button.addEventListener('pointerdown', (event) => event.preventDefault())
+    const open = async () => {
+      const { left: x, bottom: y } = button.getBoundingClientRect()
+      button.setAttribute('aria-expanded', 'true')
+      const picked = await openMenu(menu.items, { x, y }, (step) => {
+        const next = buttons.at((buttons.indexOf(button) + step) % buttons.length)
+        next?.click()
+      })
+      button.removeAttribute('aria-expanded')
+      if (picked !== null) tell({ kind: 'menu', id: picked })
+    }
+    button.addEventListener('click', () => void open())
+    return [button]
+  })
+  bar.replaceChildren(...buttons)
+}
+
+/** @type {HostCalls} */
+const host = {
+  dress({ title, background, ink }) {
+    document.title = title
+    document.documentElement.style.setProperty('--background', background)
+    document.documentElement.style.setProperty('--ink', ink)
+  },
+  createView(options, placement) {
+    const { frame, start } = makeFrame(options, placement)
+    // The fragment tells the main process which of the browser's targets is this view.
+    frame.src = `about:blank#${options.id}`
+    start()
+  },
+  adoptView(requestId, options, placement) {
+    const popup = popups.get(requestId)
+    if (!popup) throw new Error('The pop-up has gone')
+    popups.delete(requestId)
+    waiting.delete(requestId)
+    const { frame, start } = makeFrame(options, placement)
+    popup.attach(frame)
+    start()
+  },
+  removeView(id) {
+    views.get(id)?.remove()
+    views.delete(id)
+  },
+  placeView: (id, placement) => place(viewOf(id), placement),
+  focusView: (id) => viewOf(id).focus(),
+  focusedView() {
+    const focused = [...views].find(([, view]) => view === document.activeElement)
+    return focused ? focused[0] : null
+  },
+  async locate(id, { isTop, client, screen }) {
+    const view = viewOf(id)
+    const { left, top } = view.getBoundingClientRect()
+    const zoom = await view.getZoom()
+    if (isTop) return { x: left + client.x * zoom, y: top + client.y * zoom }
+    // A frame can't tell where it lies in its page, so the screen has to serve.
+    const border = (outerWidth - innerWidth) / 2
+    return {
+      x: screen.x - screenX - border,
+      y: screen.y - screenY - (outerHeight - innerHeight) + border,
+    }
+  },
+  async moveView(id, how) {
+    await viewOf(id)[how]()
+  },
+  async zoomView(id, step) {
+    const view = viewOf(id)
+    await view.setZoom(step === 0 ? 1 : (await view.getZoom()) * 1.2 ** step)
+  },
+  clearData: (id, types) => viewOf(id).clearData({ since: 0 }, types),
+  answer(requestId, accept, text) {
+    waiting.get(requestId)?.(accept, text)
+    waiting.delete(requestId)
+  },
+  reveal: () => part('cover').remove(),
+  setMenuBar: drawMenuBar,
+  popupMenu: (entries, at) => openMenu(entries, at),
+}
+Object.assign(globalThis, { host })
+
+// Asked on every way out of the window, a reload included: the main process decides.
+addEventListener('beforeunload', (event) => event.preventDefault())
+addEventListener('resize', () => tell({ kind: 'resized', width: outerWidth, height: outerHeight }))
+addEventListener('contextmenu', (event) => event.preventDefault())
+watchKeys(true, (chord) => tell({ kind: 'key', chord }))

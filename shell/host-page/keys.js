@@ -1,0 +1,55 @@
+// Runs in the host page and, hidden from the page, in every frame of every view.
+
+/** @import { Chord } from './calls' */
+
+/**
+ * Keeps the browser's own shortcuts from acting: they would reload or close the window, or open
+ * others. The rest of the app learns of each such chord. `early` cancels before the page hears of
+ * the key, so that a page can't let one through; otherwise the page may take the key for itself.
+ * @param {boolean} early
+ * @param {(chord: Chord) => void} report
+ */
+export function watchKeys(early, report) {
+  const onMac = navigator.platform.startsWith('Mac')
+
+  /** Chords that edit text or move the caret. @param {KeyboardEvent} event */
+  const edits = (event) => {
+    const { key, ctrlKey, metaKey, altKey, shiftKey, target } = event
+    if (/^(Arrow|Home$|End$|Enter$|Insert$|Backspace$|Dead$)/.test(key))
+      return !altKey || onMac || !/^(ArrowLeft|ArrowRight|Home)$/.test(key)
+    if (key === 'Delete') return !shiftKey || !(ctrlKey || metaKey)
+    if (altKey) return onMac && !metaKey
+    if (onMac && ctrlKey) return true
+    if (/^u$/i.test(key)) return target instanceof HTMLElement && target.isContentEditable
+    return shiftKey ? /^[vz]$/i.test(key) : /^[abcivxyz ]$/i.test(key)
+  }
+
+  /** @param {KeyboardEvent} event */
+  const isShortcut = (event) => {
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event
+    if (/^(F\d+|Browser.*|Launch.*)$/.test(key)) return !(key === 'F10' && shiftKey)
+    if (!(ctrlKey || metaKey || altKey) || /^(Control|Meta|Alt|AltGraph|Shift)$/.test(key))
+      return false
+    return !event.getModifierState('AltGraph') && !edits(event)
+  }
+
+  /** @param {KeyboardEvent} event */
+  const take = (event) => {
+    if (event.defaultPrevented && !early) return
+    event.preventDefault()
+    const { key, code, ctrlKey: ctrl, metaKey: meta, altKey: alt, shiftKey: shift } = event
+    report({ key, code, ctrl, meta, alt, shift })
+  }
+
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (!event.isTrusted || !isShortcut(event)) return
+      if (early) return take(event)
+      // Added anew at each key, it stays behind all listeners of the page.
+      removeEventListener('keydown', take)
+      addEventListener('keydown', take, { once: true })
+    },
+    true,
+  )
+}

@@ -1,0 +1,75 @@
+import type { Engine } from '../engine'
+import { createListeners } from '../listeners'
+import type { Session } from '../pipe'
+import type { Off } from '../types'
+import type { HostCalls, HostEvent } from './calls'
+
+/** The app's identity in the browser. We choose it; its ending says that its files come from us. */
+const APP_ID = `isolated-app://${'a'.repeat(52)}aaac`
+
+export interface HostPage {
+  readonly targetId: string
+  readonly session: Session
+  call<Name extends keyof HostCalls>(
+    name: Name,
+    ...args: Parameters<HostCalls[Name]>
+  ): Promise<Awaited<ReturnType<HostCalls[Name]>>>
+  /** Calls without waiting. A window that is gone by then needs nothing. */
+  tell<Name extends keyof HostCalls>(name: Name, ...args: Parameters<HostCalls[Name]>): void
+  onEvent(listener: (event: HostEvent) => void): Off
+}
+
+/** Opens one more window with the page that holds views. The first time it must be installed. */
+export async function openHostPage(engine: Engine, installFrom: string): Promise<HostPage> {
+  const { root } = engine.connection
+  const launch = () => root.send('PWA.launch', { manifestId: `${APP_ID}/` })
+  await launch().catch(async () => {
+    await root.send('PWA.install', { manifestId: APP_ID, installUrlOrBundleUrl: installFrom })
+    await launch()
+  })
+  const { targetId } = await engine.waitForTarget(
+    ({ type, url, attached }) => type === 'app' && url.startsWith(APP_ID) && !attached,
+  )
+  const session = await engine.connection.attach(targetId)
+  const events = createListeners<[HostEvent]>()
+  session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name === 'hostEvent') events.emit(JSON.parse(payload) as HostEvent)
+  })
+  await session.send('Runtime.enable')
+  await session.send('Runtime.addBinding', { name: 'hostEvent' })
+  const evaluate = async (expression: string): Promise<unknown> => {
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      // The browser asks before it closes a page only where a person has touched it.
+      userGesture: true,
+    })
+    if (exceptionDetails)
+      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+  await untilReady(evaluate)
+  const call: HostPage['call'] = (name, ...args) =>
+    evaluate(`host.${name}(...${JSON.stringify(args)})`) as Promise<never>
+  return {
+    targetId,
+    session,
+    call,
+    tell(name, ...args) {
+      call(name, ...args).catch(() => undefined)
+    },
+    onEvent: (listener) => events.add(listener),
+  }
+}
+
+/** The page may still be loading; a question asked of the blank page before it gets no answer. */
+async function untilReady(evaluate: (expression: string) => Promise<unknown>): Promise<void> {
+  const loaded = `new Promise((resolve) => {
+    const look = () => globalThis.host ? resolve(true) : setTimeout(look, 2)
+    look()
+  })`
+  for (let attempt = 0; attempt < 50; attempt += 1)
+    if (await evaluate(loaded).catch(() => false)) return
+  throw new Error('The browser did not load the window’s own page')
+}

@@ -1,0 +1,59 @@
+/** What the engine's embedded page element offers, as far as the host page uses it. */
+interface ControlledFrame extends HTMLElement {
+  partition: string
+  src: string
+  back(): Promise<boolean>
+  forward(): Promise<boolean>
+  reload(): void
+  stop(): void
+  getZoom(): Promise<number>
+  setZoom(factor: number): Promise<void>
+  clearData(since: { readonly since: number }, types: Record<string, boolean>): Promise<void>
+  readonly request: {
+    createWebRequestInterceptor(options: {
+      readonly urlPatterns: readonly string[]
+      readonly blocking: boolean
+      readonly includeHeaders: 'all'
+    }): EventTarget
+  }
+}
+
+interface BeforeSendHeadersEvent extends Event {
+  readonly frameType: string
+  readonly request: { readonly headers: HeadersInit }
+  setRequestHeaders(headers: Headers): void
+}
+
+interface PermissionRequestEvent extends Event {
+  readonly permission: string
+  readonly request: { readonly url?: string; allow(): void; deny(): void }
+}
+
+interface NewWindowEvent extends Event {
+  readonly targetUrl: string
+  readonly window: { attach(frame: ControlledFrame): void; discard(): void }
+}
+
+interface DialogEvent extends Event {
+  readonly messageType: string
+  readonly messageText: string
+  readonly defaultPromptText?: string
+  readonly dialog: { ok(text?: string): void; cancel(): void }
+}
+
+interface LoadAbortEvent extends Event {
+  readonly url: string
+  readonly isTopLevel: boolean
+  readonly code: number
+  readonly reason: string
+}
+
+interface ConsoleMessageEvent extends Event {
+  readonly level: number
+  readonly message: string
+  readonly line: number
+  readonly sourceId: string
+}
+
+/** Sends one event to the main process. */
+declare function hostEvent(message: string): void

@@ -1,0 +1,82 @@
+import { join } from 'node:path'
+import { folderPath } from './application'
+import { createDownloads } from './downloads'
+import { startEngine, type Engine } from './engine'
+import { hostPageFiles, type Look } from './host-page/files'
+import { createOsServices } from './os'
+import { APP_HOST, HOST_PAGE_HOST, startOwnOrigin } from './own-origin'
+import { createPartitions } from './partition'
+import { startRelay } from './relay'
+import type { RequestHook, Shell, ShellOptions } from './types'
+import { createViewRegistry } from './view-registry'
+import { openAppWindow } from './window'
+
+/** Starts the desktop side of the app: an installed browser that shows our pages in our windows. */
+export async function startShell(options: ShellOptions): Promise<Shell> {
+  const { apiPort, headless, userData } = options
+  let look: Look = { title: 'Brisel', background: '#0a0a0f' }
+  let api: { readonly target: () => number; readonly hook: RequestHook } | null = null
+
+  const views = createViewRegistry([
+    `http://127.0.0.1:${apiPort}/*`,
+    `http://localhost:${apiPort}/*`,
+  ])
+  const [origin, relay] = await Promise.all([
+    startOwnOrigin({ app: options.files, hostPage: hostPageFiles(() => look) }),
+    startRelay({
+      appOrigin: `http://${APP_HOST}`,
+      target: () => api?.target() ?? apiPort,
+      whoAsked: views.whoAsked,
+      hook: async (request) => (api ? api.hook(request) : { headers: request.headers }),
+    }),
+  ])
+  const stopServers = async () => {
+    origin.close()
+    await relay.close()
+  }
+  const start = (): Promise<Engine> =>
+    startEngine({
+      userData: join(userData, 'browser'),
+      headless,
+      browser: options.browser,
+      routes: [
+        { from: `${APP_HOST}:80`, to: origin.port },
+        { from: `${HOST_PAGE_HOST}:80`, to: origin.port },
+        { from: `127.0.0.1:${apiPort}`, to: relay.port },
+        { from: `localhost:${apiPort}`, to: relay.port },
+      ],
+    })
+  const engine = await start().catch(async (error: unknown) => {
+    await stopServers()
+    throw error
+  })
+  const directory = views.directory(engine.connection)
+  const downloads = createDownloads(directory, {
+    staging: join(userData, 'downloads'),
+    downloads: folderPath('downloads'),
+  })
+  await downloads.watch()
+
+  return {
+    os: createOsServices(),
+    partition: createPartitions(directory, downloads),
+    embedsViews: true,
+    async openWindow(wanted) {
+      look = wanted
+      const window = await openAppWindow({ engine, origin, views }, wanted)
+      return window
+    },
+    onApiRequest(target, hook) {
+      const added = { target, hook }
+      api = added
+      return () => {
+        if (api === added) api = null
+      }
+    },
+    onEngineGone: engine.onGone,
+    async quit() {
+      await engine.stop()
+      await stopServers()
+    },
+  }
+}

@@ -1,0 +1,11 @@
+/* oxlint-disable import/default -- these are texts: the build tool makes the default exports */
+
+/** What runs in the browser, taken in as text when the app is built. */
+export { default as hostPage } from './host-page/index.html?raw'
+export { default as hostStyles } from './host-page/host.css?raw'
+export { default as hostScript } from './host-page/host.js?raw'
+export { default as menuScript } from './host-page/menu.js?raw'
+export { default as keysScript } from './host-page/keys.js?raw'
+export { default as watchScript } from './in-view/watch.js?raw'
+export { default as isolatedHalf } from './in-view/isolated-half.js?raw'
+export { default as pageHalf } from './in-view/page-half.js?raw'
