@@ -1,1 +1,25 @@
-export {}
+import { url as inspectorUrl } from 'node:inspector'
+import { defaultApp, hasSwitch, isPackaged } from '../shell/application'
+import { deniedLaunchSwitch, isPackagedRun, scrubLaunchEnv } from './boot/launch-guard'
+
+/** Decides whether this launch may run, before anything else of the app is loaded. */
+const packaged = isPackagedRun({ isPackaged, defaultApp })
+scrubLaunchEnv(process.env, packaged)
+const denied = deniedLaunchSwitch({
+  packaged,
+  hasSwitch,
+  inspectorActive: inspectorUrl() !== undefined,
+})
+
+if (denied !== null) {
+  process.stderr.write(`launch-guard: a packaged build does not start with --${denied}\n`)
+  process.exitCode = 1
+} else if (process.env.VEKKO_HTML_LINT_TARGET) {
+  const { runHtmlLint } = await import('./system/html-lint-host')
+  await runHtmlLint({ packaged })
+} else {
+  const { adoptAppIdentity } = await import('./boot/app-identity')
+  adoptAppIdentity()
+  const { runApp } = await import('./boot/app')
+  await runApp()
+}

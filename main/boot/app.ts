@@ -10,6 +10,7 @@ import {
 } from '../account/quorl-credential'
 import { initTokenStore } from '../account/token-store'
 import { stopAllRefreshLoops } from '../connectors/token-refresh'
+import { endInstallations } from '../server/installer'
 import { resolveServerPort } from '../server/server-port'
 import { setServerStartedHook } from '../server/server-process'
 import { forceReapServer, stopServer } from '../server/server-stop'
@@ -41,6 +42,7 @@ const drainAndEnd = createQuit(
     stopTimers() {
       stopAllRefreshLoops()
       cancelScheduledRefresh()
+      endInstallations()
     },
     updateMaintenanceIdle: awaitUpdateMaintenanceIdle,
     stopServer,
@@ -70,35 +72,30 @@ export async function runApp(): Promise<void> {
   await initTokenStore()
   prepareHome()
   const apiPort = await resolveServerPort()
-  const running = await openShell(apiPort)
-  if (!running) return
-  const window = await openMainWindow(running, apiPort)
-  setImmediate(() => trustSystemCertificates(running.os))
+  const window = await openMainWindow(apiPort).catch(giveUp)
+  if (!window) return
   void primeLoginShellPath().then(runServerChain)
   if (process.env.BRISEL_SCREENSHOT) await takeScreenshot(window, process.env.BRISEL_SCREENSHOT)
 }
 
-/** Without its browser the app can only say why, and end. */
-async function openShell(apiPort: number): Promise<Shell | null> {
-  try {
-    shell = await startShell({
-      userData: folderPath('userData'),
-      headless: process.env.BRISEL_HEADLESS === '1',
-      files: pageFile,
-      apiPort,
-      browser: process.env.BRISEL_BROWSER,
-    })
-    info('boot_app_ready')
-    return shell
-  } catch (error) {
-    process.exitCode = 1
-    await showError('Brisel cannot start', error instanceof Error ? error.message : String(error))
-    quit()
-    return null
-  }
+/** Without a window the app can only say why, and end. */
+async function giveUp(error: unknown): Promise<null> {
+  process.exitCode = 1
+  await showError('Brisel cannot start', error instanceof Error ? error.message : String(error))
+  quit()
+  return null
 }
 
-async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindow> {
+async function openMainWindow(apiPort: number): Promise<AppWindow> {
+  const running = await startShell({
+    userData: folderPath('userData'),
+    headless: process.env.BRISEL_HEADLESS === '1',
+    files: pageFile,
+    apiPort,
+    browser: process.env.BRISEL_BROWSER,
+  })
+  shell = running
+  info('boot_app_ready')
   running.os.power.onResume(() => void refreshQuorlCredentialAfterResume())
   running.onEngineGone(quit)
   ensureDefaultProject()
@@ -107,6 +104,7 @@ async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindo
   window.onClosed(() => {
     if (shouldQuitWhenAllWindowsClosed(process.platform)) quit()
   })
+  setImmediate(() => trustSystemCertificates(running.os))
   void purgeHttpCacheOnUpgrade(running.partition('app', { persistent: true }))
   return window
 }

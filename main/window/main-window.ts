@@ -42,10 +42,6 @@ export interface MainWindowOptions {
 }
 
 let mainWindow: AppWindow | null = null
-let reopenMainWindow: (() => boolean) | null = null
-
-/** Brings back a window that was closed on a Mac. False when there is none to bring back. */
-export const reopenHiddenWindow = (): boolean => reopenMainWindow?.() ?? false
 
 export async function createWindow(options: MainWindowOptions): Promise<AppWindow> {
   const { shell, apiPort, quit, isQuitting } = options
@@ -58,7 +54,7 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
     main: mainWindowWebPreferences(shell, apiPort),
   })
   mainWindow = window
-  reopenMainWindow = installHideOnClose(window, process.platform, isQuitting).reopen
+  installHideOnClose(window, process.platform, isQuitting)
 
   const guard = guardDocumentPreviewFrames(window.main)
   guardServerRequests(options, window.main, guard)
@@ -72,7 +68,6 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
   })
   window.onClosed(() => {
     mainWindow = null
-    reopenMainWindow = null
     killAllCodingTerminals()
   })
   if (process.env.VEKKO_DEVTOOLS === '1') {
