@@ -193,6 +193,13 @@ function planSteps(): readonly PlannedStep[] {
   ]
 }
 
+let ending = false
+
+/** For the quit: an installation under way ends, so that nothing waits for it or outlives the app. */
+export function endInstallations(): void {
+  ending = true
+}
+
 /**
  * Installs and starts the local server, telling the page as it goes. True when it reached its end.
  * The caller runs one at a time.
@@ -201,7 +208,7 @@ export async function runInstaller(
   page: InstallerPage,
   { shouldAbort = () => false }: { readonly shouldAbort?: () => boolean } = {},
 ): Promise<boolean> {
-  const end = await runSteps(planSteps(), page, shouldAbort)
+  const end = await runSteps(planSteps(), page, () => ending || shouldAbort())
   if (end !== 'done') return false
   sendEvent('VEKKOAPP_INSTALLATION_SUCCESS')
   page.push('install:done')

@@ -29,6 +29,9 @@ import { type Stores, storesToServe } from './stores'
 
 const LOG = 'main.server-process'
 const HEALTH_POLL_INTERVAL_MS = 250
+/** A warm start takes less than a second: there, a quarter of one would be felt. */
+const EAGER_POLL_INTERVAL_MS = 40
+const EAGER_FOR_MS = 1000
 const HEALTH_PROBE_TIMEOUT_MS = 1000
 /** A dying process's last words may arrive after the news of its exit. */
 const LAST_WORDS_MS = 250
@@ -221,7 +224,9 @@ interface Waited {
 
 async function waitForHealth(attempt: Attempt, capMs: number): Promise<Waited> {
   for (;;) {
-    await Promise.race([sleep(HEALTH_POLL_INTERVAL_MS), attempt.over])
+    const isFresh = Date.now() - attempt.startedAt < EAGER_FOR_MS
+    const pause = isFresh ? EAGER_POLL_INTERVAL_MS : HEALTH_POLL_INTERVAL_MS
+    await Promise.race([sleep(pause), attempt.over])
     const challenge = newAppChallenge()
     const probe = await probeHealthOnce(server.port, HEALTH_PROBE_TIMEOUT_MS, challenge)
     const isOurs = probe.owner === attempt.owner

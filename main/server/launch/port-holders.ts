@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { readFile } from 'node:fs/promises'
+import { readdir, readFile, readlink } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { basename } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -28,17 +28,54 @@ export function parseNetstat(table: string, port: number): readonly number[] {
   })
 }
 
+/** The sockets that listen on a port, by their numbers, in the system's own tables. */
+function parseListeningSockets(table: string, port: number): readonly string[] {
+  const LISTENING = '0A'
+  const suffix = `:${port.toString(16).toUpperCase().padStart(4, '0')}`
+  return table.split('\n').flatMap((line) => {
+    const columns = line.trim().split(/\s+/)
+    const [, local = '', , state] = columns
+    const socket = columns[9]
+    return state === LISTENING && local.endsWith(suffix) && socket ? [socket] : []
+  })
+}
+
+/** For a Linux without `lsof`: whose open files are the listening sockets. */
+async function readHoldersFromProc(port: number): Promise<readonly number[]> {
+  const tables = await Promise.all(
+    ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'utf8').catch(() => '')),
+  )
+  const sockets = new Set(
+    tables.flatMap((table) => parseListeningSockets(table, port)).map((id) => `socket:[${id}]`),
+  )
+  const pids = (await readdir('/proc')).map(Number).filter((pid) => pid > 0)
+  const holds = await Promise.all(
+    pids.map(async (pid) => {
+      // Other people's processes and ended ones can't be read.
+      const files = await readdir(`/proc/${pid}/fd`).catch(() => [])
+      const targets = files.map((file) => readlink(`/proc/${pid}/fd/${file}`).catch(() => ''))
+      return (await Promise.all(targets)).some((target) => sockets.has(target))
+    }),
+  )
+  return pids.filter((_, at) => holds[at])
+}
+
+async function askLsof(port: number): Promise<readonly number[]> {
+  const listing = await run('lsof', ['-ti', `tcp:${port}`, '-sTCP:LISTEN'], 3000)
+  return listing
+    .split('\n')
+    .map(Number)
+    .filter((pid) => pid > 0)
+}
+
 /** The processes that listen on a TCP port. Empty also when nothing could be found out. */
 export async function findPortHolders(port: number): Promise<readonly number[]> {
   if (await isPortFree(port)) return []
-  const pids =
-    process.platform === 'win32'
-      ? parseNetstat(await run('netstat', ['-ano'], 4000), port)
-      : (await run('lsof', ['-ti', `tcp:${port}`, '-sTCP:LISTEN'], 3000))
-          .split('\n')
-          .map(Number)
-          .filter((pid) => pid > 0)
-  return [...new Set(pids)]
+  if (process.platform === 'win32') {
+    return [...new Set(parseNetstat(await run('netstat', ['-ano'], 4000), port))]
+  }
+  const pids = await askLsof(port)
+  return pids.length === 0 && process.platform === 'linux' ? readHoldersFromProc(port) : pids
 }
 
 async function commandLine(pid: number): Promise<readonly string[]> {

@@ -1,0 +1,84 @@
+import { readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { openTrial, type Trial, writeProgram } from './launch/fixtures/trial'
+import {
+  applyChannelUvIsolation,
+  briselServerBinCandidates,
+  findOnPath,
+  getBriselServerBinary,
+  getEnvPath,
+  inspectInstalledVersion,
+  primeLoginShellPath,
+  resetLoginShellPathCache,
+  withUvOverrides,
+} from './uv-paths'
+
+let trial: Trial
+beforeEach(async () => {
+  trial = await openTrial()
+})
+afterEach(() => {
+  expect(trial.processes()).toEqual([])
+  trial.end()
+})
+
+it('keeps the tools of a build that is no release to itself', () => {
+  delete process.env['UV_TOOL_BIN_DIR']
+  process.env['UV_TOOL_DIR'] = '/chosen'
+  applyChannelUvIsolation()
+  expect(process.env['UV_TOOL_DIR']).toBe('/chosen')
+  const bin = join(trial.folder, 'brisel/uv/bin')
+  expect(getEnvPath().startsWith(`${bin}:`)).toBe(true)
+  expect(getBriselServerBinary()).toBe(join(bin, 'brisel-server'))
+  expect(briselServerBinCandidates('win32', 'C:\\Local')).toHaveLength(1)
+})
+
+it('finds the login shell’s PATH among whatever its start files print', async () => {
+  const shell = join(trial.folder, 'shell')
+  writeProgram(shell, '#!/bin/sh\necho welcome\nPATH=/from/login:$PATH\neval "$2"\necho bye\n')
+  process.env['SHELL'] = shell
+  resetLoginShellPathCache()
+  await primeLoginShellPath()
+  expect(getEnvPath()).toContain(':/from/login:')
+  resetLoginShellPathCache()
+})
+
+it('goes on without a login shell that never ends', async () => {
+  const shell = join(trial.folder, 'shell')
+  writeProgram(shell, "#!/bin/sh\ntrap '' TERM\nsleep 60\n")
+  process.env['SHELL'] = shell
+  resetLoginShellPathCache()
+  const before = Date.now()
+  await primeLoginShellPath()
+  expect(Date.now() - before).toBeLessThan(4500)
+  resetLoginShellPathCache()
+})
+
+it('finds programs by name alone', async () => {
+  writeProgram(join(trial.bin, 'some-tool'), '#!/bin/sh\n')
+  expect(await findOnPath('some-tool')).toBe(join(trial.bin, 'some-tool'))
+  expect(await findOnPath('some-tool; echo hi')).toBeNull()
+})
+
+it('asks a second time for a version that is not listed yet', async () => {
+  const uv = join(trial.folder, 'uv')
+  const seen = join(trial.folder, 'seen')
+  writeProgram(uv, `#!/bin/sh\ntest -f ${seen} && echo 'brisel-server v1.2rc3'\ntouch ${seen}\n`)
+  expect(await inspectInstalledVersion(uv)).toEqual({ version: '1.2rc3' })
+  writeProgram(uv, '#!/bin/sh\necho "no such folder" >&2\nexit 2\n')
+  expect(await inspectInstalledVersion(uv)).toEqual({
+    version: null,
+    reason: 'uv tool list failed: no such folder',
+  })
+})
+
+it('lends overrides in a folder that nobody else can prepare', async () => {
+  expect(await withUvOverrides([], async (env) => env)).toEqual({})
+  const path = await withUvOverrides(['a @ b', 'c'], async ({ UV_OVERRIDE = '' }) => {
+    expect(readFileSync(UV_OVERRIDE, 'utf8')).toBe('a @ b\nc\n')
+    expect(statSync(join(UV_OVERRIDE, '..')).mode & 0o777).toBe(0o700)
+    return UV_OVERRIDE
+  })
+  expect(() => statSync(path)).toThrow()
+})
