@@ -177,6 +177,15 @@ describe('what a killed server leaves', () => {
   })
 })
 
+test('keys that a sign-out could not reach are gone before the first request', async () => {
+  const first = await startTestServer()
+  await first.json('PUT', '/settings/anthropic_api_key', { value: 'sk-test' })
+  await writeFile(join(first.root, '.pending-credential-clear'), '')
+  const second = await startTestServer({ root: first.root })
+  expect(await second.json('GET', '/settings/reveal-key/anthropic')).toEqual({ value: '' })
+  expect(await readdir(first.root)).not.toContain('.pending-credential-clear')
+})
+
 describe('files', () => {
   test('an artifact can be listed, shown, edited and taken away', async () => {
     const { say, json, call, origin } = await startTestServer()

@@ -36,6 +36,7 @@ import type { HostedCredential } from './store/hosted-credential'
 import { openPreviews } from './store/previews'
 import { openProjects } from './store/projects'
 import type { Projects } from './store/projects'
+import { clearPendingCredentials, markStore } from './store/pending-clear'
 import { openSettings } from './store/settings'
 import type { Settings } from './store/settings'
 
@@ -78,6 +79,8 @@ export async function createLocalServer(
     pins: await openCollection(state, 'pins'),
     memory: await openCollection(state, 'memory'),
   }
+  await markStore(launch.root)
+  await clearPendingCredentials(launch.root, stores.settings)
   await settleBrokenTurns(stores.conversations)
   const turns = createTurns({ ...stores, agent: chooseAgent(stores) })
   const previews = openPreviews()

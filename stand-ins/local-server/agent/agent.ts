@@ -9,6 +9,8 @@ export interface Task {
   readonly conversationId: string
   /** What the person wrote, with the context that the app added for the agent. */
   readonly input: string
+  /** What holds for every task here: the project's instructions, and what was learnt before. */
+  readonly instructions: string
   readonly history: readonly HistoryEntry[]
   readonly attachments: readonly AttachedFile[]
   readonly model: string | null

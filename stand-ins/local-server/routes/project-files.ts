@@ -9,8 +9,8 @@ import { readUploads } from '../../http/uploads'
 import type { Stores } from '../server'
 import { inside, writeWhole } from '../store/files'
 import { listFolder } from '../store/folder-listing'
+import { INSTRUCTIONS } from '../store/projects'
 
-const INSTRUCTIONS = '.vekko/vekko.md'
 const MOST_TEXT_BYTES = 2 * 1024 * 1024
 
 export const projectFileRoutes = ({ projects }: Stores) => {

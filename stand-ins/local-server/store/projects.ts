@@ -28,6 +28,9 @@ export interface Projects {
 /** The project of tasks that name none. It is always there. */
 export const GENERAL = 'general'
 
+/** The file in a project's folder that tells the agent how to work there. */
+export const INSTRUCTIONS = '.vekko/vekko.md'
+
 export async function openProjects(root: string, folder: string): Promise<Projects> {
   const collection = await openCollection(root, 'projects')
 

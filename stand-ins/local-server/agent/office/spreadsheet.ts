@@ -12,7 +12,7 @@ export interface Sheet {
 }
 
 const SHEET = 'xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"'
-const STYLE = { text: 0, heading: 1, number: 2, total: 3 } as const
+const STYLE = { text: 0, heading: 1, number: 2, total: 3, numberHeading: 4 } as const
 
 /** A workbook of tables with a fixed heading and a row of totals. */
 export const spreadsheet = (sheets: readonly Sheet[]) =>
@@ -50,16 +50,20 @@ function sheetXml({ widths, rows }: Sheet) {
     const cells = row.map((cell, column) => {
       const at = `${String.fromCharCode(65 + column)}${index + 1}`
       const inside = index > 0 && index < rows.length - 1
-      return cellXml(at, cell, index === 0, inside)
+      return cellXml(at, cell, headingOf(index, column), inside)
     })
     return `<row r="${index + 1}">${cells.join('')}</row>`
   })
-  return `${HEAD}<worksheet ${SHEET}><sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews><cols>${columns.join('')}</cols><sheetData>${body.join('')}</sheetData></worksheet>`
+  return `${HEAD}<worksheet ${SHEET}><sheetPr><pageSetUpPr fitToPage="1"/></sheetPr><sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews><sheetFormatPr defaultRowHeight="19" customHeight="1"/><cols>${columns.join('')}</cols><sheetData>${body.join('')}</sheetData><pageSetup orientation="portrait" fitToWidth="1" fitToHeight="0"/></worksheet>`
 }
 
-function cellXml(at: string, cell: Cell, heading: boolean, inside: boolean) {
+/** Headings stand over their numbers, at the right; the first column holds names. */
+const headingOf = (row: number, column: number) =>
+  row > 0 ? null : column > 0 ? STYLE.numberHeading : STYLE.heading
+
+function cellXml(at: string, cell: Cell, heading: number | null, inside: boolean) {
   if (typeof cell === 'string') {
-    const style = heading ? STYLE.heading : inside ? STYLE.text : STYLE.total
+    const style = heading ?? (inside ? STYLE.text : STYLE.total)
     return `<c r="${at}" t="inlineStr" s="${style}"><is><t>${escape(cell)}</t></is></c>`
   }
   const style = inside ? STYLE.number : STYLE.total
@@ -70,7 +74,13 @@ function cellXml(at: string, cell: Cell, heading: boolean, inside: boolean) {
 const font = (extra: string) => `<font>${extra}<sz val="11"/><name val="Calibri"/></font>`
 const fill = (colour: string) =>
   `<fill><patternFill patternType="solid"><fgColor rgb="FF${colour}"/></patternFill></fill>`
-const format = (number: number, fontId: number, fillId: number, borderId: number) =>
-  `<xf numFmtId="${number}" fontId="${fontId}" fillId="${fillId}" borderId="${borderId}" xfId="0" applyNumberFormat="1" applyFont="1" applyFill="1" applyBorder="1"/>`
+const format = (
+  number: number,
+  fontId: number,
+  fillId: number,
+  borderId: number,
+  align = 'general',
+) =>
+  `<xf numFmtId="${number}" fontId="${fontId}" fillId="${fillId}" borderId="${borderId}" xfId="0" applyNumberFormat="1" applyFont="1" applyFill="1" applyBorder="1" applyAlignment="1"><alignment horizontal="${align}" vertical="center"/></xf>`
 
-const styles = `${HEAD}<styleSheet ${SHEET}><fonts count="2">${font('')}${font('<b/>')}</fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill>${fill('E8F1F2')}</fills><borders count="2"><border/><border><left/><right/><top style="thin"><color rgb="FF1F6F78"/></top><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="4">${format(0, 0, 0, 0)}${format(0, 1, 2, 0)}${format(3, 0, 0, 0)}${format(3, 1, 0, 1)}</cellXfs></styleSheet>`
+const styles = `${HEAD}<styleSheet ${SHEET}><fonts count="2">${font('')}${font('<b/>')}</fonts><fills count="3"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill>${fill('E8F1F2')}</fills><borders count="2"><border/><border><left/><right/><top style="thin"><color rgb="FF1F6F78"/></top><bottom/><diagonal/></border></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="5">${format(0, 0, 0, 0)}${format(0, 1, 2, 0)}${format(3, 0, 0, 0)}${format(3, 1, 0, 1)}${format(0, 1, 2, 0, 'right')}</cellXfs></styleSheet>`

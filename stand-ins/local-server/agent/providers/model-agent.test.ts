@@ -79,6 +79,8 @@ test.each([
     }
     await json('PUT', '/settings/', { values })
 
+    await json('PUT', '/memory/', { scope: 'global', category: 'rules', content: 'Metric units' })
+
     const events = await say('A shopping list, please', { conversation: 'task-1' })
     expect(events.at(-1)).toMatchObject({ type: 'response.completed' })
     expect(textOf(events)).toBe('I write it down.Here is your **list**.')
@@ -93,6 +95,7 @@ test.each([
     await say('Thank you', { conversation: 'task-1' })
     const asked = JSON.stringify(provider.seen.at(-1)?.body)
     expect(asked).toContain('test-model')
+    expect(asked).toContain('Metric units')
     expect(asked.indexOf('A shopping list')).toBeGreaterThan(0)
     expect(asked.indexOf('Here is your')).toBeGreaterThan(asked.indexOf('A shopping list'))
     expect(asked.indexOf('Thank you')).toBeGreaterThan(asked.indexOf('Here is your'))

@@ -37,7 +37,7 @@ export const modelAgent =
     const messages: ModelMessage[] = await openingMessages(task)
     try {
       for (let round = 0; round < maxRounds; round += 1) {
-        const { answer, cutOff } = await askOnce(connection, model, task.effort, messages, stage)
+        const { answer, cutOff } = await askOnce(connection, model, task, messages, stage)
         messages.push(answer)
         if (cutOff) return { kind: 'incomplete', reason: 'max_output_tokens' }
         if (answer.calls.length > 0) {
@@ -86,14 +86,15 @@ async function inlineText({ name, mime, path }: AttachedFile) {
 async function askOnce(
   connection: Connection,
   model: string,
-  effort: string | null,
+  { effort, instructions }: Task,
   messages: readonly ModelMessage[],
   stage: Stage,
 ) {
   const ask = connection.protocol === 'messages' ? askMessages : askChatCompletions
   const tools = [CREATE_FILE]
   const { signal } = stage
-  const parts = ask({ connection, model, effort, system: SYSTEM, messages, tools, signal })
+  const system = `${SYSTEM}\n\n${instructions}`.trim()
+  const parts = ask({ connection, model, effort, system, messages, tools, signal })
   const calls: ModelCall[] = []
   let answer = ''
   let cutOff = false
