@@ -103,6 +103,15 @@ describe('a turn', () => {
     expect((await say('again', { conversation: id })).at(-1)?.type).toBe('response.completed')
   })
 
+  test('of two messages at once takes one', async () => {
+    const { call, json } = await startTestServer()
+    const send = () =>
+      call('POST', '/responses', { input: '/scenario question', conversation: 'task-1' })
+    const answers = await Promise.all([send(), send()])
+    expect(answers.map(({ status }) => status).toSorted((a, b) => a - b)).toEqual([200, 409])
+    await json('POST', '/responses/cancel', { conversation_id: 'task-1' })
+  })
+
   test('checks the answer to its question', async () => {
     const { call } = await startTestServer()
     const stream = turnEvents(await call('POST', '/responses', { input: '/scenario choices' }))

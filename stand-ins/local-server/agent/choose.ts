@@ -12,7 +12,9 @@ export function createAgent(env: Environment): (stores: Stores) => Agent {
   const speed = Number(env.BRISEL_AGENT_SPEED ?? 1) || 1
   return ({ settings, hosted }) =>
     (task, stage) => {
-      const connection = isScenario(task.input) ? null : findConnection(settings, hosted)
+      const connection = isScenario(task.input)
+        ? null
+        : findConnection(settings, hosted, task.model)
       if (!connection) return playScenario(task, stage, speed)
       const model = task.model || settings.value('planning_model') || defaultModel(connection.type)
       const limited = settings.value('limits_enabled') === 'true'

@@ -18,7 +18,7 @@ const TITLE_LENGTH = 60
 const HISTORY_MESSAGES = 100
 
 export const responseRoutes = (stores: Stores, turns: Turns) => [
-  route('POST /responses', async (call) => startTurn(stores, turns, await call.json())),
+  startRoute(stores, turns),
   route('GET /responses/tail', ({ query }) => {
     const turn = turns.get(query.get('conversation_id') ?? '')
     if (!turn) return refuse(404, 'Nothing is running in this task.', 'not_running')
@@ -102,6 +102,25 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
   ),
 ]
 
+/** Of two messages that reach an idle task at once, the second finds it busy. */
+function startRoute(stores: Stores, turns: Turns) {
+  const starting = new Set<string>()
+  return route('POST /responses', async (call) => {
+    const body = await call.json()
+    const id = text(body.conversation)
+    if (starting.has(id)) return busy
+    if (id !== '') starting.add(id)
+    try {
+      return await startTurn(stores, turns, body)
+    } finally {
+      // The turn itself begins right after this answer, before the next request is read.
+      setImmediate(() => starting.delete(id))
+    }
+  })
+}
+
+const busy = refuse(409, 'This task is still working on the last message.', 'turn_in_progress')
+
 async function startTurn(stores: Stores, turns: Turns, body: Fields): Promise<Reply> {
   const { conversations, attachments } = stores
   const input = text(body.input)
@@ -111,9 +130,7 @@ async function startTurn(stores: Stores, turns: Turns, body: Fields): Promise<Re
     return refuse(400, 'Write a message first.', 'empty_message')
   }
   if (id !== '' && !isSafeName(id)) return refuse(400, 'This is no id of a task.')
-  if (turns.isRunning(id)) {
-    return refuse(409, 'This task is still working on the last message.', 'turn_in_progress')
-  }
+  if (turns.isRunning(id)) return busy
   const conversation = await conversationFor(stores, id, body)
   const log = conversations.messages(conversation.id)
   const history = (await log.page(HISTORY_MESSAGES, null)).items

@@ -62,10 +62,31 @@ export function connectionOf(
 export const isUsable = ({ type, baseUrl, key }: Connection) =>
   baseUrl !== '' && (key !== '' || type === 'openai_compatible')
 
-/** The connection of the provider that the person chose, else of the first that is set up. */
-export function findConnection(settings: Settings, hosted: HostedCredential): Connection | null {
+/** Who makes a model, for those that say it in their names. */
+const MAKERS = [
+  [/^claude/, 'anthropic'],
+  [/^(gpt|o\d|chatgpt|codex)/, 'openai'],
+  [/^gemini/, 'gemini'],
+  [/^verdile/, 'quorl_cloud'],
+] as const satisfies readonly (readonly [RegExp, ProviderType])[]
+
+/** These serve models of several makers. */
+const GATEWAYS: readonly string[] = ['quorl_cloud', 'openai_compatible']
+
+/**
+ * The connection for a task: of the provider that the person chose, unless the picked model is
+ * another one's; else of the first provider that is set up.
+ */
+export function findConnection(
+  settings: Settings,
+  hosted: HostedCredential,
+  model: string | null = null,
+): Connection | null {
   const chosen = settings.value('planning_provider')
-  const order = [...PROVIDERS].sort((a, b) => Number(b === chosen) - Number(a === chosen))
+  const maker = MAKERS.find(([names]) => names.test(model ?? ''))?.[1]
+  const first = GATEWAYS.includes(chosen) ? chosen : (maker ?? chosen)
+  const rank = (type: string) => (type === first ? 0 : type === chosen ? 1 : 2)
+  const order = [...PROVIDERS].sort((a, b) => rank(a) - rank(b))
   const connections = order.map((type) => connectionOf(type, settings, hosted))
   return connections.find(isUsable) ?? null
 }

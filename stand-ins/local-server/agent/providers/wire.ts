@@ -20,10 +20,19 @@ export async function* streamEvents(
   if (!response.body) return
   let rest = ''
   const decoder = new TextDecoder()
-  for await (const chunk of response.body) {
-    const lines = (rest + decoder.decode(chunk, { stream: true })).split(/\r?\n/)
-    rest = lines.pop() ?? ''
-    yield* lines.flatMap(eventOfLine)
+  try {
+    for await (const chunk of response.body) {
+      const lines = (rest + decoder.decode(chunk, { stream: true })).split(/\r?\n/)
+      rest = lines.pop() ?? ''
+      yield* lines.flatMap(eventOfLine)
+    }
+  } catch (error) {
+    signal.throwIfAborted()
+    const { label } = connection
+    throw new ProviderError('provider_overloaded', `${label} broke off in the middle: ${error}.`, {
+      provider_label: label,
+      reconnectable: false,
+    })
   }
   yield* eventOfLine(rest)
 }
