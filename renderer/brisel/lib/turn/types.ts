@@ -47,7 +47,8 @@ export interface TurnActivity {
 export interface CurrentThought {
   readonly text: string
   readonly startedAt: number
-  readonly kind?: 'model_wait'
+  /** Set when it is no thought but the reason of a wait. */
+  readonly kind?: 'model_wait' | 'rate_limited'
 }
 
 /** A short provisional answer, shown until the real one comes. */
@@ -307,7 +308,11 @@ export interface DisplayMessage extends FailureFields {
   readonly attachments?: readonly MessageAttachment[]
   readonly docContext?: DocContext | null
   readonly output?: unknown
+  /** Set when it joined a running turn: the response that it joined. */
   readonly addon_of_turn?: string | null
+  readonly addon_id?: string | null
+  readonly local_key?: string | null
+  readonly decided_by?: string | null
   /** It joined a turn that this page does not hold. */
   readonly _addon?: { readonly decidedBy: AddonDecider | null }
   readonly _unsent?: boolean
