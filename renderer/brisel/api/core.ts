@@ -1,0 +1,186 @@
+import { isRecord, type JsonRecord } from '../../../shared/json'
+import { serverUiLocale } from '../../lib/i18n'
+import { fetchSignedIn, host } from '../../platform/host'
+import { isOrgMode } from '../lib/feature-flags'
+import { installId } from '../lib/install-id'
+import {
+  httpRefusalText,
+  parseErrorBody,
+  parseJsonBody,
+  parseRetryAfter,
+} from '../lib/server-errors'
+
+const API_ORIGIN = host.getApiOrigin()
+
+/** Every path of an endpoint is relative to it. */
+export const BASE = `${API_ORIGIN}/api/v1`
+export const UI_LOCALE_HEADER = 'X-Brisel-UI-Locale'
+/** For requests that somebody waits for. */
+export const SHORT_REQUEST_TIMEOUT_MS = 10_000
+
+/** A refused request. Its message is fit to show. */
+export class ApiError extends Error {
+  override readonly name = 'ApiError'
+  readonly status: number
+  /** What the server calls the reason, for decisions. */
+  readonly code: string | null
+  readonly retry_after: number | null
+  readonly retry_at: string | null
+  readonly body: JsonRecord | null
+
+  constructor(message: string, fields: ApiErrorFields) {
+    super(message)
+    this.status = fields.status
+    this.code = fields.code ?? null
+    this.retry_after = fields.retry_after ?? null
+    this.retry_at = fields.retry_at ?? null
+    this.body = fields.body ?? null
+  }
+}
+
+interface ApiErrorFields {
+  readonly status: number
+  readonly code?: string | null
+  readonly retry_after?: number | null
+  readonly retry_at?: string | null
+  readonly body?: JsonRecord | null
+}
+
+/** A refused answer, whether it came over HTTP or through the bridge. */
+export interface RefusedAnswer {
+  readonly status: number
+  readonly text: () => Promise<string>
+  readonly headers: { readonly get: (name: string) => string | null }
+}
+
+export async function toApiError(
+  answer: RefusedAnswer,
+  fallback: string,
+  { fileUpload = false } = {},
+): Promise<ApiError> {
+  const { status } = answer
+  const text = await answer.text().catch(() => '')
+  const { message, code } = parseErrorBody(text)
+  return new ApiError(httpRefusalText({ status, message, fallback, fileUpload }), {
+    status,
+    code,
+    ...parseRetryAfter(answer.headers.get('Retry-After')),
+    body: parseJsonBody(text),
+  })
+}
+
+/** Tells the server the page's language, so that its own texts match. */
+export function withUiLocale(request: RequestInit): RequestInit {
+  const headers = new Headers(request.headers)
+  if (headers.has(UI_LOCALE_HEADER)) return request
+  headers.set(UI_LOCALE_HEADER, serverUiLocale())
+  return { ...request, headers }
+}
+
+/** One request in the person's name. Answers with the response, whatever its status. */
+export const authFetch = (url: string, request: RequestInit = {}): Promise<Response> =>
+  fetchSignedIn(url, withUiLocale(request))
+
+/** A caller with a signal of its own decides by itself when to give up. */
+export function timeoutSignal(
+  signal: AbortSignal | null | undefined,
+  timeoutMs: number | undefined,
+): { readonly signal: AbortSignal | undefined; readonly cancel: () => void } {
+  if (signal || timeoutMs === undefined) {
+    return { signal: signal ?? undefined, cancel: () => undefined }
+  }
+  const controller = new AbortController()
+  const timer = setTimeout(() => controller.abort(), timeoutMs)
+  return { signal: controller.signal, cancel: () => clearTimeout(timer) }
+}
+
+export interface ApiRequest extends RequestInit {
+  readonly timeoutMs?: number
+}
+
+/**
+ * One JSON exchange. What comes back is what the server sent: the caller reads what it needs of it.
+ * The time-out covers the answer's body too.
+ */
+export async function apiJson(path: string, request: ApiRequest = {}): Promise<unknown> {
+  const { timeoutMs, ...rest } = request
+  const { signal, cancel } = timeoutSignal(rest.signal, timeoutMs)
+  const headers = new Headers(rest.headers)
+  if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
+  try {
+    const response = await authFetch(BASE + path, { ...rest, signal, headers })
+    if (!response.ok) throw await toApiError(response, `API ${path} returned ${response.status}`)
+    return response.status === 204 ? { ok: true } : await response.json()
+  } finally {
+    cancel()
+  }
+}
+
+/** The same where only an object will do. Anything else fails like a refused request. */
+export async function apiRecord(path: string, request?: ApiRequest): Promise<JsonRecord> {
+  const answer = await apiJson(path, request)
+  if (isRecord(answer)) return answer
+  throw new ApiError(`API ${path} answered in an unknown form`, {
+    status: 200,
+    code: 'unexpected_answer',
+  })
+}
+
+/** The method and body of a request that sends JSON. Fields without a value are left out. */
+export const sending = (method: 'POST' | 'PUT' | 'PATCH' | 'DELETE', body: object) => ({
+  method,
+  body: JSON.stringify(body),
+})
+
+interface Flight {
+  readonly result: Promise<unknown>
+}
+const inFlight = new Map<string, Flight>()
+
+/** Callers who ask for the same thing at the same time share one request. Nothing is kept after it. */
+export function dedupeRequest<Result>(
+  key: string,
+  start: () => Promise<Result>,
+  { forceFresh = false } = {},
+): Promise<Result> {
+  const pending = inFlight.get(key)
+  if (pending && !forceFresh) return pending.result as Promise<Result>
+  const result = Promise.resolve().then(start)
+  const flight: Flight = { result }
+  inFlight.set(key, flight)
+  const land = () => {
+    // A fresh request may have taken this one's place.
+    if (inFlight.get(key) === flight) inFlight.delete(key)
+  }
+  result.then(land, land)
+  return result
+}
+
+/** For routes that the local server passes on to the hosted service. */
+export async function verdileAuthHeaders(): Promise<Readonly<Record<string, string>>> {
+  const token = await host.getAccessToken().catch(() => null)
+  return token ? { 'X-Verdile-Authorization': `Bearer ${token}` } : {}
+}
+
+/** @param feature begins the sentence, as "Company branding" */
+export function requireOrgMode(feature: string): void {
+  if (!isOrgMode()) throw new Error(`${feature} is a cloud-only feature`)
+}
+
+export interface Health extends JsonRecord {
+  readonly status?: unknown
+  readonly vekko_available?: unknown
+}
+
+const OFFLINE: Health = { status: 'offline', vekko_available: false }
+
+/** Whether the local server is there. Never fails. */
+export async function fetchHealth({ timeoutMs = SHORT_REQUEST_TIMEOUT_MS } = {}): Promise<Health> {
+  try {
+    const health = await apiRecord('/health', { timeoutMs })
+    if (typeof health['aid'] === 'string') installId.set(health['aid'])
+    return health
+  } catch {
+    return OFFLINE
+  }
+}

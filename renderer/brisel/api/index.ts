@@ -1,0 +1,3 @@
+export * from './core'
+export * from '../lib/feature-flags'
+export * from './turns'

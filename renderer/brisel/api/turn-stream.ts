@@ -1,0 +1,259 @@
+import { diagnostic } from '../../../shared/diagnostics'
+import { createFrameReader } from '../../../shared/event-frames'
+import { isRecord, type JsonRecord } from '../../../shared/json'
+import type { TurnStreamEvent } from '../lib/turn/types'
+
+const SCOPE = 'renderer.brisel.api'
+
+/** How long a turn may stay silent before its connection counts as lost. */
+export const STREAM_IDLE_TIMEOUT_MS = 300_000
+const ASK_USER_DEFAULT_TIMEOUT_S = 300
+
+const STALLED =
+  'The connection stalled. The answer may still be running. Wait for it to finish before sending again.'
+const AGENT_FAILED = 'The agent failed'
+const INTERRUPTED = 'The response was interrupted before it finished. Please try again.'
+
+export interface TurnProgress {
+  readonly type: 'progress'
+  readonly phase: string
+  readonly message: string
+  readonly etaSeconds: number | null
+  readonly thoughtRole: string
+}
+
+export interface TurnToolResult {
+  readonly type: 'tool_result'
+  readonly name: string
+  readonly action: string
+  readonly content: string
+}
+
+/** Why a turn failed. The chat decides by `code`; a failure told by the agent brings its own fields. */
+export interface TurnFailureDetails extends JsonRecord {
+  readonly code?: unknown
+  readonly http_status?: number
+  readonly retry_after?: unknown
+  readonly retry_at?: unknown
+  readonly user_message_id?: unknown
+}
+
+/**
+ * What a turn reports. Each ends in one call of `onDone` or `onError`, whatever the network does;
+ * after the caller's own abort nothing is called any more.
+ */
+export interface TurnCallbacks {
+  readonly onEvent?: (event: TurnStreamEvent) => void
+  readonly onChunk?: (delta: string, conversationId: string | null) => void
+  readonly onProgress?: (progress: TurnProgress, conversationId: string | null) => void
+  readonly onToolResult?: (result: TurnToolResult, conversationId: string | null) => void
+  readonly onDone?: (conversationId: string | null) => void
+  readonly onError?: (message: string, details: TurnFailureDetails) => void
+}
+
+/** What the caller of a turn holds: aborting it ends the stream without a word. */
+export class StreamController extends AbortController {
+  responseId: string | null = null
+  readonly #onEvent: TurnCallbacks['onEvent']
+
+  constructor(onEvent: TurnCallbacks['onEvent']) {
+    super()
+    this.#onEvent = onEvent
+  }
+
+  /** Hands on an event of this page's own making as if it had been received. */
+  injectEvent(event: TurnStreamEvent): void {
+    if (!this.signal.aborted) this.#onEvent?.(event)
+  }
+}
+
+type TurnEnd =
+  | { readonly kind: 'done' }
+  | { readonly kind: 'failed'; readonly message: string; readonly details: TurnFailureDetails }
+
+export const DONE: TurnEnd = { kind: 'done' }
+export const failed = (message: string, details: TurnFailureDetails): TurnEnd => ({
+  kind: 'failed',
+  message,
+  details,
+})
+
+export interface TurnSource {
+  readonly open: (signal: AbortSignal) => Promise<Response>
+  /** What a refused request means for the turn. */
+  readonly refused: (response: Response) => Promise<TurnEnd>
+  /** The code of a failure on the way. */
+  readonly errorCode: string
+  readonly conversationId: string | null
+  readonly idleTimeoutMs?: number
+}
+
+/** What the stream has told so far. */
+interface TurnIds {
+  conversationId: string | null
+  userMessageId?: unknown
+}
+
+/** Starts to follow a turn, and gives its controller back before anything is sent. */
+export function followTurn(source: TurnSource, callbacks: TurnCallbacks): StreamController {
+  const controller = new StreamController(callbacks.onEvent)
+  const { idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS, errorCode } = source
+  const ids: TurnIds = { conversationId: source.conversationId }
+  const silence = watchSilence(idleTimeoutMs, () => controller.abort())
+
+  const take = (event: TurnStreamEvent): TurnEnd | null => {
+    if (isCreated(event)) noteIds(event, ids, controller)
+    silence.heard(idleTimeoutMs + answerTimeOf(event))
+    callbacks.onEvent?.(event)
+    return report(event, callbacks, ids)
+  }
+  const finish = (end: TurnEnd): void => {
+    const stalled = silence.stop()
+    if (controller.signal.aborted && !stalled) return
+    const told = stalled ? failed(STALLED, { code: 'stalled' }) : end
+    if (told.kind === 'done') callbacks.onDone?.(ids.conversationId)
+    else {
+      const known = ids.userMessageId === undefined ? {} : { user_message_id: ids.userMessageId }
+      callbacks.onError?.(told.message, { ...told.details, ...known })
+    }
+  }
+
+  readTurn(source, controller.signal, take)
+    .catch((error: unknown) => failed(messageOf(error), { code: errorCode }))
+    .then(finish)
+    // The one end has been told: what its callback throws must not become a second one.
+    .catch((error: unknown) => diagnostic(SCOPE, 'ERROR', 'turn_end_callback_failed', error))
+  return controller
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '')
+
+async function readTurn(
+  source: TurnSource,
+  signal: AbortSignal,
+  take: (event: TurnStreamEvent) => TurnEnd | null,
+): Promise<TurnEnd> {
+  const response = await source.open(signal)
+  if (!response.ok) return source.refused(response)
+  const body = response.body?.getReader()
+  const decoder = new TextDecoder()
+  const readFrames = createFrameReader()
+  try {
+    for (let piece = await body?.read(); piece?.value; piece = await body?.read()) {
+      for (const event of readFrames(decoder.decode(piece.value, { stream: true }))) {
+        const end = take(event)
+        if (end) return end
+        // One piece can hold many events, and the caller may leave in the middle of them.
+        signal.throwIfAborted()
+      }
+    }
+    return failed(INTERRUPTED, { code: 'interrupted' })
+  } finally {
+    body?.cancel().catch(() => undefined)
+  }
+}
+
+const isCreated = (event: TurnStreamEvent): boolean => event.type === 'response.created'
+
+const idOf = (value: unknown): string | null =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) || null : null
+
+function noteIds(event: TurnStreamEvent, ids: TurnIds, controller: StreamController): void {
+  const response = event['response']
+  const responseId = isRecord(response) ? idOf(response['id']) : null
+  if (responseId) controller.responseId = responseId
+  ids.conversationId = idOf(event['conversation_id']) ?? responseId ?? ids.conversationId
+  ids.userMessageId = event['user_message_id'] ?? ids.userMessageId
+}
+
+/** While the agent waits for an answer, silence is the person's. */
+function answerTimeOf(event: TurnStreamEvent): number {
+  if (event.type !== 'response.ask_user') return 0
+  const seconds = Number(event['timeout_s'])
+  return (seconds > 0 ? seconds : ASK_USER_DEFAULT_TIMEOUT_S) * 1000
+}
+
+/** Calls what belongs to an event's type, and says whether the turn ends with it. */
+function report(
+  event: TurnStreamEvent,
+  callbacks: TurnCallbacks,
+  { conversationId }: TurnIds,
+): TurnEnd | null {
+  switch (event.type) {
+    case 'response.output_text.delta':
+      callbacks.onChunk?.(textOf(event['delta']), conversationId)
+      return null
+    case 'response.in_progress':
+      if (event['thought_role'] === 'thought.scratchpad.result') {
+        callbacks.onToolResult?.(toolResultOf(event), conversationId)
+      } else callbacks.onProgress?.(progressOf(event), conversationId)
+      return null
+    case 'response.completed':
+    case 'response.cancelled':
+      return DONE
+    case 'response.failed':
+      return failed(textOf(event['error']) || textOf(event['message']) || AGENT_FAILED, event)
+    case undefined:
+    default: // All others are the event callback's.
+      return null
+  }
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+const toolResultOf = (event: TurnStreamEvent): TurnToolResult => ({
+  type: 'tool_result',
+  name: textOf(event['tool_name']),
+  action: textOf(event['tool_action']),
+  content: textOf(event['content']),
+})
+
+function progressOf(event: TurnStreamEvent): TurnProgress {
+  const thoughtRole = textOf(event['thought_role'])
+  const eta = event['eta_seconds']
+  return {
+    type: 'progress',
+    phase: textOf(event['phase']) || thoughtRole.replace(/^thought\./, '') || 'progress',
+    message: textOf(event['message']) || textOf(event['content']),
+    etaSeconds: typeof eta === 'number' ? eta : null,
+    thoughtRole,
+  }
+}
+
+interface Silence {
+  /** Something came: the next may take this long. */
+  readonly heard: (allowedMs: number) => void
+  /** Whether it lasted too long. */
+  readonly stop: () => boolean
+}
+
+/** A turn can bring thousands of events a second, so they move a deadline and not a timer. */
+function watchSilence(allowedMs: number, onTooLong: () => void): Silence {
+  let tooLong = false
+  let deadline = performance.now() + allowedMs
+  let looksAt = deadline
+  let timer = setTimeout(look, allowedMs)
+
+  function look(): void {
+    const left = deadline - performance.now()
+    if (left > 0) return lookIn(left)
+    tooLong = true
+    onTooLong()
+  }
+  function lookIn(ms: number): void {
+    looksAt = performance.now() + ms
+    timer = setTimeout(look, ms)
+  }
+  return {
+    heard(nextMs) {
+      deadline = performance.now() + nextMs
+      if (deadline >= looksAt) return
+      clearTimeout(timer)
+      lookIn(nextMs)
+    },
+    stop() {
+      clearTimeout(timer)
+      return tooLong
+    },
+  }
+}

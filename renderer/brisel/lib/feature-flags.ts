@@ -1,0 +1,17 @@
+import { createStore, useStore } from '../../lib/store'
+
+/** What the local server offers. The boot sets it from the server's first answer. */
+const orgMode = createStore(false)
+const docsEnabled = createStore(true)
+
+export const isOrgMode = orgMode.get
+export const setOrgMode = orgMode.set
+export const useOrgMode = (): boolean => useStore(orgMode)
+
+export const isDocsEnabled = docsEnabled.get
+export const setDocsEnabled = docsEnabled.set
+export const useDocsEnabled = (): boolean => useStore(docsEnabled)
+
+/** Servers that do not say have documents, unless they serve an organisation. */
+export const resolveDocsEnabled = (told: unknown, organization: boolean): boolean =>
+  typeof told === 'boolean' ? told : !organization
