@@ -11,12 +11,15 @@ import {
 import { initTokenStore } from '../account/token-store'
 import { stopAllRefreshLoops } from '../connectors/token-refresh'
 import { endInstallations } from '../server/installer'
+import { withServerLifecycle } from '../server/server-lifecycle'
 import { resolveServerPort } from '../server/server-port'
 import { setServerStartedHook } from '../server/server-process'
+import { isServerStarting } from '../server/server-state'
 import { forceReapServer, stopServer } from '../server/server-stop'
 import { primeLoginShellPath } from '../server/uv-paths'
 import { trustSystemCertificates } from '../system/system-trust'
 import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
+import { cancelInstall } from '../window/handlers/install-handlers'
 import { setupIPC } from '../window/ipc-handlers'
 import { createWindow } from '../window/main-window'
 import { pageFile } from '../window/page-files'
@@ -29,26 +32,37 @@ import { installQuitSignalHandlers } from './quit-signals'
 import { saveScreenshot } from './screenshot'
 import { runServerChain } from './server-chain'
 
-/** A browser that does not close by itself ends with this process. */
-const SHELL_QUIT_CEILING_MS = 5000
+/** A browser that is still opening the window does not take in that it should close. */
+const OPENING_CEILING_MS = 5000
+/** Longer than the shell itself gives its browser. What is left after it ends with this process. */
+const SHELL_QUIT_CEILING_MS = 7000
 
 const info = (event: string) => diagnostic('main.app', 'INFO', event)
 
 let shell: Shell | null = null
+let opening: Promise<AppWindow | null> = Promise.resolve(null)
 let quitting = false
 
 const drainAndEnd = createQuit(
   {
-    stopTimers() {
+    stopWork() {
+      cancelInstall()
       stopAllRefreshLoops()
       cancelScheduledRefresh()
       endInstallations()
     },
     updateMaintenanceIdle: awaitUpdateMaintenanceIdle,
-    stopServer,
+    stopServer() {
+      const stopped = stopServer()
+      // Whatever waits for its turn behind the stop would start a server that nobody ends.
+      void withServerLifecycle(() => new Promise(() => {}))
+      return stopped
+    },
+    isServerStarting,
     forceReapServer,
   },
   async () => {
+    await endsWithin(opening, OPENING_CEILING_MS)
     if (shell) await endsWithin(shell.quit(), SHELL_QUIT_CEILING_MS)
     process.exit()
   },
@@ -72,14 +86,16 @@ export async function runApp(): Promise<void> {
   await initTokenStore()
   prepareHome()
   const apiPort = await resolveServerPort()
-  const window = await openMainWindow(apiPort).catch(giveUp)
-  if (!window) return
+  opening = openMainWindow(apiPort).catch(giveUp)
+  const window = await opening
+  if (!window || quitting) return
   void primeLoginShellPath().then(runServerChain)
   if (process.env.BRISEL_SCREENSHOT) await takeScreenshot(window, process.env.BRISEL_SCREENSHOT)
 }
 
 /** Without a window the app can only say why, and end. */
 async function giveUp(error: unknown): Promise<null> {
+  if (quitting) return null
   process.exitCode = 1
   await showError('Brisel cannot start', error instanceof Error ? error.message : String(error))
   quit()

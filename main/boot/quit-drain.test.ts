@@ -8,9 +8,10 @@ function setUp(given: Partial<QuitWork> = {}) {
   const log: string[] = []
   const did = (what: string) => async () => void log.push(what)
   const work: QuitWork = {
-    stopTimers: () => log.push('timers'),
+    stopWork: () => log.push('timers'),
     updateMaintenanceIdle: did('maintenance'),
     stopServer: did('stop'),
+    isServerStarting: () => false,
     forceReapServer: did('reap'),
     ...given,
   }
@@ -30,6 +31,17 @@ test('a server that cannot stop in time is reaped before the end', async () => {
   await vi.advanceTimersByTimeAsync(11_400)
   expect(log).toEqual(['timers', 'maintenance'])
   await vi.advanceTimersByTimeAsync(200)
+  await ended
+  expect(log).toEqual(['timers', 'maintenance', 'reap', 'end'])
+})
+
+test('a start under way is not waited for', async () => {
+  const { log, quit } = setUp({
+    stopServer: () => new Promise(() => {}),
+    isServerStarting: () => true,
+  })
+  const ended = quit()
+  await vi.advanceTimersByTimeAsync(1600)
   await ended
   expect(log).toEqual(['timers', 'maintenance', 'reap', 'end'])
 })

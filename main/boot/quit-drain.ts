@@ -3,14 +3,17 @@ import { SERVER_STOP_CEILING_MS } from '../server/server-stop'
 import { endsWithin, holdQuitWriters, runQuitFlushes } from './quit-flush'
 
 const MAINTENANCE_CEILING_MS = 8000
+/** Enough for a warm start to end, so that the stop can follow in good order. */
+const START_GRACE_MS = 1500
 const REAP_CEILING_MS = 2000
 
 /** What has to end before the process may. */
 export interface QuitWork {
-  /** Ends the timers that would begin new work: token refreshes and the like. */
-  readonly stopTimers: () => void
+  /** Ends what would begin or go on with other work: refreshes, an installation. */
+  readonly stopWork: () => void
   readonly updateMaintenanceIdle: () => Promise<void>
   readonly stopServer: () => Promise<void>
+  readonly isServerStarting: () => boolean
   /** Kills the server without waiting for whatever holds its queue. */
   readonly forceReapServer: () => Promise<void>
 }
@@ -18,18 +21,24 @@ export interface QuitWork {
 const warn = (event: string) => diagnostic('main.app', 'WARNING', event)
 
 async function drain(work: QuitWork): Promise<void> {
-  work.stopTimers()
+  work.stopWork()
   holdQuitWriters()
   if (!(await endsWithin(work.updateMaintenanceIdle(), MAINTENANCE_CEILING_MS))) {
     warn(
       'updater_update_maintenance_did_not_drain_before_the_quit_ceiling_an_on_quit_shell_install_may_overla',
     )
   }
-  if (!(await endsWithin(work.stopServer(), SERVER_STOP_CEILING_MS))) {
-    warn('server_stop_did_not_finish_before_the_quit_ceiling_force_reaping_the_sidecar')
-    await endsWithin(work.forceReapServer(), REAP_CEILING_MS)
-  }
+  await stopServer(work)
   if (!(await runQuitFlushes())) warn('token_store_flush_did_not_finish_before_quit')
+}
+
+async function stopServer(work: QuitWork): Promise<void> {
+  const stopped = work.stopServer()
+  // The stop waits for its turn behind a start, which may take minutes and has nothing to lose.
+  const waitsForStart = !(await endsWithin(stopped, START_GRACE_MS)) && work.isServerStarting()
+  if (!waitsForStart && (await endsWithin(stopped, SERVER_STOP_CEILING_MS - START_GRACE_MS))) return
+  warn('server_stop_did_not_finish_before_the_quit_ceiling_force_reaping_the_sidecar')
+  await endsWithin(work.forceReapServer(), REAP_CEILING_MS)
 }
 
 /**

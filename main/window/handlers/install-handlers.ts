@@ -16,12 +16,15 @@ async function install(): Promise<boolean> {
   }
 }
 
+/** True when there was one to cancel. It ends at its next step. */
+export function cancelInstall(): boolean {
+  if (!activeInstall) return false
+  activeInstall.cancelled = true
+  return true
+}
+
 export function registerInstallHandlers(): void {
   answer(IPC.INSTALL_CHECK, checkInstallStatus)
   answer(IPC.INSTALL_START, install)
-  answer(IPC.INSTALL_CANCEL, () => {
-    if (!activeInstall) return false
-    activeInstall.cancelled = true
-    return true
-  })
+  answer(IPC.INSTALL_CANCEL, cancelInstall)
 }
