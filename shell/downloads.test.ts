@@ -9,11 +9,11 @@ import type { Readable, Writable } from 'node:stream'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { createDownloads } from './downloads'
 import type { Downloads } from './downloads'
+import { findBrowser } from './find-browser'
 import { connect } from './pipe'
 import type { Session } from './pipe'
 import type { Download, View } from './types'
 
-const browser = process.env.BRISEL_BROWSER ?? 'chromium'
 const folder = mkdtempSync(join(tmpdir(), 'brisel-downloads-'))
 const folders = { staging: join(folder, 'staging'), downloads: join(folder, 'Downloads') }
 const chunks = 40
@@ -49,9 +49,13 @@ describe('downloads of a real browser', () => {
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
     const flags = ['--remote-debugging-pipe', '--enable-unsafe-extension-debugging', '--headless']
     if (process.getuid?.() === 0) flags.push('--no-sandbox')
-    const child = spawn(browser, [...flags, `--user-data-dir=${folder}/profile`, 'about:blank'], {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    })
+    const child = spawn(
+      findBrowser(),
+      [...flags, `--user-data-dir=${folder}/profile`, 'about:blank'],
+      {
+        stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      },
+    )
     const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable)
     quit = async () => {
       connection.root.tell('Browser.close')

@@ -23,7 +23,7 @@ const openPartition = (name: string, views: ViewDirectory, downloads: Downloads)
   name,
   async cookies() {
     const session = await views.sessionIn(name)
-    const { cookies } = await session.send('Storage.getCookies', {})
+    const { cookies } = await session.send('Network.getAllCookies')
     return cookies
   },
   clear: (what) => views.clearData(name, what),

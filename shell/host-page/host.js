@@ -99,7 +99,7 @@ function tagRequests(frame, tag) {
   interceptor.addEventListener('beforesendheaders', (event) => {
     const sending = /** @type {BeforeSendHeadersEvent} */ (event)
     const headers = new Headers(sending.request.headers)
-    const place = sending.frameType === 'sub_frame' ? 'sub' : 'main'
+    const place = sending.frameType === 'outermost-frame' ? 'main' : 'sub'
     headers.set(tag.header, `${tag.secret}.${place}`)
     sending.setRequestHeaders(headers)
   })
