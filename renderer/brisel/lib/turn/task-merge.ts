@@ -1,0 +1,123 @@
+/**
+ * Brings together what the server answers and what this window holds. The window knows of rows that
+ * no server has yet: a turn that streams, a message just sent, an error, older pages.
+ */
+import { withoutPlaceholderRows, withoutStreamingRows } from './history'
+import { parseTime } from './parse-time'
+import type { DisplayMessage, TaskRecord } from './types'
+
+const isStreaming = ({ role }: DisplayMessage): boolean => role === '_streaming'
+const answersIn = (messages: readonly DisplayMessage[]): number =>
+  messages.filter(({ role }) => role === 'assistant').length
+
+/** @param server the answered list, or whatever says that it could not be read */
+export function mergeServerTasks(
+  server: unknown,
+  local: readonly TaskRecord[] | null | undefined,
+): readonly TaskRecord[] {
+  const known = Array.isArray(local) ? local : []
+  if (!Array.isArray(server)) return known
+  const tasks: readonly TaskRecord[] = server
+  const localById = new Map(known.map((task: TaskRecord) => [task.id, task]))
+  const merged = tasks.map((task) => {
+    const held = localById.get(task.id)
+    return held ? mergeTask(task, held) : task
+  })
+  const answered = new Set(tasks.map(({ id }) => id))
+  const ours = known.filter(({ id }: TaskRecord) => !answered.has(id))
+  return [...ours.toReversed(), ...merged]
+}
+
+function mergeTask(server: TaskRecord, local: TaskRecord): TaskRecord {
+  const holdsMessages = local.messages.length > 0
+  const localTime = parseTime(local.updatedAt) ?? 0
+  return {
+    ...server,
+    model: local.model ?? server.model ?? null,
+    reasoningEffort: local.reasoningEffort ?? server.reasoningEffort ?? null,
+    usageNotices: local.usageNotices?.length ? local.usageNotices : undefined,
+    messagesStatus: local.messagesStatus ?? (holdsMessages ? 'loaded' : server.messagesStatus),
+    hasMoreMessages: local.hasMoreMessages ?? server.hasMoreMessages,
+    messagesCursor: local.messagesCursor ?? server.messagesCursor,
+    disabledConnections: local.disabledConnections ?? server.disabledConnections ?? [],
+    updatedAt: localTime >= (parseTime(server.updatedAt) ?? 0) ? local.updatedAt : server.updatedAt,
+    ...(holdsMessages && local.attachments?.length && { attachments: local.attachments }),
+    ...(keepsOwnMessages(server, local) && {
+      messages: local.messages,
+      status: local.status ?? server.status,
+    }),
+  }
+}
+
+/** Unless the server has more answers, this window's messages are the richer ones. */
+const keepsOwnMessages = (server: TaskRecord, local: TaskRecord): boolean =>
+  local.messages.some(isStreaming) ||
+  (local.messages.length > 0 && answersIn(local.messages) >= answersIn(server.messages))
+
+// --- Messages -------------------------------------------------------------------------------
+
+type Messages = readonly DisplayMessage[]
+type IdSet = Pick<ReadonlySet<string>, 'has'>
+
+/**
+ * The task's messages after the newest page of the server was read.
+ * @param knownIds what the window held before the turn that is being settled
+ */
+export function mergeMessagePage(
+  localMessages: Messages | null | undefined,
+  serverPage: Messages | null | undefined,
+  knownIds?: IdSet | null,
+): Messages {
+  const local = localMessages ?? []
+  if (!serverPage?.length) return local
+  if (local.length === 0) return serverPage
+  const live = local.filter(isStreaming)
+  // The window's own live row tells more than the place that the page holds for one.
+  const page =
+    live.length > 0 ? withoutPlaceholderRows(withoutStreamingRows(serverPage)) : serverPage
+
+  const first = page.find(({ id }) => id)
+  if (!first) return local
+  const start = local.findIndex(({ id }) => id === first.id)
+  if (start === -1) return [...page, ...live]
+
+  const tail = withoutToldFailures(tailOf(local, page, knownIds), page)
+  return [...local.slice(0, start), ...page, ...tail, ...(tail.some(isStreaming) ? [] : live)]
+}
+
+/** What the window holds beyond the page. */
+function tailOf(local: Messages, page: Messages, knownIds: IdSet | null | undefined): Messages {
+  const lastHeld = local.findLastIndex(({ id }) => id)
+  if (local[lastHeld]?.id === page.findLast(({ id }) => id)?.id) return local.slice(lastHeld + 1)
+  if (!knownIds) return []
+  const inPage = new Set(page.flatMap(({ id }) => id ?? []))
+  const lastShared = local.findLastIndex(({ id }) => id !== undefined && inPage.has(id))
+  // Rows without an id belong to the message before them.
+  let isFresh = false
+  return local.slice(lastShared + 1).filter(({ id }) => {
+    if (id) isFresh = !inPage.has(id) && !knownIds.has(id)
+    return isFresh
+  })
+}
+
+const isFailureRow = ({ id, role }: DisplayMessage): boolean =>
+  !id && (role === 'error' || role === 'provider_required')
+
+/** The page ends with the failures that it tells of itself: the window's own are the same ones. */
+function withoutToldFailures(tail: Messages, page: Messages): Messages {
+  const told = page.length - 1 - page.findLastIndex(({ id }) => id)
+  const firstKept = tail.findIndex((row, index) => index >= told || !isFailureRow(row))
+  return firstKept === -1 ? [] : tail.slice(firstKept)
+}
+
+export type Paging = Required<Pick<TaskRecord, 'hasMoreMessages' | 'messagesCursor'>>
+type Paged = Pick<TaskRecord, 'messages' | 'hasMoreMessages' | 'messagesCursor'>
+
+/** Whose word counts on older messages: the window's, unless the page does not connect to it. */
+export function pagingAfterMerge(local: Paged, page: Paged): Paging {
+  const first = page.messages.find(({ id }) => id)
+  const isConnected = !first || local.messages.some(({ id }) => id === first.id)
+  const { hasMoreMessages, messagesCursor } =
+    isConnected && typeof local.hasMoreMessages === 'boolean' ? local : page
+  return { hasMoreMessages: hasMoreMessages ?? false, messagesCursor: messagesCursor ?? null }
+}
