@@ -1,0 +1,99 @@
+import { isRecord } from '../../shared/json'
+import { clearAllDraftAttachments, moveDraftAttachments } from './composer-attachments'
+import { organizationRecord } from './organization-storage'
+import { onPageHide } from './page-hide'
+import { markUserTyped } from './user-typed'
+
+const MAX_DRAFTS = 40
+const SAVE_DELAY_MS = 400
+
+const record = organizationRecord('vekko.composerDrafts')
+
+/** The unsent text of each composer, in the order of the last change. Loaded when first asked for. */
+let drafts: Map<string, string> | null = null
+/** What this window changed since its last save: the rest of the record is other windows'. */
+const changed = new Set<string>()
+let saveTimer: ReturnType<typeof setTimeout> | undefined
+
+function readStored(): Map<string, string> {
+  const stored = record.read('drafts') ?? record.readBare()
+  const entries = isRecord(stored) ? Object.entries(stored) : []
+  return new Map(
+    entries.filter((entry): entry is [string, string] => {
+      return typeof entry[1] === 'string' && entry[1] !== ''
+    }),
+  )
+}
+
+function current(): Map<string, string> {
+  drafts ??= readStored()
+  return drafts
+}
+
+function save(): void {
+  clearTimeout(saveTimer)
+  saveTimer = undefined
+  const merged = readStored()
+  for (const key of changed) {
+    merged.delete(key)
+    const text = current().get(key)
+    if (text) merged.set(key, text)
+  }
+  dropOldest(merged)
+  if (!record.write({ drafts: Object.fromEntries(merged) })) return
+  changed.clear()
+  drafts = merged
+}
+
+function dropOldest(texts: Map<string, string>): void {
+  for (const key of texts.keys()) {
+    if (texts.size <= MAX_DRAFTS) return
+    texts.delete(key)
+  }
+}
+
+onPageHide(() => {
+  if (saveTimer !== undefined) save()
+})
+
+export const getComposerDraft = (key: string | null): string => (key && current().get(key)) || ''
+
+export function setComposerDraft(key: string | null, text: string): void {
+  if (!key || text === current().get(key)) return
+  if (text === '') {
+    deleteComposerDraft(key)
+    return
+  }
+  markUserTyped()
+  current().delete(key)
+  current().set(key, text)
+  changed.add(key)
+  dropOldest(current())
+  // Later changes ride along: whoever types without a pause is saved all the same.
+  saveTimer ??= setTimeout(save, SAVE_DELAY_MS)
+}
+
+export function deleteComposerDraft(key: string | null): void {
+  if (!key || !current().delete(key)) return
+  changed.add(key)
+  save()
+}
+
+/** Takes text and attachments along when a new task gets its own id. */
+export function moveComposerDraft(from: string | null, to: string | null): void {
+  if (!from || !to || from === to) return
+  moveDraftAttachments(from, to)
+  const text = getComposerDraft(from)
+  if (!text) return
+  setComposerDraft(to, text)
+  deleteComposerDraft(from)
+}
+
+export function clearComposerDrafts(): void {
+  clearTimeout(saveTimer)
+  saveTimer = undefined
+  clearAllDraftAttachments()
+  changed.clear()
+  drafts = new Map()
+  record.remove()
+}
