@@ -15,7 +15,7 @@ import {
 } from './install/run'
 import { installUv } from './install/uv'
 import { forgetServerCapability } from './server-capability'
-import { withServerMaintenance } from './server-lifecycle'
+import { withServerLifecycle } from './server-lifecycle'
 import { startServer } from './server-process'
 import { lockedServerInstallArgs } from './server-release-install'
 import {
@@ -108,7 +108,7 @@ async function installServer(run: InstallRun): Promise<StepOutcome> {
 
   run.log('Python: uv-managed (UV_PYTHON_PREFERENCE=only-managed)')
   const reinstall = ['--force', '--reinstall', '--python', PYTHON_RANGE]
-  const { code } = await withServerMaintenance(async () => {
+  const { code } = await withServerLifecycle(async () => {
     // A cancel while another start or update had its turn.
     if (run.shouldAbort()) return { code: 1 }
     forgetServerCapability()

@@ -9,7 +9,10 @@ import {
 /** What a server of this run said; null before one answered. It outlives the server's stop. */
 let seen: boolean | null = null
 
-/** Whether the installed server clears, at its start, the keys that a sign-out left behind. */
+/**
+ * Whether the installed server clears, at its start, the keys that a sign-out left behind.
+ * @public Sign-out asks before it marks a store.
+ */
 export const serverClearsPendingCredentials = (): boolean | null =>
   seen ?? installedServerClearsPendingCredentials(briselHome())
 

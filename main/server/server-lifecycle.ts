@@ -12,6 +12,10 @@ interface Scope {
 const scopes = new AsyncLocalStorage<Scope>()
 let tail: Promise<void> = Promise.resolve()
 
+/**
+ * Installs and updates enter it before they look at what is installed, and hold it until the new
+ * server is proved or the old one is back.
+ */
 export async function withServerLifecycle<T>(operation: () => Promise<T>): Promise<T> {
   if (scopes.getStore()?.open) return operation()
 
@@ -29,9 +33,3 @@ export async function withServerLifecycle<T>(operation: () => Promise<T>): Promi
     leave()
   }
 }
-
-/**
- * The same queue, for installs and updates. They enter it before they look at what is installed and
- * hold it until the new server is proved or the old one is back.
- */
-export const withServerMaintenance = withServerLifecycle

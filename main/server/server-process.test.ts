@@ -15,8 +15,8 @@ import { isPortFree } from './launch/port-holders'
 import { untilServerStartSettles } from './request-hold'
 import { countRunningTasks } from './running-tasks'
 import { ensureSidecarOnCurrentAccountRoot } from './server-accounts'
-import { serverTrust } from './app-secret'
-import { authHeader } from './server-auth'
+import { appSecretGeneration, serverTrust } from './app-secret'
+import { authHeader, getServerAuthToken, getWindowProof } from './server-auth'
 import { setServerStartedHook, startServer } from './server-process'
 import { getServerDiagnostics, isServerRunning, isServerStarting, server } from './server-state'
 import { forceReapServer, stopServer } from './server-stop'
@@ -56,6 +56,13 @@ it('starts a server, proves it, and stops it with its work saved', async () => {
   expect(await countRunningTasks()).toBe(3)
   expect(trial.processes()).toHaveLength(1)
 
+  const secrets = [getServerAuthToken(), getWindowProof(), appSecretGeneration()]
+  const log = readFileSync(join(trial.folder, 'brisel/logs/brisel-server.log'), 'utf8')
+  for (const secret of secrets) {
+    expect(secret).toMatch(/^[0-9a-f]{64}$/)
+    expect([log, ...trial.processes()].join('\n')).not.toContain(secret)
+  }
+
   await stopServer()
   expect(isServerRunning()).toBe(false)
   expect(authHeader()).toEqual({})
@@ -94,6 +101,14 @@ it('tells a missing server from one that cannot be launched', async () => {
   expect(getServerDiagnostics().lastErrorKind).toBe('not-installed')
 })
 
+it('notices a server that ended by itself', async () => {
+  await startServer()
+  // It ends on this one as if all were well.
+  process.kill(server.child?.pid ?? 0, 'SIGINT')
+  while (isServerRunning()) await sleep(10)
+  expect(authHeader()).toEqual({})
+})
+
 it('notices a killed server, keeps the evidence, and starts another', async () => {
   await startServer()
   server.child?.kill('SIGKILL')
@@ -108,9 +123,23 @@ it('notices a killed server, keeps the evidence, and starts another', async () =
   expect(existsSync(join(trial.folder, 'brisel/logs/brisel-server.log.1'))).toBe(true)
 })
 
+it('starts a server even where the app can keep nothing', async () => {
+  const file = join(trial.folder, 'brisel')
+  writeFileSync(file, '')
+  process.env['BRISEL_DEV_HOME'] = join(file, 'home')
+  expect(await startServer()).toEqual({ ok: true, port })
+})
+
 it('keeps a server whose launcher handed it over and went', async () => {
   behave('hand-over')
-  expect(await startServer()).toMatchObject({ ok: true })
+  expect(await startServer()).toEqual({ ok: true, port })
+  while (server.child) await sleep(20)
+  await sleep(100)
+  expect(isServerRunning()).toBe(true)
+  expect(await startServer()).toEqual({ ok: true, port })
+  expect(trial.processes()).toHaveLength(1)
+  await stopServer()
+  expect(await isPortFree(port)).toBe(true)
 })
 
 it('leaves ten quick starts and stops behind without a trace, in whatever order they came', async () => {

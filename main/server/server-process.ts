@@ -4,12 +4,7 @@ import type { ServerStartResult } from '../../shared/ipc-records'
 import { SERVER_START_CAP_MS } from '../../shared/server-status'
 import { hasPendingCredentialClear } from '../account/pending-credential-clear'
 import { judgeServer, newAppChallenge, serverTrust } from './app-secret'
-import {
-  findPortHolders,
-  isPortFree,
-  killProcessOnPort,
-  untilPortFree,
-} from './launch/port-holders'
+import { endServersOnPort, findPortHolders, isPortFree } from './launch/port-holders'
 import { holdRequestsForStart, releaseRequestsHeldForStart } from './request-hold'
 import { launchServer, type ServerCommand } from './launch/attempt'
 import { type HealthProbe, probeHealthOnce } from './server-health'
@@ -26,9 +21,6 @@ const LOG = 'main.server-process'
 const UV_GUIDE = 'https://docs.astral.sh/uv/getting-started/installation/'
 /** What requests wait beyond the start's own cap: the port must be cleared first. */
 const HOLD_MARGIN_MS = 60_000
-/** A server of an earlier run may be saving its work. */
-const ORPHAN_GRACE_MS = 6000
-const ORPHAN_KILL_GRACE_MS = 1500
 
 export interface StartOptions {
   /** Pins the port instead of resolving it. */
@@ -132,7 +124,10 @@ async function clearPort(pinned: boolean): Promise<ServerStartResult | null> {
   const isForeign = probe.owner !== null && !isOwnerTokenOurs(probe.owner)
   if (!isForeign) {
     const refusal = whyNotAdopted(probe)
-    if (await endOrphans(port)) return null
+    if (await endServersOnPort(port)) {
+      diagnostic(LOG, 'INFO', 'server_reaped_an_orphan_holding_port_before_spawn_pid')
+      return null
+    }
     // Two servers on the same stores would damage them.
     if (refusal) return orphanRemains(port, refusal)
   }
@@ -158,16 +153,6 @@ function whyNotAdopted(probe: HealthProbe): 'credential-clear' | 'not-spawned' |
   }
   diagnostic(LOG, 'INFO', 'server_replacing_a_running_instance_this_process_did_not_spawn')
   return 'not-spawned'
-}
-
-/** Ends local servers that an earlier run left on the port. True when the port is free after it. */
-async function endOrphans(port: number): Promise<boolean> {
-  const ended = await killProcessOnPort(port)
-  if (ended.length === 0) return isPortFree(port)
-  diagnostic(LOG, 'INFO', 'server_reaped_an_orphan_holding_port_before_spawn_pid')
-  if (await untilPortFree(port, ORPHAN_GRACE_MS)) return true
-  await killProcessOnPort(port, 'SIGKILL')
-  return untilPortFree(port, ORPHAN_KILL_GRACE_MS)
 }
 
 async function orphanRemains(

@@ -89,16 +89,24 @@ export const getServerPort = (): number => server.port
 
 export const getServerOrigin = (): string => `http://${SERVER_HOST}:${server.port}`
 
-/** Null also while a start is still under way. */
+/**
+ * Null also while a start is still under way.
+ * @public The in-app browser registers there.
+ */
 export const runningServerPort = (): number | null => (isServerRunning() ? server.port : null)
 
 /** The stores of the running server, or of the one that starts. */
 const servedStores = (): Stores | null => (isServerRunning() ? server.running : server.starting)
 
+/** @public Sign-out marks the stores that no server clears. */
 export const activeStoreRoot = (): string | null => servedStores()?.storeRoot ?? null
+/** @public The in-app browser keeps its profiles by account. */
 export const activeAccountDataRoot = (): string | null => servedStores()?.accountDataRoot ?? null
 
-/** The organisation that pays for the server's turns. */
+/**
+ * The organisation that pays for the server's turns.
+ * @public Switching organisations asks for it.
+ */
 export function getRunningSidecarOrgId(): string | null {
   const stores = servedStores()
   if (!stores) return null

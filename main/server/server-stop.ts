@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { diagnostic } from '../../shared/diagnostics'
 import { clearAppSecret } from './app-secret'
-import { killProcessOnPort } from './launch/port-holders'
+import { endServersOnPort, killProcessOnPort } from './launch/port-holders'
 import { endTree, killTree } from './launch/process-tree'
 import { authHeader, clearServerCredentials } from './server-auth'
 import { withServerLifecycle } from './server-lifecycle'
@@ -77,7 +77,7 @@ async function stopWithoutChild(): Promise<void> {
   forgetRunningServer()
   server.lastStopIntentional = true
   server.handedOff = false
-  if (handedOff) await killProcessOnPort(port)
+  if (handedOff) await endServersOnPort(port)
 }
 
 async function stopChild(child: ChildProcess): Promise<void> {

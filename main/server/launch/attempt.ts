@@ -91,6 +91,7 @@ export async function launchServer(
   server.started = true
   server.running = attempt.stores
   server.handedOff = attempt.exited
+  server.lastStopIntentional = null
   server.lastError = null
   server.lastErrorKind = null
   server.portHolderPid = null
@@ -192,13 +193,34 @@ function watch(made: Made): Attempt {
   return attempt
 }
 
-function onExit({ child, log }: Attempt, code: number | null, signal: string | null): void {
+function onExit(attempt: Attempt, code: number | null, signal: string | null): void {
+  const { child } = attempt
   // A replaced child that exits late changes nothing.
   if (server.latestChild !== child) return
+  server.child = null
+  if (code === 0 && server.started && !server.signalled.has(child)) {
+    // A launcher may go once its server answers. Whether one is left, only the port can tell.
+    server.handedOff = true
+    void confirmHandOver(attempt)
+    return
+  }
+  noteServerDown(attempt, code, signal)
+}
+
+async function confirmHandOver(attempt: Attempt): Promise<void> {
+  const challenge = newAppChallenge()
+  const probe = await probeHealthOnce(server.port, HEALTH_PROBE_TIMEOUT_MS, challenge)
+  const isWell = probe.owner === attempt.owner && judgeServer(probe, challenge) === 'protected'
+  // Meanwhile it may have been stopped, or replaced.
+  if (isWell || !server.handedOff || server.latestChild !== attempt.child) return
+  noteServerDown(attempt, 0, null)
+}
+
+function noteServerDown({ child, log }: Attempt, code: number | null, signal: string | null): void {
   const wasAskedFor = server.signalled.has(child)
   server.started = false
+  server.handedOff = false
   server.running = null
-  server.child = null
   server.lastExitCode = code
   server.lastStopIntentional = wasAskedFor
   if (wasAskedFor) return

@@ -22,12 +22,21 @@ interface LaunchPlace {
   readonly cwd: string | null
 }
 
+/** Where the person's choice cannot be read, nothing is sent. */
+function wantsUsageEvents(accountDataRoot: string): boolean {
+  try {
+    return usageEventsOn(readEnvFileAt(briselEnvPathIn(accountDataRoot)))
+  } catch {
+    return false
+  }
+}
+
 /** All that the server learns before its hand-off line. A later entry replaces an earlier one. */
 export function serverEnvironment(place: LaunchPlace): NodeJS.ProcessEnv {
   const { BRISEL_AUTH_TOKEN: _neverInherited, ...inherited } = process.env
   const kind = buildKind()
   const port = String(server.port)
-  const usageEvents = usageEventsOn(readEnvFileAt(briselEnvPathIn(place.accountDataRoot)))
+  const usageEvents = wantsUsageEvents(place.accountDataRoot)
   const dotenvNames = vekkoDotenvNames(place.cwd ?? process.cwd())
   return {
     ...inherited,

@@ -151,11 +151,24 @@ export const findFreePort = (): Promise<number> => listenOnce(0)
 export const isPortFree = async (port: number): Promise<boolean> => (await listenOnce(port)) !== 0
 
 /** Waits until the port can be had, but no longer than the limit. */
-export async function untilPortFree(port: number, limitMs: number): Promise<boolean> {
+async function untilPortFree(port: number, limitMs: number): Promise<boolean> {
   const deadline = Date.now() + limitMs
   while (!(await isPortFree(port))) {
     if (Date.now() >= deadline) return false
     await sleep(50)
   }
   return true
+}
+
+/** A server may be saving its work. */
+const TERM_GRACE_MS = 6000
+const KILL_GRACE_MS = 1500
+
+/** Ends the local servers on a port and waits for it to be free. False when it stays taken. */
+export async function endServersOnPort(port: number): Promise<boolean> {
+  const ended = await killProcessOnPort(port)
+  if (ended.length === 0) return isPortFree(port)
+  if (await untilPortFree(port, TERM_GRACE_MS)) return true
+  await killProcessOnPort(port, 'SIGKILL')
+  return untilPortFree(port, KILL_GRACE_MS)
 }

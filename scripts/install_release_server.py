@@ -1,0 +1,70 @@
+"""Installs a release of the local server with `uv`, and keeps the one that it replaces.
+
+The old environment is set aside while the new one is built, and put back when that fails or is
+cancelled. Exit status: 0 installed, 2 nothing changed, anything else a damaged installation.
+"""
+
+import argparse
+import os
+import shutil
+import signal
+import subprocess
+import sys
+from pathlib import Path
+
+TOOL = "brisel-server"
+UNCHANGED = 2
+DAMAGED = 1
+
+
+def read_arguments():
+    parser = argparse.ArgumentParser()
+    parser.add_argument("--uv", required=True)
+    parser.add_argument("--ca-file", help="certificates to trust for the download")
+    parser.add_argument("install", nargs="+", help="the arguments of the installation, after --")
+    return parser.parse_args()
+
+
+def find_environment(uv):
+    command = [uv, "tool", "dir", "--color", "never"]
+    answer = subprocess.run(command, capture_output=True, text=True, check=True)
+    return Path(answer.stdout.strip()) / TOOL
+
+
+def run_install(uv, arguments, ca_file):
+    env = {**os.environ, **({"SSL_CERT_FILE": ca_file} if ca_file else {})}
+    child = subprocess.Popen([uv, *arguments], env=env)
+    for name in (signal.SIGTERM, signal.SIGINT):
+        signal.signal(name, lambda *_: child.terminate())
+    return child.wait()
+
+
+def main():
+    options = read_arguments()
+    try:
+        environment = find_environment(options.uv)
+        kept = environment.with_name(f".{TOOL}-replaced")
+        if kept.exists():  # An earlier run was killed half-way: what it left is no server.
+            shutil.rmtree(environment, ignore_errors=True)
+            kept.rename(environment)
+        if environment.exists():
+            environment.rename(kept)
+    except (OSError, subprocess.SubprocessError) as error:
+        print(f"The installed server cannot be replaced: {error}", file=sys.stderr)
+        return UNCHANGED
+
+    if run_install(options.uv, options.install, options.ca_file) == 0:
+        shutil.rmtree(kept, ignore_errors=True)
+        return 0
+    try:
+        shutil.rmtree(environment, ignore_errors=True)
+        if kept.exists():
+            kept.rename(environment)
+        return UNCHANGED
+    except OSError as error:
+        print(f"The previous server could not be put back: {error}", file=sys.stderr)
+        return DAMAGED
+
+
+if __name__ == "__main__":
+    sys.exit(main())
