@@ -1,0 +1,154 @@
+import { IDBFactory } from 'fake-indexeddb'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type * as Attachments from './composer-attachments'
+import type * as Drafts from './composer-drafts'
+import type * as Typed from './user-typed'
+
+type Window = typeof Attachments & typeof Drafts & typeof Typed
+
+/** Loads the drafts anew, as a reload or another window does. */
+async function openWindow(): Promise<Window> {
+  vi.resetModules()
+  const modules = await Promise.all([
+    import('./composer-attachments'),
+    import('./composer-drafts'),
+    import('./user-typed'),
+  ])
+  return Object.assign({}, ...modules)
+}
+
+const hidePage = () => window.dispatchEvent(new Event('pagehide'))
+const storedTexts = () => JSON.parse(localStorage.getItem('vekko.composerDrafts') ?? '{}').drafts
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.stubGlobal('indexedDB', new IDBFactory())
+  // Node's own copy does not know this page's files.
+  vi.stubGlobal('structuredClone', (value: unknown) => value)
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})
+
+describe('unsent text', () => {
+  test('is kept while the person types, and at once when they leave or delete it', async () => {
+    vi.useFakeTimers()
+    const page = await openWindow()
+    page.setComposerDraft('a', 'He')
+    await vi.advanceTimersByTimeAsync(300)
+    page.setComposerDraft('a', 'Hello')
+    await vi.advanceTimersByTimeAsync(100)
+    expect(storedTexts()).toEqual({ a: 'Hello' })
+    page.setComposerDraft('b', 'x')
+    hidePage()
+    expect(storedTexts()).toEqual({ a: 'Hello', b: 'x' })
+    page.setComposerDraft('a', '')
+    expect(storedTexts()).toEqual({ b: 'x' })
+  })
+
+  test('of two windows is kept side by side', async () => {
+    const [one, two] = [await openWindow(), await openWindow()]
+    expect([one.getComposerDraft('a'), two.getComposerDraft('b')]).toEqual(['', ''])
+    one.setComposerDraft('a', 'from one')
+    two.setComposerDraft('b', 'from two')
+    hidePage()
+    expect((await openWindow()).getComposerDraft('a')).toBe('from one')
+    expect(storedTexts()).toEqual({ a: 'from one', b: 'from two' })
+  })
+
+  test('of the longest untouched composer goes first', async () => {
+    const page = await openWindow()
+    for (let key = 0; key < 40; key += 1) page.setComposerDraft(`t${key}`, 'text')
+    page.setComposerDraft('t0', 'changed')
+    page.setComposerDraft('t40', 'text')
+    hidePage()
+    const kept = Object.keys(storedTexts())
+    expect([kept.length, kept.includes('t0'), kept.includes('t1')]).toEqual([40, true, false])
+  })
+
+  test('counts as typing; a tick does not', async () => {
+    const page = await openWindow()
+    const input = document.body.appendChild(document.createElement('input'))
+    const type = () => input.dispatchEvent(new Event('input', { bubbles: true }))
+    input.type = 'checkbox'
+    type()
+    expect(page.hasUserTyped()).toBe(false)
+    input.type = 'text'
+    type()
+    expect(page.hasUserTyped()).toBe(true)
+  })
+})
+
+describe('unsent files', () => {
+  const attachment = (id: string, size = 3) => {
+    const file = new File(['abc'], `${id}.txt`, { type: 'text/plain' })
+    Object.defineProperty(file, 'size', { value: size })
+    return { id, name: file.name, mime: file.type, pendingFile: file }
+  }
+  const idsOf = (page: Window, key: string) => page.getDraftAttachments(key).map(({ id }) => id)
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 30))
+
+  test('are back after a reload, in their order, with what was added meanwhile behind', async () => {
+    const before = await openWindow()
+    before.setDraftAttachments('a', [attachment('1'), { id: 'link' }, attachment('2')])
+    before.setDraftAttachments('b', [attachment('3')])
+    hidePage()
+    await settle()
+
+    const after = await openWindow()
+    expect([idsOf(after, 'a'), idsOf(after, 'b')]).toEqual([['link'], []])
+    after.setDraftAttachments('b', [attachment('4')])
+    await vi.waitFor(() => expect(idsOf(after, 'a')).toEqual(['1', 'link', '2']))
+    expect(idsOf(after, 'b')).toEqual(['4', '3'])
+    expect(after.getDraftAttachments('a')[0]?.pendingFile).toBeInstanceOf(File)
+  })
+
+  test('move with their text, and disappear with it', async () => {
+    const before = await openWindow()
+    before.setDraftAttachments('new', [attachment('1')])
+    before.setComposerDraft('new', 'look at this')
+    hidePage()
+    await settle()
+    const after = await openWindow()
+    // The file is still on its way back when its task gets an id.
+    after.setDraftAttachments('task', [attachment('2')])
+    after.moveComposerDraft('new', 'task')
+    await vi.waitFor(() => expect(idsOf(after, 'task')).toEqual(['2', '1']))
+    expect([after.getComposerDraft('task'), idsOf(after, 'new')]).toEqual(['look at this', []])
+    after.clearComposerDrafts()
+    await settle()
+    const last = await openWindow()
+    await settle()
+    expect([last.getComposerDraft('task'), idsOf(last, 'task')]).toEqual(['', []])
+    expect(localStorage).toHaveLength(0)
+  })
+
+  test('that are too large for the browser stay attached, and are not kept', async () => {
+    const large = 30 * 1024 * 1024
+    const page = await openWindow()
+    page.setDraftAttachments(
+      'a',
+      ['1', '2', '3'].map((id) => attachment(id, large)),
+    )
+    hidePage()
+    await settle()
+    expect(idsOf(page, 'a')).toEqual(['1', '2', '3'])
+    const after = await openWindow()
+    after.getDraftAttachments('a')
+    await vi.waitFor(() => expect(idsOf(after, 'a')).toEqual(['1']))
+  })
+
+  test('that got lost are dropped from their draft', async () => {
+    const page = await openWindow()
+    page.setDraftAttachments('a', [attachment('1'), { id: 'link' }])
+    hidePage()
+    await settle()
+    vi.stubGlobal('indexedDB', undefined)
+    const after = await openWindow()
+    after.getDraftAttachments('a')
+    await settle()
+    expect(idsOf(after, 'a')).toEqual(['link'])
+    expect(localStorage.getItem('vekko.composerDrafts.attachments')).not.toContain('storedFile')
+  })
+})
