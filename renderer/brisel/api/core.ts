@@ -77,9 +77,37 @@ export function withUiLocale(request: RequestInit): RequestInit {
   return { ...request, headers }
 }
 
+/** A name of one or two dots, which an address takes for a step out of what was asked for. */
+const DOT_SEGMENT = /^[^?#]*\/\.{1,2}(?:[/?#]|$)/
+
 /** One request in the person's name. Answers with the response, whatever its status. */
-export const authFetch = (url: string, request: RequestInit = {}): Promise<Response> =>
-  fetchSignedIn(url, withUiLocale(request))
+export async function authFetch(url: string, request: RequestInit = {}): Promise<Response> {
+  if (DOT_SEGMENT.test(url)) throw new ApiError('Not found', { status: 404 })
+  return fetchSignedIn(url, withUiLocale(request))
+}
+
+/** Writes a path. Each part that is filled in stays one segment of it, whatever it holds. */
+export const route = (fixed: TemplateStringsArray, ...parts: readonly string[]): string =>
+  String.raw({ raw: fixed }, ...parts.map(encodeURIComponent))
+
+/** The path of a file as a part of an address: its folders stay folders. */
+export const filePath = (path: string): string => path.split('/').map(encodeURIComponent).join('/')
+
+type QueryValue = string | number | boolean | null | undefined
+
+/** Adds a query to a path. What has no value is left out; a list gives one entry for each. */
+export function withQuery(
+  path: string,
+  query: Readonly<Record<string, QueryValue | readonly QueryValue[]>>,
+): string {
+  const entries = Object.entries(query).flatMap(([name, value]) =>
+    [value]
+      .flat()
+      .filter((one) => one !== undefined && one !== null)
+      .map((one) => `${name}=${encodeURIComponent(String(one))}`),
+  )
+  return entries.length > 0 ? `${path}?${entries.join('&')}` : path
+}
 
 /** A caller with a signal of its own decides by itself when to give up. */
 export function timeoutSignal(
@@ -96,6 +124,8 @@ export function timeoutSignal(
 
 export interface ApiRequest extends RequestInit {
   readonly timeoutMs?: number
+  /** Says what failed where the server gives no reason, as "Delete failed". */
+  readonly failure?: string
 }
 
 /**
@@ -103,13 +133,19 @@ export interface ApiRequest extends RequestInit {
  * The time-out covers the answer's body too.
  */
 export async function apiJson(path: string, request: ApiRequest = {}): Promise<unknown> {
-  const { timeoutMs, ...rest } = request
+  const { timeoutMs, failure, ...rest } = request
   const { signal, cancel } = timeoutSignal(rest.signal, timeoutMs)
   const headers = new Headers(rest.headers)
-  if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
+  const fileUpload = rest.body instanceof FormData
+  // The browser names the kind of a form itself, with the mark that parts its fields.
+  if (!fileUpload && !headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
   try {
     const response = await authFetch(BASE + path, { ...rest, signal, headers })
-    if (!response.ok) throw await toApiError(response, `API ${path} returned ${response.status}`)
+    if (!response.ok) {
+      const { status } = response
+      const fallback = failure ? `${failure} (${status})` : `API ${path} returned ${status}`
+      throw await toApiError(response, fallback, { fileUpload })
+    }
     return response.status === 204 ? { ok: true } : await response.json()
   } finally {
     cancel()
@@ -120,10 +156,35 @@ export async function apiJson(path: string, request: ApiRequest = {}): Promise<u
 export async function apiRecord(path: string, request?: ApiRequest): Promise<JsonRecord> {
   const answer = await apiJson(path, request)
   if (isRecord(answer)) return answer
-  throw new ApiError(`API ${path} answered in an unknown form`, {
+  throw unexpectedAnswer(path)
+}
+
+export const unexpectedAnswer = (path: string): ApiError =>
+  new ApiError(`API ${path} answered in an unknown form`, {
     status: 200,
     code: 'unexpected_answer',
   })
+
+/** The status of a refused request. 0 where there was no answer at all. */
+export const refusalStatus = (error: unknown): number =>
+  error instanceof ApiError ? error.status : 0
+
+/** Whether a request was given up, by its caller or by its time-out. */
+export const isAbort = (error: unknown): boolean =>
+  error instanceof Error && error.name === 'AbortError'
+
+/** Some refusals are answers too: a thing is gone already, or an older server lacks the route. */
+export async function whenRefused<Result, Instead>(
+  statuses: readonly number[],
+  instead: Instead,
+  request: Promise<Result>,
+): Promise<Result | Instead> {
+  try {
+    return await request
+  } catch (error) {
+    if (statuses.includes(refusalStatus(error))) return instead
+    throw error
+  }
 }
 
 /** The method and body of a request that sends JSON. Fields without a value are left out. */

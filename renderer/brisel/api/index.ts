@@ -1,3 +1,7 @@
 export * from './core'
 export * from '../lib/feature-flags'
 export * from './turns'
+export * from './conversations'
+export * from './projects'
+export * from './attachments'
+export * from './skills'

@@ -7,6 +7,8 @@ import {
   apiJson,
   apiRecord,
   authFetch,
+  isAbort,
+  refusalStatus,
   sending,
   toApiError,
 } from './core'
@@ -199,9 +201,6 @@ export interface TurnRequestOutcome<Status extends string> extends JsonRecord {
 
 type Outcome<Status extends string> = Promise<TurnRequestOutcome<Status>>
 
-const statusOf = (error: unknown): number | null =>
-  error instanceof ApiError ? error.status : null
-
 export async function cancelResponse(
   conversationId: string | null,
   { reason }: { readonly reason?: string } = {},
@@ -215,7 +214,7 @@ export async function cancelResponse(
     })
     return { status: 'ok', ...(isRecord(answer) && answer) }
   } catch (error) {
-    return { status: statusOf(error) === 404 ? 'gone' : 'error', ...about }
+    return { status: refusalStatus(error) === 404 ? 'gone' : 'error', ...about }
   }
 }
 
@@ -235,7 +234,7 @@ export async function submitAnswer(
       404: 'not_found',
       409: 'already_answered',
     }
-    return { status: words[statusOf(error) ?? 0] ?? 'error' }
+    return { status: words[refusalStatus(error)] ?? 'error' }
   }
 }
 
@@ -271,7 +270,7 @@ export async function sendAddon(
 }
 
 function addonFailure(error: unknown): string {
-  if (error instanceof Error && error.name === 'AbortError') return 'timeout'
+  if (isAbort(error)) return 'timeout'
   if (!(error instanceof ApiError)) return 'error'
   if (error.status === 405) return 'unsupported'
   if (error.status !== 404) return 'error'
@@ -293,7 +292,7 @@ export async function withdrawAddon(
       timeoutMs: SHORT_REQUEST_TIMEOUT_MS,
     })
   } catch (error) {
-    const status = statusOf(error)
+    const status = refusalStatus(error)
     return { status: status === 409 ? 'already_read' : status === 404 ? 'not_found' : 'error' }
   }
 }

@@ -1,0 +1,46 @@
+import { isRecord, type JsonRecord } from '../../../shared/json'
+
+/** Ids may come as numbers. */
+const readText = (value: unknown): string | undefined =>
+  typeof value === 'string' ? value : Number.isFinite(value) ? String(value) : undefined
+
+/** A text from outside. Empty where there is none. */
+export const textOf = (value: unknown): string => readText(value) ?? ''
+
+export const recordsOf = (value: unknown): readonly JsonRecord[] =>
+  Array.isArray(value) ? value.filter(isRecord) : []
+
+const optional =
+  <Value>(fits: (value: unknown) => value is Value) =>
+  (value: unknown): Value | undefined =>
+    fits(value) ? value : undefined
+
+const READERS = {
+  text: readText,
+  number: optional((value): value is number => Number.isFinite(value)),
+  flag: optional((value): value is boolean => typeof value === 'boolean'),
+  record: optional(isRecord),
+  records: (value: unknown) => (Array.isArray(value) ? recordsOf(value) : undefined),
+  texts: (value: unknown) =>
+    Array.isArray(value)
+      ? value.filter((entry): entry is string => typeof entry === 'string')
+      : undefined,
+} as const
+
+/** The fields of a record that the page relies on, with what each holds. */
+type Shape = Readonly<Record<string, keyof typeof READERS>>
+
+/** A record as it came, of which these fields are there in their kind or not at all. */
+export type Shaped<Fields extends Shape> = JsonRecord & {
+  readonly [Name in keyof Fields]?: NonNullable<ReturnType<(typeof READERS)[Fields[Name]]>>
+}
+
+/** Takes a record from outside. A field of another kind than expected counts as missing. */
+export function shaped<const Fields extends Shape>(
+  record: JsonRecord,
+  shape: Fields,
+): Shaped<Fields> {
+  const known = Object.entries(shape).filter(([name]) => record[name] !== undefined)
+  const read = known.map(([name, kind]) => [name, READERS[kind](record[name])])
+  return { ...record, ...Object.fromEntries(read) }
+}
