@@ -27,7 +27,8 @@ export function createMenus(
 
   const edit = async ([command, key]: readonly [string, string]) => {
     const focused = await page.call('focusedView')
-    const { session } = views().find(({ id }) => id === focused) ?? main
+    const { id, session } = views().find((view) => view.id === focused) ?? main
+    await page.call('focusView', id)
     const event = { key, code: `Key${key.toUpperCase()}`, commands: [command] }
     await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...event })
     await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key, code: event.code })

@@ -45,6 +45,7 @@ export interface ViewHome {
 }
 
 const captureMs = 5_000
+const captureAgainMs = 200
 /** In this world the app's own readers run: apart from the page, and from our scripts. */
 const READER_WORLD = 'brisel-reader'
 const consoleLevels = ['debug', 'info', 'warning', 'error'] as const
@@ -238,23 +239,25 @@ async function evaluate<T>(
   return result.value as T
 }
 
-/** A page that is not drawn, as in a minimised window, never answers; hence the limit. */
+/**
+ * A window that is minimised draws nothing until it is asked twice, so the question is repeated. A page
+ * that hangs never answers, hence the limit.
+ */
 async function capture(
   session: Session,
   jpeg: number | undefined,
   timeoutMs: number,
 ): Promise<Buffer> {
-  const shot = session.send(
-    'Page.captureScreenshot',
-    jpeg === undefined ? { format: 'png' } : { format: 'jpeg', quality: jpeg },
-  )
-  const late = new AbortController()
-  const limit = sleep(timeoutMs, null, { signal: late.signal, ref: false })
-  const done = await Promise.race([shot, limit]).finally(() => late.abort())
-  limit.catch(() => undefined)
-  if (!done) {
-    shot.catch(() => undefined)
-    throw new Error(`The page was not drawn within ${timeoutMs} ms`)
+  const ask = () =>
+    session.send(
+      'Page.captureScreenshot',
+      jpeg === undefined ? { format: 'png' } : { format: 'jpeg', quality: jpeg },
+    )
+  const asked = [ask()]
+  for (const until = Date.now() + timeoutMs; Date.now() < until; asked.push(ask())) {
+    const shot = await Promise.race([...asked, sleep(captureAgainMs, null)])
+    if (shot) return Buffer.from(shot.data, 'base64')
   }
-  return Buffer.from(done.data, 'base64')
+  for (const late of asked) late.catch(() => undefined)
+  throw new Error(`The page was not drawn within ${timeoutMs} ms`)
 }

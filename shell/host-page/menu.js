@@ -16,15 +16,15 @@ export function openMenu(entries, at, side) {
   return new Promise((resolve) => {
     /** @param {string | null} picked */
     const close = (picked) => {
+      resolve(picked)
       veil.remove()
       if (before instanceof HTMLElement) before.focus()
-      resolve(picked)
     }
     // Pressing outside closes the menu; the press itself goes nowhere, as in other programs.
     veil.addEventListener('pointerdown', (event) => {
       if (event.target === veil) close(null)
     })
-    addEventListener('blur', () => close(null), { once: true })
+    addEventListener('blur', () => veil.isConnected && close(null), { once: true })
     document.body.append(veil)
     drawMenu(veil, entries, at, close, (step) => {
       if (!side) return
