@@ -14,10 +14,10 @@ import {
   type StepOutcome,
 } from './install/run'
 import { installUv } from './install/uv'
-import { forgetServerCapability } from './server-capability'
-import { withServerLifecycle } from './server-lifecycle'
+import { forgetServerCapability } from './launch/server-capability'
+import { withServerLifecycle } from './launch/server-lifecycle'
 import { startServer } from './server-process'
-import { lockedServerInstallArgs } from './server-release-install'
+import { lockedServerInstallArgs } from './install/server-release-install'
 import {
   getChannel,
   getDevServerDir,

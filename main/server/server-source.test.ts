@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { lockedServerInstallArgs } from './server-release-install'
+import { lockedServerInstallArgs } from './install/server-release-install'
 import { getChannel, getInstallSpec, getMinServerVersion } from './server-source'
 
 const SETTINGS = [

@@ -1,5 +1,5 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { killTree } from '../launch/process-tree'
+import { spawn } from 'node:child_process'
+import { endWithApp, killTree } from '../launch/process-tree'
 import { getEnvPath } from '../uv-paths'
 
 /** How often a cancel is asked for while something runs. */
@@ -16,12 +16,6 @@ export interface CommandOptions {
   readonly onOutput: (text: string) => void
   readonly shouldAbort: () => boolean
 }
-
-/** Ends with the app: an install that outlived it would replace files under the next one's feet. */
-const running = new Set<ChildProcess>()
-process.on('exit', () => {
-  for (const child of running) void killTree(child, 'SIGKILL')
-})
 
 /** Runs one command of an install, shows what it prints as it comes, and ends it on a cancel. */
 export function runCommand(
@@ -43,7 +37,8 @@ export function runCommand(
       detached: process.platform !== 'win32',
       windowsHide: true,
     })
-    running.add(child)
+    // An install that outlived the app would replace files under the next one's feet.
+    endWithApp(child)
     const captured = { stdout: '', stderr: '' }
     for (const stream of ['stdout', 'stderr'] as const) {
       child[stream].setEncoding('utf8')
@@ -61,7 +56,6 @@ export function runCommand(
     }, ABORT_POLL_MS)
     const finish = (code: number) => {
       clearInterval(watch)
-      running.delete(child)
       resolve({ code, ...captured })
     }
     child.on('error', ({ message }) => {

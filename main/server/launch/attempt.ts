@@ -12,14 +12,14 @@ import {
 } from '../../updates/update-logic'
 import { judgeServer, newAppChallenge, newAppSecret, setServerTrust } from '../app-secret'
 import { findPortHolders, killProcessOnPort } from './port-holders'
-import { endTree } from './process-tree'
+import { endTree, endWithApp } from './process-tree'
 import { releaseRequestsHeldForStart } from '../request-hold'
 import {
   clearServerCredentials,
   newServerCredentials,
   publishServerCredentials,
 } from '../server-auth'
-import { noteServerClearsPendingCredentials } from '../server-capability'
+import { noteServerClearsPendingCredentials } from './server-capability'
 import { serverEnvironment } from './environment'
 import { type HealthProbe, probeHealthOnce } from '../server-health'
 import { openServerLog, type ServerLog } from '../server-log'
@@ -130,6 +130,7 @@ function spawnServer(command: ServerCommand, handOff: LaunchHandOff): Attempt | 
     noteSpawnError(log, error)
     return messageOf(error)
   }
+  endWithApp(child)
   server.child = child
   server.latestChild = child
   pipeOutput(child, log)

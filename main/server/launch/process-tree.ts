@@ -30,6 +30,17 @@ export async function killTree(
   }
 }
 
+const endingWithApp = new Set<ChildProcess>()
+process.on('exit', () => {
+  for (const child of endingWithApp) void killTree(child, 'SIGTERM')
+})
+
+/** A net below the orderly quit: when the app ends without one, its children are told to end too. */
+export function endWithApp(child: ChildProcess): void {
+  endingWithApp.add(child)
+  child.once('exit', () => endingWithApp.delete(child))
+}
+
 export const hasExited = (child: ChildProcess): boolean =>
   child.pid === undefined || child.exitCode !== null || child.signalCode !== null
 

@@ -1,8 +1,8 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { rootCertificates } from 'node:tls'
-import { appPath, folderPath, isPackaged, resourcesPath } from '../../shell/application'
-import { PYTHON_RANGE } from './uv-paths'
+import { appPath, folderPath, isPackaged, resourcesPath } from '../../../shell/application'
+import { PYTHON_RANGE } from '../uv-paths'
 
 /** A fresh Windows may lack the root that the package index needs, so the install brings our list. */
 function publicRootsArgs(): readonly string[] {

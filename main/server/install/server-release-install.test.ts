@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { writeProgram } from './launch/fixtures/trial'
+import { writeProgram } from '../launch/fixtures/trial'
 import { lockedServerInstallArgs } from './server-release-install'
 
 const hasPython = spawnSync('python3', ['--version']).status === 0
