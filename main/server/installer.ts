@@ -15,7 +15,7 @@ import {
 } from './install/run'
 import { installUv } from './install/uv'
 import { forgetServerCapability } from './launch/server-capability'
-import { withServerLifecycle } from './launch/server-lifecycle'
+import { withServerLifecycle } from './server-lifecycle'
 import { startServer } from './server-process'
 import { lockedServerInstallArgs } from './install/server-release-install'
 import {

@@ -8,7 +8,7 @@ import { endServersOnPort, findPortHolders, isPortFree } from './launch/port-hol
 import { holdRequestsForStart, releaseRequestsHeldForStart } from './request-hold'
 import { launchServer, type ServerCommand } from './launch/attempt'
 import { type HealthProbe, probeHealthOnce } from './server-health'
-import { withServerLifecycle } from './launch/server-lifecycle'
+import { withServerLifecycle } from './server-lifecycle'
 import { currentOwnerToken, isOwnerTokenOurs } from './launch/owner'
 import { ADOPTION_PROBE_MS, moveToFreePort, resolveServerPort } from './server-port'
 import { getDevServerDir } from './server-source'

@@ -4,7 +4,7 @@ import { clearAppSecret } from './app-secret'
 import { endServersOnPort, killProcessOnPort } from './launch/port-holders'
 import { endTree, killTree } from './launch/process-tree'
 import { authHeader, clearServerCredentials } from './server-auth'
-import { withServerLifecycle } from './launch/server-lifecycle'
+import { withServerLifecycle } from './server-lifecycle'
 import { getServerOrigin, server } from './server-state'
 
 const LOG = 'main.server-process'
