@@ -19,29 +19,31 @@ interface StateTableProps {
 
 export function StateTable({ rows }: StateTableProps) {
   return (
-    <table className="states">
-      <thead>
-        <tr>
-          <th scope="col">
-            <span className="unseen">State</span>
-          </th>
-          {STATES.map(([name]) => (
-            <th key={name} scope="col">
-              {name}
+    <div className="wide">
+      <table className="states">
+        <thead>
+          <tr>
+            <th scope="col">
+              <span className="unseen">State</span>
             </th>
-          ))}
-        </tr>
-      </thead>
-      <tbody>
-        {rows.map(([name, draw]) => (
-          <tr key={name}>
-            <th scope="row">{name}</th>
-            {STATES.map(([state, held]) => (
-              <td key={state}>{draw(held)}</td>
+            {STATES.map(([name]) => (
+              <th key={name} scope="col">
+                {name}
+              </th>
             ))}
           </tr>
-        ))}
-      </tbody>
-    </table>
+        </thead>
+        <tbody>
+          {rows.map(([name, draw]) => (
+            <tr key={name}>
+              <th scope="row">{name}</th>
+              {STATES.map(([state, held]) => (
+                <td key={state}>{draw(held)}</td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
   )
 }

@@ -50,7 +50,7 @@ export function Popover(props: PopoverProps) {
           anchor={place}
           side={side}
           align={align}
-          sideOffset={props.sideOffset ?? 6}
+          sideOffset={props.sideOffset ?? (props.arrow ? 12 : 6)}
           collisionPadding={props.collisionPadding ?? 8}
         >
           <PopoverBase.Popup

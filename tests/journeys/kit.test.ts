@@ -1,0 +1,214 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { build, preview, type PreviewServer } from 'vite'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { findBrowser } from '../../shell/find-browser'
+
+/** The component kit as people meet it: in a real window, by pointer and by keyboard. */
+
+const axePath = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
+let folder: string
+let server: PreviewServer
+let browser: Browser
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'kit-gallery-'))
+  const page = {
+    outDir: folder,
+    emptyOutDir: true,
+    rolldownOptions: { input: 'renderer/kit.html' },
+  }
+  await build({ configFile: 'vite.config.ts', logLevel: 'error', build: page })
+  server = await preview({
+    configFile: 'vite.config.ts',
+    build: { outDir: folder },
+    preview: { port: 0, host: '127.0.0.1' },
+  })
+  browser = await chromium.launch({ executablePath: findBrowser() })
+})
+afterAll(async () => {
+  await browser?.close()
+  await server?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+async function openGallery(query = '', options: BrowserContextOptions = {}): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 1200, height: 800 }, ...options })
+  const address = server.resolvedUrls?.local[0] ?? ''
+  await page.goto(`${address}kit.html?${query}`)
+  await page.locator('[data-section="What floats"]').waitFor()
+  return page
+}
+
+const words = (page: Page) => page.locator(':focus').textContent()
+const keys = async (page: Page, ...pressed: readonly string[]) => {
+  for (const key of pressed) await page.keyboard.press(key)
+}
+
+interface Violation {
+  readonly id: string
+  readonly nodes: readonly { readonly html: string }[]
+}
+
+async function faults(page: Page): Promise<readonly string[]> {
+  // The toolkit's guards pass focus on at once, and what floats stands outside all landmarks.
+  const violations = await page.evaluate<readonly Violation[]>(`axe
+    .run({ exclude: [['[data-base-ui-focus-guard]']] }, { rules: { region: { enabled: false } } })
+    .then((result) => result.violations)`)
+  return violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.html).join(' ')}`)
+}
+
+test.each(['theme=dark', 'theme=light', 'theme=dark&skin=8bit', 'theme=light&skin=8bit'])(
+  'a screen reader can use everything, at rest and open, with %s',
+  async (look) => {
+    const page = await openGallery(look, { reducedMotion: 'reduce' })
+    await page.addScriptTag({ path: axePath })
+    for (const opener of [
+      '[data-test=menu]',
+      '[data-section="What floats"] .select',
+      '[data-section="Lists to search"] .select',
+      '[data-test=dialog]',
+      '[data-test=popover]',
+    ]) {
+      expect(await faults(page), `before ${opener}`).toEqual([])
+      await page.locator(opener).first().click()
+      await page.locator('[data-open]').first().waitFor()
+      expect(await faults(page), opener).toEqual([])
+      await keys(page, 'Escape')
+    }
+    await page.close()
+  },
+)
+
+describe('by keyboard alone', () => {
+  test('a menu opens, goes into its submenu and back, and gives the focus back', async () => {
+    const page = await openGallery()
+    await page.locator('[data-test=menu]').focus()
+    await keys(page, 'Enter')
+    await expect.poll(() => words(page)).toBe('Move to project…')
+    await keys(page, 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowRight')
+    await expect.poll(() => words(page)).toBe('PDF')
+    await keys(page, 'ArrowLeft')
+    await expect.poll(() => words(page)).toBe('Download as')
+    await keys(page, 'Escape')
+    await expect.poll(() => page.getByRole('menu').count()).toBe(0)
+    expect(await words(page)).toBe('Reasoning effort')
+    await page.close()
+  })
+
+  test('a select in a dialog closes before the dialog, and each gives the focus back', async () => {
+    const page = await openGallery()
+    await page.locator('[data-test=dialog]').focus()
+    await keys(page, 'Enter')
+    const dialog = page.getByRole('dialog', { name: 'Restore this version?' })
+    await expect
+      .poll(() => dialog.getByLabel('Rename').evaluate((field) => field.matches(':focus')))
+      .toBe(true)
+
+    await keys(page, 'Tab', 'Enter')
+    await page.getByRole('option', { name: 'Medium' }).waitFor()
+    await keys(page, 'Escape')
+    await expect.poll(() => page.getByRole('option').count()).toBe(0)
+    expect(await dialog.isVisible()).toBe(true)
+    await keys(page, 'Enter')
+    await expect.poll(() => words(page)).toBe('Low')
+    await keys(page, 'ArrowDown', 'Enter')
+    await expect.poll(() => words(page)).toContain('Medium')
+
+    await dialog.getByRole('button', { name: 'Delete' }).click()
+    await page.getByRole('dialog', { name: 'Delete' }).waitFor()
+    await keys(page, 'Escape')
+    await expect.poll(() => words(page)).toBe('Delete')
+    await keys(page, 'Escape')
+    await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+    await expect.poll(() => words(page)).toBe('Restore this version?')
+    await page.close()
+  })
+
+  test('a combobox finds by what is typed and takes the first row', async () => {
+    const page = await openGallery()
+    const combobox = page.locator('[data-section="Lists to search"] .select').first()
+    await combobox.focus()
+    await keys(page, 'Enter')
+    await page.getByPlaceholder('Search', { exact: true }).waitFor()
+    await page.keyboard.type('pro')
+    await expect.poll(() => page.getByRole('option').allTextContents()).toContain('Sable Pro')
+    await keys(page, 'Enter')
+    await expect.poll(() => combobox.textContent()).toContain('Sable Pro')
+    await expect.poll(() => combobox.evaluate((trigger) => trigger.matches(':focus'))).toBe(true)
+    await page.close()
+  })
+})
+
+test('a menu at the pointer closes on Escape, on a press beside it and after a row', async () => {
+  const page = await openGallery()
+  const place = page.locator('[data-test=place]')
+  const rows = page.getByRole('menuitem')
+  for (const leave of [
+    () => keys(page, 'Escape'),
+    () => page.mouse.click(20, 20),
+    () => page.getByRole('menuitem', { name: 'Pin' }).click(),
+  ]) {
+    await place.click({ button: 'right', position: { x: 40, y: 30 } })
+    await rows.first().waitFor()
+    await keys(page, 'ArrowDown')
+    await leave()
+    await expect.poll(() => rows.count()).toBe(0)
+  }
+  await page.close()
+})
+
+test.each([
+  ['menu', '[data-test=menu]', 'menuitem'],
+  ['select', '[data-section="What floats"] .select', 'option'],
+  ['combobox', '[data-section="Lists to search"] .select', 'option'],
+] as const)('an open %s closes when a frame takes the focus', async (_, opener, row) => {
+  const page = await openGallery('', { viewport: { width: 1200, height: 2600 } })
+  await page.locator(opener).first().click()
+  await page.getByRole(row).first().waitFor()
+  await page.locator('[data-test=frame]').click()
+  await expect.poll(() => page.locator('.popup:visible').count()).toBe(0)
+  await page.close()
+})
+
+test('the keys of an input method neither submit a field nor close its dialog', async () => {
+  const page = await openGallery()
+  await page.locator('[data-test=dialog]').click()
+  const field = page.getByRole('dialog').getByLabel('Rename')
+  await field.focus()
+  const input = await page.context().newCDPSession(page)
+  const composingKey = (key: string) =>
+    input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, windowsVirtualKeyCode: 229 })
+
+  await input.send('Input.imeSetComposition', { text: 'とう', selectionStart: 2, selectionEnd: 2 })
+  await composingKey('Enter')
+  await composingKey('Escape')
+  await input.send('Input.insertText', { text: '東京' })
+  expect(await field.inputValue()).toBe('東京')
+
+  await keys(page, 'Enter')
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  await page.close()
+})
+
+test.each(['en', 'de', 'ja'])('nothing is wider than a small window in %s', async (language) => {
+  const page = await openGallery(`lang=${language}`, { viewport: { width: 640, height: 440 } })
+  expect(await page.evaluate('document.documentElement.scrollWidth')).toBe(640)
+  await page.locator('[data-test=dialog]').click()
+  const frame = await page.getByRole('dialog').boundingBox()
+  expect(frame && frame.y >= 0 && frame.y + frame.height <= 440).toBe(true)
+  await page.close()
+})
+
+test('nothing moves for those who asked for less motion', async () => {
+  const page = await openGallery('', { reducedMotion: 'reduce' })
+  await page.locator('[data-test=dialog]').click()
+  const moving = await page.evaluate(
+    `document.getAnimations().filter((one) => one.playState === 'running').length`,
+  )
+  expect(moving).toBe(0)
+  await page.close()
+})
