@@ -1,6 +1,7 @@
 import { act, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type * as I18n from './i18n'
+import { addCatalogue, textIn } from './messages'
 
 let i18n: typeof I18n
 
@@ -53,6 +54,23 @@ test('of two overlapping choices the later one holds', async () => {
   expect(await second).toBe('en')
   expect(await first).toBe('en')
   expect(i18n.currentUiLocale()).toBe('en')
+})
+
+test('a language whose texts do not arrive leaves the page in English, until they do', async () => {
+  vi.doMock('../../shared/i18n/locales/de/chat.json', () => {
+    throw new Error('offline')
+  })
+  expect(await i18n.setLanguagePreference('de')).toBe('en')
+  expect([document.documentElement.lang, i18n.readLanguagePreference()]).toEqual(['en', 'de'])
+  vi.doUnmock('../../shared/i18n/locales/de/chat.json')
+  expect(await i18n.setLanguagePreference('de')).toBe('de')
+})
+
+test('a text that is not translated yet, or lacks a value, is shown as well as can be', () => {
+  addCatalogue('en', 'app', { a: 'Cancel', b: 'Keep', c: 'Connect {name}' })
+  addCatalogue('fr', 'app', { a: '', b: "Garder l''original" })
+  const shown = ['a', 'b', 'c', 'd'].map((key) => textIn('fr', 'app', key, {}))
+  expect(shown).toEqual(['Cancel', "Garder l'original", 'Connect {name}', 'd'])
 })
 
 test('the pseudo-locale marks every text, and only development builds accept it', async () => {

@@ -1,23 +1,20 @@
 /**
- * The page's texts, in the person's language.
+ * The page's texts, in the person's language. In a component, redrawn when the language changes:
  *
- *     const t = useTexts('chat')                 // in a component: redraws when the language changes
- *     <button>{t('composer.send')}</button>
- *     <p>{t('chatView.steps', { count })}</p>    // arguments as the English text names them
+ *     const t = useTexts('chat')
+ *     <button title={t('composer.menu.attachFiles')}>{t('taskRows.runs', { count })}</button>
  *
- *     sharedTranslator('chat')('composer.send')  // outside components, and for shared functions that
- *                                                // take a `Translate`; call it when the text is needed
+ * Outside components, and for shared functions that take a `Translate`, called when the text is
+ * needed:
+ *
+ *     sharedTranslator('chat')('taskRows.untitled')
  *
  * Keys and arguments are checked by the compiler. A table whose rows name their text types the key as
  * `PlainTextKey<'chat'>`. After changing an English text run `node scripts/message-types.mjs`.
  */
-import { createInstance } from 'i18next'
-import IcuMessages from 'i18next-icu'
 import { useSyncExternalStore } from 'react'
 import {
-  PSEUDO_LOCALE,
   SOURCE_LOCALE,
-  SUPPORTED_LOCALES,
   SYSTEM_PREFERENCE,
   isLanguagePreference,
   resolveLocale,
@@ -26,8 +23,9 @@ import {
   type Locale,
   type SupportedLocale,
 } from '../../shared/i18n/locales'
-import { pseudoLocalize } from '../../shared/i18n/pseudo'
 import type { Catalogue, Namespace, Translate } from '../../shared/i18n/translate'
+import { addCatalogue, hasCatalogue, textIn } from './messages'
+import { createStore, useStore } from './store'
 
 export type { PlainTextKey, TextKey, Translate } from '../../shared/i18n/translate'
 
@@ -38,16 +36,14 @@ export const LANGUAGE_WAIT_MS = 1500
 
 const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1, -'.json'.length)
 
-const ENGLISH_CATALOGUES: Readonly<Record<string, Catalogue>> = Object.fromEntries(
-  Object.entries(
-    import.meta.glob<Catalogue>('../../shared/i18n/locales/en/*.json', {
-      eager: true,
-      import: 'default',
-    }),
-  ).map(([path, catalogue]) => [nameOf(path), catalogue]),
-)
-
-const NAMESPACES = Object.keys(ENGLISH_CATALOGUES).toSorted()
+/** Part of the page itself: an English page never waits. */
+const englishCatalogues = import.meta.glob<Catalogue>('../../shared/i18n/locales/en/*.json', {
+  eager: true,
+  import: 'default',
+})
+for (const [path, catalogue] of Object.entries(englishCatalogues)) {
+  addCatalogue(SOURCE_LOCALE, nameOf(path), catalogue)
+}
 
 const CATALOGUE_LOADERS = Object.entries(
   import.meta.glob<Catalogue>(
@@ -59,63 +55,28 @@ const CATALOGUE_LOADERS = Object.entries(
 /** The pseudo-locale is a tool for finding missing texts: nobody meets it in a built app. */
 const pseudoOption = (): { readonly allowPseudo: boolean } => ({ allowPseudo: import.meta.env.DEV })
 
-const i18n = createInstance()
+const language = createStore<Locale>(SOURCE_LOCALE)
 
-void i18n
-  .use(IcuMessages)
-  .use({
-    type: 'postProcessor',
-    name: 'pseudo',
-    process: (text: string) => (i18n.language === PSEUDO_LOCALE ? pseudoLocalize(text) : text),
-  })
-  .init({
-    lng: SOURCE_LOCALE,
-    fallbackLng: SOURCE_LOCALE,
-    supportedLngs: [...SUPPORTED_LOCALES, PSEUDO_LOCALE],
-    ns: NAMESPACES,
-    defaultNS: false,
-    nsSeparator: false,
-    resources: { [SOURCE_LOCALE]: ENGLISH_CATALOGUES },
-    partialBundledLanguages: true,
-    postProcess: ['pseudo'],
-    initAsync: false,
-    returnNull: false,
-    returnEmptyString: false,
-    interpolation: { escapeValue: false },
-  })
-
-const setDocumentLanguage = (language: string): void => {
-  document.documentElement.lang = language
+function setLanguage(locale: Locale): void {
+  document.documentElement.lang = locale
+  language.set(locale)
 }
-i18n.on('languageChanged', setDocumentLanguage)
-
-const languageOr = (candidate: string | undefined): Locale =>
-  isLanguagePreference(candidate, { allowPseudo: true }) && candidate !== SYSTEM_PREFERENCE
-    ? candidate
-    : SOURCE_LOCALE
 
 /** The locale for dates, numbers and lists. */
-export const currentUiLocale = (): Locale => languageOr(i18n.language)
+export const currentUiLocale = language.get
 
 /** The locale that the local server is told. */
-export const serverUiLocale = (): SupportedLocale =>
-  serverLocale(languageOr(i18n.resolvedLanguage ?? i18n.language))
+export const serverUiLocale = (): SupportedLocale => serverLocale(language.get())
 
 export function sharedTranslator<N extends Namespace>(namespace: N): Translate<N> {
-  return (key, ...[variables]) => i18n.t(key, { ns: namespace, ...variables })
-}
-
-const onLanguageChange = (changed: () => void): (() => void) => {
-  i18n.on('languageChanged', changed)
-  return () => i18n.off('languageChanged', changed)
+  return (key, ...[variables]) => textIn(language.get(), namespace, key, variables ?? {})
 }
 
 /** One translator for each language and namespace, so that what is memoised by it stays so. */
 const translators = new Map<string, unknown>()
 
 export function useTexts<N extends Namespace>(namespace: N): Translate<N> {
-  const language = useSyncExternalStore(onLanguageChange, currentUiLocale)
-  const id = `${language} ${namespace}`
+  const id = `${useStore(language)} ${namespace}`
   const translate = (translators.get(id) as Translate<N>) ?? sharedTranslator(namespace)
   translators.set(id, translate)
   return translate
@@ -161,20 +122,13 @@ const systemLanguages = (): readonly string[] =>
 export const resolveUiLocale = (): Locale =>
   resolveLocale(readLanguagePreference(), systemLanguages(), pseudoOption())
 
+/** What arrived stays when something else fails: the next try asks only for the rest. */
 async function loadLocaleCatalogues(locale: Locale): Promise<void> {
-  if (locale === PSEUDO_LOCALE) {
-    for (const namespace of NAMESPACES) {
-      i18n.addResourceBundle(locale, namespace, ENGLISH_CATALOGUES[namespace], true, true)
-    }
-    return
-  }
   const missing = CATALOGUE_LOADERS.filter(
-    (loader) => loader.locale === locale && !i18n.hasResourceBundle(locale, loader.namespace),
+    (loader) => loader.locale === locale && !hasCatalogue(locale, loader.namespace),
   )
   await Promise.all(
-    missing.map(async ({ namespace, load }) => {
-      i18n.addResourceBundle(locale, namespace, await load(), true, true)
-    }),
+    missing.map(async ({ namespace, load }) => addCatalogue(locale, namespace, await load())),
   )
 }
 
@@ -192,7 +146,7 @@ export async function applyLocale(locale: Locale): Promise<Locale> {
     (): Locale => SOURCE_LOCALE,
   )
   if (generation !== switchGeneration) return currentUiLocale()
-  await i18n.changeLanguage(target)
+  setLanguage(target)
   return target
 }
 
@@ -200,7 +154,7 @@ export async function applyLocale(locale: Locale): Promise<Locale> {
 export async function waitForInitialLanguage(): Promise<void> {
   const locale = resolveUiLocale()
   if (locale === SOURCE_LOCALE) {
-    setDocumentLanguage(SOURCE_LOCALE)
+    setLanguage(locale)
     return
   }
   const waited = new Promise((resolve) => setTimeout(resolve, LANGUAGE_WAIT_MS))

@@ -36,15 +36,20 @@ type Values = Readonly<Record<string, string | number | boolean | Date | null | 
 
 const englishPlurals = new Intl.PluralRules('en')
 
+/** The text at a dotted key. Nothing for a missing key, or one that names a group. */
+export function textAt(catalogue: Catalogue, key: string): string | undefined {
+  let found: string | Catalogue | undefined = catalogue
+  for (const segment of key.split('.')) {
+    found = typeof found === 'object' && Object.hasOwn(found, segment) ? found[segment] : undefined
+  }
+  return typeof found === 'string' ? found : undefined
+}
+
 /** A translator over an English catalogue, for where there is no page to ask. */
 export function sourceTranslator<N extends Namespace>(catalogue: Catalogue): Translate<N> {
   return (key, ...[variables]) => {
-    let found: string | Catalogue | undefined = catalogue
-    for (const segment of key.split('.')) {
-      found =
-        typeof found === 'object' && Object.hasOwn(found, segment) ? found[segment] : undefined
-    }
-    return typeof found === 'string' ? formatMessage(found, (variables ?? {}) as Values) : key
+    const text = textAt(catalogue, key)
+    return text === undefined ? key : formatMessage(text, (variables ?? {}) as Values)
   }
 }
 
