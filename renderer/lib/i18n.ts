@@ -32,7 +32,7 @@ export type { PlainTextKey, TextKey, Translate } from '../../shared/i18n/transla
 const PREFERENCE_KEY = 'brisel.language'
 
 /** The page would rather draw in English than keep a person waiting longer for their language. */
-export const LANGUAGE_WAIT_MS = 1500
+const LANGUAGE_WAIT_MS = 1500
 
 const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1, -'.json'.length)
 
