@@ -94,7 +94,7 @@ const rules = [
   ['shell', ['shared']],
   ['stand-ins', ['shared']],
   ['shared', []],
-  ['tests', ['main', 'shell', 'shared', 'stand-ins']],
+  ['tests', ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'scripts']],
 ]
 
 const inside = (path, folder) => path === folder || path.startsWith(`${folder}/`)

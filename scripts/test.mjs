@@ -15,6 +15,7 @@ const checks = [
   ['lint', [bin('oxlint/bin/oxlint'), '--deny-warnings']],
   ['types: node', [bin('typescript/bin/tsc'), '-p', 'tsconfig.node.json']],
   ['types: page', [bin('typescript/bin/tsc'), '-p', 'tsconfig.page.json']],
+  ['types: tests', [bin('typescript/bin/tsc'), '-p', 'tsconfig.tests.json']],
   ['types: shared', [bin('typescript/bin/tsc'), '-p', 'tsconfig.shared.json']],
   ['imports', [join(root, 'scripts/check-imports.mjs')]],
   ['unused code', [bin('knip/bin/knip.js'), '--no-progress']],
