@@ -1,0 +1,52 @@
+import type { JsonRecord } from '../../../../shared/json'
+import type { ProjectRecord } from '../../lib/projects'
+import type { ConnectionRef, DocContext, MessageAttachment, TaskRecord } from '../../lib/turn/types'
+
+/** What a new task may be started with. */
+export interface NewTaskOptions {
+  readonly project?: ProjectRecord | null
+  /** An id that the caller has allocated. */
+  readonly conversationId?: string | null
+  /** The id of the local row where no model provider is set up. */
+  readonly placeholderId?: string
+  /** Without them, those of the composer where `fromComposer` is set. */
+  readonly attachments?: readonly MessageAttachment[]
+  /** Takes the composer's attachments, and clears them. */
+  readonly fromComposer?: boolean
+  /** Starts without leaving the screen that is shown. */
+  readonly background?: boolean
+  readonly disabledConnections?: readonly ConnectionRef[]
+  readonly browserOff?: boolean
+  readonly harness?: string
+  readonly docContext?: DocContext | null
+  readonly output?: unknown
+  /** For analytics alone. */
+  readonly taskMode?: string
+  readonly startVia?: string
+  readonly entryExampleId?: string
+}
+
+export interface FollowUpOptions {
+  /** Without it the open task. */
+  readonly targetTask?: TaskRecord
+  readonly disabledConnections?: readonly ConnectionRef[]
+  /** Never takes the text as the answer to an open question. */
+  readonly skipPendingAnswer?: boolean
+  readonly docContext?: DocContext | null
+  readonly output?: unknown
+  /** A queued copy keeps the task's id held. */
+  readonly holdsOptimistic?: boolean
+  readonly onQueued?: (itemId: string) => void
+  readonly modelOverride?: string
+  readonly effortOverride?: string
+}
+
+/** What the chat's form for a connection sends. */
+export interface ConnectFormSubmission {
+  readonly formId: string
+  readonly formSpec: JsonRecord
+  readonly values: JsonRecord
+  readonly skipped: readonly string[]
+  readonly name?: string
+  readonly method?: string
+}

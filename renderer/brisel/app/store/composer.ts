@@ -1,0 +1,79 @@
+/** What the composers hold besides their text, which is in the drafts. */
+import type { JsonRecord } from '../../../../shared/json'
+import {
+  clearDraftAttachments,
+  getDraftAttachments,
+  setDraftAttachments,
+} from '../../../lib/composer-attachments'
+import { createStore } from '../../../lib/store'
+import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
+import { selectedProject } from './projects'
+import { selection } from './selection'
+import { tasks } from './tasks'
+
+export const MODEL_ROUTER_ID = 'model-router'
+
+/** What a new task starts with. */
+export interface NewTaskPicks {
+  readonly model: string
+  /** Empty: the model's own default. */
+  readonly effort: string
+  readonly disabledConnections: readonly ConnectionRef[]
+  readonly browserOff: boolean
+}
+export const newTaskPicks = createStore<NewTaskPicks>({
+  model: MODEL_ROUTER_ID,
+  effort: '',
+  disabledConnections: [],
+  browserOff: false,
+})
+export const pickForNewTask = (change: Partial<NewTaskPicks>): void =>
+  newTaskPicks.set({ ...newTaskPicks.get(), ...change })
+
+/** A text that goes into the composer of the home screen. */
+export interface ComposerPrefill {
+  readonly text: string
+  /** New for each, so that the same text counts again. */
+  readonly bump: number
+  readonly append?: boolean
+  readonly select?: boolean
+  readonly send?: boolean
+}
+export const composerPrefill = createStore<ComposerPrefill | null>(null)
+
+/** Names the composer in view, whose draft and attachments it is. */
+export function composerKey(): string {
+  const { route, activeTaskId } = selection.get()
+  if (route === 'task') return activeTaskId ?? tasks.get()[0]?.id ?? 'new'
+  const project = route === 'projects' ? selectedProject.get() : null
+  return project ? `project:${project.id ?? project.name}` : 'new'
+}
+
+/** The same list until something in it changes. */
+export const composerAttachments = (key: string): readonly MessageAttachment[] =>
+  getDraftAttachments(key) as readonly (MessageAttachment & JsonRecord)[]
+
+/** Takes sent attachments out of a composer. What was added meanwhile stays. */
+export function removeSentAttachments(key: string, sent: readonly MessageAttachment[]): void {
+  const ids = new Set(sent.map(({ id }) => id))
+  const left = getDraftAttachments(key).filter(({ id }) => !id || !ids.has(id))
+  if (left.length > 0) setDraftAttachments(key, left)
+  else clearDraftAttachments(key)
+}
+
+/** Adds attachments that a composer does not hold yet. */
+export function returnAttachments(key: string, attachments: readonly MessageAttachment[]): void {
+  const held = getDraftAttachments(key)
+  const missing = attachments.filter(({ id }) => !held.some((one) => one.id === id))
+  if (missing.length > 0) setDraftAttachments(key, [...held, ...missing.map((one) => ({ ...one }))])
+}
+
+// A new task starts without the switches of the last one that was looked at.
+let shownRoute = selection.get().route
+selection.subscribe(() => {
+  const { route } = selection.get()
+  if (shownRoute === 'task' && (route === 'home' || route === 'projects')) {
+    pickForNewTask({ disabledConnections: [], browserOff: false })
+  }
+  shownRoute = route
+})

@@ -1,0 +1,45 @@
+import { createStore } from '../../../lib/store'
+import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
+import type { TaskRecord } from '../../lib/turn/types'
+
+export const projects = createStore<readonly ProjectRecord[]>([])
+export const projectsLoaded = createStore(false)
+/** Shown on the projects screen, and chosen for new tasks. */
+export const selectedProject = createStore<ProjectRecord | null>(null)
+/** From a link, until the list tells which project it names. */
+export const pendingProjectId = createStore<string | null>(null)
+
+export const runnableProjects = (): readonly ProjectRecord[] =>
+  projects.get().filter(isRunnableProject)
+
+export const selectedRunnableProject = (): ProjectRecord | null => {
+  const selected = selectedProject.get()
+  return isRunnableProject(selected) ? selected : null
+}
+
+export const runnableGeneral = (): ProjectRecord | undefined =>
+  runnableProjects().find(({ name }) => name === 'general')
+
+/** Keeps the selection on the fresh record of its project. */
+export function setProjects(next: readonly ProjectRecord[]): void {
+  projects.set(next)
+  projectsLoaded.set(true)
+  const selected = selectedProject.get()
+  const fresh = next.find(({ id, name }) =>
+    selected?.id ? id === selected.id : name === selected?.name,
+  )
+  if (selected && fresh) selectedProject.set(fresh)
+}
+
+type Placed = Pick<TaskRecord, 'projectName' | 'projectId' | 'projectPath'>
+
+/** The project that a task runs in, as far as it can be told. */
+export function projectOfTask({ projectName, projectPath }: Placed): ProjectRecord | null {
+  const runnable = runnableProjects()
+  const named = projectName && runnable.find(({ name }) => name === projectName)
+  const placed = projectPath && runnable.find(({ path }) => path === projectPath)
+  if (named || placed) return named || placed || null
+  if (!projectPath) return selectedRunnableProject()
+  const folder = projectPath.split(/[\\/]/).findLast((part) => part !== '')
+  return { id: projectPath, path: projectPath, name: projectName || folder || projectPath }
+}

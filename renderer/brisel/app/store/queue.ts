@@ -1,0 +1,117 @@
+/** Messages that wait for the running turn to end, by task. */
+import { createStore } from '../../../lib/store'
+import type { MessageAttachment, QueuedMessage } from '../../lib/turn/types'
+import { releaseConversationId } from './held-ids'
+import { currentIdOf, hasLiveTurnHere } from './work'
+
+type Queues = ReadonlyMap<string, readonly QueuedMessage[]>
+
+export const messageQueue = createStore<Queues>(new Map())
+
+const NONE: readonly QueuedMessage[] = []
+export const queueOf = (taskId: string): readonly QueuedMessage[] =>
+  messageQueue.get().get(currentIdOf(taskId)) ?? NONE
+
+/** Whoever queued a message may want to know what became of it. */
+export interface QueueWatcher {
+  readonly run: (taskId: string) => void
+  /** It left the queue without being sent. */
+  readonly drop: () => void
+}
+const watchers = new Map<string, QueueWatcher>()
+
+export function watchQueued(itemId: string, watcher: QueueWatcher): () => void {
+  watchers.set(itemId, watcher)
+  return () => watchers.delete(itemId)
+}
+
+function setQueues(change: (queues: Map<string, readonly QueuedMessage[]>) => void): void {
+  const next = new Map(messageQueue.get())
+  change(next)
+  for (const [id, items] of next) if (items.length === 0) next.delete(id)
+  messageQueue.set(next)
+  const waiting = new Set([...next.values()].flat().map(({ id }) => id))
+  for (const [id, { drop }] of watchers) {
+    if (!waiting.has(id) && watchers.delete(id)) drop()
+  }
+}
+
+const setQueue = (taskId: string, items: readonly QueuedMessage[]): void =>
+  setQueues((queues) => queues.set(currentIdOf(taskId), items))
+
+function makeItemId(): string {
+  const random = Array.from({ length: 4 }, () => Math.floor(Math.random() * 36).toString(36))
+  return `q_${Date.now().toString(36)}_${random.join('')}`
+}
+
+export function enqueueMessage(taskId: string, message: Omit<QueuedMessage, 'id'>): string {
+  const id = makeItemId()
+  setQueue(taskId, [...queueOf(taskId), { id, ...message }])
+  return id
+}
+
+/** @param patch null removes the message */
+export function updateQueueItem(
+  taskId: string,
+  itemId: string,
+  patch: Partial<QueuedMessage> | null,
+): void {
+  const items = queueOf(taskId)
+  if (!items.some(({ id }) => id === itemId)) return
+  setQueue(
+    taskId,
+    items.flatMap((item) => (item.id !== itemId ? [item] : patch ? [{ ...item, ...patch }] : [])),
+  )
+}
+
+export const removeFromQueue = (taskId: string, itemId: string): void =>
+  updateQueueItem(taskId, itemId, null)
+
+/** The person takes a message off the queue. It may have been all that kept the task's id held. */
+export function discardQueued(taskId: string, itemId: string): void {
+  const held = queueOf(taskId).find(({ id }) => id === itemId)?.holdsOptimistic
+  removeFromQueue(taskId, itemId)
+  const isStillHeld = queueOf(taskId).some(({ holdsOptimistic }) => holdsOptimistic)
+  if (held && !isStillHeld && !hasLiveTurnHere(taskId)) releaseConversationId(currentIdOf(taskId))
+}
+
+export const firstRunnable = (taskId: string): QueuedMessage | undefined =>
+  queueOf(taskId).find(({ paused }) => !paused)
+
+/** Takes a message out in order to send it. */
+export function takeFromQueue(taskId: string, item: QueuedMessage): void {
+  const watcher = watchers.get(item.id)
+  watchers.delete(item.id)
+  removeFromQueue(taskId, item.id)
+  watcher?.run(currentIdOf(taskId))
+}
+
+export const putBackInQueue = (taskId: string, item: QueuedMessage): void =>
+  setQueue(taskId, [item, ...queueOf(taskId)])
+
+export function moveQueue(from: string, to: string): void {
+  const items = messageQueue.get().get(from)
+  if (!items) return
+  setQueues((queues) => {
+    queues.delete(from)
+    queues.set(to, [...(queues.get(to) ?? NONE), ...items])
+  })
+}
+
+// --- Back to the composer -------------------------------------------------------------------
+
+/** What waited when the agent asked something: it goes to the composer, ready to be the answer. */
+export interface ComposerRedirect {
+  readonly text: string
+  readonly attachments: readonly MessageAttachment[]
+  /** New for each, so that the same text counts again. */
+  readonly bump: number
+}
+export const composerRedirects = createStore<ReadonlyMap<string, ComposerRedirect>>(new Map())
+
+export function setRedirect(taskId: string, redirect: ComposerRedirect | null): void {
+  const next = new Map(composerRedirects.get())
+  if (redirect) next.set(taskId, redirect)
+  else if (!next.delete(taskId)) return
+  composerRedirects.set(next)
+}

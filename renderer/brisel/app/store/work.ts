@@ -1,0 +1,153 @@
+/**
+ * What goes on in each task right now. All of it hangs on one object a task, so that a task which gets
+ * another id in the middle of its turn takes everything along, and whoever holds the object never
+ * writes into an id that is gone.
+ */
+import { createStore } from '../../../lib/store'
+import type { StreamController } from '../../api/turns'
+import type { TurnActivity, TurnStep } from '../../lib/turn/types'
+
+/** A turn whose events arrive in this window. */
+export interface LiveTurn {
+  readonly controller: StreamController
+  activity: TurnActivity
+  /** Questions that the server no longer takes an answer to. */
+  readonly closedQuestions: Set<string>
+}
+
+/** Waits for the end of the turn that runs in a task, or that is about to. */
+export interface TurnWaiter {
+  readonly resolve: (outcome: TurnOutcome) => void
+}
+export type TurnOutcome =
+  | { readonly ok: true; readonly answer: string; readonly taskId: string }
+  | { readonly ok: false; readonly error: string }
+
+/** An exchange that was to be deleted, until a page of the history tells whether it is gone. */
+export interface PendingTurnDeletion {
+  readonly ids: readonly string[]
+  readonly beforeId: string | null
+}
+
+/** How often the server did not list a turn that this window follows. */
+export interface MissState {
+  readonly misses: number
+  readonly wasListed: boolean
+  readonly lastMissAt: number
+}
+export const NO_MISSES: MissState = { misses: 0, wasListed: false, lastMissAt: 0 }
+
+export interface TaskWork {
+  /** The task's id as it is now. */
+  id: string
+  turn: LiveTurn | null
+  /** A send has begun whose turn does not stream yet. */
+  isSending: boolean
+  /** Resolves to whether the turn was stopped. */
+  stopping: Promise<boolean> | null
+  isDeletingTurn: boolean
+  /** Failed turns that are being looked up in the history. */
+  readonly settles: Set<Promise<unknown>>
+  /** Grows with each turn and each failure: what was asked before then must not be written. */
+  generation: number
+  isRecovering: boolean
+  pendingDeletion: PendingTurnDeletion | null
+  readonly waiters: Set<TurnWaiter>
+  misses: MissState
+  /** The place in the history from which older messages could not be had. */
+  failedCursor: string | null
+}
+
+/** Under each id that a task ever had. */
+const works = new Map<string, TaskWork>()
+
+export function workOf(id: string): TaskWork {
+  const known = works.get(id)
+  if (known) return known
+  const work: TaskWork = {
+    id,
+    turn: null,
+    isSending: false,
+    stopping: null,
+    isDeletingTurn: false,
+    settles: new Set(),
+    generation: 0,
+    isRecovering: false,
+    pendingDeletion: null,
+    waiters: new Set(),
+    misses: NO_MISSES,
+    failedCursor: null,
+  }
+  works.set(id, work)
+  return work
+}
+
+export const allWork = (): readonly TaskWork[] => [...new Set(works.values())]
+
+/** The id that a task has now, for callers that may still hold an earlier one. */
+export const currentIdOf = (id: string): string => works.get(id)?.id ?? id
+
+/** Files a task's work under its new id. What another object held there has lost its task. */
+export function renameWork(work: TaskWork, id: string): void {
+  const other = works.get(id)
+  if (other && other !== work) other.turn?.controller.abort()
+  works.set(id, work)
+  work.id = id
+}
+
+/** A turn is under way here: a message now joins it or waits. */
+export const hasLiveTurn = (work: TaskWork): boolean =>
+  Boolean(work.turn || work.stopping || work.isDeletingTurn || work.settles.size > 0)
+
+export const hasLiveTurnHere = (id: string): boolean => hasLiveTurn(workOf(id))
+
+/** The turn is on its way out and takes nothing more. */
+export const isTurnEnding = (work: TaskWork): boolean =>
+  Boolean(work.stopping || work.isDeletingTurn || work.settles.size > 0)
+
+export const isBusy = (work: TaskWork): boolean => hasLiveTurn(work) || work.isSending
+
+/** The steps of the running turn. */
+export const liveSteps = (work: TaskWork): readonly TurnStep[] => work.turn?.activity.steps ?? []
+
+/** Begins to follow a turn. Another one that was followed here is let go. */
+export function registerTurn(work: TaskWork, turn: LiveTurn): void {
+  if (work.turn !== turn) work.turn?.controller.abort()
+  work.turn = turn
+  work.isSending = false
+  work.generation += 1
+  work.misses = NO_MISSES
+}
+
+/** Lets go of the turn that is followed. Its callbacks are not heard any more. */
+export function takeTurn(work: TaskWork): LiveTurn | null {
+  const { turn } = work
+  work.turn = null
+  turn?.controller.abort()
+  return turn
+}
+
+export function settleWaiters(work: TaskWork, outcome: TurnOutcome): void {
+  const waiting = [...work.waiters]
+  work.waiters.clear()
+  for (const { resolve } of waiting) resolve(outcome)
+}
+
+// --- What screens show of it ----------------------------------------------------------------
+
+/** The tasks in which a turn runs, here or on the server alone. */
+export const inFlightIds = createStore<ReadonlySet<string>>(new Set())
+/** The tasks whose older messages are being loaded. */
+export const loadingEarlierIds = createStore<ReadonlySet<string>>(new Set())
+/** By task, the message whose exchange is being deleted. */
+export const deletingMessages = createStore<ReadonlyMap<string, string>>(new Map())
+
+type IdStore = typeof inFlightIds
+
+export function addId(store: IdStore, id: string): void {
+  if (!store.get().has(id)) store.set(new Set([...store.get(), id]))
+}
+
+export function removeId(store: IdStore, id: string): void {
+  if (store.get().has(id)) store.set(new Set([...store.get()].filter((one) => one !== id)))
+}
