@@ -77,11 +77,11 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
   tree.sessions.add(session)
   session.onDetached(() => tree.sessions.delete(session))
   session.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
-    tree.appeared.set(frameId, meetFrame(tree, session, frameId, parentFrameId))
+    tree.frames.set(frameId, { frameId, parentId: parentFrameId, name: '', url: '' })
+    tree.appeared.set(frameId, meetFrame(tree, session, frameId))
   })
   session.on('Page.frameNavigated', ({ frame }) => {
-    const known = tree.frames.get(frame.id)
-    if (known) tree.frames.set(frame.id, { ...known, url: frame.url + (frame.urlFragment ?? '') })
+    noteUrl(tree, frame.id, frame.url + (frame.urlFragment ?? ''))
   })
   session.on('Page.frameDetached', ({ frameId, reason }) => {
     if (reason !== 'remove') return
@@ -97,7 +97,8 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
   session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const child = tree.connection.session(sessionId)
     if (targetInfo.type === 'iframe') {
-      tree.sessions.add(child)
+      // Its first document may have come before this session.
+      noteUrl(tree, targetInfo.targetId, targetInfo.url)
       join(tree, child, targetInfo.targetId).catch(() => undefined)
     }
     child.tell('Runtime.runIfWaitingForDebugger')
@@ -119,17 +120,18 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
   ])
 }
 
+function noteUrl(tree: Tree, frameId: string, url: string): void {
+  const known = tree.frames.get(frameId)
+  if (known) tree.frames.set(frameId, { ...known, url })
+}
+
 /** A frame is announced with the name that its element bears, which its own events leave out. */
-async function meetFrame(
-  tree: Tree,
-  session: Session,
-  frameId: string,
-  parentId: string,
-): Promise<void> {
+async function meetFrame(tree: Tree, session: Session, frameId: string): Promise<void> {
   const name = await readFrameName(session, frameId).catch(() => null)
+  const known = tree.frames.get(frameId)
   // What can't be read has gone already.
-  if (name === null) return
-  const frame: FrameInfo = { frameId, parentId, name, url: tree.frames.get(frameId)?.url ?? '' }
+  if (name === null || !known) return
+  const frame = { ...known, name }
   tree.frames.set(frameId, frame)
   tree.announce(frame)
 }

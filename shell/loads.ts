@@ -34,7 +34,8 @@ export async function followLoads(session: Session): Promise<Loads> {
   const painted = createListeners<[]>()
   /** Something that may end the wait for a document. */
   const settled = createListeners<[isInterrupted: boolean]>()
-  let url = 'about:blank'
+  const { frameTree } = await session.send('Page.getFrameTree')
+  let { url } = frameTree.frame
   let document = { id: '', isError: false, isLoaded: false }
   let replacedId = ''
 
@@ -55,7 +56,6 @@ export async function followLoads(session: Session): Promise<Loads> {
     loaded.emit(url)
     settled.emit(false)
   })
-  const { frameTree } = await session.send('Page.getFrameTree')
   session.on('Page.navigatedWithinDocument', (to) => {
     if (to.frameId !== frameTree.frame.id) return
     url = to.url

@@ -78,7 +78,6 @@ async function answer(
   if (request.method === 'POST' && host === APP_HOST && pathname === VALUES_PATH) {
     const values = offers.get(await text(request))
     if (values) {
-      response.setHeader('access-control-allow-origin', request.headers.origin ?? '*')
       send(response, 200, { body: JSON.stringify(values()), type: 'application/json' })
     } else response.writeHead(403).end()
     return

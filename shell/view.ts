@@ -6,7 +6,7 @@ import type { HostEvent, Placement, Report } from './host-page/calls'
 import type { HostPage } from './host-page/open'
 import { createListeners } from './listeners'
 import { followLoads, type Loads } from './loads'
-import type { OwnOrigin } from './own-origin'
+import { APP_HOST, type OwnOrigin } from './own-origin'
 import { keysScript, watchScript } from './page-scripts'
 import { toProtocolSession, type Session } from './pipe'
 import type { ConsoleMessage, MenuContext, Off, StartupScript, View, ViewRules } from './types'
@@ -149,7 +149,10 @@ export async function createView(
     push: (channel, ...args) => bridge?.push(channel, args),
     setRules(next) {
       rules = next
-      rulesSet = frames.setRules(next).catch(() => undefined)
+      rulesSet = Promise.all([
+        frames.setRules(next),
+        startup ? grantNotifications(connection.root, next) : null,
+      ]).catch(() => undefined)
     },
     onLoaded: loads.onLoaded,
     onFailed: loads.onFailed,
@@ -189,6 +192,12 @@ export async function createView(
 
 type Question = Extract<HostEvent, { readonly requestId: number }>
 
+/**
+ * Browsers let a page copy at a click without asking. A download is judged by who saves it, once its
+ * name is known.
+ */
+const unasked: readonly string[] = ['clipboardSanitizedWrite', 'download']
+
 /** What the rules answer to the page's wish. Without a rule, a page gets nothing. */
 async function decide(
   event: Question,
@@ -197,8 +206,7 @@ async function decide(
 ): Promise<{ readonly accept: boolean; readonly text?: string }> {
   if (event.kind === 'popup') return { accept: false }
   if (event.kind === 'permission') {
-    // A download is judged by who saves it, once its name is known.
-    if (event.name === 'download') return { accept: true }
+    if (unasked.includes(event.name)) return { accept: true }
     const origin = originOf(event.url)
     const isMainFrame = origin === originOf(loads.url())
     return { accept: rules.permission?.(event.name, { origin, isMainFrame }) ?? false }
@@ -209,6 +217,17 @@ async function decide(
   if (!rules.dialog || !kind) return { accept: event.type === 'alert' }
   const { message, defaultText } = event
   return rules.dialog({ kind, message, defaultText }).catch(() => ({ accept: false }))
+}
+
+/** The browser never asks about these in a view, so the app's page gets its answer beforehand. */
+async function grantNotifications(root: Session, { permission }: ViewRules): Promise<void> {
+  const origin = `http://${APP_HOST}`
+  const isAllowed = permission?.('notifications', { origin, isMainFrame: true }) ?? false
+  await root.send('Browser.setPermission', {
+    origin,
+    permission: { name: 'notifications' },
+    setting: isAllowed ? 'granted' : 'denied',
+  })
 }
 
 const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : 'null')

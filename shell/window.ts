@@ -88,8 +88,7 @@ export async function openAppWindow(home: WindowHome, options: WindowOptions): P
     },
     setBounds: (bounds) => frame.setBounds(bounds),
     async close() {
-      if (!isClosed)
-        await engine.connection.root.send('Target.closeTarget', { targetId: page.targetId })
+      if (!isClosed) await page.session.send('Page.close')
     },
     popupMenu: (items, at) => menus.popup(items, at),
     setMenuBar: (items) => menus.setBar(items),

@@ -7,6 +7,9 @@ import type { HostCalls, HostEvent } from './calls'
 /** The app's identity in the browser. We choose it; its ending says that its files come from us. */
 const APP_ID = `isolated-app://${'a'.repeat(52)}aaac`
 
+/** What the browser gives a view only while the page around it has it too. */
+const shared = ['microphone', 'camera', 'geolocation', 'clipboard-read']
+
 export interface HostPage {
   readonly targetId: string
   readonly session: Session
@@ -27,6 +30,8 @@ export async function openHostPage(engine: Engine, installFrom: string): Promise
     await root.send('PWA.install', { manifestId: APP_ID, installUrlOrBundleUrl: installFrom })
     await launch()
   })
+  for (const name of shared)
+    root.tell('Browser.setPermission', { origin: APP_ID, permission: { name }, setting: 'granted' })
   const { targetId } = await engine.waitForTarget(
     ({ type, url, attached }) => type === 'app' && url.startsWith(APP_ID) && !attached,
   )

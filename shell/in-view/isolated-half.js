@@ -7,7 +7,8 @@
  * }} settings
  */
 export function startIsolatedHalf({ binding, receiver, handover, valuesUrl, secret }) {
-  if (window !== window.top) return
+  // Another site, or the browser's own page about a failed load, gets no bridge.
+  if (window !== window.top || location.origin !== new URL(valuesUrl).origin) return
   /** @type {(text: string) => void} */
   const send = Reflect.get(globalThis, binding)
   /** @type {EventTarget | null} */
@@ -16,15 +17,10 @@ export function startIsolatedHalf({ binding, receiver, handover, valuesUrl, secr
   const toPage = (text) => wire?.dispatchEvent(new CustomEvent('in', { detail: text }))
 
   const askValues = () => {
-    try {
-      const request = new XMLHttpRequest()
-      request.open('POST', valuesUrl, false)
-      request.send(secret)
-      if (request.status === 200) return request.responseText
-    } catch {
-      // The start-up script then finds no values, as in a window whose main process has gone.
-    }
-    return 'null'
+    const request = new XMLHttpRequest()
+    request.open('POST', valuesUrl, false)
+    request.send(secret)
+    return request.responseText
   }
 
   document.addEventListener(

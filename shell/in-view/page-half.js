@@ -36,13 +36,17 @@ export function startPageHalf({ handover, platform }, start) {
   let lastCall = 0
   const subscriptions = createSubscriptions(reportError)
   const files = rememberPaths()
+  /** Whether the hidden half answered: it leaves alone what is not the app's page. */
+  let isOwnPage = false
   /** @type {Json} */
   let values = null
 
   /** @param {any} message */
   const take = (message) => {
-    if (message.kind === 'values') values = message.values
-    else if (message.kind === 'paths') files.expect(message.paths)
+    if (message.kind === 'values') {
+      isOwnPage = true
+      values = message.values
+    } else if (message.kind === 'paths') files.expect(message.paths)
     else if (message.kind === 'answer') {
       const call = calls[message.id]
       delete calls[message.id]
@@ -54,6 +58,13 @@ export function startPageHalf({ handover, platform }, start) {
   const holder = document.createElement('div')
   holder.attachShadow({ mode: 'open' }).append(wire)
   document.dispatchEvent(new MouseEvent(handover, { relatedTarget: holder }))
+
+  if (!isOwnPage) return
+
+  // The page's wish for a window is handed on and no window opens, so the page must get none to steer.
+  const { open } = window
+  window.open = (url, target, features) =>
+    open(url, target, features ? `${features},noopener` : 'noopener')
 
   start({
     values,
