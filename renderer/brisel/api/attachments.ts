@@ -1,5 +1,5 @@
 import type { JsonRecord } from '../../../shared/json'
-import { recordsOf, shaped, textOf } from '../lib/records'
+import { identified, shaped } from '../lib/records'
 import type { MessageAttachment } from '../lib/turn/types'
 import { BASE, apiJson, isAbort, route, withQuery } from './core'
 import { filesForm } from './projects'
@@ -21,9 +21,7 @@ const ATTACHMENT = {
 export type StoredAttachment = JsonRecord & MessageAttachment
 
 const readAttachments = (answer: unknown): readonly StoredAttachment[] =>
-  recordsOf(answer)
-    .map((entry) => ({ ...shaped(entry, ATTACHMENT), id: textOf(entry['id']) }))
-    .filter(({ id }) => id !== '')
+  identified(answer).map((entry) => ({ ...shaped(entry, ATTACHMENT), id: entry.id }))
 
 /** Large uploads get longer. */
 export const uploadTimeoutMs = (totalBytes: number): number =>

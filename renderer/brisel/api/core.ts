@@ -223,6 +223,10 @@ export async function verdileAuthHeaders(): Promise<Readonly<Record<string, stri
   return token ? { 'X-Verdile-Authorization': `Bearer ${token}` } : {}
 }
 
+/** A request that the local server passes on in the person's name. */
+export const hostedRecord = async (path: string, request: ApiRequest): Promise<JsonRecord> =>
+  apiRecord(path, { ...request, headers: await verdileAuthHeaders() })
+
 /** @param feature begins the sentence, as "Company branding" */
 export function requireOrgMode(feature: string): void {
   if (!isOrgMode()) throw new Error(`${feature} is a cloud-only feature`)

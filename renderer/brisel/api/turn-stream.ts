@@ -1,6 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { createFrameReader } from '../../../shared/event-frames'
 import { isRecord, type JsonRecord } from '../../../shared/json'
+import { textOf } from '../lib/records'
 import type { TurnStreamEvent } from '../lib/turn/types'
 
 const SCOPE = 'renderer.brisel.api'
@@ -9,10 +10,18 @@ const SCOPE = 'renderer.brisel.api'
 export const STREAM_IDLE_TIMEOUT_MS = 300_000
 const ASK_USER_DEFAULT_TIMEOUT_S = 300
 
-const STALLED =
-  'The connection stalled. The answer may still be running. Wait for it to finish before sending again.'
-const AGENT_FAILED = 'The agent failed'
-const INTERRUPTED = 'The response was interrupted before it finished. Please try again.'
+/** What a person reads where the server gives no reason. */
+export interface StreamWords {
+  readonly stalled: string
+  readonly failed: string
+  readonly interrupted: string
+}
+const TURN_WORDS: StreamWords = {
+  stalled:
+    'The connection stalled. The answer may still be running. Wait for it to finish before sending again.',
+  failed: 'The agent failed',
+  interrupted: 'The response was interrupted before it finished. Please try again.',
+}
 
 export interface TurnProgress {
   readonly type: 'progress'
@@ -86,6 +95,7 @@ export interface TurnSource {
   readonly errorCode: string
   readonly conversationId: string | null
   readonly idleTimeoutMs?: number
+  readonly words?: StreamWords
 }
 
 /** What the stream has told so far. */
@@ -97,7 +107,7 @@ interface TurnIds {
 /** Starts to follow a turn, and gives its controller back before anything is sent. */
 export function followTurn(source: TurnSource, callbacks: TurnCallbacks): StreamController {
   const controller = new StreamController(callbacks.onEvent)
-  const { idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS, errorCode } = source
+  const { idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS, errorCode, words = TURN_WORDS } = source
   const ids: TurnIds = { conversationId: source.conversationId }
   const silence = watchSilence(idleTimeoutMs, () => controller.abort())
 
@@ -105,12 +115,16 @@ export function followTurn(source: TurnSource, callbacks: TurnCallbacks): Stream
     if (isCreated(event)) noteIds(event, ids, controller)
     silence.heard(idleTimeoutMs + answerTimeOf(event))
     callbacks.onEvent?.(event)
+    if (event.type === 'response.failed') {
+      const told = textOf(event['error']) || textOf(event['message'])
+      return failed(told || words.failed, event)
+    }
     return report(event, callbacks, ids)
   }
   const finish = (end: TurnEnd): void => {
     const stalled = silence.stop()
     if (controller.signal.aborted && !stalled) return
-    const told = stalled ? failed(STALLED, { code: 'stalled' }) : end
+    const told = stalled ? failed(words.stalled, { code: 'stalled' }) : end
     if (told.kind === 'done') callbacks.onDone?.(ids.conversationId)
     else {
       const known = ids.userMessageId === undefined ? {} : { user_message_id: ids.userMessageId }
@@ -119,6 +133,7 @@ export function followTurn(source: TurnSource, callbacks: TurnCallbacks): Stream
   }
 
   readTurn(source, controller.signal, take)
+    .then((end) => end ?? failed(words.interrupted, { code: 'interrupted' }))
     .catch((error: unknown) => failed(messageOf(error), { code: errorCode }))
     .then(finish)
     // The one end has been told: what its callback throws must not become a second one.
@@ -128,11 +143,12 @@ export function followTurn(source: TurnSource, callbacks: TurnCallbacks): Stream
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '')
 
+/** Null when the stream ended before the turn. */
 async function readTurn(
   source: TurnSource,
   signal: AbortSignal,
   take: (event: TurnStreamEvent) => TurnEnd | null,
-): Promise<TurnEnd> {
+): Promise<TurnEnd | null> {
   const response = await source.open(signal)
   if (!response.ok) return source.refused(response)
   const body = response.body?.getReader()
@@ -147,7 +163,7 @@ async function readTurn(
         signal.throwIfAborted()
       }
     }
-    return failed(INTERRUPTED, { code: 'interrupted' })
+    return null
   } finally {
     body?.cancel().catch(() => undefined)
   }
@@ -162,7 +178,7 @@ function noteIds(event: TurnStreamEvent, ids: TurnIds, controller: StreamControl
   const response = event['response']
   const responseId = isRecord(response) ? idOf(response['id']) : null
   if (responseId) controller.responseId = responseId
-  ids.conversationId = idOf(event['conversation_id']) ?? responseId ?? ids.conversationId
+  ids.conversationId = idOf(event['conversation_id']) ?? ids.conversationId ?? responseId
   ids.userMessageId = event['user_message_id'] ?? ids.userMessageId
 }
 
@@ -191,15 +207,11 @@ function report(
     case 'response.completed':
     case 'response.cancelled':
       return DONE
-    case 'response.failed':
-      return failed(textOf(event['error']) || textOf(event['message']) || AGENT_FAILED, event)
     case undefined:
     default: // All others are the event callback's.
       return null
   }
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 const toolResultOf = (event: TurnStreamEvent): TurnToolResult => ({
   type: 'tool_result',

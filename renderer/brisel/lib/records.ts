@@ -10,6 +10,15 @@ export const textOf = (value: unknown): string => readText(value) ?? ''
 export const recordsOf = (value: unknown): readonly JsonRecord[] =>
   Array.isArray(value) ? value.filter(isRecord) : []
 
+export type Identified = JsonRecord & { readonly id: string }
+
+/** The entries of a list that have an id. */
+export const identified = (value: unknown): readonly Identified[] =>
+  recordsOf(value).flatMap((entry) => {
+    const id = textOf(entry['id'])
+    return id ? [{ ...entry, id }] : []
+  })
+
 const optional =
   <Value>(fits: (value: unknown) => value is Value) =>
   (value: unknown): Value | undefined =>

@@ -26,8 +26,8 @@ async function webCredentials(): Promise<Readonly<Record<string, string>>> {
   return { Authorization: `Bearer ${token}`, ...boundary?.expectedOrganizationHeaders(token) }
 }
 
-/** A token can take long to come: who gives up meanwhile is not kept waiting for it. */
-function unlessAborted<Value>(
+/** Some answers take long to come: who gives up meanwhile is not kept waiting for them. */
+export function unlessAborted<Value>(
   pending: Promise<Value>,
   signal: AbortSignal | null | undefined,
 ): Promise<Value> {

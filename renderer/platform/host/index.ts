@@ -49,7 +49,7 @@ export {
 } from './account'
 export type { OrganizationSwitch, PendingOwnership } from './account'
 export type { PendingTab, VersionInfo } from './desktop'
-export { fetchSignedIn, hostFetchJson } from './fetch'
+export { fetchSignedIn, hostFetchJson, unlessAborted } from './fetch'
 export { getCodeControlPlaneOrigin, isAppPage } from './origins'
 export { subscribeConfirmation, type PendingConfirmation } from './restart-confirmation'
 export { provideWebModules } from './web-modules'

@@ -43,7 +43,7 @@ export const projectFileRoutes = ({ projects }: Stores) => {
         if (file) await writeWhole(file, bytes)
         results.push({ path: name, name, ok: file !== null, size: bytes.length })
       }
-      return json({ files: results })
+      return json({ results })
     }),
     route(
       'GET /projects/{id}/files/{path*}',
