@@ -8,8 +8,8 @@ import { APP_HOST, HOST_PAGE_HOST, startOwnOrigin } from './own-origin'
 import { createPartitions } from './partition'
 import { startRelay } from './relay'
 import type { RequestHook, Shell, ShellOptions } from './types'
-import { createViewRegistry } from './view-registry'
-import { openAppWindow } from './window'
+import { createViewRegistry } from './view/registry'
+import { openAppWindow } from './window/window'
 
 /** Starts the desktop side of the app: an installed browser that shows our pages in our windows. */
 export async function startShell(options: ShellOptions): Promise<Shell> {

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
-import { secretName } from './bridge'
+import { secretName } from './view/bridge'
 import type { FileSource, Json, Off, ServedFile } from './types'
 
 /** The app's own page. Storage belongs to this address, so it never changes. */

@@ -1,0 +1,202 @@
+import type { Protocol } from 'devtools-protocol'
+import { HIDDEN_WORLD } from './bridge'
+import { createListeners } from '../listeners'
+import type { Connection, Session } from '../pipe'
+import type { FrameInfo, Off, ViewRules } from '../types'
+
+/** The frames of one view, at any depth, and who may navigate them. */
+export interface Frames {
+  readonly mainFrameId: string
+  has(frameId: string): boolean
+  readonly onFrame: (listener: (frame: FrameInfo) => void) => Off
+  setRules(rules: Pick<ViewRules, 'navigate' | 'login'>): Promise<void>
+  /** The next load of the main frame is the app's own wish, which the rules don't judge. */
+  expectOwnLoad(): void
+}
+
+interface Tree {
+  readonly connection: Connection
+  readonly mainFrameId: string
+  /** Runs in each frame, beside its page. */
+  readonly script: string
+  readonly frames: Map<string, FrameInfo>
+  readonly appeared: Map<string, Promise<void>>
+  readonly announce: (frame: FrameInfo) => void
+  /** Which frame asked for the navigation that a frame is about to make. */
+  readonly askedBy: Map<string, string>
+  readonly sessions: Set<Session>
+  rules: Pick<ViewRules, 'navigate' | 'login'>
+  ownLoad: boolean
+}
+
+export async function followFrames(
+  connection: Connection,
+  session: Session,
+  script: string,
+): Promise<Frames> {
+  const { frameTree } = await session.send('Page.getFrameTree')
+  const frames = createListeners<[FrameInfo]>()
+  const tree: Tree = {
+    connection,
+    mainFrameId: frameTree.frame.id,
+    script,
+    frames: new Map(),
+    appeared: new Map(),
+    announce: frames.emit,
+    askedBy: new Map(),
+    sessions: new Set(),
+    rules: {},
+    ownLoad: false,
+  }
+  tree.frames.set(tree.mainFrameId, {
+    frameId: tree.mainFrameId,
+    parentId: null,
+    name: '',
+    url: frameTree.frame.url,
+  })
+  await join(tree, session, tree.mainFrameId)
+  return {
+    mainFrameId: tree.mainFrameId,
+    has: (frameId) => tree.frames.has(frameId),
+    onFrame: frames.add,
+    async setRules(rules) {
+      tree.rules = rules
+      await Promise.all([...tree.sessions].map((open) => interceptDocuments(tree, open)))
+    },
+    expectOwnLoad() {
+      tree.ownLoad = true
+    },
+  }
+}
+
+/**
+ * Follows the frames that one process draws. A frame of another site, or a sandboxed one, has a
+ * process and a session of its own, which starts below the frame that it belongs to.
+ */
+async function join(tree: Tree, session: Session, rootFrameId: string): Promise<void> {
+  tree.sessions.add(session)
+  session.onDetached(() => tree.sessions.delete(session))
+  session.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
+    tree.frames.set(frameId, { frameId, parentId: parentFrameId, name: '', url: '' })
+    tree.appeared.set(frameId, meetFrame(tree, session, frameId))
+  })
+  session.on('Page.frameNavigated', ({ frame }) => {
+    noteUrl(tree, frame.id, frame.url + (frame.urlFragment ?? ''))
+  })
+  session.on('Page.frameDetached', ({ frameId, reason }) => {
+    if (reason !== 'remove') return
+    tree.frames.delete(frameId)
+    tree.appeared.delete(frameId)
+    tree.askedBy.delete(frameId)
+  })
+  session.on('Page.frameRequestedNavigation', ({ frameId }) => {
+    tree.askedBy.set(frameId, rootFrameId)
+  })
+  session.on('Fetch.requestPaused', (request) => void judge(tree, session, request))
+  session.on('Fetch.authRequired', (challenge) => void logIn(tree, session, challenge))
+  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const child = tree.connection.session(sessionId)
+    if (targetInfo.type === 'iframe') {
+      // Its first document may have come before this session.
+      noteUrl(tree, targetInfo.targetId, targetInfo.url)
+      join(tree, child, targetInfo.targetId).catch(() => undefined)
+    }
+    child.tell('Runtime.runIfWaitingForDebugger')
+  })
+  await Promise.all([
+    session.send('Page.enable'),
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: tree.script,
+      worldName: HIDDEN_WORLD,
+      runImmediately: true,
+    }),
+    interceptDocuments(tree, session),
+    session.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    }),
+  ])
+}
+
+function noteUrl(tree: Tree, frameId: string, url: string): void {
+  const known = tree.frames.get(frameId)
+  if (known) tree.frames.set(frameId, { ...known, url })
+}
+
+/** A frame is announced with the name that its element bears, which its own events leave out. */
+async function meetFrame(tree: Tree, session: Session, frameId: string): Promise<void> {
+  const name = await readFrameName(session, frameId).catch(() => null)
+  const known = tree.frames.get(frameId)
+  // What can't be read has gone already.
+  if (name === null || !known) return
+  const frame = { ...known, name }
+  tree.frames.set(frameId, frame)
+  tree.announce(frame)
+}
+
+async function readFrameName(session: Session, frameId: string): Promise<string> {
+  const { backendNodeId } = await session.send('DOM.getFrameOwner', { frameId })
+  const { node } = await session.send('DOM.describeNode', { backendNodeId })
+  const attributes = node.attributes ?? []
+  const at = attributes.findIndex((text, index) => index % 2 === 0 && text === 'name')
+  return at === -1 ? '' : (attributes[at + 1] ?? '')
+}
+
+/** Only documents are held: every other request goes its way without passing here. */
+async function interceptDocuments({ rules }: Tree, session: Session): Promise<void> {
+  if (!rules.navigate && !rules.login) {
+    await session.send('Fetch.disable')
+    return
+  }
+  await session.send('Fetch.enable', {
+    patterns: [{ resourceType: 'Document' }],
+    handleAuthRequests: rules.login !== undefined,
+  })
+}
+
+async function judge(
+  tree: Tree,
+  session: Session,
+  { requestId, request, frameId, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent,
+): Promise<void> {
+  const isMainFrame = frameId === tree.mainFrameId
+  const initiatorFrameId = tree.askedBy.get(frameId) ?? null
+  tree.askedBy.delete(frameId)
+  const isOwn = isMainFrame && tree.ownLoad && initiatorFrameId === null
+  if (isMainFrame) tree.ownLoad = false
+  await tree.appeared.get(frameId)
+  const frame = tree.frames.get(frameId)
+  const isAllowed =
+    (isOwn && redirectedRequestId === undefined) ||
+    !tree.rules.navigate ||
+    (frame !== undefined &&
+      tree.rules.navigate({
+        url: request.url + (request.urlFragment ?? ''),
+        frame,
+        isMainFrame,
+        initiatorFrameId,
+      }) === 'allow')
+  if (isAllowed) session.tell('Fetch.continueRequest', { requestId })
+  // An aborted navigation leaves the page as it was.
+  else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+}
+
+async function logIn(
+  tree: Tree,
+  session: Session,
+  { requestId, request, authChallenge }: Protocol.Fetch.AuthRequiredEvent,
+): Promise<void> {
+  const credentials = await tree.rules.login?.({
+    url: request.url,
+    realm: authChallenge.realm,
+    isProxy: authChallenge.source === 'Proxy',
+  })
+  session.tell('Fetch.continueWithAuth', {
+    requestId,
+    authChallengeResponse: credentials
+      ? { response: 'ProvideCredentials', ...credentials }
+      : { response: 'CancelAuth' },
+  })
+}

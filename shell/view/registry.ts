@@ -1,0 +1,84 @@
+import { secretName } from './bridge'
+import type { ViewDirectory } from '../engine'
+import type { ElementOptions } from '../host-page/calls'
+import type { Connection } from '../pipe'
+import { TAG_HEADER, type Asker } from '../relay'
+import type { View } from '../types'
+import type { InnerView } from './view'
+
+/** A view with what only its window can do for it. */
+interface Entry {
+  readonly view: InnerView
+  readonly clearData: (types: Readonly<Record<string, boolean>>) => Promise<void>
+}
+
+/** Opens a view out of sight, for questions to a partition that shows none. */
+type OpenParked = (partition: string) => Promise<InnerView>
+
+export interface ViewRegistry {
+  /** Makes the mark that the view's requests to the local server will bear. */
+  tagFor(viewId: string): ElementOptions['tag']
+  readonly whoAsked: (tag: string) => Asker | null
+  add(entry: Entry): void
+  remove(view: InnerView): void
+  /** The window that can open views for others. */
+  setOpener(open: OpenParked): void
+  directory(connection: Connection): ViewDirectory & { partitionOf(view: View): string }
+}
+
+/** What each kind of data is called by the engine. */
+const kinds: Readonly<Record<'cookies' | 'cache' | 'storage', readonly string[]>> = {
+  cookies: ['cookies', 'persistentCookies', 'sessionCookies'],
+  cache: ['cache'],
+  storage: ['fileSystems', 'indexedDB', 'localStorage'],
+}
+
+/** All views of the app: who they are for the relay, for partitions and for downloads. */
+export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
+  const entries = new Map<string, Entry>()
+  const secrets = new Map<string, string>()
+  let openParked: OpenParked | null = null
+
+  const entryIn = async (partition: string): Promise<Entry> => {
+    const find = () => [...entries.values()].find(({ view }) => view.partition === partition)
+    const found = find()
+    if (found) return found
+    await openParked?.(partition)
+    const opened = find()
+    if (!opened) throw new Error('Without a window there is no access to a partition')
+    return opened
+  }
+  return {
+    tagFor(viewId) {
+      const secret = secretName()
+      secrets.set(secret, viewId)
+      return { header: TAG_HEADER, secret, urls: apiUrls }
+    },
+    whoAsked(tag) {
+      const [secret = '', frame] = tag.split('.')
+      const entry = entries.get(secrets.get(secret) ?? '')
+      if (!entry) return null
+      const { view } = entry
+      return { view, frame: frame === 'main' ? 'main' : 'sub', isAppPage: view.isAppPage }
+    },
+    add: (entry) => void entries.set(entry.view.id, entry),
+    remove(view) {
+      entries.delete(view.id)
+      for (const [secret, id] of secrets) if (id === view.id) secrets.delete(secret)
+    },
+    setOpener(open) {
+      openParked = open
+    },
+    directory: (connection) => ({
+      connection,
+      sessionIn: async (partition) => (await entryIn(partition)).view.session,
+      async clearData(partition, what) {
+        const types = what.flatMap((kind) => kinds[kind].map((name) => [name, true] as const))
+        await (await entryIn(partition)).clearData(Object.fromEntries(types))
+      },
+      viewOfFrame: (frameId) =>
+        [...entries.values()].find(({ view }) => view.hasFrame(frameId))?.view ?? null,
+      partitionOf: (view) => entries.get(view.id)?.view.partition ?? '',
+    }),
+  }
+}

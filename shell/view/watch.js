@@ -1,0 +1,87 @@
+// Runs in every frame of every view, in a world that the page can't see.
+
+import { watchKeys } from '../host-page/keys.js'
+
+/** @import { Report } from '../host-page/calls' */
+
+/**
+ * Reports what the person does that concerns the window: shortcuts and right clicks. In a view with
+ * a bridge it also reports the page's colours, which the menu bar takes over.
+ * @param {{ readonly binding: string, readonly mark: string, readonly isAppPage: boolean }} settings
+ */
+export function watchFrame({ binding, mark, isAppPage }) {
+  const direct = Reflect.get(globalThis, binding)
+  /** @param {Report} report */
+  const tell = (report) => {
+    const text = JSON.stringify(report)
+    // Without a binding the console carries it: the main process takes such lines out.
+    if (typeof direct === 'function') direct(text)
+    else console.debug(mark + text)
+  }
+
+  watchKeys(!isAppPage, (chord) => tell({ kind: 'key', chord }))
+
+  /** @param {MouseEvent} event */
+  const showMenu = (event) => {
+    if (event.defaultPrevented) return
+    event.preventDefault()
+    const target = event.composedPath()[0]
+    const element = target instanceof Element ? target : null
+    const field =
+      target instanceof HTMLTextAreaElement ||
+      (target instanceof HTMLInputElement && target.selectionStart !== null)
+        ? target
+        : null
+    const selection = field
+      ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
+      : String(getSelection())
+    const editable =
+      (field !== null && !field.disabled && !field.readOnly) ||
+      (element instanceof HTMLElement && element.isContentEditable)
+    const link = element?.closest('a[href]')
+    tell({
+      kind: 'menu',
+      isTop: window === window.top,
+      client: { x: event.clientX, y: event.clientY },
+      screen: { x: event.screenX, y: event.screenY },
+      editable,
+      selection,
+      linkUrl: link instanceof HTMLAnchorElement ? link.href : null,
+      secret: field instanceof HTMLInputElement && field.type === 'password',
+    })
+  }
+  addEventListener(
+    'contextmenu',
+    (event) => {
+      if (!event.isTrusted) return
+      removeEventListener('contextmenu', showMenu)
+      addEventListener('contextmenu', showMenu, { once: true })
+    },
+    true,
+  )
+
+  if (!isAppPage || window !== window.top) return
+  let told = ''
+  const tellColours = () => {
+    if (!document.body) return
+    const { backgroundColor: background, color: ink } = getComputedStyle(document.body)
+    const now = background + ink
+    if (now === told || background.endsWith(', 0)')) return
+    told = now
+    tell({ kind: 'colours', background, ink })
+  }
+  addEventListener('load', () => {
+    tellColours()
+    // A theme is switched by an attribute of the root or the body, and may fade in.
+    const watcher = new MutationObserver(() => {
+      tellColours()
+      setTimeout(tellColours, 400)
+    })
+    for (const root of [document.documentElement, document.body])
+      watcher.observe(root, { attributes: true })
+  })
+  document.addEventListener('visibilitychange', () =>
+    tell({ kind: 'visible', visible: document.visibilityState === 'visible' }),
+  )
+  addEventListener('focus', () => tell({ kind: 'visible', visible: true }))
+}

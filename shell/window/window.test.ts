@@ -1,0 +1,123 @@
+import { spawn, spawnSync } from 'node:child_process'
+import { mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestWindow, type TestWindow } from '../test-window'
+import type { ApiRequest } from '../types'
+
+const folder = mkdtempSync(join(tmpdir(), 'brisel-window-'))
+let opened: TestWindow
+let api: Server
+let port: number
+
+beforeAll(async () => {
+  api = createServer((request, response) => response.end(request.headers.authorization ?? 'nobody'))
+  await new Promise<void>((resolve) => api.listen(0, '127.0.0.1', resolve))
+  port = (api.address() as AddressInfo).port
+  opened = await openTestWindow({
+    pages: { '/': '<title>App</title>', '/other': '<title>Other</title>' },
+    source: 'window.count = bridge.values',
+    values: () => 1,
+    apiPort: port,
+  })
+  await opened.window.main.load('http://app.localhost/')
+}, 20_000)
+afterAll(async () => {
+  await opened.end()
+  api.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('Requests to the local server tell which view and frame asked', async () => {
+  const { shell, window } = opened
+  const seen: ApiRequest[] = []
+  const off = shell.onApiRequest(
+    () => port,
+    async (request) => {
+      seen.push(request)
+      return {
+        headers: new Headers({ ...Object.fromEntries(request.headers), authorization: 'me' }),
+      }
+    },
+  )
+  const url = `http://127.0.0.1:${port}/`
+  const fetched = `fetch('${url}').then((answer) => answer.text(), () => 'refused')`
+  expect(await window.main.evaluate(fetched)).toBe('me')
+  expect(seen.at(-1)).toMatchObject({ view: window.main, frame: 'main' })
+
+  const tab = await window.addView(
+    { partition: shell.partition('tab', { persistent: false }) },
+    { x: 0, y: 0, width: 300, height: 300 },
+  )
+  await tab.load('http://app.localhost/other')
+  expect(await tab.evaluate(fetched)).toBe('refused')
+  expect(seen.at(-1)?.view).toBe(tab)
+
+  await window.main.evaluate(`void document.documentElement.append(
+    Object.assign(document.createElement('iframe'), { src: '${url}' }))`)
+  await expect.poll(() => seen.at(-1)).toMatchObject({ view: window.main, frame: 'sub' })
+  off()
+})
+
+test('The window closes only when all agree, and its own page never reloads', async () => {
+  const { window } = opened
+  let answer = false
+  const asked: boolean[] = []
+  window.onCloseRequest(() => {
+    asked.push(answer)
+    return answer
+  })
+  const closed = new Promise<void>((resolve) => window.onClosed(resolve))
+  await window.close()
+  await expect.poll(() => asked).toEqual([false])
+  await window.main.evaluate('stays = true')
+  // The engine takes this for a reload of the page that holds the views.
+  await window.main.protocol().send('Page.reload')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(await window.main.evaluate('stays')).toBe(true)
+  answer = true
+  await window.close()
+  await closed
+  expect(window.closed).toBe(true)
+})
+
+test('However the app ends, no browser stays, and the next start works', async () => {
+  const script = await bundleApp()
+  const userData = join(folder, 'data')
+  const start = async (end: NodeJS.Signals) => {
+    const app = spawn(process.execPath, [script, userData], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    })
+    const said = await new Promise((resolve) => app.stdout.once('data', resolve))
+    app.kill(end)
+    return String(said)
+  }
+  expect(await start('SIGKILL')).toBe('started')
+  // At once, while the browser of the killed app may still be there.
+  expect(await start('SIGTERM')).toBe('started')
+  const browsers = () => spawnSync('pgrep', ['-f', userData]).stdout.toString()
+  await expect.poll(browsers, { timeout: 5_000 }).toBe('')
+  const locks = () =>
+    readdirSync(join(userData, 'browser')).filter((name) => /Singleton/.test(name))
+  expect(locks()).toEqual([])
+  // As after a crash of the whole machine, or in a profile that was copied here.
+  symlinkSync('elsewhere-1', join(userData, 'browser/SingletonLock'))
+  expect(await start('SIGINT')).toBe('started')
+  await expect.poll(browsers, { timeout: 5_000 }).toBe('')
+}, 20_000)
+
+/** The smallest app: it opens a window, says so, and waits for its end. */
+async function bundleApp(): Promise<string> {
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    publicDir: false,
+    build: { ssr: join(import.meta.dirname, 'app.fixture.ts'), outDir: folder, target: 'node20' },
+  })
+  writeFileSync(join(folder, 'package.json'), '{ "version": "1.0.0", "type": "module" }')
+  return join(folder, 'app.fixture.js')
+}
