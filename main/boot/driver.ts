@@ -1,0 +1,35 @@
+import { isPackaged } from '../../shell/application'
+import type { AppWindow } from '../../shell/types'
+
+interface ProtocolCall {
+  readonly id: number
+  readonly method: string
+  readonly params?: object
+}
+
+/**
+ * Lets the program that started a development run watch the page and press its keys. It speaks over
+ * the channel that Node opens between parent and child alone, so nobody else can reach it.
+ */
+export function acceptDriver(window: AppWindow): void {
+  const answer = process.send?.bind(process)
+  if (isPackaged || !answer) return
+  const session = window.main.protocol()
+  const onMessage = (message: unknown) => {
+    if (!isProtocolCall(message)) return
+    session.send(message.method, message.params).then(
+      (result) => answer({ id: message.id, result }),
+      (error: unknown) => answer({ id: message.id, error: String(error) }),
+    )
+  }
+  process.on('message', onMessage)
+  window.onClosed(() => {
+    process.off('message', onMessage)
+    process.disconnect?.()
+  })
+  answer({ ready: true })
+}
+
+function isProtocolCall(message: unknown): message is ProtocolCall {
+  return typeof message === 'object' && message !== null && 'id' in message && 'method' in message
+}

@@ -1,0 +1,261 @@
+import { type ChildProcess, fork } from 'node:child_process'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { prepareTrial } from '../../../scripts/trial.mjs'
+
+const SEEN_WITHIN_MS = 15_000
+const root = join(import.meta.dirname, '../../..')
+
+export interface StartOptions {
+  /** A folder that another run has used: the app is started again on its state. */
+  readonly home?: string
+  readonly size?: { readonly width: number; readonly height: number }
+  readonly env?: Readonly<Record<string, string>>
+}
+
+/** The built app with a state of its own, and the hands and eyes of a person on its page. */
+export interface JourneyApp {
+  readonly home: string
+  /** Waits until a text or a selector can be seen. */
+  see(what: string): Promise<void>
+  notSee(what: string): Promise<void>
+  /** Presses what carries this name, text or selector, as a mouse does. */
+  click(what: string): Promise<void>
+  type(text: string): Promise<void>
+  /** "Enter", "Tab", "Control+n". */
+  press(keys: string): Promise<void>
+  evaluate<T>(source: string): Promise<T>
+  picture(file: string): Promise<void>
+  reload(): Promise<void>
+  /** Ends the app as a person does, and answers its exit code. */
+  quit(): Promise<number | null>
+  kill(signal: NodeJS.Signals): Promise<void>
+  /** Everything that the app printed. */
+  log(): string
+}
+
+/** Runs a journey, saves a picture when it fails, and leaves nothing behind. */
+export async function journey(
+  name: string,
+  options: StartOptions,
+  walk: (app: JourneyApp) => Promise<void>,
+): Promise<void> {
+  const app = await startApp(options)
+  try {
+    await walk(app)
+  } catch (error) {
+    const file = join(tmpdir(), `brisel-${name.replaceAll(/\W+/g, '-')}.png`)
+    await app.picture(file).catch(() => {})
+    throw new Error(
+      `${String(error)}\nA picture of the window: ${file}\n${app.log().slice(-4000)}`,
+      {
+        cause: error,
+      },
+    )
+  } finally {
+    await app.quit()
+    if (!options.home) await rm(app.home, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+export async function startApp(options: StartOptions = {}): Promise<JourneyApp> {
+  const home = options.home ?? (await mkdtemp(join(tmpdir(), 'brisel-journey-')))
+  const child = fork(join(root, 'dist/node/main.js'), [], {
+    env: {
+      ...prepareTrial(home, { serverPort: await freePort() }),
+      BRISEL_HEADLESS: '1',
+      BRISEL_AGENT_SPEED: '20',
+      ...options.env,
+    },
+    execArgv: [],
+    silent: true,
+  })
+  const printed: string[] = []
+  child.stdout?.on('data', (chunk) => printed.push(String(chunk)))
+  child.stderr?.on('data', (chunk) => printed.push(String(chunk)))
+  const log = () => printed.join('')
+  const send = await connect(child, log)
+  if (options.size) {
+    await send('Emulation.setDeviceMetricsOverride', {
+      ...options.size,
+      deviceScaleFactor: 1,
+      mobile: false,
+    })
+  }
+  return { home, log, ...hands(send), ...endings(child) }
+}
+
+type Send = <T>(method: string, params?: object) => Promise<T>
+
+/** Waits for the page's window, then answers how to speak to it. */
+async function connect(child: ChildProcess, log: () => string): Promise<Send> {
+  const waiting = new Map<number, { resolve(value: never): void; reject(error: Error): void }>()
+  let last = 0
+  await new Promise<void>((resolve, reject) => {
+    child.on(
+      'message',
+      (message: { ready?: true; id?: number; result?: never; error?: string }) => {
+        if (message.ready) resolve()
+        const call = waiting.get(message.id ?? 0)
+        if (!call) return
+        waiting.delete(message.id ?? 0)
+        if (message.error) call.reject(new Error(message.error))
+        else call.resolve(message.result as never)
+      },
+    )
+    child.on('exit', (code) => {
+      const gone = new Error(`The app ended with ${code}.\n${log()}`)
+      reject(gone)
+      for (const call of waiting.values()) call.reject(gone)
+    })
+  })
+  return (method, params) =>
+    new Promise((resolve, reject) => {
+      last += 1
+      waiting.set(last, { resolve, reject })
+      child.send({ id: last, method, params })
+    })
+}
+
+/** Finds what a person means by a text: a control's name first, then any text that can be seen. */
+const FIND = `(what) => {
+  const seen = (element) => {
+    const box = element.getBoundingClientRect()
+    return box.width > 0 && box.height > 0 && getComputedStyle(element).visibility !== 'hidden'
+      && !element.closest('[inert], [aria-hidden="true"]')
+  }
+  const bySelector = /^[.#[]/.test(what) ? [...document.querySelectorAll(what)].filter(seen) : []
+  if (bySelector.length) return bySelector.at(-1)
+  const controls = [...document.querySelectorAll('button, a, input, textarea, select, [role], [contenteditable]')].filter(seen)
+  const name = (element) => (element.getAttribute('aria-label') ?? element.getAttribute('placeholder') ?? element.textContent ?? '').trim()
+  const named = controls.filter((element) => name(element) === what)
+  if (named.length) return named.at(-1)
+  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+  let found = null
+  while (walker.nextNode()) {
+    const element = walker.currentNode.parentElement
+    if (element && walker.currentNode.data.includes(what) && seen(element)) found = element
+  }
+  return found ?? controls.findLast((element) => name(element).includes(what)) ?? null
+}`
+
+function hands(send: Send) {
+  async function evaluate<T>(source: string): Promise<T> {
+    const answer = await send<{
+      result: { value: T }
+      exceptionDetails?: { text: string; exception?: { description?: string } }
+    }>('Runtime.evaluate', { expression: source, awaitPromise: true, returnByValue: true })
+    const thrown = answer.exceptionDetails
+    if (thrown) throw new Error(thrown.exception?.description ?? thrown.text)
+    return answer.result.value
+  }
+
+  async function until(what: string, test: string): Promise<void> {
+    const end = Date.now() + SEEN_WITHIN_MS
+    while (Date.now() < end) {
+      if (await evaluate<boolean>(test).catch(() => false)) return
+      await wait(50)
+    }
+    throw new Error(`Waited in vain: ${what}`)
+  }
+
+  const find = (what: string) => `(${FIND})(${JSON.stringify(what)})`
+  const see = (what: string) => until(`to see "${what}"`, `${find(what)} !== null`)
+
+  return {
+    evaluate,
+    see,
+    notSee: (what: string) => until(`for "${what}" to go`, `${find(what)} === null`),
+    async click(what: string) {
+      await see(what)
+      const point = await evaluate<{ x: number; y: number }>(`(() => {
+        const element = ${find(what)}
+        element.scrollIntoView({ block: 'nearest' })
+        const box = element.getBoundingClientRect()
+        return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+      })()`)
+      const button = { ...point, button: 'left', clickCount: 1 }
+      await send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
+      await send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button })
+      await send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button })
+    },
+    async type(text: string) {
+      await send('Input.insertText', { text })
+    },
+    async press(keys: string) {
+      const event = keyEvent(keys)
+      await send('Input.dispatchKeyEvent', {
+        type: event.text ? 'keyDown' : 'rawKeyDown',
+        ...event,
+      })
+      await send('Input.dispatchKeyEvent', { type: 'keyUp', ...event, text: undefined })
+    },
+    async picture(file: string) {
+      const { data } = await send<{ data: string }>('Page.captureScreenshot', { format: 'png' })
+      await writeFile(file, Buffer.from(data, 'base64'))
+    },
+    async reload() {
+      await evaluate('void setTimeout(() => location.reload(), 0)')
+      await wait(300)
+    },
+  }
+}
+
+const modifierBits = { Alt: 1, Control: 2, Meta: 4, Shift: 8 } as const
+const keyCodes: Readonly<Record<string, number>> = {
+  Enter: 13,
+  Tab: 9,
+  Escape: 27,
+  Backspace: 8,
+  Delete: 46,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+  Home: 36,
+  End: 35,
+}
+
+function keyEvent(keys: string) {
+  const parts = keys.split('+')
+  const key = parts.at(-1) === 'Space' ? ' ' : (parts.at(-1) ?? '')
+  const held = parts.slice(0, -1) as (keyof typeof modifierBits)[]
+  const modifiers = held.reduce((bits, name) => bits | modifierBits[name], 0)
+  const isCharacter = key.length === 1
+  const prints = modifiers === 0 || modifiers === modifierBits.Shift
+  const text = key === 'Enter' ? '\r' : isCharacter && prints ? key : undefined
+  return {
+    key,
+    code:
+      isCharacter && /[a-z]/i.test(key) ? `Key${key.toUpperCase()}` : key === ' ' ? 'Space' : key,
+    modifiers,
+    windowsVirtualKeyCode: keyCodes[key] ?? key.toUpperCase().charCodeAt(0),
+    text,
+  }
+}
+
+function endings(child: ChildProcess) {
+  const ended = new Promise<number | null>((resolve) => child.on('exit', resolve))
+  return {
+    async quit() {
+      if (child.exitCode === null && child.signalCode === null) child.kill('SIGTERM')
+      return ended
+    },
+    async kill(signal: NodeJS.Signals) {
+      child.kill(signal)
+      await ended
+    },
+  }
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer()
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const address = server.address()
+  await new Promise((resolve) => server.close(resolve))
+  if (typeof address !== 'object' || address === null) throw new Error('No port is free')
+  return address.port
+}
