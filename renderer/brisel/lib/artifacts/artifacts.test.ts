@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import * as kinds from './artifact-kinds'
+import * as artifactKinds from './artifact-kinds'
 import { artifactKeyFromUuid, artifactUuid, normalizeUuid } from './artifact-keys'
 import {
   canLaunchLiveApp,
@@ -12,9 +12,11 @@ import {
 } from './live-apps'
 import { attributionOf, hasCapability } from '../shared-items'
 
+const kinds = { ...artifactKinds }
+
 type Predicate = {
   [Name in keyof typeof kinds]: (typeof kinds)[Name] extends (
-    artifact: kinds.ArtifactRecord,
+    artifact: artifactKinds.ArtifactRecord,
   ) => boolean
     ? Name
     : never
@@ -28,7 +30,7 @@ const liveApp = {
   ext: '.html',
 }
 
-test.each<[kinds.ArtifactRecord | null, Partial<Record<Predicate, boolean>>]>([
+test.each<[artifactKinds.ArtifactRecord | null, Partial<Record<Predicate, boolean>>]>([
   [{ ext: '.PNG' }, { isImageArtifact: true, isInlinePreviewable: true, isPublishableFile: false }],
   [{ path: '/a/LOGO.SVG' }, { isImageArtifact: true, isWebOpenable: true }],
   [{ path: '/a/b.htm' }, { isHtmlArtifact: false, isPageOrTextArtifact: false }],
