@@ -6,6 +6,7 @@ import { isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { applyAddonEvent } from './addon-queue'
 import { parseFigureSources } from './figure-sources'
+import { change, withSteps } from './reducer/activity'
 import {
   CLEARED_FIRST_TAKE,
   EMPTY_MAP,
@@ -30,34 +31,10 @@ import { settleRunningWork } from './reducer/steps'
 import { applyWork } from './reducer/work'
 import type { DisplayMessage, TurnActivity, TurnStreamEvent } from './types'
 
+export { createTurnActivity } from './reducer/activity'
 export { CLEARED_FIRST_TAKE, promoteBodyToAnswer, visibleFirstTake } from './reducer/body'
 export { stepTitle, thoughtSummary } from './reducer/labels'
 export { resolveArtifactPath } from './reducer/results'
-
-const FRESH: TurnActivity = Object.freeze({
-  responseId: null,
-  conversationId: null,
-  status: 'pending',
-  startedAt: null,
-  endedAt: null,
-  steps: [],
-  currentThought: null,
-  bodyText: '',
-  bodyIsAnswer: false,
-  takeBeforeAnswer: null,
-  bodyTextMap: EMPTY_MAP,
-  firstTake: null,
-  harness: null,
-  error: null,
-  errorCode: null,
-  assistantMessageId: null,
-  userMessageId: null,
-  incompleteReason: null,
-  figureSources: null,
-  answerText: null,
-})
-
-export const createTurnActivity = (): TurnActivity => ({ ...FRESH })
 
 export const answerOf = ({ bodyIsAnswer, bodyText }: TurnActivity): string =>
   bodyIsAnswer ? bodyText : ''
@@ -99,7 +76,7 @@ function endModelWait(activity: TurnActivity, event: TurnStreamEvent): TurnActiv
     event.phase === 'model_wait'
   return isWaiting || event.type === 'response.addon'
     ? activity
-    : { ...activity, currentThought: null }
+    : change(activity, { currentThought: null })
 }
 
 function applyEvent(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
@@ -113,7 +90,7 @@ function applyEvent(activity: TurnActivity, event: TurnStreamEvent, at: number):
     case 'response.completed':
       return complete(activity, event, at)
     case 'response.cancelled':
-      return { ...end(activity, at), status: 'done', incompleteReason: 'user_stopped' }
+      return change(end(activity, at), { status: 'done', incompleteReason: 'user_stopped' })
     case 'response.failed':
       return fail(activity, event, at)
     case 'response.first_take.delta':
@@ -121,13 +98,12 @@ function applyEvent(activity: TurnActivity, event: TurnStreamEvent, at: number):
     case 'response.first_take.cleared':
       return takeFirst(activity, event)
     case 'response.answer_reset':
-      return {
-        ...activity,
+      return change(activity, {
         bodyText: '',
         bodyIsAnswer: true,
         bodyTextMap: EMPTY_MAP,
         currentThought: null,
-      }
+      })
     case 'response.answer_restore':
       return restoreAnswer(activity, textOf(event.text))
     case 'response.browser_session_opened':
@@ -142,13 +118,11 @@ function applyEvent(activity: TurnActivity, event: TurnStreamEvent, at: number):
       return askUser(activity, event, at)
     case 'response.ask_user_answered':
       return answerQuestion(activity, event, at)
-    case 'response.addon': {
-      const steps = applyAddonEvent(activity.steps, event, at)
-      return steps === activity.steps ? activity : { ...activity, steps }
-    }
+    case 'response.addon':
+      return withSteps(activity, applyAddonEvent(activity.steps, event, at))
     case 'response.figure_sources': {
       const figureSources = parseFigureSources(event)
-      return figureSources ? { ...activity, figureSources } : activity
+      return figureSources ? change(activity, { figureSources }) : activity
     }
     default:
       return activity
@@ -157,43 +131,41 @@ function applyEvent(activity: TurnActivity, event: TurnStreamEvent, at: number):
 
 function begin(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
   const response = isRecord(event.response) ? event.response : {}
-  return {
-    ...activity,
+  return change(activity, {
     responseId: textOf(response.id) || activity.responseId,
     conversationId: textOf(event.conversation_id) || activity.conversationId,
     harness: textOf(event.harness) || activity.harness,
     userMessageId: textOf(event.user_message_id) || activity.userMessageId,
     startedAt: activity.startedAt ?? at,
     status: 'thinking',
-  }
+  })
 }
 
 function write(activity: TurnActivity, delta: string, at: number): TurnActivity {
   if (delta === '') return activity
-  const written: TurnActivity = {
-    ...activity,
+  const { bodyIsAnswer, harness, steps } = activity
+  const bodyText = activity.bodyText + delta
+  const isNews = !bodyIsAnswer && bodyText.trim() !== ''
+  const isAnswer =
+    isNews && (harness === 'brisel-direct' || looksLikeAnswer(bodyText, isOpening(steps)))
+  const written = change(activity, {
     status: 'streaming',
-    bodyText: activity.bodyText + delta,
+    bodyText,
     bodyTextMap: growMap(activity.bodyTextMap, delta.length),
     currentThought: null,
-  }
-  if (activity.bodyIsAnswer) return written
-  const { bodyText, harness, steps } = written
-  if (harness === 'brisel-direct' || looksLikeAnswer(bodyText, isOpening(steps))) {
-    return promoteBodyToAnswer(written)
-  }
-  if (bodyText.trim() === '') return written
-  return { ...written, steps: noteStepFromBody(activity, bodyText, at) }
+    steps: isNews && !isAnswer ? noteStepFromBody(activity, bodyText, at) : steps,
+  })
+  return isAnswer ? promoteBodyToAnswer(written) : written
 }
 
 function restoreAnswer(activity: TurnActivity, text: string): TurnActivity {
   if (text === '') return activity
-  return promoteBodyToAnswer({
-    ...activity,
+  const restored = change(activity, {
     bodyText: text + activity.bodyText,
     bodyIsAnswer: false,
     bodyTextMap: growMapInFront(activity.bodyTextMap, text.length),
   })
+  return promoteBodyToAnswer(restored)
 }
 
 function takeFirst(activity: TurnActivity, event: TurnStreamEvent): TurnActivity {
@@ -202,15 +174,14 @@ function takeFirst(activity: TurnActivity, event: TurnStreamEvent): TurnActivity
   if (event.type !== 'response.first_take.delta') {
     if (!take) return activity
     const ended = event.type === 'response.first_take.cleared' ? { ended: true } : {}
-    return { ...activity, firstTake: { ...take, done: true, ...ended } }
+    return change(activity, { firstTake: { ...take, done: true, ...ended } })
   }
   const delta = textOf(event.delta)
   const isOver = activity.status === 'done' || activity.status === 'error'
   if (delta === '' || take?.ended || isOver) return activity
-  return {
-    ...activity,
+  return change(activity, {
     firstTake: { ...take, text: (take?.text ?? '') + delta, done: take?.done ?? false },
-  }
+  })
 }
 
 // --- How a turn ends ------------------------------------------------------------------------
@@ -218,25 +189,23 @@ function takeFirst(activity: TurnActivity, event: TurnStreamEvent): TurnActivity
 /** What every end has in common: what was written last is the answer, and nothing runs on. */
 function end(activity: TurnActivity, at: number): TurnActivity {
   const promoted = promoteBodyToAnswer(activity)
-  return {
-    ...promoted,
+  return change(promoted, {
     steps: settleRunningWork(promoted.steps, at),
     endedAt: at,
     currentThought: null,
     firstTake: CLEARED_FIRST_TAKE,
-  }
+  })
 }
 
 function complete(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
   const response = isRecord(event.response) ? event.response : {}
   const details = isRecord(response.incomplete_details) ? response.incomplete_details : {}
-  return {
-    ...end(activity, at),
+  return change(end(activity, at), {
     status: 'done',
     assistantMessageId: textOf(event.assistant_message_id) || activity.assistantMessageId,
     incompleteReason: response.status === 'incomplete' ? textOf(details.reason) || null : null,
     answerText: outputTextOf(response.output) ?? activity.answerText,
-  }
+  })
 }
 
 /** The text of the first content of the first output. */
@@ -247,8 +216,7 @@ function outputTextOf(output: unknown): string | null {
 }
 
 function fail(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
-  return {
-    ...end(activity, at),
+  return change(end(activity, at), {
     status: 'error',
     error:
       textOf(event.error) ||
@@ -256,5 +224,5 @@ function fail(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnA
       sharedTranslator('projects')('messages.responseStream.responseFailed'),
     errorCode: textOf(event.code) || null,
     assistantMessageId: textOf(event.assistant_message_id) || activity.assistantMessageId,
-  }
+  })
 }

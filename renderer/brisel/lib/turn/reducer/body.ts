@@ -4,7 +4,8 @@
  */
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { BodyTextMap, FirstTake, NoteStep, TextRange, TurnActivity, TurnStep } from '../types'
-import { isRunningNote, patchStep } from './steps'
+import { appendStep, change } from './activity'
+import { patchStep, runningNoteIndex } from './steps'
 
 export const EMPTY_MAP: BodyTextMap = { sourceLength: 0, ranges: [] }
 
@@ -51,19 +52,18 @@ export function looksLikeAnswer(text: string, opening: boolean): boolean {
 
 /** The steps without the running note, whose text is shown elsewhere from now on. */
 export function withoutRunningNote(steps: readonly TurnStep[]): readonly TurnStep[] {
-  const index = steps.findLastIndex(isRunningNote)
+  const index = runningNoteIndex(steps)
   return index === -1 ? steps : steps.toSpliced(index, 1)
 }
 
 export function promoteBodyToAnswer(activity: TurnActivity): TurnActivity {
   if (activity.bodyIsAnswer || activity.bodyText.trim() === '') return activity
-  return {
-    ...activity,
+  return change(activity, {
     bodyIsAnswer: true,
     steps: withoutRunningNote(activity.steps),
     takeBeforeAnswer: visibleFirstTake(activity.firstTake),
     firstTake: CLEARED_FIRST_TAKE,
-  }
+  })
 }
 
 const OPENING_PHRASES = [
@@ -128,11 +128,11 @@ export function noteStepFromBody(
 ): readonly TurnStep[] {
   const { steps, firstTake } = activity
   const label = text.trim()
-  const running = steps.findLast(isRunningNote)
+  const running = steps[runningNoteIndex(steps)]
   if (running) return patchStep(steps, running, { label })
   const note = makeNote(activity, label, at)
   const hasStandIn = steps.length === 0 && visibleFirstTake(firstTake) !== null
-  return [...steps, hasStandIn ? { ...note, standIn: phraseOf(activity) } : note]
+  return appendStep(steps, hasStandIn ? { ...note, standIn: phraseOf(activity) } : note)
 }
 
 /** A tool begins: what was written so far was a note, even if it had been taken for the answer. */
@@ -143,22 +143,21 @@ export function foldBodyBeforeTool(activity: TurnActivity, at: number): TurnActi
     const isSettled = currentThought === null && !bodyIsAnswer && takeBeforeAnswer === null
     return isSettled
       ? activity
-      : { ...activity, currentThought: null, bodyIsAnswer: false, takeBeforeAnswer: null }
+      : change(activity, { currentThought: null, bodyIsAnswer: false, takeBeforeAnswer: null })
   }
   const restored = bodyIsAnswer ? takeBeforeAnswer : null
   const completed = { label, status: 'completed', completedAt: at } as const
-  const running = steps.findLast(isRunningNote)
+  const running = steps[runningNoteIndex(steps)]
   const standIn = steps.length === 0 && restored ? { standIn: phraseOf(activity) } : {}
-  return {
-    ...activity,
+  return change(activity, {
     steps: running
       ? patchStep(steps, running, completed)
-      : [...steps, { ...makeNote(activity, label, at), ...completed, ...standIn }],
+      : appendStep(steps, { ...makeNote(activity, label, at), ...completed, ...standIn }),
     currentThought: null,
     bodyText: '',
     bodyIsAnswer: false,
     bodyTextMap: { ...bodyTextMap, ranges: [] },
     takeBeforeAnswer: null,
     firstTake: restored ?? activity.firstTake,
-  }
+  })
 }

@@ -13,6 +13,7 @@ import type {
   TurnActivity,
   TurnStreamEvent,
 } from '../types'
+import { addStep, appendStep, change } from './activity'
 import { CLEARED_FIRST_TAKE } from './body'
 import { textOf } from './results'
 import { patchStep, settleToolProgress } from './steps'
@@ -63,7 +64,7 @@ export function addArtifact(
     },
     _artifactKey: key,
   }
-  return { ...activity, steps: [...steps, step] }
+  return addStep(activity, step)
 }
 
 export function addSkill(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
@@ -93,7 +94,7 @@ export function addSkill(activity: TurnActivity, event: TurnStreamEvent, at: num
     },
     _skillKey: key,
   }
-  return { ...activity, steps: [...steps, step] }
+  return addStep(activity, step)
 }
 
 export function addConnector(
@@ -113,7 +114,7 @@ export function addConnector(
     data: connector,
     _connectorKey: id,
   }
-  return { ...activity, steps: [...activity.steps, step] }
+  return addStep(activity, step)
 }
 
 export const isBrowserSessionId = (value: unknown): value is string =>
@@ -140,7 +141,7 @@ export function openBrowser(
     _isScratchpad: false,
     _scratchpadTabId: null,
   }
-  return { ...activity, steps: [...activity.steps, step] }
+  return addStep(activity, step)
 }
 
 // --- Questions ------------------------------------------------------------------------------
@@ -171,8 +172,8 @@ export function askUser(activity: TurnActivity, event: TurnStreamEvent, at: numb
     },
     _questionKey: id,
   }
-  const steps = [...settleToolProgress(activity.steps, at), step]
-  return { ...activity, firstTake: CLEARED_FIRST_TAKE, steps }
+  const steps = appendStep(settleToolProgress(activity.steps, at), step)
+  return change(activity, { firstTake: CLEARED_FIRST_TAKE, steps })
 }
 
 export function answerQuestion(
@@ -192,5 +193,5 @@ export function answerQuestion(
   }
   const data = { ...question.data, answer }
   const steps = patchStep(activity.steps, question, { status: 'completed', completedAt: at, data })
-  return { ...activity, steps }
+  return change(activity, { steps })
 }

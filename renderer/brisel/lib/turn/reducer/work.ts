@@ -12,19 +12,25 @@ import type {
   TurnStep,
   TurnStreamEvent,
 } from '../types'
+import { addStep, appendStep, change, withSteps } from './activity'
 import { foldBodyBeforeTool } from './body'
 import { browserStepLabel, toolStepLabel } from './labels'
 import { cellStatusOf, generatedImages, parseJsonText, readResultField, textOf } from './results'
-import { isScript, nextStepNumber, patchStep, settleSteps, settleToolProgress } from './steps'
+import {
+  isScript,
+  isToolOf,
+  nextStepNumber,
+  patchStep,
+  settleSteps,
+  settleToolProgress,
+} from './steps'
 
 const OUTPUT_KEPT = 2048
 
 /** Servers send the id of the tool call that an event belongs to, or none. */
 const toolIdOf = (event: TurnStreamEvent): string | null => textOf(event.tool_use_id) || null
 
-const withSteps = (activity: TurnActivity, steps: readonly TurnStep[]): TurnActivity =>
-  steps === activity.steps ? activity : { ...activity, steps }
-
+/** Spread it last: adding fields after a spread takes many times as long. */
 const newStep = (steps: readonly TurnStep[], at: number) => ({
   id: `step-${nextStepNumber(steps)}`,
   status: 'in_progress' as const,
@@ -33,11 +39,6 @@ const newStep = (steps: readonly TurnStep[], at: number) => ({
   output: null,
   result: null,
 })
-
-const isToolOf =
-  (toolId: string) =>
-  (step: TurnStep): step is ToolStep =>
-    step.badge === 'Tool' && step._toolUseId === toolId
 
 /** `response.in_progress`: what is going on is told by its role. */
 export function applyWork(
@@ -87,7 +88,7 @@ function tellMessage(activity: TurnActivity, event: TurnStreamEvent, at: number)
     completedAt: at,
     data: { markdown },
   }
-  return { ...activity, steps: [...steps, step] }
+  return change(activity, { steps: appendStep(steps, step) })
 }
 
 function showImages(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
@@ -111,9 +112,9 @@ function showImages(activity: TurnActivity, event: TurnStreamEvent, at: number):
       data: image,
       _toolUseId: toolId,
     }
-    return [...shown, step]
+    return appendStep(shown, step)
   }, settled)
-  return { ...activity, steps }
+  return change(activity, { steps })
 }
 
 // --- Tools ----------------------------------------------------------------------------------
@@ -123,7 +124,6 @@ function startTool(activity: TurnActivity, event: TurnStreamEvent, at: number): 
   const name = textOf(event.content) || sharedTranslator('projects')(TOOL_CALL)
   const toolId = toolIdOf(event)
   const step: ToolStep = {
-    ...newStep(activity.steps, at),
     label: toolStepLabel(name, args),
     badge: 'Tool',
     icon: 'code',
@@ -131,9 +131,9 @@ function startTool(activity: TurnActivity, event: TurnStreamEvent, at: number): 
     _isToolCall: true,
     _toolUseId: toolId,
     _scratchpadTabId: toolId,
+    ...newStep(activity.steps, at),
   }
-  const folded = foldBodyBeforeTool(activity, at)
-  return { ...folded, steps: [...folded.steps, step] }
+  return addStep(foldBodyBeforeTool(activity, at), step)
 }
 const TOOL_CALL = 'messages.responseStream.toolCall'
 
@@ -150,7 +150,7 @@ function endTool(activity: TurnActivity, event: TurnStreamEvent, at: number): Tu
     ...(durationMs !== null && { executionDurationMs: durationMs }),
     ...outcome,
   })
-  return { ...activity, steps: settleToolProgress(steps, at, toolId, outcome) }
+  return change(activity, { steps: settleToolProgress(steps, at, toolId, outcome) })
 }
 
 const durationOf = ({ eta_seconds: seconds }: TurnStreamEvent): number | null =>
@@ -163,29 +163,28 @@ function tellToolProgress(before: TurnActivity, event: TurnStreamEvent, at: numb
   const label = textOf(event.content)
   if (!toolId || label === '') return before
   // A page that joined late may have missed the tool's start.
-  const activity = before.steps.some(isToolOf(toolId))
-    ? before
-    : startTool(before, { tool_use_id: toolId, content: textOf(event.tool_name) || 'Tool' }, at)
-  const tool = activity.steps.findLast(isToolOf(toolId))
+  const missed = { tool_use_id: toolId, content: textOf(event.tool_name) || 'Tool' }
+  const known = before.steps.findLast(isToolOf(toolId))
+  const activity = known ? before : startTool(before, missed, at)
+  const tool = known ?? activity.steps.findLast(isToolOf(toolId))
   if (!tool) return activity
   const data = { ...tool.data, one_line_description: label }
   const steps = settleToolProgress(patchStep(activity.steps, tool, { data }), at, toolId)
   const line: ToolProgressStep = {
-    ...newStep(steps, at),
     label,
     badge: 'ToolProgress',
     icon: tool.icon,
     data: null,
     _scratchpadTabId: toolId,
+    ...newStep(steps, at),
   }
-  return { ...activity, steps: [...steps, line] }
+  return change(activity, { steps: appendStep(steps, line) })
 }
 
 // --- Pieces of code -------------------------------------------------------------------------
 
 function startCell(activity: TurnActivity, toolId: string | null, at: number): TurnActivity {
   const step: ScriptStep = {
-    ...newStep(activity.steps, at),
     label: sharedTranslator('projects')('messages.responseStream.runningCode'),
     badge: 'Script',
     icon: 'code',
@@ -196,9 +195,9 @@ function startCell(activity: TurnActivity, toolId: string | null, at: number): T
     executionDurationMs: null,
     _isScratchpad: true,
     _toolUseId: toolId,
+    ...newStep(activity.steps, at),
   }
-  const folded = foldBodyBeforeTool(activity, at)
-  return { ...folded, steps: [...folded.steps, step] }
+  return addStep(foldBodyBeforeTool(activity, at), step)
 }
 
 /** The piece of code that an event is about: the one of its tool call, else the last step. */
@@ -285,7 +284,7 @@ function think(activity: TurnActivity, event: TurnStreamEvent, at: number): Turn
     current && !current.kind
       ? { text: current.text + content, startedAt: current.startedAt }
       : { text: content, startedAt: at }
-  return { ...activity, currentThought }
+  return change(activity, { currentThought })
 }
 
 function progress(before: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
@@ -322,7 +321,7 @@ function wait(
   at: number,
 ): TurnActivity {
   const text = told || sharedTranslator('projects')(`messages.responseStream.${WAITS[kind]}`)
-  return { ...activity, currentThought: { text, startedAt: at, kind } }
+  return change(activity, { currentThought: { text, startedAt: at, kind } })
 }
 
 const isBrowserActionOf =
@@ -349,7 +348,6 @@ function browse(
   if (event.content !== 'browser') return activity
   const steps = settleSteps(activity.steps, at, ({ badge }) => badge === 'BrowserAction')
   const step: BrowserActionStep = {
-    ...newStep(steps, at),
     label: browserStepLabel({}),
     badge: 'BrowserAction',
     icon: 'globe',
@@ -358,6 +356,7 @@ function browse(
     _isToolCall: false,
     _toolUseId: toolId,
     _scratchpadTabId: null,
+    ...newStep(steps, at),
   }
-  return { ...activity, steps: [...steps, step] }
+  return change(activity, { steps: appendStep(steps, step) })
 }
