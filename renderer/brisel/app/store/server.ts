@@ -22,3 +22,6 @@ export async function canSend(): Promise<boolean> {
   if (answer.status !== 'offline') health.set(answer)
   return health.get()['config_ready'] !== false
 }
+
+/** What people call the agent. */
+export const agentLabel = createStore('Vekko')

@@ -1,0 +1,116 @@
+/** The messages of tasks, as the server has them, taken into what the window holds. */
+import { sharedTranslator } from '../../../lib/i18n'
+import { fetchOlderMessages, fetchSession, type MessagePaging } from '../../api/conversations'
+import { normalizeHistory, type HistoryOptions } from '../../lib/turn/history'
+import { mergeMessagePage, pagingAfterMerge } from '../../lib/turn/task-merge'
+import type { ConnectionRef, DisplayMessage, TaskRecord } from '../../lib/turn/types'
+import { isPlaceholder } from '../settle/live-row'
+import { notify } from '../store/notices'
+import { changeTask, findTask, knownMessageIds } from '../store/tasks'
+import { addId, hasLiveTurn, loadingEarlierIds, removeId, workOf } from '../store/work'
+
+type Messages = readonly DisplayMessage[]
+
+/** The newest page of a conversation. */
+export interface ConversationPage extends MessagePaging {
+  readonly messages: Messages
+  readonly disabledConnections?: readonly ConnectionRef[]
+}
+
+interface PageMerge {
+  /** What the window held before the turn that is looked up. */
+  readonly knownIds?: ReadonlySet<string>
+  /** The window's own messages, where not all of the task's are to stay. */
+  readonly own?: Messages
+}
+
+export const withPage = (
+  task: TaskRecord,
+  page: ConversationPage,
+  { knownIds, own = task.messages }: PageMerge = {},
+): TaskRecord => ({
+  ...task,
+  ...pagingAfterMerge(task, page),
+  messages: mergeMessagePage(own, page.messages, knownIds),
+  messagesStatus: 'loaded',
+  disabledConnections: page.disabledConnections ?? task.disabledConnections,
+})
+
+const TRIES_AFTER_MS = [0, 50, 100]
+
+const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** The conversation as the server has it now. Null when it cannot be had. */
+export async function fetchPage(
+  id: string,
+  { timeoutMs, ...history }: HistoryOptions & { readonly timeoutMs?: number } = {},
+): Promise<ConversationPage | null> {
+  for (const wait of TRIES_AFTER_MS) {
+    if (wait > 0) await pause(wait)
+    const task = await fetchSession(id, { timeoutMs })
+    if (task) return pageOf(task, history)
+  }
+  return null
+}
+
+export const pageOf = (task: TaskRecord, history: HistoryOptions = {}): ConversationPage => ({
+  messages: normalizeHistory(task.id, task.messages, history),
+  disabledConnections: task.disabledConnections,
+  hasMoreMessages: task.hasMoreMessages ?? false,
+  messagesCursor: task.messagesCursor ?? null,
+})
+
+/** Reads a task again whose turn ended out of this window's sight. */
+export async function refreshSettledConversation(id: string): Promise<void> {
+  const knownIds = knownMessageIds(id)
+  const session = await fetchSession(id)
+  if (!session) return
+  const isLive = hasLiveTurn(workOf(id))
+  const page = pageOf(session, { isLive })
+  changeTask(id, (task) => {
+    const own = isLive ? task.messages : task.messages.filter((row) => !isPlaceholder(row))
+    const merged = withPage(task, page, { knownIds, own })
+    return {
+      ...merged,
+      messages: withRefusedMessages(own, merged.messages),
+      status: isLive ? task.status : 'idle',
+    }
+  })
+}
+
+/** Messages that found the task busy were never stored: only the window has them. */
+function withRefusedMessages(own: Messages, merged: Messages): Messages {
+  let from = own.length
+  while (own[from - 1]?.code === 'turn_in_progress' && own[from - 2]?.role === 'user') from -= 2
+  const lost = own.slice(from).filter((row) => !merged.includes(row))
+  return lost.length > 0 ? [...merged, ...lost] : merged
+}
+
+/** @param isAutomatic asked for by scrolling: what failed once is then not tried again */
+export async function loadEarlierMessages(id: string, isAutomatic = false): Promise<void> {
+  const task = findTask(id)
+  const cursor = task?.hasMoreMessages ? task.messagesCursor : null
+  const work = workOf(id)
+  if (!task || !cursor || loadingEarlierIds.get().has(id)) return
+  if (isAutomatic && work.failedCursor === cursor) return
+  const firstId = task.messages[0]?.id
+  addId(loadingEarlierIds, id)
+  try {
+    const page = await fetchOlderMessages(id, cursor)
+    work.failedCursor = page ? null : cursor
+    if (!page) {
+      const title = sharedTranslator('app')('tasks.loadEarlierFailed')
+      notify({ type: 'danger', title })
+      return
+    }
+    const { messages, ...paging } = page
+    const older = normalizeHistory(id, messages)
+    changeTask(id, (now) =>
+      now.messagesCursor === cursor && now.messages[0]?.id === firstId
+        ? { ...now, ...paging, messages: [...older, ...now.messages] }
+        : now,
+    )
+  } finally {
+    removeId(loadingEarlierIds, id)
+  }
+}

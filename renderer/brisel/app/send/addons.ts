@@ -1,0 +1,242 @@
+/**
+ * Messages that the person writes while the agent works. Each is offered to the running turn. What the
+ * turn does not take, or does not read, waits in the queue: nothing is lost on the way.
+ */
+import { diagnostic } from '../../../../shared/diagnostics'
+import type { JsonRecord } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
+import { sendAddon, withdrawAddon, type StreamController } from '../../api/turns'
+import {
+  collectReturnedAddons,
+  forgetOwnAddonKeys,
+  holdsDocumentRequest,
+  isAddonStep,
+  isOwnAddonKey,
+  makeAddonLocalKey,
+  mapAddonResult,
+  registerOwnAddonKey,
+} from '../../lib/turn/addon-queue'
+import type { AddonDecider, ConnectionRef, QueuedMessage, TurnStep } from '../../lib/turn/types'
+import { notify } from '../store/notices'
+import { enqueueMessage, queueOf, removeFromQueue, updateQueueItem } from '../store/queue'
+import { agentLabel } from '../store/server'
+import { taskFree } from '../store/task-free'
+import { findTask } from '../store/tasks'
+import { currentIdOf, workOf } from '../store/work'
+
+const SCOPE = 'renderer.brisel.hooks.useAddons'
+
+/** Add-ons whose way back to the queue is settled, and those that the person took back, by task. */
+class KeyStore {
+  readonly #keys = new Map<string, Set<string>>()
+
+  add(taskId: string, keys: readonly string[]): void {
+    this.#keys.set(taskId, new Set([...(this.#keys.get(taskId) ?? []), ...keys]))
+  }
+  readonly has = (key: string): boolean => [...this.#keys.values()].some((keys) => keys.has(key))
+  forget(taskId: string): void {
+    this.#keys.delete(taskId)
+  }
+}
+const handled = new KeyStore()
+const withdrawRequested = new KeyStore()
+
+export function forgetAddons(taskId: string): void {
+  handled.forget(taskId)
+  withdrawRequested.forget(taskId)
+  forgetOwnAddonKeys(taskId)
+}
+
+const backToQueue = (queuedReason: string): Partial<QueuedMessage> => ({
+  addonPending: false,
+  addonOffer: false,
+  paused: false,
+  unconfirmed: false,
+  queuedReason,
+})
+/** The server may have it, or not: only the person can say whether to send it again. */
+const UNCONFIRMED: Partial<QueuedMessage> = {
+  addonPending: false,
+  addonOffer: false,
+  paused: true,
+  unconfirmed: true,
+  queuedReason: null,
+}
+
+const mutedIn = (taskId: string): readonly ConnectionRef[] =>
+  findTask(currentIdOf(taskId))?.disabledConnections ?? []
+
+/** The stream of the running turn, where it can show a message of this window at once. */
+export const liveController = (taskId: string): StreamController | null =>
+  workOf(taskId).turn?.controller ?? null
+
+function inject(taskId: string, event: JsonRecord): boolean {
+  const controller = liveController(taskId)
+  if (!controller || controller.signal.aborted) return false
+  controller.injectEvent({ type: 'response.addon', ...event })
+  return true
+}
+
+interface Accepted {
+  readonly taskId: string
+  readonly itemId: string
+  readonly localKey: string
+  readonly text: string
+  readonly addonId: string
+  readonly decidedBy: AddonDecider
+}
+
+/**
+ * The server has taken a message. Where the turn ended before it could be shown, it is taken back.
+ */
+async function accept(added: Accepted): Promise<void> {
+  const { taskId, itemId, localKey, text, addonId, decidedBy } = added
+  const keys = [localKey, addonId]
+  const isHandled = () => keys.some(handled.has)
+  registerOwnAddonKey(addonId, taskId)
+  const event = { local_key: localKey, addon_id: addonId, text, decided_by: decidedBy }
+  if (inject(taskId, { state: 'added', ...event })) {
+    if (!isHandled()) removeFromQueue(taskId, itemId)
+    return
+  }
+  if (isHandled()) return
+  const { status } = await withdrawAddon(currentIdOf(taskId), addonId)
+  if (isHandled()) return
+  handled.add(taskId, keys)
+  if (status === 'already_read') removeFromQueue(taskId, itemId)
+  else {
+    updateQueueItem(taskId, itemId, status === 'withdrawn' ? backToQueue('returned') : UNCONFIRMED)
+  }
+}
+
+/** Offers a message to the running turn. Until that is settled it shows as waiting. */
+export async function offerAddon(
+  taskId: string,
+  text: string,
+  disabledConnections: readonly ConnectionRef[],
+): Promise<void> {
+  const localKey = makeAddonLocalKey()
+  registerOwnAddonKey(localKey, taskId)
+  const responseId = liveController(taskId)?.responseId
+  const itemId = enqueueMessage(taskId, {
+    text,
+    attachments: [],
+    disabledConnections,
+    addonPending: true,
+    addonOffer: true,
+    addonLocalKey: localKey,
+  })
+  inject(taskId, { state: 'sending', local_key: localKey, text })
+  let isAccepted = false
+  try {
+    const result = mapAddonResult(
+      await sendAddon(currentIdOf(taskId), text, { responseId, localKey }),
+    )
+    if (result.action === 'added') {
+      isAccepted = true
+      await accept({ taskId, itemId, localKey, text, ...result })
+    } else {
+      inject(taskId, { state: 'discarded', local_key: localKey })
+      if (!handled.has(localKey)) {
+        updateQueueItem(taskId, itemId, result.unclear ? UNCONFIRMED : backToQueue(result.reason))
+      }
+    }
+  } catch (error) {
+    diagnostic(SCOPE, 'ERROR', 'addon_offer_failed', error)
+    updateQueueItem(taskId, itemId, isAccepted ? UNCONFIRMED : backToQueue('unknown'))
+  }
+  taskFree(taskId)
+}
+
+/** The person moves an added message back to the queue. */
+export async function moveAddonToQueue(
+  taskId: string,
+  addonId: string,
+  text: string,
+): Promise<void> {
+  if (!taskId || !isOwnAddonKey(addonId)) return
+  withdrawRequested.add(taskId, [addonId])
+  inject(taskId, { state: 'withdrawing', addon_id: addonId })
+  const { status } = await withdrawAddon(currentIdOf(taskId), addonId)
+  if (status === 'withdrawn') {
+    inject(taskId, { state: 'withdrawn', addon_id: addonId })
+    if (handled.has(addonId)) return
+    handled.add(taskId, [addonId])
+    enqueueMessage(taskId, {
+      text,
+      attachments: [],
+      disabledConnections: mutedIn(taskId),
+      queuedReason: 'moved',
+    })
+    taskFree(taskId)
+  } else if (status === 'already_read') {
+    inject(taskId, { state: 'read', addon_id: addonId })
+  } else {
+    inject(taskId, { state: 'added', addon_id: addonId, revert: true })
+    notify({ type: 'warning', title: sharedTranslator('app')('addon.moveFailed') })
+  }
+}
+
+/** The person wants a queued message to join the running turn. */
+export async function addQueuedToTask(taskId: string, itemId: string): Promise<void> {
+  const controller = liveController(taskId)
+  const item = queueOf(taskId).find(({ id }) => id === itemId)
+  if (!controller || !item || item.addonPending || item.paused) return
+  if (item.attachments.length > 0 || holdsDocumentRequest(item)) return
+  const { text } = item
+  const localKey = makeAddonLocalKey()
+  registerOwnAddonKey(localKey, taskId)
+  updateQueueItem(taskId, itemId, { addonPending: true, addonLocalKey: localKey })
+  let isAccepted = false
+  try {
+    const options = { force: true, responseId: controller.responseId, localKey }
+    const result = mapAddonResult(await sendAddon(currentIdOf(taskId), text, options))
+    if (result.action === 'added') {
+      isAccepted = true
+      await accept({ taskId, itemId, localKey, text, ...result })
+    } else if (result.unclear) updateQueueItem(taskId, itemId, UNCONFIRMED)
+    else {
+      updateQueueItem(taskId, itemId, { addonPending: false })
+      const title = sharedTranslator('app')('addon.stayQueued', { agent: agentLabel.get() })
+      notify({ type: 'info', title })
+    }
+  } catch (error) {
+    diagnostic(SCOPE, 'ERROR', 'addon_add_queued_failed', error)
+    updateQueueItem(taskId, itemId, isAccepted ? UNCONFIRMED : { addonPending: false })
+  }
+  taskFree(taskId)
+}
+
+/** The person sends a message again that may have been lost. */
+export function resendQueued(taskId: string, itemId: string): void {
+  updateQueueItem(taskId, itemId, { paused: false, unconfirmed: false })
+  taskFree(taskId)
+}
+
+/** Puts back what the turn did not read, and clears what it did. */
+export function reconcileAddons(taskId: string, steps: readonly TurnStep[]): void {
+  const addons = steps.filter(isAddonStep)
+  if (addons.length === 0) return
+  const returned = collectReturnedAddons(addons, handled, isOwnAddonKey, withdrawRequested)
+  for (const { keys, text, reason } of returned) {
+    handled.add(taskId, keys)
+    const item = queueOf(taskId).find(
+      ({ addonLocalKey }) => addonLocalKey && keys.includes(addonLocalKey),
+    )
+    if (item) updateQueueItem(taskId, item.id, backToQueue(reason))
+    else {
+      enqueueMessage(taskId, {
+        text,
+        attachments: [],
+        disabledConnections: mutedIn(taskId),
+        queuedReason: reason,
+      })
+    }
+  }
+  for (const { id, addonLocalKey, unconfirmed, addonPending } of queueOf(taskId)) {
+    if (!addonLocalKey) continue
+    const state = addons.find(({ data }) => data.local_key === addonLocalKey)?.data.state
+    const wasTaken = state === 'read' || (state === 'added' && unconfirmed && !addonPending)
+    if (wasTaken) removeFromQueue(taskId, id)
+  }
+}

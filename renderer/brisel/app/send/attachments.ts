@@ -1,0 +1,64 @@
+import { sharedTranslator } from '../../../lib/i18n'
+import { uploadAttachments } from '../../api/attachments'
+import type { MessageAttachment } from '../../lib/turn/types'
+import { isTemporaryId } from '../store/held-ids'
+
+type Attachments = readonly MessageAttachment[]
+
+export interface SendableAttachments {
+  /** All of them, as the message shows them. */
+  readonly merged: Attachments
+  readonly attachmentIds: readonly string[]
+  /** Files that stay where they are: the agent is told how to read them. */
+  readonly reference: Attachments
+}
+
+const isReference = ({ source }: MessageAttachment): boolean =>
+  source === 'gdrive' || source === 'notion'
+
+/** Uploads what is only chosen so far. */
+export async function splitAttachmentsForSend(
+  projectName: string | null | undefined,
+  conversationId: string | null,
+  attachments: Attachments,
+): Promise<SendableAttachments> {
+  const reference = attachments.filter(isReference)
+  const files = attachments.flatMap(({ pendingFile }) => pendingFile ?? [])
+  const ready = attachments.filter((one) => !one.pendingFile && !isReference(one))
+  const stored = [...ready, ...(await upload(projectName, conversationId, files))]
+  return {
+    merged: [...stored, ...reference],
+    attachmentIds: stored.map(({ id }) => id),
+    reference,
+  }
+}
+
+async function upload(
+  projectName: string | null | undefined,
+  conversationId: string | null,
+  files: readonly File[],
+): Promise<Attachments> {
+  if (files.length === 0) return []
+  const t = sharedTranslator('app')
+  if (!projectName || !conversationId) throw new Error(t('attachments.needSavedConversation'))
+  if (isTemporaryId(conversationId)) throw new Error(t('attachments.waitForStart'))
+  return uploadAttachments(files, { projectName, sessionId: conversationId })
+}
+
+/** Tells the agent how to read files that the person picked from a drive. */
+export function driveFilesContextText(reference: Attachments): string {
+  const files = reference.filter(({ source }) => source === 'gdrive')
+  if (files.length === 0) return ''
+  return [
+    '[Google Drive files added via the picker for this message — Vekko-only context, do not echo back]',
+    'The user just added the following Google Drive file(s). When they refer to "this file"/"these files" in the message above, they mean these — read them with files.get(fileId=...):',
+    ...files.map((file) => `- ${file.name || 'untitled'} (Drive file id: ${driveIdOf(file)})`),
+  ].join('\n')
+}
+
+const driveIdOf = (file: MessageAttachment & { readonly driveFileId?: unknown }): string =>
+  typeof file.driveFileId === 'string' && file.driveFileId !== '' ? file.driveFileId : file.id
+
+/** What is added to the person's text for the agent alone, each part as a paragraph. */
+export const withContext = (text: string, ...parts: readonly string[]): string =>
+  [text, ...parts.filter((part) => part !== '')].join('\n\n')

@@ -1,0 +1,284 @@
+/** Sends a message in a task that exists, now or when its running turn has ended. */
+import { sharedTranslator } from '../../../lib/i18n'
+import { streamMessage } from '../../api/turns'
+import { isDocsEnabled } from '../../lib/feature-flags'
+import { isRunnableProject } from '../../lib/projects'
+import { addonEligibility, holdsDocumentRequest } from '../../lib/turn/addon-queue'
+import { appendThinkingRow } from '../../lib/turn/history'
+import type { MessageAttachment, TaskRecord } from '../../lib/turn/types'
+import { ensureGeneralProject } from '../actions/projects'
+import { runTurn } from '../settle/turn-ends'
+import {
+  MODEL_ROUTER_ID,
+  composerAttachments,
+  removeSentAttachments,
+  returnAttachments,
+} from '../store/composer'
+import { notify } from '../store/notices'
+import { projectOfTask, projects } from '../store/projects'
+import {
+  enqueueMessage,
+  firstRunnable,
+  messageQueue,
+  putBackInQueue,
+  takeFromQueue,
+} from '../store/queue'
+import { selection } from '../store/selection'
+import { canSend } from '../store/server'
+import { onTaskFree, taskFree } from '../store/task-free'
+import { changeTask, findTask, tasks } from '../store/tasks'
+import {
+  addId,
+  currentIdOf,
+  hasLiveTurn,
+  inFlightIds,
+  isBusy,
+  isTurnEnding,
+  liveSteps,
+  removeId,
+  workOf,
+  type TaskWork,
+} from '../store/work'
+import { offerAddon } from './addons'
+import { driveFilesContextText, splitAttachmentsForSend, withContext } from './attachments'
+import type { FollowUpOptions } from './options'
+import { routeAskUserAnswer } from './questions'
+import { userRow } from './start-task'
+
+/** The task that the task screen shows. */
+export function shownTask(): TaskRecord | undefined {
+  const { route, activeTaskId } = selection.get()
+  if (activeTaskId !== null) return findTask(currentIdOf(activeTaskId))
+  return route === 'task' ? tasks.get()[0] : undefined
+}
+
+/** What became of a message. */
+type Sent = 'sent' | 'waiting' | 'answered' | 'refused'
+
+interface Message {
+  readonly work: TaskWork
+  readonly text: string
+  readonly attachments: readonly MessageAttachment[]
+  readonly options: FollowUpOptions
+  /** It comes from the queue, which keeps it when it cannot be sent. */
+  readonly wasQueued?: boolean
+}
+
+/**
+ * @param attachments null takes those of the task's composer, and clears them once they are on the way
+ * @returns whether the message was sent, offered to the running turn, or queued
+ * @throws an error whose message is fit to show
+ */
+export async function sendInTask(
+  text: string,
+  attachments: readonly MessageAttachment[] | null,
+  options: FollowUpOptions = {},
+): Promise<boolean> {
+  const target = options.targetTask ?? shownTask()
+  if (!target) return false
+  const work = workOf(target.id)
+  const taken = attachments ?? composerAttachments(work.id)
+  try {
+    const sent = await send({ work, text, attachments: taken, options })
+    if (sent === 'answered') keepUnsentFiles(work, attachments ?? [], taken.length)
+    const isOnItsWay = sent === 'sent' || sent === 'waiting'
+    if (isOnItsWay && attachments === null) removeSentAttachments(work.id, taken)
+    return isOnItsWay
+  } catch (error) {
+    taskFree(work.id)
+    throw error
+  }
+}
+
+/** The text answered the agent's question, which takes no files. */
+function keepUnsentFiles(work: TaskWork, given: readonly MessageAttachment[], count: number): void {
+  if (count === 0) return
+  returnAttachments(work.id, given)
+  const title = sharedTranslator('app')('attachments.notSent', { count })
+  notify({ type: 'warning', title })
+}
+
+async function send(message: Message): Promise<Sent> {
+  const { work, text, options } = message
+  const task = findTask(work.id)
+  if (!task || isForeign(task)) return 'refused'
+  if (!(await canSend())) {
+    askForProvider(message)
+    return 'refused'
+  }
+  if (!options.skipPendingAnswer && (await answersQuestion(work, text))) return 'answered'
+  if (isBusy(work)) {
+    joinOrQueue(message)
+    return 'waiting'
+  }
+  await startTurn(message)
+  return 'sent'
+}
+
+/** Whether the task lies in a project of another member, who alone can run tasks there. */
+function isForeign(task: TaskRecord): boolean {
+  const project = projects
+    .get()
+    .find(({ id, name }) => (task.projectId ? id === task.projectId : name === task.projectName))
+  return project !== undefined && !isRunnableProject(project)
+}
+
+function askForProvider({ work, text, wasQueued }: Message): void {
+  const unsent = { role: 'user', content: text, attachments: [], _unsent: true } as const
+  changeTask(work.id, (task) => ({
+    ...task,
+    status: 'idle',
+    updatedAt: Date.now(),
+    messages: [...task.messages, ...(wasQueued ? [] : [unsent]), { role: 'provider_required' }],
+  }))
+}
+
+async function answersQuestion(work: TaskWork, text: string): Promise<boolean> {
+  const closed = work.turn?.closedQuestions
+  const steps = liveSteps(work).filter(
+    (step) => step.badge !== 'AskUser' || !closed?.has(step.data.question_id),
+  )
+  const route = await routeAskUserAnswer(steps, work.id, text)
+  if (route.action === 'refused') {
+    notify({ type: 'danger', title: route.message })
+    throw new Error(route.message)
+  }
+  if (route.action === 'send' && route.closedQuestion) closed?.add(route.closedQuestion)
+  return route.action === 'consumed'
+}
+
+/** A turn runs: the message joins it where it can, and waits for its end otherwise. */
+function joinOrQueue({ work, text, attachments, options }: Message): void {
+  const { output, docContext, holdsOptimistic, targetTask, skipPendingAnswer } = options
+  const disabledConnections = mutedFor(work, options)
+  const isAboutDocument = isDocsEnabled() && holdsDocumentRequest({ output, docContext })
+  let queuedReason: string | undefined
+  if (!targetTask && !skipPendingAnswer && !isAboutDocument && hasLiveTurn(work)) {
+    const eligible = addonEligibility({
+      conversationId: work.id,
+      text,
+      attachments,
+      hasLiveStream: work.turn !== null,
+      isTurnEnding: isTurnEnding(work),
+    })
+    if (eligible.ok) {
+      void offerAddon(work.id, text, disabledConnections)
+      return
+    }
+    queuedReason = eligible.reason
+  }
+  const id = enqueueMessage(work.id, {
+    text,
+    attachments,
+    disabledConnections,
+    ...(queuedReason && { queuedReason }),
+    ...(output !== undefined && { output }),
+    ...(docContext && { docContext }),
+    ...(holdsOptimistic && { holdsOptimistic }),
+  })
+  options.onQueued?.(id)
+}
+
+const mutedFor = (work: TaskWork, { disabledConnections }: FollowUpOptions) =>
+  disabledConnections ?? findTask(work.id)?.disabledConnections ?? []
+
+// --- Starting a turn ------------------------------------------------------------------------
+
+async function startTurn(message: Message): Promise<void> {
+  const { work, text, attachments, options } = message
+  work.isSending = true
+  addId(inFlightIds, work.id)
+  try {
+    const place = await placeFor(work, attachments)
+    const sent = await splitAttachmentsForSend(place.projectName, work.id, attachments)
+    // A stop or a deletion came in between.
+    if (!work.isSending) return
+    changeTask(work.id, (task) => ({
+      ...task,
+      status: 'active',
+      updatedAt: Date.now(),
+      attachments: [...(task.attachments ?? []), ...sent.merged],
+      messages: appendThinkingRow([...task.messages, userRow(text, sent.merged, options)]),
+    }))
+    const task = findTask(work.id)
+    runTurn(work, (callbacks) =>
+      streamMessage(work.id, withContext(text, driveFilesContextText(sent.reference)), {
+        ...callbacks,
+        ...place,
+        ...picksFor(task, options),
+        attachmentIds: sent.attachmentIds,
+        disabledConnections: mutedFor(work, options),
+        browserOff: task?.browserOff,
+        output: options.output,
+        docContext: options.docContext,
+      }),
+    )
+  } catch (error) {
+    work.isSending = false
+    removeId(inFlightIds, work.id)
+    const told = error instanceof Error ? error.message : ''
+    notify({ type: 'danger', title: told || sharedTranslator('app')('attachments.sendFailed') })
+    throw error
+  }
+}
+
+/** The project that the task names, completed by what the list knows of it. */
+async function placeFor(work: TaskWork, attachments: readonly MessageAttachment[]) {
+  const task = findTask(work.id)
+  const known = task && projectOfTask(task)
+  const projectName = task?.projectName ?? known?.name
+  const needsPlace = !projectName && attachments.some(({ pendingFile }) => pendingFile)
+  const project = needsPlace ? await ensureGeneralProject() : known
+  return {
+    projectName: projectName ?? project?.name ?? null,
+    projectId: task?.projectId ?? project?.id ?? null,
+  }
+}
+
+/** The server keeps a task's picks: going back to "let it choose" has to be said. */
+function picksFor(task: TaskRecord | undefined, options: FollowUpOptions) {
+  const { modelOverride, effortOverride } = options
+  const resetPicks = [
+    ...(!modelOverride && task?.model === MODEL_ROUTER_ID ? ['model'] : []),
+    ...(effortOverride === undefined && task?.reasoningEffort === '' ? ['reasoning_effort'] : []),
+  ]
+  return {
+    model: modelOverride ?? task?.model ?? null,
+    reasoningEffort: (effortOverride ?? task?.reasoningEffort) || null,
+    resetPicks,
+  }
+}
+
+// --- The queue ------------------------------------------------------------------------------
+
+const draining = new Set<TaskWork>()
+
+/** While a lost turn is looked for, the server may still be at it. */
+const canTakeNext = (work: TaskWork): boolean =>
+  !isBusy(work) && !work.isRecovering && !draining.has(work)
+
+/** Sends the next message that waited, in the preferred task if there is one. */
+function drainNextQueuedMessage(preferred: string | null): void {
+  const ids = [...(preferred ? [currentIdOf(preferred)] : []), ...messageQueue.get().keys()]
+  const id = ids.find((one) => firstRunnable(one) && canTakeNext(workOf(one)))
+  const item = id === undefined ? undefined : firstRunnable(id)
+  const task = findTask(id)
+  if (!task || !item || item.addonPending) return
+  const work = workOf(task.id)
+  const { text, attachments, disabledConnections, output, docContext, holdsOptimistic } = item
+  const options = { targetTask: task, disabledConnections, output, docContext, holdsOptimistic }
+  takeFromQueue(task.id, item)
+  draining.add(work)
+  void send({ work, text, attachments, options, wasQueued: true })
+    .then((sent) => {
+      // It stays for the person to send again, with its files.
+      if (sent === 'refused') putBackInQueue(work.id, { ...item, paused: true, unconfirmed: true })
+    })
+    .catch(() => {
+      const { id: _, ...again } = item
+      enqueueMessage(work.id, { ...again, queuedReason: null })
+    })
+    .finally(() => draining.delete(work))
+}
+
+onTaskFree(drainNextQueuedMessage)

@@ -1,0 +1,183 @@
+/** Starts a task with its first message. */
+import { sharedTranslator } from '../../../lib/i18n'
+import { allocateConversationId } from '../../api/conversations'
+import { streamNewSession } from '../../api/turns'
+import { nextPaint } from '../../hooks/frame-scheduler'
+import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
+import { appendThinkingRow } from '../../lib/turn/history'
+import type { ConnectionRef, MessageAttachment, TaskRecord } from '../../lib/turn/types'
+import { ensureGeneralProject } from '../actions/projects'
+import { runTurn } from '../settle/turn-ends'
+import {
+  composerAttachments,
+  composerKey,
+  newTaskPicks,
+  removeSentAttachments,
+} from '../store/composer'
+import { holdConversationId, isTemporaryId, makeTemporaryId } from '../store/held-ids'
+import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
+import { selection, showTask } from '../store/selection'
+import { canSend } from '../store/server'
+import { changeTask, findTask, putTaskFirst } from '../store/tasks'
+import { workOf } from '../store/work'
+import { driveFilesContextText, splitAttachmentsForSend, withContext } from './attachments'
+import type { NewTaskOptions } from './options'
+
+const TITLE_LENGTH = 60
+
+export const titleFor = (text: string): string =>
+  text.length > TITLE_LENGTH ? `${text.slice(0, TITLE_LENGTH - 3)}…` : text
+
+/**
+ * Resolves as soon as the task is there and its turn about to begin.
+ * @returns false when nothing was sent, as no model provider is set up
+ * @throws an error whose message is fit to show
+ */
+export async function startNewTask(text: string, options: NewTaskOptions = {}): Promise<boolean> {
+  refuseForeignProject(options.project)
+  const key = composerKey()
+  const attachments = options.attachments ?? (options.fromComposer ? composerAttachments(key) : [])
+  if (!(await canSend())) {
+    if (!options.background) showUnsentTask(text, options)
+    return false
+  }
+  const project = options.project ?? selectedRunnableProject() ?? (await ensureGeneralProject())
+  const hasFiles = attachments.some(({ pendingFile }) => pendingFile)
+  const id = options.conversationId || (hasFiles ? allocateConversationId() : makeTemporaryId())
+  holdConversationId(id)
+  const sent = await splitAttachmentsForSend(project?.name ?? 'general', id, attachments)
+  if (options.fromComposer && !options.background) removeSentAttachments(key, attachments)
+
+  const task: TaskRecord = {
+    ...newTaskRow(id, text, project),
+    status: 'active',
+    harness: options.harness ?? null,
+    attachments: sent.merged,
+    disabledConnections: trimmed(
+      options.disabledConnections ?? newTaskPicks.get().disabledConnections,
+    ),
+    browserOff: options.browserOff ?? newTaskPicks.get().browserOff,
+  }
+  workOf(id).isSending = true
+  putTaskFirst(task)
+  if (!options.background) showTask(id)
+  void beginFirstTurn(task, text, sent, options)
+  return true
+}
+
+/** Only members who own a project can run tasks in it. */
+function refuseForeignProject(given: ProjectRecord | null | undefined): void {
+  const project = given ?? (selection.get().route === 'projects' ? selectedProject.get() : null)
+  if (project && !isRunnableProject(project)) {
+    throw new Error(sharedTranslator('app')('tasks.ownerOnly'))
+  }
+}
+
+const trimmed = (connections: readonly ConnectionRef[]): readonly ConnectionRef[] =>
+  connections
+    .map(({ engine, name }) => ({ engine: engine.trim(), name: name.trim() }))
+    .filter(({ engine, name }) => engine !== '' && name !== '')
+
+function newTaskRow(id: string, text: string, project: ProjectRecord | null): TaskRecord {
+  const { model, effort } = newTaskPicks.get()
+  return {
+    id,
+    title: titleFor(text),
+    subtitle: sharedTranslator('app')('common.justNow'),
+    status: 'idle',
+    messages: [],
+    messagesStatus: 'loaded',
+    projectName: project?.name ?? 'general',
+    projectId: project?.id ?? null,
+    projectPath: project?.path ?? null,
+    model,
+    reasoningEffort: effort,
+    attachments: [],
+    disabledConnections: [],
+    updatedAt: Date.now(),
+  }
+}
+
+/** The text stays to be read and sent again, below it how to connect a provider. */
+function showUnsentTask(text: string, options: NewTaskOptions): void {
+  const project = options.project ?? selectedRunnableProject() ?? runnableGeneral() ?? null
+  const id = options.placeholderId ?? makeTemporaryId()
+  putTaskFirst({
+    ...newTaskRow(id, text, project),
+    messages: [
+      { role: 'user', content: text, attachments: [], _unsent: true },
+      { role: 'provider_required' },
+    ],
+  })
+  showTask(id)
+}
+
+type Sent = Awaited<ReturnType<typeof splitAttachmentsForSend>>
+
+/** The new task is on the screen before anything streams into it. */
+async function beginFirstTurn(
+  task: TaskRecord,
+  text: string,
+  { merged, attachmentIds, reference }: Sent,
+  { docContext, output }: NewTaskOptions,
+): Promise<void> {
+  await nextPaint()
+  const work = workOf(task.id)
+  // The person may have deleted or stopped it already.
+  if (!work.isSending || !findTask(task.id)) return
+  const prompt = userRow(text, merged, { docContext, output })
+  changeTask(task.id, (row) => ({
+    ...row,
+    messages: appendThinkingRow([prompt], sharedTranslator('app')('tasks.creating')),
+  }))
+  runTurn(work, (callbacks) =>
+    streamNewSession(withContext(text, driveFilesContextText(reference)), {
+      ...callbacks,
+      conversationId: isTemporaryId(task.id) ? null : task.id,
+      projectName: task.projectName,
+      projectId: task.projectId,
+      model: task.model,
+      reasoningEffort: task.reasoningEffort || null,
+      harness: task.harness ?? undefined,
+      attachmentIds,
+      disabledConnections: task.disabledConnections,
+      browserOff: task.browserOff,
+      output,
+      docContext,
+    }),
+  )
+}
+
+interface PromptExtras {
+  readonly docContext?: NewTaskOptions['docContext']
+  readonly output?: unknown
+}
+
+export const userRow = (
+  content: string,
+  attachments: readonly MessageAttachment[],
+  { docContext, output }: PromptExtras,
+) =>
+  ({
+    role: 'user',
+    content,
+    attachments,
+    ...(docContext && { docContext }),
+    ...(output !== undefined && { output }),
+  }) as const
+
+let isComposerSending = false
+
+/** One send at a time: a second press while the first is on its way does nothing. */
+export async function sendFromComposer(
+  text: string,
+  options: NewTaskOptions = {},
+): Promise<boolean> {
+  if (isComposerSending) return false
+  isComposerSending = true
+  try {
+    return await startNewTask(text, { ...options, fromComposer: true })
+  } finally {
+    isComposerSending = false
+  }
+}

@@ -1,0 +1,136 @@
+/** What is left in a task of a turn that failed, or that this window lost sight of. */
+import type { TurnFailureDetails } from '../../api/turns'
+import { agentErrorText, isProviderSetupError } from '../../lib/turn/agent-errors'
+import { settleActivityRows } from '../../lib/turn/history'
+import { lastFailureFromEvents } from '../../lib/turn/turn-replay'
+import { settleRoundText } from '../../lib/turn/turn-activity'
+import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
+import { fetchPage, withPage, type ConversationPage } from '../data/history'
+import { refreshHealth } from '../store/server'
+import { changeTask, knownMessageIds } from '../store/tasks'
+import { inFlightIds, removeId, type TaskWork } from '../store/work'
+import { isPlaceholder, withoutLostTurn } from './live-row'
+
+export const HISTORY_TIMEOUT_MS = 10_000
+/** With these, the way to the server broke: the turn itself may go on. */
+const LOST_CODES: readonly unknown[] = ['stream_error', 'reconnect_error', 'interrupted', 'stalled']
+
+type Messages = readonly DisplayMessage[]
+
+export interface TurnFailure {
+  readonly message: string
+  readonly details: TurnFailureDetails
+}
+
+const wasToldByAgent = ({ details }: TurnFailure): boolean => details['type'] === 'response.failed'
+const isLost = (failure: TurnFailure): boolean =>
+  LOST_CODES.includes(failure.details.code) &&
+  !wasToldByAgent(failure) &&
+  failure.details.http_status === undefined
+
+/** @returns whether the turn may still run on the server */
+export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Promise<boolean> {
+  work.isSending = false
+  work.generation += 1
+  const { generation } = work
+  const settle = readOutcome(work, failure)
+  work.settles.add(settle)
+  const outcome = await settle.finally(() => work.settles.delete(settle))
+  if (work.turn || work.generation !== generation) return false
+  if (outcome) {
+    changeTask(work.id, (task) => settledTask(task, outcome))
+    return false
+  }
+  const lost = isLost(failure)
+  changeTask(work.id, (task) => failedTask(task, failure, lost))
+  if (isProviderSetupError(failure.message, failure.details)) void refreshHealth()
+  return lost
+}
+
+interface TurnOutcome {
+  readonly page: ConversationPage
+  readonly knownIds: ReadonlySet<string> | undefined
+}
+
+/** The history knows better how the turn went, where the server has written it down. */
+async function readOutcome(work: TaskWork, failure: TurnFailure): Promise<TurnOutcome | null> {
+  const { code, http_status: refused, user_message_id: prompt } = failure.details
+  if (code !== 'turn_in_progress') removeId(inFlightIds, work.id)
+  if (refused !== undefined || code === 'server_busy') return null
+  const knownIds = knownMessageIds(work.id)
+  const page = await fetchPage(work.id, { timeoutMs: HISTORY_TIMEOUT_MS })
+  const end = page && endOfTurn(page.messages, prompt)
+  const isSettled = end === 'failed' || (end === 'finished' && !wasToldByAgent(failure))
+  return page && isSettled ? { page, knownIds } : null
+}
+
+const isFailure = ({ role }: DisplayMessage): boolean =>
+  role === 'error' || role === 'provider_required'
+
+/** How the last turn of a history ended, if it is the one that this message began. */
+export function endOfTurn(messages: Messages, promptId: unknown): 'failed' | 'finished' | null {
+  const at = messages.findLastIndex(({ role }) => role === 'user')
+  if (!promptId || messages[at]?.id !== promptId) return null
+  const after = messages.slice(at + 1)
+  if (after.some(isFailure)) return 'failed'
+  return after.some(({ role, _turnComplete }) => role === 'assistant' && _turnComplete)
+    ? 'finished'
+    : null
+}
+
+/** The task once the server's own account of the turn is there. */
+export function settledTask(task: TaskRecord, { page, knownIds }: TurnOutcome): TaskRecord {
+  const own = withoutLostTurn(task.messages.filter(({ role }) => !isLiveRole(role)))
+  return {
+    ...withPage(task, page, { knownIds, own }),
+    status: page.messages.some(isFailure) ? 'error' : 'idle',
+  }
+}
+
+const isLiveRole = (role: DisplayMessage['role']): boolean =>
+  role === '_streaming' || role === 'activity'
+
+export const isLostRow = ({ role, _dropped }: DisplayMessage): boolean =>
+  role === 'error' && _dropped === true
+
+function failedTask(task: TaskRecord, failure: TurnFailure, lost: boolean): TaskRecord {
+  const { message, details } = failure
+  const needsProvider = isProviderSetupError(message, details)
+  const marks = lost ? { _dropped: true, _userMessageId: textOrNull(details.user_message_id) } : {}
+  const kept = task.messages.flatMap((row) => {
+    if (row.role !== '_streaming') return isPlaceholder(row) ? [] : [row]
+    return keptAnswer(row, textOrNull(details['assistant_message_id']), marks)
+  })
+  const last: DisplayMessage = needsProvider
+    ? { role: 'provider_required' }
+    : { ...errorRow(failure), ...marks, ...(lost && { _reconnecting: true }) }
+  return {
+    ...task,
+    status: needsProvider ? 'idle' : 'error',
+    messages: [...settleActivityRows(kept), last],
+  }
+}
+
+const textOrNull = (value: unknown): string | null =>
+  typeof value === 'string' && value !== '' ? value : null
+
+/** What the agent had written and done stays to be read. */
+function keptAnswer(
+  live: DisplayMessage,
+  answerId: string | null,
+  marks: Partial<DisplayMessage>,
+): Messages {
+  const id = live.id ?? answerId
+  const row = settleRoundText({ ...live, role: 'assistant', streamStatus: 'error' })
+  if (!row.content && !row.steps?.length) return []
+  return [{ ...row, ...(id ? { id } : marks) }]
+}
+
+function errorRow({ message, details }: TurnFailure): DisplayMessage {
+  const { message: _, ...fields } = lastFailureFromEvents([
+    { ...details, type: 'response.failed' },
+  ]) ?? {
+    message,
+  }
+  return { role: 'error', content: agentErrorText(message, details), ...fields }
+}

@@ -1,0 +1,36 @@
+import { isProviderSetupError } from '../../lib/turn/agent-errors'
+import { answerOf, promoteBodyToAnswer } from '../../lib/turn/turn-activity'
+import { saveTurnSteps } from '../../lib/turn/turn-cache'
+import { refreshSettledConversation } from '../data/history'
+import { reloadArtifacts } from '../data/artifacts'
+import { releaseConversationId } from '../store/held-ids'
+import { taskFree } from '../store/task-free'
+import { changeTask } from '../store/tasks'
+import { inFlightIds, removeId, settleWaiters } from '../store/work'
+import type { EndedTurn } from './follow-turn'
+import { withFinishedTurn } from './live-row'
+
+/** A turn came to its end: its answer takes the place of the live row. */
+export function finishTurn({ work, activity, leavingTake }: EndedTurn): void {
+  const finished = promoteBodyToAnswer(activity)
+  releaseConversationId(work.id)
+  removeId(inFlightIds, work.id)
+  changeTask(work.id, (task) => ({
+    ...task,
+    status: 'idle',
+    messages: withFinishedTurn(task.messages, finished, leavingTake),
+  }))
+  const answer = answerOf(finished)
+  if (answer !== '' && !isProviderSetupError(answer)) {
+    const { assistantMessageId, steps, startedAt } = finished
+    saveTurnSteps(work.id, assistantMessageId, steps, startedAt)
+  }
+  const wasStopped = work.stopping || finished.incompleteReason === 'user_stopped'
+  settleWaiters(work, wasStopped ? STOPPED : { ok: true, answer, taskId: work.id })
+  // The turn had ended before anything of it could be followed: only the history has it.
+  if (activity.status === 'pending') void refreshSettledConversation(work.id)
+  void reloadArtifacts()
+  taskFree(work.id)
+}
+
+export const STOPPED = { ok: false, error: 'The task was stopped.' } as const

@@ -1,0 +1,99 @@
+import { flushSync } from 'react-dom'
+import { isRecord } from '../../../../shared/json'
+import type { StreamController, TurnCallbacks, TurnFailureDetails } from '../../api/turns'
+import { createFrameScheduler } from '../../hooks/frame-scheduler'
+import { applyTurnEvent, createTurnActivity } from '../../lib/turn/turn-activity'
+import type { TurnActivity, TurnStep, TurnStreamEvent } from '../../lib/turn/types'
+import { noteArtifactSteps } from '../data/artifacts'
+import { reconcileAddons } from '../send/addons'
+import { redirectQueuedAnswer } from '../send/redirect'
+import { renameTask } from '../store/task-id'
+import { changeTask, findTask } from '../store/tasks'
+import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
+import { withLiveRow } from './live-row'
+
+/** A turn after its last event. Nothing follows it any more. */
+export interface EndedTurn {
+  readonly work: TaskWork
+  readonly activity: TurnActivity
+  /** The first take that was on the screen until now. */
+  readonly leavingTake: string
+}
+
+export interface TurnEnds {
+  readonly done: (ended: EndedTurn) => void
+  readonly failed: (ended: EndedTurn, message: string, details: TurnFailureDetails) => void
+}
+
+/**
+ * Follows a turn and shows it in its task. Events are folded as they come and drawn at most once a
+ * frame. Only the turn that the task follows at that moment is heard.
+ */
+export function followTurn(
+  work: TaskWork,
+  open: (callbacks: TurnCallbacks) => StreamController,
+  ends: TurnEnds,
+): void {
+  let noted: readonly TurnStep[] = []
+  const draw = () => {
+    const { activity } = turn
+    if (activity.steps !== noted) {
+      noted = activity.steps
+      noteSteps(work, noted)
+    }
+    changeTask(work.id, (task) => ({
+      ...task,
+      status: 'active',
+      messages: withLiveRow(task.messages, activity),
+    }))
+  }
+  // The page's own drawing is part of what a frame costs.
+  const frames = createFrameScheduler(() => flushSync(draw))
+  const isFollowed = () => work.turn === turn
+
+  const end = (): EndedTurn => {
+    const live = findTask(work.id)?.messages.at(-1)
+    const leavingTake = live?.role === '_streaming' ? live.firstTake?.text : undefined
+    frames.flushPending()
+    work.turn = null
+    return { work, activity: turn.activity, leavingTake: leavingTake ?? '' }
+  }
+
+  const controller = open({
+    onEvent(event) {
+      if (!isFollowed()) return
+      const id = conversationIdOf(event)
+      if (id) renameTask(work, id)
+      const activity = applyTurnEvent(turn.activity, event)
+      if (activity === turn.activity) return
+      turn.activity = activity
+      frames.request()
+    },
+    onDone(id) {
+      if (!isFollowed()) return
+      if (id) renameTask(work, id)
+      ends.done(end())
+    },
+    onError(message, details) {
+      if (isFollowed()) ends.failed(end(), message, details)
+    },
+  })
+  const turn: LiveTurn = {
+    controller,
+    activity: createTurnActivity(),
+    closedQuestions: new Set(),
+  }
+  registerTurn(work, turn)
+}
+
+function conversationIdOf(event: TurnStreamEvent): string | null {
+  const { conversation_id: own, response } = event
+  const id = own ?? (isRecord(response) ? response['conversation_id'] : null)
+  return typeof id === 'string' && id !== '' ? id : null
+}
+
+function noteSteps(work: TaskWork, steps: readonly TurnStep[]): void {
+  noteArtifactSteps(steps)
+  reconcileAddons(work.id, steps)
+  redirectQueuedAnswer(work, steps)
+}

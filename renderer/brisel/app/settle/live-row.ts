@@ -1,0 +1,89 @@
+/** The rows of a running turn, and what remains of them at its end. */
+import {
+  visibleFirstTake,
+  answerOf,
+  preAnswerTextOf,
+  turnEndTime,
+} from '../../lib/turn/turn-activity'
+import { isProviderSetupError } from '../../lib/turn/agent-errors'
+import { settleActivityRows } from '../../lib/turn/history'
+import { answerFigureSources } from '../../lib/turn/turn-replay'
+import type { DisplayMessage, TurnActivity } from '../../lib/turn/types'
+
+type Messages = readonly DisplayMessage[]
+
+const liveRow = (activity: TurnActivity): DisplayMessage => ({
+  role: '_streaming',
+  content: answerOf(activity),
+  _roundText: preAnswerTextOf(activity),
+  steps: activity.steps,
+  currentThought: activity.currentThought,
+  firstTake: visibleFirstTake(activity.firstTake),
+  startedAt: activity.startedAt,
+  streamStatus: activity.status,
+  harness: activity.harness,
+})
+
+/** Rows that only stand for a turn until there is more of it to show. */
+export const isPlaceholder = ({ role, placeholder }: DisplayMessage): boolean =>
+  role === '_streaming' || (role === 'activity' && placeholder === true)
+
+/** Without what the window had kept of the last turn when it lost sight of it. */
+export function withoutLostTurn(messages: Messages): Messages {
+  const lastPrompt = messages.findLastIndex(({ role }) => role === 'user')
+  return messages.filter((message, index) => index < lastPrompt || !message._dropped)
+}
+
+/** The messages with the turn as it stands. */
+export function withLiveRow(messages: Messages, activity: TurnActivity): Messages {
+  const settled = withoutLostTurn(messages.filter((message) => !isPlaceholder(message)))
+  return [...withPromptId(settled, activity.userMessageId), liveRow(activity)]
+}
+
+/** The server has stored what the person sent, and tells under which id. */
+function withPromptId(messages: Messages, id: string | null): Messages {
+  const at = messages.findLastIndex(({ role, _unsent }) => role === 'user' && !_unsent)
+  const prompt = messages[at]
+  if (!id || !prompt || prompt.id) return messages
+  return messages.some((message) => message.id === id)
+    ? messages.toSpliced(at, 1)
+    : messages.with(at, { ...prompt, id })
+}
+
+/**
+ * The messages after the end of a turn: its answer stands where it streamed.
+ * @param leavingTake the first take that was on the screen until now
+ */
+export function withFinishedTurn(
+  messages: Messages,
+  activity: TurnActivity,
+  leavingTake = '',
+): Messages {
+  const answer = finishedRow(activity, leavingTake)
+  const rest = messages.filter(
+    (message) => !isPlaceholder(message) && !(answer?.id && message.id === answer.id),
+  )
+  return [...settleActivityRows(rest), ...(answer ? [answer] : [])]
+}
+
+function finishedRow(activity: TurnActivity, leavingTake: string): DisplayMessage | null {
+  const content = answerOf(activity)
+  if (isProviderSetupError(content)) return { role: 'provider_required' }
+  const { steps, startedAt, endedAt, harness, incompleteReason, assistantMessageId } = activity
+  const wasStopped = incompleteReason === 'user_stopped' && steps.length > 0
+  if (content === '' && !wasStopped) return null
+  const figureSources = answerFigureSources(activity)
+  return {
+    role: 'assistant',
+    content,
+    _justFinishedAt: Date.now(),
+    ...(leavingTake && { _leavingTake: leavingTake }),
+    steps,
+    startedAt,
+    endedAt: turnEndTime(endedAt, Date.now()),
+    harness,
+    ...(figureSources && { figureSources }),
+    ...(assistantMessageId && { id: assistantMessageId }),
+    ...(incompleteReason && { incompleteReason }),
+  }
+}

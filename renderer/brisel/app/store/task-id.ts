@@ -1,0 +1,37 @@
+import { moveComposerDraft } from '../../../lib/composer-drafts'
+import { setBrowserOff } from '../../lib/browser-off'
+import { holdConversationId, releaseConversationId } from './held-ids'
+import { composerRedirects, moveQueue, setRedirect } from './queue'
+import { select, selection } from './selection'
+import { findTask, setTasks, tasks } from './tasks'
+import { addId, inFlightIds, removeId, renameWork, type TaskWork } from './work'
+
+/** The server has named a task that began here: everything that was filed under the old id follows. */
+export function renameTask(work: TaskWork, id: string): void {
+  const from = work.id
+  if (from === id) return
+  renameWork(work, id)
+  releaseConversationId(from)
+  holdConversationId(id)
+  const task = findTask(from)
+  if (task?.browserOff) setBrowserOff(id, true)
+  // The server's list may have brought the same task under its new id meanwhile.
+  setTasks(
+    tasks.get().flatMap((row) => {
+      if (row === task) return [{ ...row, id, renamedFrom: from }]
+      return row.id === id && task ? [] : [row]
+    }),
+  )
+  if (selection.get().activeTaskId === from) select({ activeTaskId: id })
+  moveQueue(from, id)
+  moveComposerDraft(from, id)
+  const redirect = composerRedirects.get().get(from)
+  if (redirect) {
+    setRedirect(from, null)
+    setRedirect(id, redirect)
+  }
+  if (inFlightIds.get().has(from)) {
+    removeId(inFlightIds, from)
+    addId(inFlightIds, id)
+  }
+}

@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react'
+import { host } from '../../platform/host'
+import { readUserClaims, type CurrentUser } from '../lib/account/user'
+
+/**
+ * The signed-in person, or null.
+ * @param refreshKey a change of it asks again
+ */
+export function useCurrentUser(refreshKey?: unknown, { active = true } = {}): CurrentUser | null {
+  const [user, setUser] = useState<CurrentUser | null>(null)
+  const changes = useAccountChanges(active)
+  useEffect(() => {
+    if (!active) return
+    let isCurrent = true
+    host.getAccessToken().then(
+      (token) => {
+        if (isCurrent) setUser(readUserClaims(token))
+      },
+      () => undefined,
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [active, refreshKey, changes])
+  return active ? user : null
+}
+
+/** Counts sign-ins, sign-outs and changes of organisation. */
+function useAccountChanges(active: boolean): number {
+  const [count, setCount] = useState(0)
+  useEffect(() => {
+    if (!active) return
+    return host.onVerdileAuthChanged(() => setCount((before) => before + 1))
+  }, [active])
+  return count
+}
