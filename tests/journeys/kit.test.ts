@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
@@ -44,6 +45,8 @@ async function openGallery(query = '', options: BrowserContextOptions = {}): Pro
 }
 
 const words = (page: Page) => page.locator(':focus').textContent()
+const focusedTest = (page: Page) =>
+  page.evaluate<string | undefined>('document.activeElement?.dataset.test')
 const keys = async (page: Page, ...pressed: readonly string[]) => {
   for (const key of pressed) await page.keyboard.press(key)
 }
@@ -161,6 +164,23 @@ test('a menu at the pointer closes on Escape, on a press beside it and after a r
   await page.close()
 })
 
+test('a dialog opened by a menu’s row gives the focus back to the menu’s button', async () => {
+  const page = await openGallery()
+  await page.locator('[data-test=menu]').focus()
+  await keys(page, 'Enter')
+  await expect.poll(() => words(page)).toBe('Move to project…')
+  await page.keyboard.type('ren')
+  await keys(page, 'Enter')
+  const field = page.getByRole('dialog').getByLabel('Rename')
+  await expect.poll(() => field.evaluate((input) => input.matches(':focus'))).toBe(true)
+  await page.keyboard.type('Budget')
+  expect(await field.inputValue()).toBe('Budget')
+  await keys(page, 'Escape')
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+  await expect.poll(() => focusedTest(page)).toBe('menu')
+  await page.close()
+})
+
 test.each([
   ['menu', '[data-test=menu]', 'menuitem'],
   ['select', '[data-section="What floats"] .select', 'option'],
@@ -201,6 +221,29 @@ test.each(['en', 'de', 'ja'])('nothing is wider than a small window in %s', asyn
   const frame = await page.getByRole('dialog').boundingBox()
   expect(frame && frame.y >= 0 && frame.y + frame.height <= 440).toBe(true)
   await page.close()
+})
+
+test('script and styles of the kit together stay light', async () => {
+  const built = await build({
+    configFile: 'vite.config.ts',
+    logLevel: 'error',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: {
+      write: false,
+      rolldownOptions: {
+        input: 'renderer/ui/index.ts',
+        preserveEntrySignatures: 'strict',
+        external: [/^react(-dom)?($|\/)/, /lib\/i18n/],
+      },
+    },
+  })
+  const files = [built].flat().flatMap((part) => ('output' in part ? part.output : []))
+  const sizes = files
+    .filter(({ fileName }) => /\.(js|css)$/.test(fileName))
+    .map((file) => gzipSync(file.type === 'chunk' ? file.code : file.source).length)
+  const total = sizes.reduce((sum, size) => sum + size, 0)
+  expect(total).toBeGreaterThan(50_000)
+  expect(total).toBeLessThan(120_000)
 })
 
 test('nothing moves for those who asked for less motion', async () => {

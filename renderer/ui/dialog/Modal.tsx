@@ -1,5 +1,5 @@
 import { Dialog } from '@base-ui/react/dialog'
-import { type CSSProperties, type ReactNode, useEffect, useId, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { cx } from '../cx'
 import { FloatLayer } from '../overlay/layer'
 import { useOverlayPresence } from '../overlay/presence'
@@ -39,6 +39,7 @@ export function Modal(props: ModalProps) {
   const titleId = useId()
   const popup = useRef<HTMLDivElement>(null)
   const actions = useUnmountSafetyNet(open, popup)
+  const opener = useOpener(open)
   useOverlayPresence(open)
 
   const onOpenChange = (next: boolean, { reason }: Dialog.Root.ChangeEventDetails) => {
@@ -75,6 +76,7 @@ export function Modal(props: ModalProps) {
             aria-labelledby={labelledBy || (ariaLabel ? undefined : titleId)}
             aria-label={ariaLabel || undefined}
             initialFocus={() => firstControl(popup.current) ?? true}
+            finalFocus={() => (opener?.isConnected ? opener : true)}
           >
             <ModalContext value={{ dismissible, titleId }}>
               <FloatLayer value={zIndex + FLOAT_ABOVE}>{props.children}</FloatLayer>
@@ -113,6 +115,22 @@ function firstControl(popup: HTMLElement | null): HTMLElement | null {
         control.getClientRects().length > 0,
     ) ?? null
   )
+}
+
+/**
+ * What had the focus when the dialog opened. The toolkit looks only after the dialog's own fields
+ * have drawn, and one that takes the focus by itself has it by then.
+ */
+function useOpener(open: boolean): HTMLElement | undefined {
+  const [before, setBefore] = useState({
+    open: false,
+    opener: undefined as HTMLElement | undefined,
+  })
+  if (open === before.open) return before.opener
+  const focused = open && document.activeElement
+  const opener = focused instanceof HTMLElement && focused !== document.body ? focused : undefined
+  setBefore({ open, opener: open ? opener : before.opener })
+  return before.opener
 }
 
 /** Takes a closed dialog away should the toolkit wait for an end that never comes. */

@@ -44,7 +44,7 @@ export function Floating({ words }: SectionProps) {
           tooltip={words.effort}
           ariaLabel={words.effort}
           trigger={<Button data-test="menu">{words.effort}</Button>}
-          items={menuItems(words)}
+          items={menuItems(words, () => setAsking(true))}
         />
         <Button data-test="dialog" onClick={() => setAsking(true)}>
           {words.dialogTitle}
@@ -72,11 +72,11 @@ const effortOptions = (words: Samples): readonly SelectOption[] => [
   { value: 'max', label: words.locked, disabled: true },
 ]
 
-const menuItems = (words: Samples): readonly MenuEntry[] => [
+const menuItems = (words: Samples, onRename?: () => void): readonly MenuEntry[] => [
   { icon: <Icon of="folder" />, label: words.move },
   { separator: true },
   { icon: <Icon of="pin" />, label: words.pin },
-  { icon: <Icon of="edit" />, label: words.rename, hint: 'F2' },
+  { icon: <Icon of="edit" />, label: words.rename, hint: 'F2', onClick: onRename },
   {
     icon: <Icon of="download" />,
     label: words.download,
@@ -128,6 +128,9 @@ function Restore({ words, open, onClose }: RestoreProps) {
         <div className="two">
           <FormField label={words.rename}>
             <Input
+              // What a person came to do here is to type.
+              // oxlint-disable-next-line jsx-a11y/no-autofocus
+              autoFocus
               value={name}
               onChange={setName}
               onKeyDown={(event) => {

@@ -1,0 +1,21 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, test, vi } from 'vitest'
+import { SegmentedControl } from './SegmentedControl'
+
+afterEach(cleanup)
+
+test('one option is always chosen: pressing it again says nothing', async () => {
+  const chosen = vi.fn()
+  const options = [
+    { value: 'light', label: 'Light' },
+    { value: 'dark', title: 'Dark theme' },
+  ]
+  render(
+    <SegmentedControl aria-label="Theme" value="light" options={options} onValueChange={chosen} />,
+  )
+  await userEvent.click(screen.getByRole('button', { name: 'Light', pressed: true }))
+  expect(chosen).not.toHaveBeenCalled()
+  await userEvent.click(screen.getByRole('button', { name: 'Dark theme', pressed: false }))
+  expect(chosen.mock.calls).toEqual([['dark']])
+})
