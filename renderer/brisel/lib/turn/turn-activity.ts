@@ -4,6 +4,7 @@
  */
 import { isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { textOf } from '../records'
 import { applyAddonEvent } from './addon-queue'
 import { parseFigureSources } from './figure-sources'
 import { change, withSteps } from './reducer/activity'
@@ -26,7 +27,6 @@ import {
   askUser,
   openBrowser,
 } from './reducer/made'
-import { textOf } from './reducer/results'
 import { settleRunningWork } from './reducer/steps'
 import { applyWork } from './reducer/work'
 import type { DisplayMessage, TurnActivity, TurnStreamEvent } from './types'

@@ -2,9 +2,9 @@
 import type { JsonRecord } from '../../../../../shared/json'
 import { isRecord } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
+import { textOf } from '../../records'
 import { parseWebUrl, siteName } from '../../web-url'
 import type { TurnStep } from '../types'
-import { textOf } from './results'
 
 /** Shortens a longer text to `kept` characters, without leaving half of one behind. */
 const cut = (text: string, longest: number, kept: number): string =>

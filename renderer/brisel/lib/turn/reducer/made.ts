@@ -2,6 +2,7 @@
 import type { JsonRecord } from '../../../../../shared/json'
 import { isRecord } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
+import { textOf } from '../../records'
 import type {
   ArtifactStep,
   AskUserAnswer,
@@ -15,7 +16,6 @@ import type {
 } from '../types'
 import { addStep, appendStep, change } from './activity'
 import { CLEARED_FIRST_TAKE } from './body'
-import { textOf } from './results'
 import { patchStep, settleToolProgress } from './steps'
 
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])

@@ -1,9 +1,8 @@
 /** Reads what tools and pieces of code gave back. It may be cut short in the middle of its JSON. */
 import type { JsonRecord } from '../../../../../shared/json'
 import { isRecord, parseJson } from '../../../../../shared/json'
+import { textOf } from '../../records'
 import type { CellStatus, GeneratedImage, TurnStreamEvent } from '../types'
-
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 export const parseJsonText = (text: unknown): unknown =>
   typeof text === 'string' ? (parseJson(text) ?? null) : null

@@ -1,6 +1,7 @@
 /** What the agent does between its words: tools, pieces of code, thoughts and waits. */
 import { isRecord } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
+import { textOf } from '../../records'
 import type {
   BrowserActionStep,
   ImageStep,
@@ -15,7 +16,7 @@ import type {
 import { addStep, appendStep, change, withSteps } from './activity'
 import { foldBodyBeforeTool } from './body'
 import { browserStepLabel, toolStepLabel } from './labels'
-import { cellStatusOf, generatedImages, parseJsonText, readResultField, textOf } from './results'
+import { cellStatusOf, generatedImages, parseJsonText, readResultField } from './results'
 import {
   isScript,
   isToolOf,
