@@ -124,8 +124,8 @@ function Restore({ words, open, onClose }: RestoreProps) {
     <Modal open={open} onClose={onClose} size="sm">
       <ModalHeader title={words.dialogTitle} onClose={onClose} />
       <ModalBody>
-        <p>{words.dialogText}</p>
-        <div className="two">
+        <div className="field-stack">
+          <p>{words.dialogText}</p>
           <FormField label={words.rename}>
             <Input
               // What a person came to do here is to type.
