@@ -14,7 +14,9 @@ import {
   addId,
   hasLiveTurn,
   inFlightIds,
+  isFollowed,
   settleWaiters,
+  takeTurn,
   workOf,
   type TaskWork,
   type TurnOutcome,
@@ -54,6 +56,14 @@ async function endFailedTurn(ended: EndedTurn, failure: TurnFailure): Promise<vo
   else endOfWork(work)
 }
 
+/** The server runs no such turn any more, and the stream has not told of its end. */
+export function loseTurn(work: TaskWork): void {
+  const turn = takeTurn(work)
+  if (!turn) return
+  const ended = { work, activity: turn.activity, leavingTake: '' }
+  void endFailedTurn(ended, { message: '', details: { code: 'interrupted' } })
+}
+
 /** Whoever waited for the turn hears of it, and the next message may go. */
 function endOfWork(work: TaskWork): void {
   if (work.turn) return
@@ -72,11 +82,10 @@ function outcomeIn(task: TaskRecord | undefined): TurnOutcome {
 /** @returns whether a turn of the task is followed now */
 export async function reattachInFlightTurn(id: string): Promise<boolean> {
   const work = workOf(id)
-  const isFollowed = () => Boolean(work.turn) || work.isSending
-  if (isFollowed()) return true
+  if (isFollowed(work)) return true
   if (id === '' || isTemporaryId(work.id)) return false
   const { in_flight: isRunning } = await fetchInFlightStatus(work.id)
-  if (isFollowed()) return true
+  if (isFollowed(work)) return true
   if (isRunning) followAgain(work)
   return isRunning
 }

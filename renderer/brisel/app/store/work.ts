@@ -105,6 +105,9 @@ export const hasLiveTurnHere = (id: string): boolean => hasLiveTurn(workOf(id))
 export const isTurnEnding = (work: TaskWork): boolean =>
   Boolean(work.stopping || work.isDeletingTurn || work.settles.size > 0)
 
+/** This window follows a turn, or is about to. */
+export const isFollowed = (work: TaskWork): boolean => Boolean(work.turn) || work.isSending
+
 export const isBusy = (work: TaskWork): boolean => hasLiveTurn(work) || work.isSending
 
 /** The steps of the running turn. */

@@ -1,0 +1,88 @@
+/** Asks the server which turns run, and notices those that ended out of this window's sight. */
+import { fetchInFlightList } from '../../api/turns'
+import { loseTurn } from '../settle/turn-ends'
+import { NO_MISSES, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
+import { refreshSettledConversation } from './history'
+
+const POLL_EVERY_MS = 5000
+/** Misses that lie closer together count as one. */
+const MISS_SPACING_MS = 4000
+const MISSES_ONCE_LISTED = 2
+const MISSES_NEVER_LISTED = 4
+
+interface Look {
+  readonly isListed: boolean
+  /** The turn has told of work, so it did begin. */
+  readonly hasProduced: boolean
+  readonly now: number
+}
+
+export interface MissDecision {
+  readonly state: MissState
+  /** The turn is gone. */
+  readonly release: boolean
+}
+
+/** What it means that the server lists a turn that is followed here, or does not. */
+export function nextConversationMissState(
+  last: MissState,
+  { isListed, hasProduced, now }: Look,
+): MissDecision {
+  if (isListed) return { state: { ...NO_MISSES, wasListed: true }, release: false }
+  if (!last.wasListed && hasProduced) return { state: NO_MISSES, release: false }
+  const most = last.wasListed ? MISSES_ONCE_LISTED : MISSES_NEVER_LISTED
+  if (last.misses > 0 && now - last.lastMissAt < MISS_SPACING_MS) {
+    return { state: last, release: last.misses >= most }
+  }
+  const misses = last.misses + 1
+  return { state: { ...last, misses, lastMissAt: now }, release: misses >= most }
+}
+
+let isPolling = false
+
+export async function pollInFlight(): Promise<void> {
+  if (isPolling) return
+  isPolling = true
+  const before = inFlightIds.get()
+  const list = await fetchInFlightList().finally(() => {
+    isPolling = false
+  })
+  if (!list) return
+  const listed = new Set(list.map((turn) => turn.conversation_id))
+  releaseLostTurns(listed)
+  const now = inFlightIds.get()
+  // The answer may still name a turn whose end was told here meanwhile.
+  const running = [...listed].filter((id) => now.has(id) || !before.has(id))
+  const followed = allWork().filter(isFollowed)
+  const next = new Set([...running, ...followed.map(({ id }) => id)])
+  const ended = [...now].filter((id) => !next.has(id))
+  if (ended.length > 0 || next.size !== now.size) inFlightIds.set(next)
+  for (const id of ended) await refreshSettledConversation(id)
+}
+
+function releaseLostTurns(listed: ReadonlySet<string>): void {
+  for (const work of allWork()) {
+    if (!work.turn || work.isSending) continue
+    const { state, release } = nextConversationMissState(work.misses, {
+      isListed: listed.has(work.id),
+      hasProduced: work.turn.activity.steps.length > 0,
+      now: Date.now(),
+    })
+    work.misses = state
+    if (release) loseTurn(work)
+  }
+}
+
+/** Polls while anything runs. Gives back how to end it. */
+export function watchInFlight(): () => void {
+  const look = () => void pollInFlight()
+  const timer = setInterval(() => {
+    if (inFlightIds.get().size > 0) look()
+  }, POLL_EVERY_MS)
+  window.addEventListener('focus', look)
+  look()
+  return () => {
+    clearInterval(timer)
+    window.removeEventListener('focus', look)
+  }
+}

@@ -1,0 +1,139 @@
+/** Opens a task: its newest messages, and the turn that may be running in it. */
+import {
+  fetchConversationStatus,
+  fetchSessionResult,
+  fetchSessions,
+  recordTaskVisit,
+  type SessionResult,
+} from '../../api/conversations'
+import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
+import { pagingAfterMerge } from '../../lib/turn/task-merge'
+import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
+import { reattachInFlightTurn } from '../settle/turn-ends'
+import { isDeletionConfirmed, withoutNotices } from '../settle/deletion'
+import { showTask } from '../store/selection'
+import {
+  changeTask,
+  conversationErrorId,
+  findTask,
+  isDeleted,
+  knownMessageIds,
+  putTaskFirst,
+  receiveServerTasks,
+} from '../store/tasks'
+import {
+  inFlightIds,
+  isFollowed,
+  workOf,
+  type PendingTurnDeletion,
+  type TaskWork,
+} from '../store/work'
+import { pageOf, withPage } from './history'
+import { reloadPins } from './pins'
+
+type Messages = readonly DisplayMessage[]
+
+interface LoadedConversation {
+  readonly id: string
+  readonly task: TaskRecord
+  /** What the window held when the task was asked for. */
+  readonly knownIds?: ReadonlySet<string>
+}
+
+/** What the route of a conversation has loaded before its screen shows. */
+export type ConversationRouteData =
+  | { readonly id: string; readonly optimistic: true }
+  | { readonly id: string; readonly unavailable: true }
+  | LoadedConversation
+
+export async function fetchConversationForRoute(
+  id: string,
+  waiting?: { readonly timeoutMs?: number },
+): Promise<SessionResult & { readonly knownIds?: ReadonlySet<string> }> {
+  const knownIds = knownMessageIds(id)
+  const result = await fetchSessionResult(id, waiting)
+  return result.status === 'ok' && knownIds ? { ...result, knownIds } : result
+}
+
+export function openConversation(id: string, data?: ConversationRouteData): Promise<void> {
+  showTask(id)
+  return loadOpenedConversation(id, data)
+}
+
+/** @param isVisit the person looks at it, which the server remembers */
+export async function loadOpenedConversation(
+  id: string,
+  data?: ConversationRouteData,
+  isVisit = true,
+): Promise<void> {
+  const isUnavailable = data !== undefined && 'unavailable' in data
+  if (isUnavailable) {
+    conversationErrorId.set(id)
+    changeTask(id, (task) => ({ ...task, messagesStatus: 'unavailable' }))
+  } else if (conversationErrorId.get() === id) conversationErrorId.set(null)
+  await reattachInFlightTurn(id).catch(() => false)
+  if (!data || !('task' in data)) return
+  if (isVisit) void rememberVisit(data.task)
+  receiveOpened(data)
+}
+
+async function rememberVisit(task: TaskRecord): Promise<void> {
+  await recordTaskVisit(task, false).catch(() => undefined)
+  await Promise.all([reloadPins(), fetchSessions().then(receiveServerTasks)])
+}
+
+function receiveOpened({ task: session, knownIds }: LoadedConversation): void {
+  const { id } = session
+  const work = workOf(id)
+  const isLive = isFollowed(work)
+  const isRunning = inFlightIds.get().has(id)
+  const held = findTask(id)
+  const deletion = takeConfirmedDeletion(work, session)
+  const task = held && deletion ? withoutNotices(held, deletion.ids) : held
+
+  if (session.messages.length === 0 && !isRunning) {
+    const own = task?.messages ?? []
+    const isStored = (one: string) => deletion?.ids.includes(one) || knownIds?.has(one) || false
+    show({
+      ...(task ?? session),
+      ...pagingAfterMerge(task ?? session, session),
+      messagesStatus: 'loaded',
+      messages: deletion && !isLive ? rowsAfterDeletion(own, isStored) : own,
+    })
+    return
+  }
+  work.failedCursor = null
+  const page = pageOf(session, { isLive, isServerInFlight: isRunning })
+  show(task ? withPage(task, page, { knownIds }) : { ...session, messages: page.messages })
+}
+
+function show(task: TaskRecord): void {
+  if (findTask(task.id)) changeTask(task.id, () => task)
+  else if (!isDeleted(task.id)) putTaskFirst(task)
+}
+
+function takeConfirmedDeletion(work: TaskWork, session: TaskRecord): PendingTurnDeletion | null {
+  const deletion = work.pendingDeletion
+  if (!deletion || !isDeletionConfirmed(deletion, session)) return null
+  work.pendingDeletion = null
+  return deletion
+}
+
+/** What the window alone knows, once everything that the server had is gone. */
+function rowsAfterDeletion(own: Messages, isStored: (id: string) => boolean): Messages {
+  const last = own.findLastIndex(({ id }) => id && isStored(id))
+  const rest = own.slice(last + 1)
+  const isStray = ({ id, role }: DisplayMessage) =>
+    !id && (role === 'error' || role === 'provider_required')
+  const start = rest.findIndex((row) => !isStray(row))
+  return start === -1 ? [] : rest.slice(start)
+}
+
+/** Whether a link to a task leads anywhere. */
+export const checkConversation = async (
+  id: string,
+): Promise<Awaited<ReturnType<typeof fetchConversationStatus>>> => {
+  if (isDeleted(id)) return 'not_found'
+  if (findTask(id)) return 'ok'
+  return fetchConversationStatus(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
+}

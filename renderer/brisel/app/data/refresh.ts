@@ -1,0 +1,74 @@
+/** Loads the App's lists, and keeps them fresh for as long as the App is there. */
+import { fetchSessions } from '../../api/conversations'
+import { fetchProjects } from '../../api/projects'
+import { projects, setProjects } from '../store/projects'
+import { isServerOnline, refreshHealth } from '../store/server'
+import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
+import { reloadArtifacts } from './artifacts'
+import { watchInFlight } from './in-flight'
+import { reloadPins } from './pins'
+
+/** Until a list with tasks has come, the newest messages of the first tasks come along. */
+let needsFirstPages = true
+
+async function refreshTasks(): Promise<void> {
+  if (tasksStatus.get() === 'failed') tasksStatus.set('loading')
+  const answer = await fetchSessions(needsFirstPages ? { onItems: receiveFirstPage } : {})
+  if (!Array.isArray(answer)) {
+    tasksStatus.set(tasks.get().length > 0 ? 'ready' : 'failed')
+    return
+  }
+  if (answer.length > 0) needsFirstPages = false
+  receiveServerTasks(answer)
+  tasksStatus.set('ready')
+}
+
+type PageReport = NonNullable<NonNullable<Parameters<typeof fetchSessions>[0]>['onItems']>
+
+const receiveFirstPage: PageReport = (id, messages, paging) =>
+  changeTask(id, (task) =>
+    task.messages.length === 0 ? { ...task, ...paging, messages, messagesStatus: 'loaded' } : task,
+  )
+
+export const reloadTasks = async (): Promise<void> => receiveServerTasks(await fetchSessions())
+
+/** One project always exists: a list without any is a list that could not be had. */
+export async function reloadProjects(): Promise<void> {
+  const next = await fetchProjects()
+  if (next.length > 0 || projects.get().length === 0) setProjects(next)
+}
+
+let refreshing: Promise<void> | null = null
+
+/** Reads everything again. Who asks while that goes on gets the same answer. */
+export function refreshData(): Promise<void> {
+  refreshing ??= Promise.all([
+    refreshHealth(),
+    refreshTasks(),
+    reloadProjects(),
+    reloadArtifacts(),
+    reloadPins(),
+  ]).then(() => {
+    refreshing = null
+  })
+  return refreshing
+}
+
+/** Begins when the App mounts. Gives back how to end it. */
+export function startData(): () => void {
+  let wasOnline = isServerOnline.get()
+  const endWatch = isServerOnline.subscribe(() => {
+    const isOnline = isServerOnline.get()
+    if (isOnline && !wasOnline) void refreshData()
+    wasOnline = isOnline
+  })
+  const onProjectsChanged = () => void Promise.all([reloadProjects(), reloadTasks()])
+  window.addEventListener('vekko:projects-changed', onProjectsChanged)
+  const endPolling = watchInFlight()
+  void refreshData()
+  return () => {
+    endWatch()
+    endPolling()
+    window.removeEventListener('vekko:projects-changed', onProjectsChanged)
+  }
+}

@@ -1,0 +1,101 @@
+import { sharedTranslator } from '../../../lib/i18n'
+import { cancelResponse, cancelScratchpad } from '../../api/turns'
+import type { DisplayMessage } from '../../lib/turn/types'
+import { fetchPage, withPage } from '../data/history'
+import { isTemporaryId } from '../store/held-ids'
+import { notify } from '../store/notices'
+import { queueOf, removeFromQueue } from '../store/queue'
+import { taskFree } from '../store/task-free'
+import { changeTask, findTask, knownMessageIds } from '../store/tasks'
+import {
+  inFlightIds,
+  isFollowed,
+  liveSteps,
+  removeId,
+  settleWaiters,
+  takeTurn,
+  workOf,
+  type TaskWork,
+} from '../store/work'
+import { HISTORY_TIMEOUT_MS } from './failed-turn'
+import { STOPPED } from './finish-turn'
+import { withFinishedTurn } from './live-row'
+
+interface StopRequest {
+  readonly taskId: string | null
+  /** For what the App does next: nothing is told, and nothing is read again. */
+  readonly silent?: boolean
+}
+
+export async function stopTask({ taskId, silent = false }: StopRequest): Promise<void> {
+  if (!taskId) return
+  const work = workOf(taskId)
+  if (work.stopping && (!silent || (await work.stopping))) return
+  const stopping = stop(work, silent)
+  work.stopping = stopping
+  try {
+    await stopping
+  } finally {
+    if (work.stopping === stopping) work.stopping = null
+    taskFree(work.id)
+  }
+}
+
+const isStreaming = ({ role }: DisplayMessage): boolean => role === '_streaming'
+const hasLiveRow = (work: TaskWork): boolean =>
+  findTask(work.id)?.messages.some(isStreaming) ?? false
+
+/** @returns whether the task has stopped */
+async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
+  const discarded = queueOf(work.id)
+  const hadFailed = work.settles.size > 0
+  await Promise.all(work.settles)
+  const hadEnded = hadFailed && !work.turn && !hasLiveRow(work)
+  const pad = liveSteps(work).findLast((step) => step._scratchpadTabId)?._scratchpadTabId
+  await untilNamed(work)
+  const { status } = await cancelResponse(work.id)
+  if (status === 'error' && !silent) {
+    notify({ type: 'danger', title: sharedTranslator('app')('tasks.stopFailed') })
+    return false
+  }
+  settleWaiters(work, STOPPED)
+  endHere(work)
+  if (pad) void cancelScratchpad(pad)
+  for (const { id } of discarded) removeFromQueue(work.id, id)
+  if (!silent && !hadEnded) await readAgain(work)
+  return true
+}
+
+const NAMING_TIMEOUT_MS = 3000
+
+/** A turn that has only just begun can be stopped once the server has told its task's id. */
+async function untilNamed(work: TaskWork): Promise<void> {
+  const end = Date.now() + NAMING_TIMEOUT_MS
+  while (isTemporaryId(work.id) && isFollowed(work) && Date.now() < end) {
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+}
+
+/** What had streamed so far stays, until the history tells it better. */
+function endHere(work: TaskWork): void {
+  const turn = takeTurn(work)
+  work.isSending = false
+  removeId(inFlightIds, work.id)
+  changeTask(work.id, (task) => {
+    if (!task.messages.some(isStreaming)) return task
+    const messages = turn
+      ? withFinishedTurn(task.messages, { ...turn.activity, incompleteReason: 'user_stopped' })
+      : task.messages.filter((row) => !isStreaming(row) && row.role !== 'activity')
+    return { ...task, status: 'idle', messages }
+  })
+}
+
+async function readAgain(work: TaskWork): Promise<void> {
+  const knownIds = knownMessageIds(work.id)
+  const page = await fetchPage(work.id, {
+    skipLocalSidecar: true,
+    timeoutMs: HISTORY_TIMEOUT_MS,
+  })
+  if (!page) return
+  changeTask(work.id, (task) => ({ ...withPage(task, page, { knownIds }), status: 'idle' }))
+}
