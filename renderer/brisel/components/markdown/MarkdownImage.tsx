@@ -1,0 +1,49 @@
+import { useContext, useEffect, useState, type ComponentProps } from 'react'
+import { AnswerContext, type LoadImage } from './answer-context'
+
+type ImageProps = Pick<ComponentProps<'img'>, 'src' | 'alt' | 'title'>
+
+export function MarkdownImage({ src, alt, title }: ImageProps) {
+  const { showsImages, loadImage } = useContext(AnswerContext)
+  if (!showsImages) return null
+  if (!loadImage || !src || /^https?:\/\//i.test(src))
+    return <img src={src} alt={alt} title={title} />
+  return <LoadedImage {...{ src, alt, title, loadImage }} />
+}
+
+interface LoadedImageProps extends ImageProps {
+  readonly src: string
+  readonly loadImage: LoadImage
+}
+
+type Loaded = { readonly source: string; readonly url: string | null }
+
+function LoadedImage({ src, alt, title, loadImage }: LoadedImageProps) {
+  const [loaded, setLoaded] = useState<Loaded | null>(null)
+  useEffect(() => {
+    let url: string | null = null
+    let isCurrent = true
+    const show = (blob: Blob | null): void => {
+      if (!isCurrent) return
+      url = blob && URL.createObjectURL(blob)
+      setLoaded({ source: src, url })
+    }
+    Promise.resolve(loadImage(src)).then(
+      (blob) => show(blob ?? null),
+      () => show(null),
+    )
+    return () => {
+      isCurrent = false
+      if (url) URL.revokeObjectURL(url)
+    }
+  }, [src, loadImage])
+
+  if (loaded?.source !== src) return null
+  if (loaded.url) return <img src={loaded.url} alt={alt} title={title} />
+  if (!alt) return null
+  return (
+    <em className="markdown-missing-image" title={title}>
+      {alt}
+    </em>
+  )
+}

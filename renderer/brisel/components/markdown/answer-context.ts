@@ -1,0 +1,29 @@
+import { createContext } from 'react'
+
+/** Loads an image that the page cannot load by itself. */
+export type LoadImage = (source: string) => Promise<Blob> | null | undefined
+
+/** What the blocks of one answer share. */
+export interface AnswerSettings {
+  readonly id?: string
+  /** False while more of the answer may come. */
+  readonly complete: boolean
+  readonly conversationId: string | null
+  readonly variant: 'assistant' | 'user'
+  readonly enableForms: boolean
+  readonly enableCharts: boolean
+  readonly codeOverflowCue: boolean
+  readonly showsImages: boolean
+  readonly loadImage: LoadImage | null
+}
+
+export const AnswerContext = createContext<AnswerSettings>({
+  complete: true,
+  conversationId: null,
+  variant: 'assistant',
+  enableForms: true,
+  enableCharts: true,
+  codeOverflowCue: false,
+  showsImages: true,
+  loadImage: null,
+})

@@ -1,0 +1,44 @@
+import { useContext, type ReactNode } from 'react'
+import { AnswerContext } from '../answer-context'
+import { fenceNamed } from '../fences'
+import { MathFormula } from '../MathFormula'
+import { CodeBlock } from './CodeBlock'
+
+export interface MarkdownCodeProps {
+  readonly className?: string
+  readonly children?: ReactNode
+  /** A block, though it names no language. */
+  readonly block?: boolean
+  /** More of this very code may come. */
+  readonly grows?: boolean
+}
+
+const textOf = (children: ReactNode): string => {
+  if (Array.isArray(children)) return children.map(textOf).join('')
+  return typeof children === 'string' || typeof children === 'number' ? `${children}` : ''
+}
+
+/** All code of an answer: within a line, as a block, or as what a special fence makes of it. */
+export function MarkdownCode({ className, children, block = false, grows }: MarkdownCodeProps) {
+  const { id, complete, conversationId, enableForms, enableCharts, codeOverflowCue } =
+    useContext(AnswerContext)
+  const name = className?.replace('language-', '') ?? ''
+  const text = textOf(children)
+
+  if (name === 'math' || name.startsWith('math '))
+    return <MathFormula tex={text} isBlock={!name.includes('inline')} />
+  const fence = fenceNamed(name)
+  if (fence && (fence.group === 'forms' ? enableForms : enableCharts)) {
+    const { Block } = fence
+    return <Block {...{ name, text, id, complete, conversationId }} />
+  }
+  if (!name && !block) return <code className="vekko-inline-code">{children}</code>
+  return (
+    <CodeBlock
+      name={name}
+      text={text.replace(/\n$/, '')}
+      isComplete={!grows}
+      overflowCue={codeOverflowCue}
+    />
+  )
+}

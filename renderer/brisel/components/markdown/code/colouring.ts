@@ -1,0 +1,147 @@
+import { useEffect, useReducer, useState } from 'react'
+import { colourCode, isKnownLanguage } from './highlight-code'
+
+const LINES_A_STEP = 40
+/** How long a run of steps may keep the page from a key press. */
+const BUDGET_MS = 5
+const LATEST_MS = 300
+/** A construct that goes on is coloured again once it grew by so much, not with every line. */
+const GROWTH = 1.3
+const GROWTH_AT_ONCE = 2
+/** More than that in one construct (a script within a page, mostly) is coloured as it stands. */
+const LONGEST_CONSTRUCT = 40_000
+
+type Step = () => boolean
+const waiting = new Set<Step>()
+let isScheduled = false
+
+function runSteps(): void {
+  isScheduled = false
+  const start = performance.now()
+  for (const step of waiting) {
+    while (performance.now() - start < BUDGET_MS) {
+      if (step()) continue
+      waiting.delete(step)
+      break
+    }
+    if (performance.now() - start >= BUDGET_MS) break
+  }
+  schedule()
+}
+
+function schedule(): void {
+  if (isScheduled || waiting.size === 0) return
+  isScheduled = true
+  if ('requestIdleCallback' in window) requestIdleCallback(runSteps, { timeout: LATEST_MS })
+  else setTimeout(runSteps)
+}
+
+/** Runs a step whenever the page has nothing better to do, until it says that nothing is left. */
+function whenIdle(step: Step): () => void {
+  waiting.add(step)
+  schedule()
+  return () => waiting.delete(step)
+}
+
+export interface Colouring {
+  /** Stretches of markup, each of which stays as it is. */
+  readonly settled: readonly string[]
+  /** The construct at the end that still goes on. */
+  readonly open: string
+  /** Where the text starts that has no colours yet. */
+  readonly end: number
+}
+
+const NOTHING: Colouring = { settled: [], open: '', end: 0 }
+
+/** What was coloured lately, so that a block that comes back has its colours at once. */
+const known = new Map<string, Colouring>()
+const MOST_KNOWN = 300
+
+function remember(key: string, colouring: Colouring): void {
+  known.delete(key)
+  known.set(key, colouring)
+  if (known.size > MOST_KNOWN) known.delete(known.keys().next().value ?? '')
+}
+
+class CodePainter {
+  colouring: Colouring = NOTHING
+  private settledEnd = 0
+  private text = ''
+  private isComplete = false
+
+  constructor(private readonly language: string) {}
+
+  private get key(): string {
+    return `${this.language}\n${this.text}`
+  }
+
+  /** Takes the text as it is now. What it began with keeps its colours. */
+  read(text: string, isComplete: boolean): void {
+    if (!text.startsWith(this.text.slice(0, this.colouring.end))) {
+      this.colouring = NOTHING
+      this.settledEnd = 0
+    }
+    this.text = text
+    this.isComplete = isComplete
+    if (this.isDone()) return
+    const before = isComplete ? known.get(this.key) : undefined
+    if (before) {
+      this.colouring = before
+      this.settledEnd = text.length
+    }
+  }
+
+  isDone(): boolean {
+    if (!isKnownLanguage(this.language)) return true
+    return this.isComplete ? this.settledEnd === this.text.length : this.nextEnd() === null
+  }
+
+  /** Only whole lines are coloured while more may come. Null where there are none. */
+  private nextEnd(): number | null {
+    const { text, settledEnd, isComplete } = this
+    const openLength = this.colouring.end - settledEnd
+    let at = settledEnd + Math.ceil(openLength * (isComplete ? GROWTH_AT_ONCE : GROWTH))
+    let end: number | null = null
+    for (let line = 0; line < LINES_A_STEP; line += 1) {
+      const next = text.indexOf('\n', at) + 1
+      if (next === 0) return isComplete ? text.length : end
+      at = next
+      end = next
+    }
+    return end
+  }
+
+  /** Colours the next lines. Answers whether more are left. */
+  step(): boolean {
+    const end = this.nextEnd()
+    if (end === null) return false
+    const { html, isWhole } = colourCode(this.language, this.text.slice(this.settledEnd, end))
+    const isLast = this.isComplete && end === this.text.length
+    const { settled } = this.colouring
+    if (isWhole || isLast || end - this.settledEnd > LONGEST_CONSTRUCT) {
+      this.colouring = { settled: [...settled, html], open: '', end }
+      this.settledEnd = end
+    } else {
+      this.colouring = { settled, open: html, end }
+    }
+    if (isLast) remember(this.key, this.colouring)
+    return !this.isDone()
+  }
+}
+
+/** The colours of a code, which come a moment after the code and grow with it. */
+export function useColouring(language: string, text: string, isComplete: boolean): Colouring {
+  const [painter] = useState(() => new CodePainter(language))
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  painter.read(text, isComplete)
+  useEffect(() => {
+    if (painter.isDone()) return undefined
+    return whenIdle(() => {
+      const hasMore = painter.step()
+      redraw()
+      return hasMore
+    })
+  }, [painter, text, isComplete])
+  return painter.colouring
+}
