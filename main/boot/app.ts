@@ -77,6 +77,8 @@ function quit(): void {
 export async function runApp(): Promise<void> {
   installMainErrorDialog(showError)
   installQuitSignalHandlers(quit)
+  // Takes a moment of the person's shell, and the server needs it first.
+  const pathKnown = primeLoginShellPath()
   setServerStartedHook(async () => {
     await handOffQuorlCredentialToStartedSidecar()
   })
@@ -86,10 +88,9 @@ export async function runApp(): Promise<void> {
   await initTokenStore()
   prepareHome()
   const apiPort = await resolveServerPort()
-  opening = openMainWindow(apiPort).catch(giveUp)
+  opening = openApp(apiPort, pathKnown).catch(giveUp)
   const window = await opening
   if (!window || quitting) return
-  void primeLoginShellPath().then(runServerChain)
   if (process.env.BRISEL_SCREENSHOT) await takeScreenshot(window, process.env.BRISEL_SCREENSHOT)
 }
 
@@ -102,7 +103,7 @@ async function giveUp(error: unknown): Promise<null> {
   return null
 }
 
-async function openMainWindow(apiPort: number): Promise<AppWindow> {
+async function openApp(apiPort: number, pathKnown: Promise<void>): Promise<AppWindow> {
   const running = await startShell({
     userData: folderPath('userData'),
     headless: process.env.BRISEL_HEADLESS === '1',
@@ -112,6 +113,13 @@ async function openMainWindow(apiPort: number): Promise<AppWindow> {
   })
   shell = running
   info('boot_app_ready')
+  // From here on the profile is ours alone, so no server of another running app can be meant. The
+  // server starts beside the window: neither waits for the other.
+  void pathKnown.then(runServerChain)
+  return openMainWindow(running, apiPort)
+}
+
+async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindow> {
   running.os.power.onResume(() => void refreshQuorlCredentialAfterResume())
   running.onEngineGone(quit)
   ensureDefaultProject()

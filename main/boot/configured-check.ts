@@ -1,9 +1,9 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { ConfiguredCheck } from '../../shared/ipc-records'
-import { readEnvFile } from '../account/brisel-home'
 import { ensureSidecarOnCurrentAccountRoot } from '../server/server-accounts'
 import { getServerOrigin, isServerRunning } from '../server/server-state'
 import { bootServer } from './boot-gate'
+import { homeSettings } from './home-settings'
 
 const NOT_CONFIGURED: ConfiguredCheck = { configured: false, provider: '' }
 const HEALTH_TIMEOUT_MS = 3000
@@ -17,10 +17,10 @@ const KEYS = [
 
 /** Whether a task could be given now: the server's word, or the kept keys while it cannot say. */
 export async function checkConfigured(): Promise<ConfiguredCheck> {
-  if (readEnvFile().get('VEKKO_TERMS_CONSENT') !== 'true') return NOT_CONFIGURED
+  if (homeSettings().get('VEKKO_TERMS_CONSENT') !== 'true') return NOT_CONFIGURED
   const told = await serverConfigured()
   if (told) return told
-  const kept = readEnvFile()
+  const kept = homeSettings()
   const provider = KEYS.find(([key]) => kept.get(key))?.[1]
   return provider ? { configured: true, provider } : NOT_CONFIGURED
 }

@@ -18,34 +18,47 @@ import { getAppDisplayVersion } from '../server/server-source'
 import { applyChannelUvIsolation } from '../server/uv-paths'
 import { updateFileAtomic } from '../system/write-file-atomic'
 
-const step = (event: string) => diagnostic('main.app', 'INFO', event)
+const info = (event: string) => diagnostic('main.app', 'INFO', event)
+
+/** A full disk or a folder that cannot be written must not keep the window from opening. */
+function attempt(event: string, step: () => void): void {
+  info(event)
+  try {
+    step()
+  } catch (error) {
+    diagnostic('main.app', 'WARNING', `${event}_failed`, error)
+  }
+}
 
 /** Settles where this launch keeps its data, before anything signs in, starts or installs. */
 export function prepareHome(): void {
-  step('boot_migrate_legacy_home')
-  migrateLegacyHome()
-  step('boot_account_data_root')
-  const token = getRefreshToken()
-  observePreExistingData(briselHome(), token === null ? null : accountIdFromToken(token))
-  claimForRecordedIncumbent(briselHome())
-  sweepStaleQuarantineRoots(briselHome())
-  step('boot_uv_isolation')
-  applyChannelUvIsolation()
-  step('boot_channel_consistency')
+  attempt('boot_migrate_legacy_home', migrateLegacyHome)
+  attempt('boot_account_data_root', () => {
+    const token = getRefreshToken()
+    observePreExistingData(briselHome(), token === null ? null : accountIdFromToken(token))
+    claimForRecordedIncumbent(briselHome())
+    sweepStaleQuarantineRoots(briselHome())
+  })
+  attempt('boot_uv_isolation', applyChannelUvIsolation)
+  attempt('boot_channel_consistency', noteChannelConsistency)
+}
+
+function noteChannelConsistency(): void {
   if (checkChannelConsistency(buildKind(), QUORL_API_HOST).ok) {
-    step('channels_build_kind_consistent')
-  } else {
-    diagnostic(
-      'main.app',
-      'WARNING',
-      'channels_build_env_mismatch_build_kind_expects_the_backend_but_this_build_points_at_check_the_ci_min',
-    )
+    return info('channels_build_kind_consistent')
   }
+  diagnostic(
+    'main.app',
+    'WARNING',
+    'channels_build_env_mismatch_build_kind_expects_the_backend_but_this_build_points_at_check_the_ci_min',
+  )
 }
 
 /** Tasks that name no project work in this one. */
 export function ensureDefaultProject(): void {
-  mkdirSync(join(folderPath('userData'), 'projects', 'default', '.vekko'), { recursive: true })
+  attempt('boot_default_project', () => {
+    mkdirSync(join(folderPath('userData'), 'projects', 'default', '.vekko'), { recursive: true })
+  })
 }
 
 /** A new version must not meet files that an older one left in the browser's cache. */
@@ -56,7 +69,7 @@ export async function purgeHttpCacheOnUpgrade(partition: Partition): Promise<voi
     if ((await purgedVersion(record)) === version) return
     await partition.clear(['cache'])
     await updateFileAtomic(record, () => `${JSON.stringify({ version })}\n`)
-    step('cache_purged_http_cache_on_upgrade')
+    info('cache_purged_http_cache_on_upgrade')
   } catch (error) {
     diagnostic('main.app', 'WARNING', 'cache_http_cache_purge_failed_non_fatal', error)
   }

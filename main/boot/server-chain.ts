@@ -14,7 +14,7 @@ import { recreateVenvIfUnsupportedPython, repairServerInstall } from '../updates
 import { recordUpdatePhase } from '../updates/update-journal'
 import { initUpdater } from '../updates/updater'
 import { bootServer, bootUpdate } from './boot-gate'
-import { devMode } from './dev-mode'
+import { devMode } from './home-settings'
 import { endsWithin } from './quit-flush'
 
 /** A hosted service that hangs must not keep the page on its loading screen. */

@@ -163,6 +163,8 @@ async function answerRequests(protocol: ProtocolSession, { file, scope }: Target
     )
   })
   const answerRequest = async ({ url, method }: Protocol.Network.Request) => {
+    // The browser asks for it by itself, and no page is at fault for having none.
+    if (url === `${scope}favicon.ico`) return reply({ status: 200 })
     if (file !== null && url.startsWith(scope)) return reply(await file(url))
     const isLocal = !URL.canParse(url) || LOCAL_HOSTS.includes(new URL(url).hostname)
     return isLocal || method === 'GET' ? null : reply({ status: 200, type: 'text/plain' })

@@ -3,7 +3,7 @@ import { normalizeExternalBrowserUrl } from '../../shared/external-url'
 import { IPC } from '../../shared/ipc-channels'
 import { isPackaged } from '../../shell/application'
 import type { AppWindow, Navigation, Shell, View, ViewRules } from '../../shell/types'
-import { devMode } from '../boot/dev-mode'
+import { devMode } from '../boot/home-settings'
 import { gateQuorlResponseCreationRequest } from '../account/quorl-response-request-gate'
 import { killAllCodingTerminals } from '../coding/coding-terminal'
 import {

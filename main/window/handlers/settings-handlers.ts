@@ -2,6 +2,7 @@ import { diagnostic } from '../../../shared/diagnostics'
 import { IPC } from '../../../shared/ipc-channels'
 import { briselEnvPath, ensureAccountDataRoot, readEnvFile } from '../../account/brisel-home'
 import { checkConfigured } from '../../boot/configured-check'
+import { homeSettings } from '../../boot/home-settings'
 import { validateProvider } from '../../connectors/provider-validation'
 import { sendEvent } from '../../server/analytics'
 import { usageEventsOn, writeUsageEventsPref } from '../../server/analytics-env'
@@ -48,6 +49,6 @@ export function registerSettingsHandlers(): void {
   answer(IPC.SETTINGS_VALIDATE, (provider, apiKey, baseUrl, model) =>
     validateProvider({ provider, apiKey, baseUrl, model }, httpRequest),
   )
-  answer(IPC.USAGE_EVENTS_GET, () => ({ enabled: usageEventsOn(readEnvFile()) }))
+  answer(IPC.USAGE_EVENTS_GET, () => ({ enabled: usageEventsOn(homeSettings()) }))
   answer(IPC.USAGE_EVENTS_SET, setUsageEvents)
 }
