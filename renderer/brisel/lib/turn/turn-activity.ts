@@ -82,7 +82,7 @@ function endModelWait(activity: TurnActivity, event: TurnStreamEvent): TurnActiv
 function applyEvent(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
   switch (event.type ?? '') {
     case 'response.output_text.delta':
-      return write(activity, textOf(event.delta), at)
+      return write(activity, event.delta, at)
     case 'response.in_progress':
       return applyWork(activity, event, at)
     case 'response.created':
@@ -141,8 +141,8 @@ function begin(activity: TurnActivity, event: TurnStreamEvent, at: number): Turn
   })
 }
 
-function write(activity: TurnActivity, delta: string, at: number): TurnActivity {
-  if (delta === '') return activity
+function write(activity: TurnActivity, delta: unknown, at: number): TurnActivity {
+  if (typeof delta !== 'string' || delta === '') return activity
   const { bodyIsAnswer, harness, steps } = activity
   const bodyText = activity.bodyText + delta
   const isNews = !bodyIsAnswer && bodyText.trim() !== ''
