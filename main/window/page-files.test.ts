@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Readable } from 'node:stream'
+import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { afterAll, expect, test } from 'vitest'
 import { pageFile, servePageFrom, servePageFromDevServer } from './page-files'
@@ -17,7 +17,9 @@ afterAll(() => rmSync(folder, { recursive: true }))
 
 async function read(path: string) {
   const file = await pageFile(path)
-  return file && { type: file.type, body: await text(file.body as Readable) }
+  if (!file) return null
+  const { type, body } = file
+  return { type, body: body instanceof Readable ? await text(body) : body.toString() }
 }
 
 test('serves the folder of the page and nothing beside it', async () => {
@@ -29,12 +31,18 @@ test('serves the folder of the page and nothing beside it', async () => {
   }
 })
 
-test('passes on what a development server makes', async () => {
+test('takes the page from a development server, and leaves the sources there', async () => {
   const server = createServer((request, response) => {
-    response.setHeader('content-type', 'text/javascript').end(`made of ${request.url}`)
+    response.end(
+      request.url === '/' ? '<script src="/main.tsx?t=1"></script><a href="//x">' : 'file',
+    )
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  servePageFromDevServer(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
-  expect(await read('/main.tsx')).toEqual({ type: 'text/javascript', body: 'made of /main.tsx' })
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  servePageFromDevServer(`${origin}/`)
+  expect((await read('/'))?.body).toBe(
+    `<script src="${origin}/main.tsx?t=1"></script><a href="//x">`,
+  )
+  expect((await read('/logo.svg'))?.body).toBe('file')
   server.close()
 })

@@ -1,7 +1,6 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { dirname, extname, join, normalize, sep } from 'node:path'
-import { Readable } from 'node:stream'
 import type { ServedFile } from '../../shell/types'
 
 /** The page's own address, whichever build of it is shown and wherever its files come from. */
@@ -67,10 +66,21 @@ async function readPageFile(root: string, path: string): Promise<ServedFile | nu
 
 async function fetchFile(origin: string, path: string): Promise<ServedFile | null> {
   const response = await fetch(new URL(path, origin))
-  if (!response.ok || !response.body) return null
+  if (!response.ok) return null
+  const type = response.headers.get('content-type') ?? 'application/octet-stream'
   return {
-    body: Readable.from(response.body),
-    type: response.headers.get('content-type') ?? 'application/octet-stream',
+    body:
+      path === '/'
+        ? fromDevServer(await response.text(), new URL(origin).origin)
+        : Buffer.from(await response.arrayBuffer()),
+    type,
     headers: { 'cache-control': 'no-cache' },
   }
 }
+
+/**
+ * The sources load straight from their server: it tells them apart by queries, and sends their
+ * changes to where they asked from.
+ */
+const fromDevServer = (html: string, origin: string): string =>
+  html.replace(/(["'])\/(?=[@\w])/g, `$1${origin}/`)
