@@ -1,22 +1,91 @@
+/** What screens do with projects. */
 import { diagnostic } from '../../../../shared/diagnostics'
-import { createProject, fetchProjects } from '../../api/projects'
+import { sharedTranslator } from '../../../lib/i18n'
+import { createStore } from '../../../lib/store'
+import { createProject, deleteProject } from '../../api/projects'
 import type { ProjectRecord } from '../../lib/projects'
-import { projectsLoaded, runnableGeneral, setProjects } from '../store/projects'
+import { hasCapability } from '../../lib/shared-items'
+import type { TaskRecord } from '../../lib/turn/types'
+import { changeArtifacts, reloadArtifacts } from '../data/artifacts'
+import { reloadProjects } from '../data/projects'
+import { reloadTasks } from '../data/refresh'
+import { forgetDrafts, forgetTask, leaveTask } from '../settle/delete-task'
+import { projectToDelete } from '../store/confirmations'
+import { notify } from '../store/notices'
+import { projects, selectedProject, setProjects } from '../store/projects'
+import { select } from '../store/selection'
+import { dropTasks, markDeleted, tasks } from '../store/tasks'
 
-const SCOPE = 'renderer.brisel.App'
+interface NewProject {
+  readonly name: string
+  readonly isCreated?: boolean
+  /** Stays on the screen that is shown. */
+  readonly isInline?: boolean
+}
 
-/** The project for what has no other. It is made when the server has none yet. */
-export async function ensureGeneralProject(): Promise<ProjectRecord | null> {
-  if (!projectsLoaded.get()) setProjects(await fetchProjects())
-  const known = runnableGeneral()
-  if (known) return known
+/** @throws an error whose message is fit to show */
+export async function createProjectAndSelect(given: NewProject): Promise<ProjectRecord> {
+  const created = given.isCreated ? { name: given.name } : await createProject(given.name)
+  await reloadProjects()
+  const project = projects.get().find(({ name }) => name === given.name) ?? created
+  selectedProject.set(project)
+  if (!given.isInline) select({ route: 'projects' })
+  return project
+}
+
+const keyOf = ({ id, name }: ProjectRecord): string => id ?? name ?? ''
+
+/** By id, else by name. */
+export const deletingProjects = createStore<ReadonlySet<string>>(new Set())
+
+export function requestDeleteProject(project: ProjectRecord): void {
+  const canDelete = project.name && hasCapability(project, 'canDelete')
+  if (canDelete && !deletingProjects.get().has(keyOf(project))) projectToDelete.set(project)
+}
+
+export async function performDeleteProject(project: ProjectRecord): Promise<void> {
+  const key = keyOf(project)
+  projectToDelete.set(null)
+  deletingProjects.set(new Set([...deletingProjects.get(), key]))
   try {
-    await createProject('general')
-    setProjects(await fetchProjects())
-    return runnableGeneral() ?? { name: 'general' }
+    await deleteProject(project)
+    removeProject(project)
+    await Promise.all([reloadProjects(), reloadArtifacts(), reloadTasks()])
   } catch (error) {
-    const event = 'ensuregeneralproject_could_not_bootstrap_general_project'
-    diagnostic(SCOPE, 'WARNING', event, error)
-    return null
+    diagnostic('renderer.brisel.App', 'ERROR', 'performdeleteproject_failed', error)
+    notify({
+      type: 'danger',
+      title: sharedTranslator('app')('deleteProject.failed'),
+      description: error instanceof Error ? error.message : '',
+      timeout: 0,
+    })
+  } finally {
+    deletingProjects.set(new Set([...deletingProjects.get()].filter((one) => one !== key)))
   }
+}
+
+/** Values that neither side has say nothing: they would match everything without a project. */
+const isSame = (one: string | null | undefined, other: string | null | undefined): boolean =>
+  Boolean(one) && one === other
+
+function removeProject(project: ProjectRecord): void {
+  const isOfProject = (task: TaskRecord) =>
+    isSame(task.projectName, project.name) || isSame(task.projectPath, project.path)
+  for (const { id } of tasks.get().filter(isOfProject)) {
+    markDeleted(id)
+    leaveTask(id)
+    forgetTask(id)
+  }
+  dropTasks(isOfProject)
+  forgetDrafts(`project:${keyOf(project)}`)
+  setProjects(projects.get().filter(({ name }) => name !== project.name))
+  const selected = selectedProject.get()
+  if (isSame(selected?.id, project.id) || isSame(selected?.name, project.name)) {
+    selectedProject.set(null)
+  }
+  changeArtifacts((all) =>
+    all.filter(
+      (one) => !isSame(one.projectId, project.id) && !isSame(one.projectName, project.name),
+    ),
+  )
 }

@@ -1,12 +1,11 @@
 /** Loads the App's lists, and keeps them fresh for as long as the App is there. */
 import { fetchSessions } from '../../api/conversations'
-import { fetchProjects } from '../../api/projects'
-import { projects, setProjects } from '../store/projects'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
 import { reloadArtifacts } from './artifacts'
 import { watchInFlight } from './in-flight'
 import { reloadPins } from './pins'
+import { reloadProjects } from './projects'
 
 /** Until a list with tasks has come, the newest messages of the first tasks come along. */
 let needsFirstPages = true
@@ -31,12 +30,6 @@ const receiveFirstPage: PageReport = (id, messages, paging) =>
   )
 
 export const reloadTasks = async (): Promise<void> => receiveServerTasks(await fetchSessions())
-
-/** One project always exists: a list without any is a list that could not be had. */
-export async function reloadProjects(): Promise<void> {
-  const next = await fetchProjects()
-  if (next.length > 0 || projects.get().length === 0) setProjects(next)
-}
 
 let refreshing: Promise<void> | null = null
 

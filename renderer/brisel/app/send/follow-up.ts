@@ -3,17 +3,13 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { streamMessage } from '../../api/turns'
 import { isDocsEnabled } from '../../lib/feature-flags'
 import { isRunnableProject } from '../../lib/projects'
+import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import { addonEligibility, holdsDocumentRequest } from '../../lib/turn/addon-queue'
 import { appendThinkingRow } from '../../lib/turn/history'
 import type { MessageAttachment, TaskRecord } from '../../lib/turn/types'
-import { ensureGeneralProject } from '../actions/projects'
+import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
-import {
-  MODEL_ROUTER_ID,
-  composerAttachments,
-  removeSentAttachments,
-  returnAttachments,
-} from '../store/composer'
+import { composerAttachments, removeSentAttachments, returnAttachments } from '../store/composer'
 import { notify } from '../store/notices'
 import { projectOfTask, projects } from '../store/projects'
 import {
@@ -23,10 +19,10 @@ import {
   putBackInQueue,
   takeFromQueue,
 } from '../store/queue'
-import { selection } from '../store/selection'
 import { canSend } from '../store/server'
+import { shownTask } from '../store/shown-conversation'
 import { onTaskFree, taskFree } from '../store/task-free'
-import { changeTask, findTask, tasks } from '../store/tasks'
+import { changeTask, findTask } from '../store/tasks'
 import {
   addId,
   currentIdOf,
@@ -44,13 +40,6 @@ import { driveFilesContextText, splitAttachmentsForSend, withContext } from './a
 import type { FollowUpOptions } from './options'
 import { routeAskUserAnswer } from './questions'
 import { userRow } from './start-task'
-
-/** The task that the task screen shows. */
-export function shownTask(): TaskRecord | undefined {
-  const { route, activeTaskId } = selection.get()
-  if (activeTaskId !== null) return findTask(currentIdOf(activeTaskId))
-  return route === 'task' ? tasks.get()[0] : undefined
-}
 
 /** What became of a message. */
 type Sent = 'sent' | 'waiting' | 'answered' | 'refused'

@@ -1,12 +1,25 @@
 /** The agent's open question takes what the person writes next. */
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { createStore } from '../../../lib/store'
 import { submitAnswer } from '../../api/turns'
+import { isAutoApprovable, type ApprovalSettings } from '../../lib/turn/browser-approvals'
 import type { AskUserStep, QueuedMessage, TurnStep } from '../../lib/turn/types'
+
+/** What the person told the App to answer by itself. */
+export const approvalSettings = createStore<ApprovalSettings>({
+  askToApprove: true,
+  approvalsOffAtMs: null,
+})
 
 /** The last question that waits for the person. */
 export const openQuestion = (steps: readonly TurnStep[]): AskUserStep | undefined =>
-  steps.findLast((step): step is AskUserStep => step.badge === 'AskUser' && !step.data.answer)
+  steps.findLast(
+    (step): step is AskUserStep =>
+      step.badge === 'AskUser' &&
+      !step.data.answer &&
+      !isAutoApprovable(step.data, approvalSettings.get()),
+  )
 
 /** What becomes of a text that is written while the agent may be asking. */
 export type AnswerRoute =

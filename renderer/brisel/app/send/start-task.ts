@@ -6,7 +6,7 @@ import { nextPaint } from '../../hooks/frame-scheduler'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { appendThinkingRow } from '../../lib/turn/history'
 import type { ConnectionRef, MessageAttachment, TaskRecord } from '../../lib/turn/types'
-import { ensureGeneralProject } from '../actions/projects'
+import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
 import {
   composerAttachments,
@@ -124,7 +124,8 @@ async function beginFirstTurn(
   await nextPaint()
   const work = workOf(task.id)
   // The person may have deleted or stopped it already.
-  if (!work.isSending || !findTask(task.id)) return
+  if (!findTask(task.id)) work.isSending = false
+  if (!work.isSending) return
   const prompt = userRow(text, merged, { docContext, output })
   changeTask(task.id, (row) => ({
     ...row,

@@ -21,6 +21,7 @@ import {
   unmarkDeleted,
 } from '../store/tasks'
 import { takeTurn, workOf } from '../store/work'
+import { untilNamed } from './stop'
 
 const SCOPE = 'renderer.brisel.App'
 
@@ -38,19 +39,28 @@ export async function performDeleteTask(id: string): Promise<void> {
     void host.removeCodingTask(id, task.projectPath).catch(() => undefined)
   }
   removeHere(id)
-  if (!isTemporaryId(id)) {
-    try {
-      await deleteConversation(id)
-      await unpinTask(id).catch(() => undefined)
-    } catch (error) {
-      diagnostic(SCOPE, 'ERROR', 'performdeletetask_server_delete_failed', error)
-      await bringBack(id, task, error)
-      await reloadPins()
-      return
-    }
+  const work = workOf(id)
+  // The server may be about to name the task, and would list it from then on.
+  await untilNamed(work)
+  if (!isTemporaryId(work.id)) {
+    markDeleted(work.id)
+    const error = await deleteOnServer(work.id)
+    if (error) await bringBack(work.id, task, error)
     await reloadPins()
+    if (error) return
   }
-  forgetTask(id)
+  forgetTask(work.id)
+}
+
+async function deleteOnServer(id: string): Promise<Error | null> {
+  try {
+    await deleteConversation(id)
+    await unpinTask(id).catch(() => undefined)
+    return null
+  } catch (error) {
+    diagnostic(SCOPE, 'ERROR', 'performdeletetask_server_delete_failed', error)
+    return error instanceof Error ? error : new Error(String(error))
+  }
 }
 
 function removeHere(id: string): void {
@@ -72,20 +82,24 @@ export function forgetTask(id: string): void {
   const work = workOf(id)
   takeTurn(work)
   work.isSending = false
-  deleteComposerDraft(id)
-  clearDraftAttachments(id)
+  forgetDrafts(id)
   forgetAddons(id)
 }
 
-async function bringBack(id: string, task: TaskRecord | undefined, error: unknown): Promise<void> {
+export function forgetDrafts(composerKey: string): void {
+  deleteComposerDraft(composerKey)
+  clearDraftAttachments(composerKey)
+}
+
+async function bringBack(id: string, task: TaskRecord | undefined, error: Error): Promise<void> {
   unmarkDeleted(id)
   const list = await fetchSessions()
   if (Array.isArray(list) && list.length > 0) receiveServerTasks(list)
-  if (task && !isDeleted(id)) putTaskFirst({ ...findTask(id), ...task })
+  if (task && !isDeleted(id)) putTaskFirst({ ...task, id })
   notify({
     type: 'danger',
     title: sharedTranslator('app')('deleteTask.failed'),
-    description: error instanceof Error ? error.message : '',
+    description: error.message,
     timeout: 0,
   })
 }

@@ -68,8 +68,8 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
 
 const NAMING_TIMEOUT_MS = 3000
 
-/** A turn that has only just begun can be stopped once the server has told its task's id. */
-async function untilNamed(work: TaskWork): Promise<void> {
+/** A task whose first turn has only just begun is known to the server under an id that is yet to come. */
+export async function untilNamed(work: TaskWork): Promise<void> {
   const end = Date.now() + NAMING_TIMEOUT_MS
   while (isTemporaryId(work.id) && isFollowed(work) && Date.now() < end) {
     await new Promise((resolve) => setTimeout(resolve, 20))

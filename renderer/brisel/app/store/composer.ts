@@ -6,12 +6,11 @@ import {
   setDraftAttachments,
 } from '../../../lib/composer-attachments'
 import { createStore } from '../../../lib/store'
+import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
 import { selectedProject } from './projects'
 import { selection } from './selection'
-import { tasks } from './tasks'
-
-export const MODEL_ROUTER_ID = 'model-router'
+import { shownTask } from './shown-conversation'
 
 /** What a new task starts with. */
 export interface NewTaskPicks {
@@ -43,8 +42,8 @@ export const composerPrefill = createStore<ComposerPrefill | null>(null)
 
 /** Names the composer in view, whose draft and attachments it is. */
 export function composerKey(): string {
-  const { route, activeTaskId } = selection.get()
-  if (route === 'task') return activeTaskId ?? tasks.get()[0]?.id ?? 'new'
+  const { route } = selection.get()
+  if (route === 'task') return shownTask()?.id ?? 'new'
   const project = route === 'projects' ? selectedProject.get() : null
   return project ? `project:${project.id ?? project.name}` : 'new'
 }

@@ -1,0 +1,31 @@
+/** The task that the task screen shows, and what can be shown of it. */
+import { useStore } from '../../../lib/store'
+import type { TaskRecord } from '../../lib/turn/types'
+import { selection, type Selection } from './selection'
+import { conversationErrorId, tasks } from './tasks'
+import { currentIdOf } from './work'
+
+export type ShownConversation =
+  | { readonly state: 'ready'; readonly task: TaskRecord }
+  | { readonly state: 'loading' | 'error' }
+
+function shownIn(
+  all: readonly TaskRecord[],
+  { route, activeTaskId }: Selection,
+): TaskRecord | undefined {
+  if (activeTaskId === null) return route === 'task' ? all[0] : undefined
+  const id = currentIdOf(activeTaskId)
+  return all.find((task) => task.id === id)
+}
+
+export const shownTask = (): TaskRecord | undefined => shownIn(tasks.get(), selection.get())
+
+/** Redraws with every frame of an answer: for the chat alone. */
+export function useShownConversation(): ShownConversation {
+  const selected = useStore(selection)
+  const task = shownIn(useStore(tasks), selected)
+  const failedId = useStore(conversationErrorId)
+  if (!task) return { state: failedId && failedId === selected.activeTaskId ? 'error' : 'loading' }
+  const isLoading = task.messagesStatus === 'loading' && task.messages.length === 0
+  return isLoading ? { state: 'loading' } : { state: 'ready', task }
+}
