@@ -32,7 +32,6 @@ import type {
   QuorlOrgList,
   QuorlOrgSwitch,
   Refusal,
-  RendererAccountSession,
   ServerDiagnostics,
   ServerInfo,
   ServerStartResult,
@@ -93,6 +92,7 @@ export const IPC = {
   AUTH_LOGOUT: 'auth:logout',
   ACCOUNT_OWNERSHIP_PENDING: 'account:ownership-pending',
   ACCOUNT_OWNERSHIP_DECIDE: 'account:ownership-decide',
+  /** Reserved: the bridge's start values carry the answer, so that a page never waits for it. */
   ACCOUNT_SIGNED_IN_SYNC: 'account:signed-in-sync',
   VERDILE_LOGIN: 'verdile:login',
   VERDILE_SIGNUP: 'verdile:signup',
@@ -292,11 +292,6 @@ export interface Requests {
   'server:stop': () => { readonly running: false; readonly port: number }
   'server:get-diagnostics': () => ServerDiagnostics
   'shell:open-path': (path: string) => Outcome
-}
-
-/** The one request that the page waits for while it loads. */
-export interface SyncRequests {
-  'account:signed-in-sync': () => RendererAccountSession
 }
 
 /** What the main process tells the page unasked. */

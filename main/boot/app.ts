@@ -24,6 +24,7 @@ import { setupIPC } from '../window/ipc-handlers'
 import { createWindow } from '../window/main-window'
 import { pageFile } from '../window/page-files'
 import { shouldQuitWhenAllWindowsClosed } from '../window/window-close'
+import { acceptDriver } from './driver'
 import { ensureDefaultProject, prepareHome, purgeHttpCacheOnUpgrade } from './housekeeping'
 import { installMainErrorDialog } from './main-error-dialog'
 import { createQuit } from './quit-drain'
@@ -91,6 +92,7 @@ export async function runApp(): Promise<void> {
   opening = openApp(apiPort, pathKnown).catch(giveUp)
   const window = await opening
   if (!window || quitting) return
+  acceptDriver(window)
   if (process.env.BRISEL_SCREENSHOT) await takeScreenshot(window, process.env.BRISEL_SCREENSHOT)
 }
 

@@ -1,4 +1,5 @@
 import { BUILD_HOSTED_DOMAIN } from '../../shared/build-channel.gen'
+import { SKEW_WARN_DAYS, unifiedVersion } from '../../shared/version'
 import { readHealth } from '../server/server-health'
 import { getAppDisplayVersion } from '../server/server-source'
 import { getServerPort } from '../server/server-state'
@@ -15,8 +16,10 @@ interface ComponentVersions {
 }
 
 export function aboutText({ shell, ui, server, agent }: ComponentVersions): string {
+  const unified = unifiedVersion([ui ?? shell, server, agent])
+  const skew = unified?.skewDays ?? 0
   return [
-    `Version ${shell}`,
+    `Version ${unified?.label ?? shell}`,
     'By Tasmery',
     '',
     'Autonomous AI Briseler',
@@ -26,6 +29,7 @@ export function aboutText({ shell, ui, server, agent }: ComponentVersions): stri
     ui === null ? `UI ${shell} (bundled)` : `UI ${ui} (OTA)`,
     ...(server === null ? [] : [`Server ${server}`]),
     ...(agent === null ? [] : [`Agent ${agent}`]),
+    ...(skew < SKEW_WARN_DAYS ? [] : [`⚠ components out of sync (${skew} days apart)`]),
   ].join('\n')
 }
 

@@ -1,3 +1,4 @@
+import { APP_ORIGIN } from '../../shared/app-origin'
 import { diagnostic } from '../../shared/diagnostics'
 import { normalizeExternalBrowserUrl } from '../../shared/external-url'
 import { IPC } from '../../shared/ipc-channels'
@@ -118,7 +119,7 @@ function pageRules(shell: Shell, window: AppWindow, guard: DocumentPreviewGuard)
       openOutside(url)
       return 'deny'
     },
-    permission: rendererPermission(new URL(PAGE_URL).origin),
+    permission: rendererPermission(APP_ORIGIN),
     contextMenu(context) {
       const items = contextMenuFor(context)
       if (items.length > 0) void window.popupMenu(items, context.at)

@@ -1,10 +1,11 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { dirname, extname, join, normalize, sep } from 'node:path'
+import { APP_ORIGIN } from '../../shared/app-origin'
 import type { ServedFile } from '../../shell/types'
 
 /** The page's own address, whichever build of it is shown and wherever its files come from. */
-export const PAGE_URL = 'http://app.localhost/'
+export const PAGE_URL = `${APP_ORIGIN}/`
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
