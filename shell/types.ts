@@ -56,7 +56,10 @@ export interface Shell {
    * which the local server really listens. Awaiting holds this request and no other.
    */
   onApiRequest(target: () => number, hook: RequestHook): Off
-  /** Whether views can be embedded. Without them the in-app browser is not offered. */
+  /**
+   * Whether views can be embedded; known from the first window on. Without them a window shows its main
+   * view alone, and the in-app browser is not offered.
+   */
   readonly embedsViews: boolean
   onEngineGone(listener: (exitCode: number | null) => void): Off
   quit(): Promise<void>
