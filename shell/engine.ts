@@ -30,6 +30,8 @@ export interface Engine {
   onTargetGone(listener: (targetId: string) => void): Off
   onTargetCrashed(listener: (crash: Protocol.Target.TargetCrashedEvent) => void): Off
   readonly onGone: (listener: (exitCode: number | null) => void) => Off
+  /** A window of the browser's own that shows one page, without tabs or an address. */
+  openPlainWindow(url: string): Promise<void>
   stop(): Promise<void>
 }
 
@@ -44,9 +46,11 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
   const program = findBrowser(browser)
   mkdirSync(options.userData, { recursive: true, mode: 0o700 })
   await freeProfile(options.userData)
-  const child = spawn(program, browserFlags({ ...options, asRoot: process.getuid?.() === 0 }), {
+  const flags = browserFlags({ ...options, asRoot: process.getuid?.() === 0 })
+  const env = withoutLaunchers(options.userData)
+  const child = spawn(program, flags, {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    env: withoutLaunchers(options.userData),
+    env,
     // A Ctrl+C in the terminal is for us: we close the browser when our own work is done.
     detached: process.platform !== 'win32',
   })
@@ -67,6 +71,11 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
     ...targets,
     connection,
     onGone: (listener) => gone.add(listener),
+    async openPlainWindow(url) {
+      if (options.headless) await connection.root.send('Target.createTarget', { url })
+      // A second start hands its wish over to the running browser, and ends.
+      else spawn(program, [...flags.slice(1), `--app=${url}`], { stdio: 'ignore', env })
+    },
     async stop() {
       connection.root.tell('Browser.close')
       const timer = setTimeout(() => child.kill('SIGKILL'), quitMs)

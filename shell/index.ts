@@ -15,6 +15,7 @@ import { openAppWindow } from './window/window'
 export async function startShell(options: ShellOptions): Promise<Shell> {
   const { apiPort, headless, userData } = options
   let look: Look = { title: 'Brisel', background: '#0a0a0f' }
+  let embedsViews = true
   let api: { readonly target: () => number; readonly hook: RequestHook } | null = null
 
   const views = createViewRegistry([
@@ -60,10 +61,13 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   return {
     os: createOsServices(),
     partition: createPartitions(directory, downloads),
-    embedsViews: true,
+    get embedsViews() {
+      return embedsViews
+    },
     async openWindow(wanted) {
       look = wanted
       const window = await openAppWindow({ engine, origin, views }, wanted)
+      embedsViews = window.embedsViews
       return window
     },
     onApiRequest(target, hook) {

@@ -12,6 +12,12 @@ export const APP_HOST = 'app.localhost'
 export const HOST_PAGE_HOST = 'host.localhost'
 
 const VALUES_PATH = '/.shell/values'
+/**
+ * What a view of the app's page shows before its first load. Being of the same site, it lets that load
+ * have the process that has started meanwhile.
+ */
+const BLANK_PATH = '/.shell/blank'
+export const BLANK_APP_PAGE = `http://${APP_HOST}${BLANK_PATH}`
 
 export interface OwnOrigin {
   readonly port: number
@@ -84,6 +90,10 @@ async function answer(
   }
   if (request.method !== 'GET' && request.method !== 'HEAD') {
     response.writeHead(405).end()
+    return
+  }
+  if (pathname === BLANK_PATH) {
+    send(response, 200, { body: '', type: 'text/html' })
     return
   }
   const source = host === APP_HOST ? sources.app : sources.hostPage

@@ -16,6 +16,8 @@ export type MenuEntry =
 export interface ElementOptions {
   readonly id: string
   readonly partition: string
+  /** Its first page; the address tells the main process which of the browser's targets is this view. */
+  readonly src: string
   /** Marks the view's requests to the local server, so that the relay knows who asks. */
   readonly tag: {
     readonly header: string

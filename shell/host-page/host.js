@@ -175,8 +175,7 @@ const host = {
   },
   createView(options, placement) {
     const { frame, start } = makeFrame(options, placement)
-    // The fragment tells the main process which of the browser's targets is this view.
-    frame.src = `about:blank#${options.id}`
+    frame.src = options.src
     start()
   },
   adoptView(requestId, options, placement) {

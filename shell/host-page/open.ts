@@ -1,8 +1,10 @@
 import type { Engine } from '../engine'
 import { createListeners } from '../listeners'
+import { HOST_PAGE_HOST } from '../own-origin'
 import type { Session } from '../pipe'
 import type { Off } from '../types'
 import type { HostCalls, HostEvent } from './calls'
+import { openPlainPage } from './plain'
 
 /** The app's identity in the browser. We choose it; its ending says that its files come from us. */
 const APP_ID = `isolated-app://${'a'.repeat(52)}aaac`
@@ -11,6 +13,8 @@ const APP_ID = `isolated-app://${'a'.repeat(52)}aaac`
 const shared = ['microphone', 'camera', 'geolocation', 'clipboard-read']
 
 export interface HostPage {
+  /** False where the window shows the main view alone. */
+  readonly embedsViews: boolean
   readonly targetId: string
   readonly session: Session
   call<Name extends keyof HostCalls>(
@@ -22,14 +26,11 @@ export interface HostPage {
   onEvent(listener: (event: HostEvent) => void): Off
 }
 
-/** Opens one more window with the page that holds views. The first time it must be installed. */
-export async function openHostPage(engine: Engine, installFrom: string): Promise<HostPage> {
+/** Opens one more window with the page that holds views, or a plain one where there can be none. */
+export async function openHostPage(engine: Engine): Promise<HostPage> {
   const { root } = engine.connection
-  const launch = () => root.send('PWA.launch', { manifestId: `${APP_ID}/` })
-  await launch().catch(async () => {
-    await root.send('PWA.install', { manifestId: APP_ID, installUrlOrBundleUrl: installFrom })
-    await launch()
-  })
+  const isOpen = await launch(root).catch(() => false)
+  if (!isOpen) return openPlainPage(engine)
   for (const name of shared)
     root.tell('Browser.setPermission', { origin: APP_ID, permission: { name }, setting: 'granted' })
   const { targetId } = await engine.waitForTarget(
@@ -40,8 +41,8 @@ export async function openHostPage(engine: Engine, installFrom: string): Promise
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name === 'hostEvent') events.emit(JSON.parse(payload) as HostEvent)
   })
-  await session.send('Runtime.enable')
-  await session.send('Runtime.addBinding', { name: 'hostEvent' })
+  session.tell('Runtime.enable')
+  session.tell('Runtime.addBinding', { name: 'hostEvent' })
   const evaluate = async (expression: string): Promise<unknown> => {
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
       expression,
@@ -58,6 +59,7 @@ export async function openHostPage(engine: Engine, installFrom: string): Promise
   const call: HostPage['call'] = (name, ...args) =>
     evaluate(`host.${name}(...${JSON.stringify(args)})`) as Promise<never>
   return {
+    embedsViews: true,
     targetId,
     session,
     call,
@@ -66,6 +68,19 @@ export async function openHostPage(engine: Engine, installFrom: string): Promise
     },
     onEvent: (listener) => events.add(listener),
   }
+}
+
+/** The first time the page must be installed; a browser that can't embed views refuses that. */
+async function launch(root: Session): Promise<true> {
+  const open = () => root.send('PWA.launch', { manifestId: `${APP_ID}/` })
+  await open().catch(async () => {
+    await root.send('PWA.install', {
+      manifestId: APP_ID,
+      installUrlOrBundleUrl: `http://${HOST_PAGE_HOST}`,
+    })
+    await open()
+  })
+  return true
 }
 
 /** The page may still be loading; a question asked of the blank page before it gets no answer. */

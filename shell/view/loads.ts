@@ -38,6 +38,7 @@ export async function followLoads(session: Session): Promise<Loads> {
   let { url } = frameTree.frame
   let document = { id: '', isError: false, isLoaded: false }
   let replacedId = ''
+  let isFirst = true
 
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.parentId !== undefined) return
@@ -98,6 +99,11 @@ export async function followLoads(session: Session): Promise<Loads> {
         return { ...(failure ?? { code: -2, text, url: wanted, isMainFrame: true }), ok: false }
       }
       number.stop()
+      if (isFirst) {
+        // The blank page that a view begins with is none that a person would go back to.
+        isFirst = false
+        session.tell('Page.resetNavigationHistory')
+      }
       return answer.loaderId ? untilLoaded(answer.loaderId, wanted) : { ok: true }
     },
     fail: ({ code, reason, url: of, isMainFrame }) =>

@@ -1,15 +1,24 @@
-import { setTimeout as sleep } from 'node:timers/promises'
-import { inScope, installBridge, secretName, type Bridge } from './bridge'
 import type { Engine } from '../engine'
-import { followFrames, type Frames } from './frames'
 import type { HostEvent, Placement, Report } from '../host-page/calls'
 import type { HostPage } from '../host-page/open'
 import { createListeners } from '../listeners'
-import { followLoads, type Loads } from './loads'
-import { APP_HOST, type OwnOrigin } from '../own-origin'
+import type { OwnOrigin } from '../own-origin'
 import { keysScript, watchScript } from '../page-scripts'
 import { toProtocolSession, type Session } from '../pipe'
-import type { ConsoleMessage, MenuContext, Off, StartupScript, View, ViewRules } from '../types'
+import type {
+  ConsoleMessage,
+  FrameRef,
+  MenuContext,
+  Off,
+  StartupScript,
+  View,
+  ViewRules,
+} from '../types'
+import { inScope, installBridge, secretName } from './bridge'
+import { followFrames, type Frames } from './frames'
+import { followLoads, type Loads } from './loads'
+import { createReader } from './reading'
+import { answerWish, grantNotifications } from './wishes'
 
 /** A view as the rest of the shell knows it. */
 export interface InnerView extends View {
@@ -44,82 +53,113 @@ export interface ViewHome {
   adopt(requestId: number, opener: InnerView): Promise<View>
 }
 
-const captureMs = 5_000
-const captureAgainMs = 200
-/** In this world the app's own readers run: apart from the page, and from our scripts. */
-const READER_WORLD = 'brisel-reader'
-const consoleLevels = ['debug', 'info', 'warning', 'error'] as const
-
 /** Takes over a view whose element exists and shows a blank page, so that nothing has run unseen. */
-export async function createView(
-  home: ViewHome,
-  { id, targetId, partition, startup }: ViewIdentity,
-): Promise<InnerView> {
+export async function createView(home: ViewHome, identity: ViewIdentity): Promise<InnerView> {
+  const { id, targetId, partition, startup } = identity
   const { connection } = home.engine
   const session = await connection.attach(targetId)
-  const binding = secretName()
-  const mark = secretName()
   const reports = createListeners<[Report]>()
-  const consoleMessages = createListeners<[ConsoleMessage]>()
-  const responsive = createListeners<[boolean]>()
-  const gone = createListeners<[{ readonly reason: string; readonly exitCode: number }]>()
-  const adopted = createListeners<[View]>()
-  const watching = { binding, mark, isAppPage: startup !== undefined }
-  const script = inScope([keysScript, watchScript], `watchFrame(${JSON.stringify(watching)})`)
-  const offer = startup && home.origin.offerValues(startup.values)
-
-  const bridgeOf = async (): Promise<Bridge | null> => {
-    if (!startup || !offer) return null
-    const asker = () => ({ view, frameId: frames.mainFrameId, isMain: true, url: view.url })
-    return installBridge({
-      session,
-      startup,
-      binding,
-      values: offer,
-      asker,
-      onReport: reports.emit,
-    })
+  const marks = {
+    binding: secretName(),
+    mark: secretName(),
+    isAppPage: startup !== undefined,
+    drawsMenus: home.page.embedsViews,
   }
+  const script = inScope([keysScript, watchScript], `watchFrame(${JSON.stringify(marks)})`)
+  const offer = startup && home.origin.offerValues(startup.values)
+  const asker = (): FrameRef => ({
+    view,
+    frameId: frames.mainFrameId,
+    isMain: true,
+    url: view.url,
+  })
   const [bridge, frames, loads] = await Promise.all([
-    bridgeOf(),
+    startup && offer
+      ? installBridge({
+          session,
+          startup,
+          binding: marks.binding,
+          values: offer,
+          asker,
+          onReport: reports.emit,
+        })
+      : null,
     followFrames(connection, session, script),
     followLoads(session),
     // The app's page hears of focus and visibility as they are; others must go on while out of sight.
     startup ? null : session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
   ])
-  let rules: ViewRules = {}
-  let rulesSet: Promise<unknown> = Promise.resolve()
-  let isGone = false
-  const offCrash = home.engine.onTargetCrashed((crash) => {
-    if (crash.targetId !== targetId) return
-    isGone = true
-    loads.interrupt()
-    gone.emit({ reason: crash.status, exitCode: crash.errorCode })
-  })
-  const move = async (how: 'back' | 'forward' | 'reload' | 'stop') => {
-    if (how !== 'stop') frames.expectOwnLoad()
-    await home.page.call('moveView', id, how)
-  }
+  const life = followLife(home.engine, targetId, loads)
+  const hearing = createHearing(home, marks.mark, reports.emit, loads)
   const place = (placement: Placement) => home.page.tell('placeView', id, placement)
 
   const view: InnerView = {
     id,
     targetId,
     partition,
-    isAppPage: startup !== undefined,
+    isAppPage: marks.isAppPage,
     session,
     get url() {
       return loads.url()
     },
     get gone() {
-      return isGone
+      return life.isGone()
     },
     async load(url) {
-      await rulesSet
+      await hearing.settled()
       frames.expectOwnLoad()
-      isGone = false
+      life.revive()
       return loads.load(url)
     },
+    ...createMoves(home.page, id, session, frames, loads),
+    ...createReader(session, frames.mainFrameId),
+    focus: () => home.page.call('focusView', id),
+    place: (bounds) => place({ bounds, isParked: false }),
+    park: () => place({ bounds: null, isParked: true }),
+    protocol: () => toProtocolSession(connection, () => connection.attach(targetId)),
+    async openDevTools() {
+      await connection.root.send('Target.openDevTools', { targetId })
+    },
+    handle(channel, handler) {
+      if (!bridge) throw new Error('A view without a start-up script has no channels')
+      return bridge.handle(channel, handler)
+    },
+    push: (channel, ...args) => bridge?.push(channel, args),
+    setRules: (rules) => hearing.setRules(rules, frames, marks.isAppPage),
+    onLoaded: loads.onLoaded,
+    onFailed: loads.onFailed,
+    onNavigated: loads.onNavigated,
+    onPainted: loads.onPainted,
+    onConsole: hearing.onConsole,
+    onGone: life.onGone,
+    onResponsive: hearing.onResponsive,
+    onAdopted: hearing.onAdopted,
+    onFrame: frames.onFrame,
+    onReport: reports.add,
+    hasFrame: (frameId) => frames.has(frameId),
+    showMenu: (context) => hearing.rules().contextMenu?.(context),
+    take: (event) => hearing.take(event, view),
+    end() {
+      offer?.stop()
+      life.end()
+    },
+  }
+  return view
+}
+
+/** Moving through the history goes by the host page: the protocol would move the host page itself. */
+function createMoves(
+  page: HostPage,
+  id: string,
+  session: Session,
+  frames: Frames,
+  loads: Loads,
+): Pick<View, 'reload' | 'back' | 'forward' | 'stop'> {
+  const move = async (how: 'back' | 'forward' | 'reload') => {
+    frames.expectOwnLoad()
+    await page.call('moveView', id, how)
+  }
+  return {
     async reload({ ignoreCache = false } = {}) {
       if (ignoreCache) {
         await session.send('Network.setCacheDisabled', { cacheDisabled: true })
@@ -132,151 +172,78 @@ export async function createView(
     },
     back: () => move('back'),
     forward: () => move('forward'),
-    stop: () => move('stop'),
-    focus: () => home.page.call('focusView', id),
-    place: (bounds) => place({ bounds, isParked: false }),
-    park: () => place({ bounds: null, isParked: true }),
-    evaluate: (source, world = 'page') => evaluate(session, frames, source, world),
-    protocol: () => toProtocolSession(connection, () => connection.attach(targetId)),
-    capture: ({ jpeg, timeoutMs = captureMs } = {}) => capture(session, jpeg, timeoutMs),
-    async openDevTools() {
-      await connection.root.send('Target.openDevTools', { targetId })
+    stop: () => page.call('moveView', id, 'stop'),
+  }
+}
+
+/** Whether the page's process lives. */
+function followLife(engine: Engine, targetId: string, loads: Loads) {
+  const gone = createListeners<[{ readonly reason: string; readonly exitCode: number }]>()
+  let isGone = false
+  const end = () => {
+    isGone = true
+    loads.interrupt()
+  }
+  const off = engine.onTargetCrashed((crash) => {
+    if (crash.targetId !== targetId) return
+    end()
+    gone.emit({ reason: crash.status, exitCode: crash.errorCode })
+  })
+  return {
+    isGone: () => isGone,
+    revive() {
+      isGone = false
     },
-    handle(channel, handler) {
-      if (!bridge) throw new Error('A view without a start-up script has no channels')
-      return bridge.handle(channel, handler)
+    end() {
+      off()
+      end()
     },
-    push: (channel, ...args) => bridge?.push(channel, args),
-    setRules(next) {
+    onGone: gone.add,
+  }
+}
+
+/** As the host page numbers them, from -1 on. */
+const consoleLevels = ['debug', 'info', 'warning', 'error'] as const
+
+/** Hears through the host page what happens at the view, and answers with its rules. */
+function createHearing(
+  home: ViewHome,
+  mark: string,
+  report: (report: Report) => void,
+  loads: Loads,
+) {
+  const consoleMessages = createListeners<[ConsoleMessage]>()
+  const responsive = createListeners<[boolean]>()
+  const adopted = createListeners<[View]>()
+  let rules: ViewRules = {}
+  let settled: Promise<unknown> = Promise.resolve()
+  return {
+    rules: () => rules,
+    /** Answers once the browser holds to the rules. */
+    settled: () => settled,
+    setRules(next: ViewRules, frames: Frames, isAppPage: boolean) {
       rules = next
-      rulesSet = Promise.all([
+      settled = Promise.all([
         frames.setRules(next),
-        startup ? grantNotifications(connection.root, next) : null,
+        isAppPage ? grantNotifications(home.engine.connection.root, next) : null,
       ]).catch(() => undefined)
     },
-    onLoaded: loads.onLoaded,
-    onFailed: loads.onFailed,
-    onNavigated: loads.onNavigated,
-    onPainted: loads.onPainted,
-    onConsole: consoleMessages.add,
-    onGone: gone.add,
-    onResponsive: responsive.add,
-    onAdopted: adopted.add,
-    onFrame: frames.onFrame,
-    onReport: reports.add,
-    hasFrame: (frameId) => frames.has(frameId),
-    showMenu: (context) => rules.contextMenu?.(context),
-    take(event) {
+    take(event: HostEvent, view: InnerView) {
       if (event.kind === 'failed') loads.fail(event)
       else if (event.kind === 'responsive') responsive.emit(event.responsive)
       else if (event.kind === 'console') {
         const { level, message: text, source, line } = event
-        if (text.startsWith(mark)) reports.emit(JSON.parse(text.slice(mark.length)) as Report)
+        if (text.startsWith(mark)) report(JSON.parse(text.slice(mark.length)) as Report)
         else consoleMessages.emit({ level: consoleLevels[level + 1] ?? 'info', text, source, line })
       } else if (event.kind === 'popup' && rules.popup?.(event.url) === 'adopt')
         void home.adopt(event.requestId, view).then(adopted.emit, () => undefined)
       else if ('requestId' in event)
-        void decide(event, rules, loads).then(({ accept, text }) =>
+        void answerWish(event, rules, loads.url()).then(({ accept, text }) =>
           home.page.tell('answer', event.requestId, accept, text),
         )
     },
-    end() {
-      isGone = true
-      offer?.stop()
-      offCrash()
-      loads.interrupt()
-    },
+    onConsole: consoleMessages.add,
+    onResponsive: responsive.add,
+    onAdopted: adopted.add,
   }
-  return view
-}
-
-type Question = Extract<HostEvent, { readonly requestId: number }>
-
-/**
- * Browsers let a page copy at a click without asking. A download is judged by who saves it, once its
- * name is known.
- */
-const unasked: readonly string[] = ['clipboardSanitizedWrite', 'download']
-
-/** What the rules answer to the page's wish. Without a rule, a page gets nothing. */
-async function decide(
-  event: Question,
-  rules: ViewRules,
-  loads: Loads,
-): Promise<{ readonly accept: boolean; readonly text?: string }> {
-  if (event.kind === 'popup') return { accept: false }
-  if (event.kind === 'permission') {
-    if (unasked.includes(event.name)) return { accept: true }
-    const origin = originOf(event.url)
-    const isMainFrame = origin === originOf(loads.url())
-    return { accept: rules.permission?.(event.name, { origin, isMainFrame }) ?? false }
-  }
-  const kind = (['alert', 'confirm', 'prompt', 'beforeunload'] as const).find(
-    (known) => known === event.type,
-  )
-  if (!rules.dialog || !kind) return { accept: event.type === 'alert' }
-  const { message, defaultText } = event
-  return rules.dialog({ kind, message, defaultText }).catch(() => ({ accept: false }))
-}
-
-/** The browser never asks about these in a view, so the app's page gets its answer beforehand. */
-async function grantNotifications(root: Session, rules: ViewRules): Promise<void> {
-  const origin = `http://${APP_HOST}`
-  const isAllowed = rules.permission?.('notifications', { origin, isMainFrame: true }) ?? false
-  await root.send('Browser.setPermission', {
-    origin,
-    permission: { name: 'notifications' },
-    setting: isAllowed ? 'granted' : 'denied',
-  })
-}
-
-const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : 'null')
-
-async function evaluate<T>(
-  session: Session,
-  frames: Frames,
-  expression: string,
-  world: 'page' | 'isolated',
-): Promise<T> {
-  const place =
-    world === 'page'
-      ? {}
-      : await session
-          .send('Page.createIsolatedWorld', {
-            frameId: frames.mainFrameId,
-            worldName: READER_WORLD,
-          })
-          .then(({ executionContextId }) => ({ contextId: executionContextId }))
-  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-    expression,
-    awaitPromise: true,
-    returnByValue: true,
-    ...place,
-  })
-  if (exceptionDetails)
-    throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-  return result.value as T
-}
-
-/**
- * A window that is minimised draws nothing until it is asked twice, so the question is repeated. A page
- * that hangs never answers, hence the limit.
- */
-async function capture(
-  session: Session,
-  jpeg: number | undefined,
-  timeoutMs: number,
-): Promise<Buffer> {
-  const ask = () =>
-    session.send(
-      'Page.captureScreenshot',
-      jpeg === undefined ? { format: 'png' } : { format: 'jpeg', quality: jpeg },
-    )
-  const asked = [ask()]
-  for (const until = Date.now() + timeoutMs; Date.now() < until; asked.push(ask())) {
-    const shot = await Promise.race([...asked, sleep(captureAgainMs, null)])
-    if (shot) return Buffer.from(shot.data, 'base64')
-  }
-  for (const late of asked) late.catch(() => undefined)
-  throw new Error(`The page was not drawn within ${timeoutMs} ms`)
 }

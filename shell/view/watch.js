@@ -7,9 +7,12 @@ import { watchKeys } from '../host-page/keys.js'
 /**
  * Reports what the person does that concerns the window: shortcuts and right clicks. In a view with
  * a bridge it also reports the page's colours, which the menu bar takes over.
- * @param {{ readonly binding: string, readonly mark: string, readonly isAppPage: boolean }} settings
+ * @param {{
+ *   readonly binding: string, readonly mark: string,
+ *   readonly isAppPage: boolean, readonly drawsMenus: boolean,
+ * }} settings
  */
-export function watchFrame({ binding, mark, isAppPage }) {
+export function watchFrame({ binding, mark, isAppPage, drawsMenus }) {
   const direct = Reflect.get(globalThis, binding)
   /** @param {Report} report */
   const tell = (report) => {
@@ -53,7 +56,7 @@ export function watchFrame({ binding, mark, isAppPage }) {
   addEventListener(
     'contextmenu',
     (event) => {
-      if (!event.isTrusted) return
+      if (!event.isTrusted || !drawsMenus) return
       removeEventListener('contextmenu', showMenu)
       addEventListener('contextmenu', showMenu, { once: true })
     },

@@ -3,7 +3,7 @@ import type { ElementOptions, HostEvent, Placement, Report } from '../host-page/
 import { openHostPage, type HostPage } from '../host-page/open'
 import { createListeners } from '../listeners'
 import { createMenus } from './menus'
-import { HOST_PAGE_HOST, type OwnOrigin } from '../own-origin'
+import { BLANK_APP_PAGE, type OwnOrigin } from '../own-origin'
 import type { AppWindow, Size, StartupScript, View, WindowOptions } from '../types'
 import type { ViewRegistry } from '../view/registry'
 import { createView, type InnerView, type ViewHome, type ViewIdentity } from '../view/view'
@@ -15,22 +15,29 @@ export interface WindowHome {
   readonly views: ViewRegistry
 }
 
+export interface InnerWindow extends AppWindow {
+  readonly embedsViews: boolean
+}
+
 const fills: Placement = { bounds: null, isParked: false }
 const parked: Placement = { bounds: null, isParked: true }
 
 /** Opens a window of the browser that holds our own page, and in it the main view. */
-export async function openAppWindow(home: WindowHome, options: WindowOptions): Promise<AppWindow> {
+export async function openAppWindow(
+  home: WindowHome,
+  options: WindowOptions,
+): Promise<InnerWindow> {
   const { engine } = home
-  const page = await openHostPage(engine, `http://${HOST_PAGE_HOST}`)
-  const frame = await controlFrame(engine, page)
-  await Promise.all([
-    frame.setBounds(options.bounds),
-    page.call('dress', { title: options.title, background: options.background, ink: '#ececf1' }),
-    // Without it a covered or minimised window would stop drawing the views that an agent reads.
-    page.session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
-  ])
+  const page = await openHostPage(engine)
   const views = createViews(home, page)
-  const main = await views.open(options.main.partition.name, fills, options.main.startup)
+  page.tell('dress', { title: options.title, background: options.background, ink: '#ececf1' })
+  if (page.embedsViews)
+    // Without it a covered or minimised window would stop drawing the views that an agent reads.
+    page.session.tell('Emulation.setFocusEmulationEnabled', { enabled: true })
+  const [main, frame] = await Promise.all([
+    views.open(options.main.partition.name, fills, options.main.startup),
+    controlFrame(engine, page, options.bounds),
+  ])
   home.views.setOpener((partition) => views.open(partition, parked))
   const menus = createMenus(page, main, () => [...views.all.values()], frame)
   const visibility = createListeners<[boolean]>()
@@ -58,6 +65,7 @@ export async function openAppWindow(home: WindowHome, options: WindowOptions): P
   })
   return {
     main,
+    embedsViews: page.embedsViews,
     get closed() {
       return isClosed
     },
@@ -103,9 +111,10 @@ export async function openAppWindow(home: WindowHome, options: WindowOptions): P
 function createViews(home: WindowHome, page: HostPage) {
   const { engine, origin } = home
   const all = new Map<string, InnerView>()
-  const elementFor = (id: string, partition: string): ElementOptions => ({
+  const elementFor = (id: string, partition: string, src = ''): ElementOptions => ({
     id,
     partition,
+    src,
     tag: home.views.tagFor(id),
   })
   const take = async (options: ViewIdentity): Promise<InnerView> => {
@@ -135,10 +144,11 @@ function createViews(home: WindowHome, page: HostPage) {
       startup?: StartupScript,
     ): Promise<InnerView> {
       const id = nextViewId()
-      const appears = engine.waitForTarget(
-        ({ type, url }) => type === 'webview' && url === `about:blank#${id}`,
-      )
-      await page.call('createView', elementFor(id, partition), placement)
+      if (!page.embedsViews && all.size > 0)
+        throw new Error('This browser can’t show a page inside a window')
+      const src = `${startup ? BLANK_APP_PAGE : 'about:blank'}#${id}`
+      const appears = page.embedsViews ? engine.waitForTarget(({ url }) => url === src) : page
+      await page.call('createView', elementFor(id, partition, src), placement)
       return take({ id, partition, startup, targetId: (await appears).targetId })
     },
     forget(view: InnerView) {
@@ -155,8 +165,17 @@ const nextViewId = () => `view-${(lastViewId += 1)}`
 export type WindowFrame = Awaited<ReturnType<typeof controlFrame>>
 
 /** The window itself: its place, its size and its state on the desktop. */
-async function controlFrame({ connection: { root } }: Engine, { targetId }: HostPage) {
+async function controlFrame(
+  { connection: { root } }: Engine,
+  { targetId }: HostPage,
+  wanted: WindowOptions['bounds'],
+) {
   const { windowId } = await root.send('Browser.getWindowForTarget', { targetId })
+  const setBounds = async ({ x, y, width, height }: WindowOptions['bounds']) => {
+    const bounds = { left: x, top: y, width, height }
+    await root.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+  await setBounds(wanted)
   const setState = async (windowState: 'normal' | 'minimized' | 'fullscreen') => {
     await root.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
   }
@@ -170,10 +189,7 @@ async function controlFrame({ connection: { root } }: Engine, { targetId }: Host
     async toggleFullScreen() {
       await setState((await state()) === 'fullscreen' ? 'normal' : 'fullscreen')
     },
-    async setBounds({ x, y, width, height }: WindowOptions['bounds']) {
-      const bounds = { left: x, top: y, width, height }
-      await root.send('Browser.setWindowBounds', { windowId, bounds })
-    },
+    setBounds,
     /** The browser knows no smallest size, so a window that was drawn too small grows back. */
     keepAbove(min: Size | undefined, { width, height }: Size) {
       if (!min || (width >= min.width && height >= min.height)) return
