@@ -2,7 +2,7 @@ import { applyTurnEvent, createTurnActivity } from '../../renderer/brisel/lib/tu
 import type { TurnStreamEvent } from '../../renderer/brisel/lib/turn/types'
 
 const EVENTS = 10_000
-const ROUNDS = 15
+const ROUNDS = 60
 
 const AT = 1_767_000_000_000
 const progress = (role: string, fields: object) => ({
@@ -22,15 +22,15 @@ function* writing() {
   }
 }
 
-/** A long task: it thinks, says what it will do, calls a tool that tells how it goes, and so on. */
+/** A task of a hundred tools. Before each it thinks, and says what it will do. */
 function* working() {
   yield { type: 'response.created', response: { id: 'resp_1' }, conversation_id: 'c' }
   for (let tool = 0; ; tool += 1) {
     const id = { tool_use_id: `tool_${tool}` }
-    for (let piece = 0; piece < 20; piece += 1) {
+    for (let piece = 0; piece < 60; piece += 1) {
       yield progress('progress', { subtype: 'reasoning', content: ' a few words' })
     }
-    for (let piece = 0; piece < 15; piece += 1) {
+    for (let piece = 0; piece < 25; piece += 1) {
       yield { type: 'response.output_text.delta', delta: ' I will look' }
     }
     const args = { path: `notes/${tool}.md` }
@@ -50,28 +50,32 @@ function linesOf(events: Iterable<object>): readonly string[] {
   return lines
 }
 
-/** The quickest round says what the work costs: the slower ones were disturbed. */
-function quickest(work: () => void): number {
-  const times = Array.from({ length: ROUNDS }, () => {
-    const start = performance.now()
-    work()
-    return performance.now() - start
-  })
-  return Math.min(...times)
+function timeOf(work: () => void): number {
+  const start = performance.now()
+  work()
+  return performance.now() - start
 }
 
 function compare(source: Iterable<object>): number {
   const lines = linesOf(source)
   let events: readonly TurnStreamEvent[] = []
-  const parsing = quickest(() => {
+  const parse = (): void => {
     events = lines.map((line) => JSON.parse(line))
-  })
-  const folding = quickest(() => {
-    let activity = createTurnActivity()
-    for (const event of events) activity = applyTurnEvent(activity, event)
-    if (activity.status !== 'streaming') throw new Error('The turn was not folded')
-  })
-  return folding / parsing
+  }
+  const fold = (): void => {
+    const { status } = events.reduce(
+      (activity, event) => applyTurnEvent(activity, event),
+      createTurnActivity(),
+    )
+    if (status !== 'streaming') throw new Error('The turn was not folded')
+  }
+  // In turns, so that a busy moment of the machine meets both. The quickest round says what the work
+  // costs: the slower ones were disturbed.
+  const rounds = Array.from({ length: ROUNDS }, () => [timeOf(parse), timeOf(fold)] as const)
+  const [parsing, folding] = [0, 1].map((side) =>
+    Math.min(...rounds.map((round) => round[side] ?? 0)),
+  )
+  return (folding ?? 0) / (parsing ?? 0)
 }
 
 /** What a turn's events cost the page, against parsing the lines that they came in. */
