@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ComponentType } from 'react'
 import { Buttons } from './Buttons'
 import { Choices } from './Choices'
 import { Containers } from './Containers'
@@ -14,56 +14,31 @@ export interface SectionProps {
   readonly words: Samples
 }
 
+const SECTIONS: readonly (readonly [string, string, ComponentType<SectionProps>])[] = [
+  ['Button', 'One primary a screen. The rest is quieter than its words.', Buttons],
+  ['Text entry', 'The border carries the state. Help turns into the error.', Entry],
+  ['Choices', 'Chosen is filled; a hairline is not.', Choices],
+  ['What floats', 'A stronger edge and a shadow. Nothing else has them.', Floating],
+  ['Lists to search', 'From about twelve choices on.', Lists],
+  ['Status', 'Colour only where something needs a decision. Words say it first.', Status],
+  ['Containers', 'A card is something to open. Text does not need one.', Containers],
+  ['Empty and failed views', 'A sprite, what will be here, one way on.', Empty],
+]
+
 /** Every component in every state, for pictures, for tests, and for whoever builds a screen. */
 export function Gallery({ words }: SectionProps) {
   return (
     <main className="gallery">
       <h1 className="unseen">Component kit</h1>
-      <Section title="Button" note="One primary a screen. The rest is quieter than its words.">
-        <Buttons words={words} />
-      </Section>
-      <Section title="Text entry" note="The border carries the state. Help turns into the error.">
-        <Entry words={words} />
-      </Section>
-      <Section title="Choices" note="Chosen is filled; a hairline is not.">
-        <Choices words={words} />
-      </Section>
-      <Section title="What floats" note="A stronger edge and a shadow. Nothing else has them.">
-        <Floating words={words} />
-      </Section>
-      <Section title="Lists to search" note="From about twelve choices on.">
-        <Lists words={words} />
-      </Section>
-      <Section
-        title="Status"
-        note="Colour only where something needs a decision. Words say it first."
-      >
-        <Status words={words} />
-      </Section>
-      <Section title="Containers" note="A card is something to open. Text does not need one.">
-        <Containers words={words} />
-      </Section>
-      <Section title="Empty and failed views" note="A sprite, what will be here, one way on.">
-        <Empty words={words} />
-      </Section>
+      {SECTIONS.map(([title, note, Part]) => (
+        <section key={title} data-section={title}>
+          <header>
+            <h2>{title}</h2>
+            <p>{note}</p>
+          </header>
+          <Part words={words} />
+        </section>
+      ))}
     </main>
-  )
-}
-
-interface PartProps {
-  readonly title: string
-  readonly note: string
-  readonly children: ReactNode
-}
-
-function Section({ title, note, children }: PartProps) {
-  return (
-    <section data-section={title}>
-      <header>
-        <h2>{title}</h2>
-        <p>{note}</p>
-      </header>
-      {children}
-    </section>
   )
 }

@@ -41,10 +41,8 @@ describe('a menu', () => {
     const pressed = vi.fn()
     render(<Menu trigger={<button type="button">More</button>} items={rows(pressed)} />)
     await userEvent.click(screen.getByText('More'))
-    expect(screen.getAllByRole('menuitem').map((row) => row.textContent)).toEqual([
-      'Rename',
-      'Mark',
-    ])
+    const shown = await screen.findAllByRole('menuitem')
+    expect(shown.map((row) => row.textContent)).toEqual(['Rename', 'Mark'])
     await userEvent.click(screen.getByText('Mark'))
     expect(screen.getByText('Mark')).toBeTruthy()
     await userEvent.click(screen.getByText('Rename'))

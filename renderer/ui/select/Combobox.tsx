@@ -1,14 +1,11 @@
 import { Combobox as ComboboxBase } from '@base-ui/react/combobox'
 import { type CSSProperties, type ReactNode, useId } from 'react'
 import { useTexts } from '../../lib/i18n'
-import { cx } from '../cx'
 import { Icon } from '../icon/Icon'
 import { useFloatLayer } from '../overlay/layer'
-import { Spinner } from '../status/Spinner'
 import { usePopupOpen } from './open'
 import { PopupLabel } from './options'
-import { type PickerProps, triggerClass } from './Select'
-import './select.css'
+import { type PickerProps, textOf, TriggerContent, triggerProps } from './picker'
 import './combobox.css'
 
 export interface ComboboxItem {
@@ -44,9 +41,6 @@ export interface ComboboxProps<Item extends ComboboxItem> extends PickerProps {
   readonly disableAnchorTracking?: boolean
 }
 
-const textOf = ({ label }: ComboboxItem): string =>
-  typeof label === 'string' || typeof label === 'number' ? String(label) : ''
-
 /** A value that no item stands for still shows, as what it is. */
 const chosenOf = <Item extends ComboboxItem>(
   groups: readonly ComboboxGroup<Item>[],
@@ -60,19 +54,16 @@ const chosenOf = <Item extends ComboboxItem>(
     : undefined
 
 export function Combobox<Item extends ComboboxItem>(props: ComboboxProps<Item>) {
-  const { value, onValueChange, open, onOpenChange, groups = [], filter, ...others } = props
-  const { renderValue, footer, placeholder, searchPlaceholder, searchAriaLabel, ...more } = others
-  const { emptyText, disableAnchorTracking, variant, size, loading, invalid, ...rest } = more
-  const { ariaLabel, menuLabel, width, minWidth, zIndex, style, className, ...own } = rest
-  const { id, name, disabled, required, ...attributes } = own
+  const { value, onValueChange, groups = [], filter, placeholder, renderValue } = props
+  const { id, name, disabled, required } = props
   const t = useTexts('shell')
-  const [shown, change] = usePopupOpen({ open, onOpenChange })
-  const layer = useFloatLayer(zIndex)
+  const [shown, change] = usePopupOpen(props)
+  const layer = useFloatLayer(props.zIndex)
   const { contains } = ComboboxBase.useFilter()
   const chosenId = useId()
   const chosen = chosenOf(groups, value)
-  const chosenText = chosen && textOf(chosen)
-  const search = searchAriaLabel ?? t('ui.combobox.search')
+  const chosenText = textOf(chosen?.label)
+  const words = chosen ? chosen.label : (placeholder ?? t('ui.combobox.placeholder'))
 
   return (
     <ComboboxBase.Root<ComboboxItem>
@@ -82,42 +73,27 @@ export function Combobox<Item extends ComboboxItem>(props: ComboboxProps<Item>) 
       open={shown}
       onOpenChange={change}
       isItemEqualToValue={(item, other) => item.value === other.value}
-      itemToStringLabel={textOf}
+      itemToStringLabel={labelText}
       itemToStringValue={(item) => item.value}
       filter={(item, query) =>
         filter
           ? // Only this combobox's own items come by here.
             filter(item as Item, query, contains)
-          : contains(textOf(item), query) || contains(item.value, query)
+          : contains(labelText(item), query) || contains(item.value, query)
       }
       autoHighlight
-      id={id}
-      name={name}
-      disabled={disabled}
-      required={required}
+      {...{ id, name, disabled, required }}
     >
-      <ComboboxBase.Trigger
-        aria-label={ariaLabel}
-        aria-invalid={invalid || undefined}
-        aria-busy={loading || undefined}
-        {...attributes}
-        aria-describedby={cx(attributes['aria-describedby'], chosenText && chosenId)}
-        className={triggerClass({ variant, size, className })}
-        style={{ width, minWidth, ...style }}
-      >
-        <span className={cx('select-value', !chosen && 'is-placeholder')}>
-          {renderValue
-            ? renderValue(chosen)
-            : chosen
-              ? chosen.label
-              : (placeholder ?? t('ui.combobox.placeholder'))}
-        </span>
-        {chosenText && (
-          <span id={chosenId} hidden>
-            {t('ui.select.selected', { label: chosenText })}
-          </span>
-        )}
-        {loading ? <Spinner /> : <Icon of="chevUpDown" size={12} />}
+      <ComboboxBase.Trigger {...triggerProps(props, chosenText && chosenId)}>
+        <TriggerContent
+          isChosen={chosen !== undefined}
+          chosenId={chosenId}
+          chosenText={chosenText}
+          loading={props.loading}
+          glyph="chevUpDown"
+        >
+          {renderValue ? renderValue(chosen) : words}
+        </TriggerContent>
       </ComboboxBase.Trigger>
       <ComboboxBase.Portal>
         <ComboboxBase.Backdrop className="select-backdrop" style={{ zIndex: layer }} />
@@ -126,41 +102,52 @@ export function Combobox<Item extends ComboboxItem>(props: ComboboxProps<Item>) 
           style={{ zIndex: layer }}
           sideOffset={6}
           align="start"
-          disableAnchorTracking={disableAnchorTracking}
+          disableAnchorTracking={props.disableAnchorTracking}
         >
-          <ComboboxBase.Popup className="popup combobox-popup" aria-label={ariaLabel ?? search}>
-            <PopupLabel>{menuLabel}</PopupLabel>
-            <div className="search-row">
-              <Icon of="search" size={14} />
-              <ComboboxBase.Input
-                placeholder={searchPlaceholder ?? t('ui.combobox.search')}
-                aria-label={search}
-              />
-            </div>
-            <ComboboxBase.Empty className="combobox-empty">
-              {emptyText ?? t('ui.combobox.empty')}
-            </ComboboxBase.Empty>
-            <ComboboxBase.List className="combobox-list" style={listHeight(Boolean(footer))}>
-              {(group: ComboboxGroup<Item>) => (
-                <ComboboxBase.Group key={group.key} items={group.items} className={group.className}>
-                  {group.name && (
-                    <ComboboxBase.GroupLabel className="popup-label">
-                      {group.name}
-                    </ComboboxBase.GroupLabel>
-                  )}
-                  <ComboboxBase.Collection>
-                    {(item: Item) => <Row key={item.value} item={item} />}
-                  </ComboboxBase.Collection>
-                </ComboboxBase.Group>
-              )}
-            </ComboboxBase.List>
-            {footer && <div className="combobox-footer">{footer}</div>}
-          </ComboboxBase.Popup>
+          <SearchList {...props} />
         </ComboboxBase.Positioner>
       </ComboboxBase.Portal>
     </ComboboxBase.Root>
   )
 }
+
+function SearchList<Item extends ComboboxItem>(props: ComboboxProps<Item>) {
+  const t = useTexts('shell')
+  const { footer, searchPlaceholder, searchAriaLabel, emptyText } = props
+  const search = searchAriaLabel ?? t('ui.combobox.search')
+  return (
+    <ComboboxBase.Popup className="popup combobox-popup" aria-label={props.ariaLabel ?? search}>
+      <PopupLabel>{props.menuLabel}</PopupLabel>
+      <div className="search-row">
+        <Icon of="search" size={14} />
+        <ComboboxBase.Input
+          placeholder={searchPlaceholder ?? t('ui.combobox.search')}
+          aria-label={search}
+        />
+      </div>
+      <ComboboxBase.Empty className="combobox-empty">
+        {emptyText ?? t('ui.combobox.empty')}
+      </ComboboxBase.Empty>
+      <ComboboxBase.List className="combobox-list" style={listHeight(Boolean(footer))}>
+        {(group: ComboboxGroup<Item>) => (
+          <ComboboxBase.Group key={group.key} items={group.items} className={group.className}>
+            {group.name && (
+              <ComboboxBase.GroupLabel className="popup-label">
+                {group.name}
+              </ComboboxBase.GroupLabel>
+            )}
+            <ComboboxBase.Collection>
+              {(item: Item) => <Row key={item.value} item={item} />}
+            </ComboboxBase.Collection>
+          </ComboboxBase.Group>
+        )}
+      </ComboboxBase.List>
+      {footer && <div className="combobox-footer">{footer}</div>}
+    </ComboboxBase.Popup>
+  )
+}
+
+const labelText = (item: ComboboxItem): string => textOf(item.label) ?? ''
 
 const listHeight = (hasFooter: boolean): CSSProperties => {
   const [most, others] = hasFooter ? [280, 84] : [320, 44]
@@ -170,7 +157,7 @@ const listHeight = (hasFooter: boolean): CSSProperties => {
 function Row({ item }: { readonly item: ComboboxItem }) {
   const { label, note, icon, tag, action } = item
   const check = <Icon of="check" size={12} className="option-check" />
-  const spoken = typeof note === 'string' && note ? `${textOf(item)} (${note})` : textOf(item)
+  const spoken = typeof note === 'string' && note ? `${labelText(item)} (${note})` : labelText(item)
   return (
     <ComboboxBase.Item
       value={item}
