@@ -73,8 +73,11 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
     onGone: (listener) => gone.add(listener),
     async openPlainWindow(url) {
       if (options.headless) await connection.root.send('Target.createTarget', { url })
-      // A second start hands its wish over to the running browser, and ends.
-      else spawn(program, [...flags.slice(1), `--app=${url}`], { stdio: 'ignore', env })
+      else {
+        // A second start hands its wish over to the running browser, and ends.
+        const same = flags.filter((flag) => /^--(user-data-dir|no-sandbox|test-type)/.test(flag))
+        spawn(program, [...same, `--app=${url}`], { stdio: 'ignore', env })
+      }
     },
     async stop() {
       connection.root.tell('Browser.close')

@@ -18,6 +18,7 @@ export interface TestWindowOptions {
   readonly source: string
   readonly values: () => Json
   readonly apiPort?: number
+  readonly browser?: string
 }
 
 export async function openTestWindow(options: TestWindowOptions): Promise<TestWindow> {
@@ -25,6 +26,7 @@ export async function openTestWindow(options: TestWindowOptions): Promise<TestWi
   const shell = await startShell({
     userData,
     headless: true,
+    browser: options.browser,
     // Nothing listens there unless a test sees to it.
     apiPort: options.apiPort ?? 26_866,
     async files(path) {

@@ -17,9 +17,10 @@ export async function openPlainPage(engine: Engine): Promise<HostPage> {
   const session = await engine.connection.attach(targetId)
   const events = createListeners<[HostEvent]>()
   let view = ''
-  session.on('Page.javascriptDialogOpening', ({ type, message, defaultPrompt: defaultText = '' }) =>
-    events.emit({ kind: 'dialog', requestId: 0, view, type, message, defaultText }),
-  )
+  session.on('Page.javascriptDialogOpening', ({ type, message, defaultPrompt = '' }) => {
+    if (type === 'beforeunload') return
+    events.emit({ kind: 'dialog', requestId: 0, view, type, message, defaultText: defaultPrompt })
+  })
   refuseWindows(engine, targetId, (url) => events.emit({ kind: 'popup', requestId: -1, view, url }))
   await session.send('Page.enable')
 

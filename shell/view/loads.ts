@@ -96,7 +96,8 @@ export async function followLoads(session: Session): Promise<Loads> {
         const failure = await Promise.race([number.promise, sleep(numberMs, null)])
         number.stop()
         const text = answer.errorText.replace('net::', '')
-        return { ...(failure ?? { code: -2, text, url: wanted, isMainFrame: true }), ok: false }
+        const code = text === 'ERR_ABORTED' ? -3 : -2
+        return { ...(failure ?? { code, text, url: wanted, isMainFrame: true }), ok: false }
       }
       number.stop()
       if (isFirst) {

@@ -14,7 +14,8 @@ export function watchClosing(session: Session): {
     isReload = true
   })
   session.on('Page.javascriptDialogOpening', async ({ type }) => {
-    const mayClose = type === 'beforeunload' && !isReload && (await allAgree(listeners))
+    if (type !== 'beforeunload') return
+    const mayClose = !isReload && (await allAgree(listeners))
     isReload = false
     session.tell('Page.handleJavaScriptDialog', { accept: mayClose })
   })

@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../find-browser'
 import { openTestWindow, type TestWindow } from '../test-window'
 import type { ApiRequest } from '../types'
 
@@ -83,6 +84,26 @@ test('The window closes only when all agree, and its own page never reloads', as
   await window.close()
   await closed
   expect(window.closed).toBe(true)
+})
+
+test('A browser that can’t embed views shows the page alone', async () => {
+  // The installed browser, with what embedding needs taken from its flags.
+  const browser = join(folder, 'older-browser')
+  const keep =
+    'for flag do shift; case $flag in --enable-features=*) ;; *) set -- "$@" "$flag";; esac; done'
+  writeFileSync(browser, `#!/bin/sh\n${keep}\nexec '${findBrowser()}' "$@"\n`, { mode: 0o755 })
+  const older = await openTestWindow({
+    pages: { '/': '<title>App</title>' },
+    source: 'window.ask = () => bridge.request("ask")',
+    values: () => null,
+    browser,
+  })
+  const { main } = older.window
+  main.handle('ask', () => 'answered')
+  expect(await main.load('http://app.localhost/')).toEqual({ ok: true })
+  expect(await main.evaluate('ask()')).toBe('answered')
+  expect(older.shell.embedsViews).toBe(false)
+  await older.end()
 })
 
 test('However the app ends, no browser stays, and the next start works', async () => {
