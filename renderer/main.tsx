@@ -1,4 +1,51 @@
+import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { diagnostic } from '../shared/diagnostics'
+import { fetchHealth } from './brisel/api/core'
+import { AppRoot } from './brisel/app/AppRoot'
+import { applyAppearance } from './brisel/app/boot/appearance'
+import {
+  reconcileAccountLocalData,
+  reconcileOrganizationLocalData,
+} from './brisel/lib/account/account-data'
+import { waitForInitialLanguage } from './lib/i18n'
+import { accountSessionSync, host } from './platform/host'
+
+const SCOPE = 'renderer.brisel.App'
+
+/** Names the builds in the log, as far as they are known. */
+async function logBuilds(): Promise<void> {
+  diagnostic(SCOPE, 'INFO', 'c_brisel_c_build_info')
+  diagnostic(SCOPE, 'INFO', 'ui_brisel')
+  const { status } = await fetchHealth()
+  if (status === 'offline') return
+  diagnostic(SCOPE, 'INFO', 'server_brisel_server')
+  diagnostic(SCOPE, 'INFO', 'agent_vekko_agent')
+}
+
+/** What another account left in this browser's storage goes before anything reads it. */
+function settleLocalData(): void {
+  const session = accountSessionSync()
+  reconcileAccountLocalData(session?.accountId, session?.legacyState ?? 'keep')
+  reconcileOrganizationLocalData(session?.organizationId)
+}
+
+async function start(root: HTMLElement): Promise<void> {
+  void logBuilds()
+  settleLocalData()
+  if (host.isWeb) {
+    const { showDesktopOnly } = await import('./desktop-only')
+    showDesktopOnly()
+    return
+  }
+  applyAppearance()
+  await waitForInitialLanguage()
+  createRoot(root).render(
+    <StrictMode>
+      <AppRoot />
+    </StrictMode>,
+  )
+}
 
 const root = document.getElementById('root')
-if (root) createRoot(root).render(<p>Brisel</p>)
+if (root) await start(root)

@@ -1,0 +1,47 @@
+import { useEffect, useMemo, useState } from 'react'
+import { RouterProvider } from 'react-router'
+import { useStore } from '../../lib/store'
+import { useToasts } from '../components/shell/toasts'
+import { openConversation } from './data/open-conversation'
+import { startData } from './data/refresh'
+import { Frame } from './Frame'
+import { enterHome, enterProjectDetail, enterRoute, enterScheduleDetail } from './navigation'
+import { BriselProvider, type AppRouteContext } from './route-context'
+import { createAppRouter } from './router'
+import { connectNotices } from './store/notices'
+import { selectedProject } from './store/projects'
+import { selection } from './store/selection'
+
+const shell = <Frame />
+
+/** The workspace, from the end of the boot to the end of the window. */
+export function App() {
+  const [router] = useState(createAppRouter)
+  const { add } = useToasts()
+  useEffect(() => connectNotices(add), [add])
+  useEffect(startData, [])
+
+  const { route, activeTaskId, selectedScheduleId } = useStore(selection)
+  const project = useStore(selectedProject)
+  const selectedProjectId = project?.id ?? project?.name ?? null
+  const context = useMemo<AppRouteContext>(
+    () => ({
+      shell,
+      route,
+      activeTaskId,
+      selectedProjectId,
+      selectedScheduleId,
+      enterHome,
+      enterRoute,
+      openConversation: (id, data) => void openConversation(id, data),
+      enterProjectDetail,
+      enterScheduleDetail,
+    }),
+    [route, activeTaskId, selectedProjectId, selectedScheduleId],
+  )
+  return (
+    <BriselProvider value={context}>
+      <RouterProvider router={router} />
+    </BriselProvider>
+  )
+}

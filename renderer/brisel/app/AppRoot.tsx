@@ -1,0 +1,73 @@
+import { Suspense, lazy, useState } from 'react'
+import { useTexts } from '../../lib/i18n'
+import { useStore } from '../../lib/store'
+import { flipTheme, theme } from '../../lib/theme'
+import { host } from '../../platform/host'
+import { IconButton } from '../../ui'
+import { ToastProvider } from '../components/shell/toasts'
+import { AccountOwnership } from './boot/AccountOwnershipDialog'
+import { bootStatusText } from './boot/boot-target'
+import { InstallScreen, OnboardingScreen } from './boot/placeholders'
+import { RestartConfirmDialog } from './boot/RestartConfirmDialog'
+import { ShellOsCappedNotice, ShellTooOldNotice } from './boot/ShellNotices'
+import { useBoot } from './boot/useBoot'
+import { usePageUpdatePhase, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
+import { SetupError, WelcomeLoading } from './boot/WelcomeLoading'
+
+/** Loaded while the welcome is on the screen. */
+const loadApp = import('./App')
+const App = lazy(async () => ({ default: (await loadApp).App }))
+
+/** The screens of the boot, and the App when it is through. */
+export function AppRoot() {
+  const t = useTexts('app')
+  const { state, completeOnboarding, completeSetup } = useBoot()
+  const snapshot = useShellSnapshot()
+  const pageUpdate = usePageUpdatePhase()
+  const verdict = useShellSupport()
+  const [isNoticeDismissed, setIsNoticeDismissed] = useState(false)
+  const welcome = <WelcomeLoading status={bootStatusText(pageUpdate, snapshot?.phase, t)} />
+  const notice = { verdict, onDismiss: () => setIsNoticeDismissed(true) }
+  const isBooting = state !== 'terminal'
+
+  return (
+    <>
+      {host.isMac() && isBooting && <div className="titlebar-drag" />}
+      <RestartConfirmDialog />
+      <AccountOwnership bootState={state} />
+      {state === 'loading' && welcome}
+      {state !== 'loading' && !isNoticeDismissed && (
+        <>
+          <ShellTooOldNotice {...notice} snapshot={snapshot} />
+          <ShellOsCappedNotice {...notice} />
+        </>
+      )}
+      {state === 'auth' && <OnboardingScreen onComplete={completeOnboarding} />}
+      {state === 'setup' && <InstallScreen onComplete={completeSetup} />}
+      {state === 'setupError' && <SetupError onRetry={completeSetup} />}
+      {!isBooting && (
+        <ToastProvider>
+          <Suspense fallback={welcome}>
+            <App />
+          </Suspense>
+        </ToastProvider>
+      )}
+      {isBooting && <ThemeToggle />}
+    </>
+  )
+}
+
+function ThemeToggle() {
+  const t = useTexts('app')
+  const isDark = useStore(theme) === 'dark'
+  return (
+    <IconButton
+      of={isDark ? 'sun' : 'moon'}
+      className="arcade-theme-toggle"
+      label={t('shell.toggleTheme')}
+      tooltip={isDark ? t('shell.switchToLight') : t('shell.switchToDark')}
+      tooltipSide="left"
+      onClick={flipTheme}
+    />
+  )
+}

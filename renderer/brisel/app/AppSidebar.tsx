@@ -1,0 +1,59 @@
+import { useStore } from '../../lib/store'
+import { Sidebar, type SidebarRoute } from '../components/shell/sidebar/Sidebar'
+import type { TaskRowActions } from '../components/shell/sidebar/SidebarTaskRow'
+import { pins } from './data/pins'
+import { refreshData } from './data/refresh'
+import { isCollapsible, navigateTo, openSchedule, openSearch, selectTask } from './navigation'
+import { showNewTask, toggleSidebar } from './navigation'
+import { handleDeleteTask } from './settle/delete-task'
+import { serverHelpOpen, taskToMove, workspace } from './store/frame'
+import { selection } from './store/selection'
+import { agentLabel, isServerOnline } from './store/server'
+import { listedTasks, tasksStatus } from './store/tasks'
+import { inFlightIds } from './store/work'
+
+const actions: TaskRowActions = {
+  onSelectTask: selectTask,
+  onOpenSchedule: openSchedule,
+  onPinTask: () => undefined,
+  onUnpinTask: () => undefined,
+  onRenameTask: () => undefined,
+  onDeleteTask: handleDeleteTask,
+  onMoveTaskToProject: taskToMove.set,
+}
+
+/** Sections join here with their screens. */
+const offered: ReadonlySet<SidebarRoute> = new Set()
+
+export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean }) {
+  const { route, activeTaskId } = useStore(selection)
+  const shownWorkspace = useStore(workspace)
+  return (
+    <Sidebar
+      collapsed={collapsed}
+      onToggleCollapsed={isCollapsible(route, shownWorkspace) ? toggleSidebar : undefined}
+      onOpenSearch={openSearch}
+      offered={offered}
+      activeRoute={route === 'schedule-detail' ? 'scheduled' : route}
+      onNavigate={navigateTo}
+      workspace={shownWorkspace}
+      onNewTask={showNewTask}
+      tasks={{
+        tasks: useStore(listedTasks),
+        pins: useStore(pins),
+        schedules: [],
+        inFlightIds: useStore(inFlightIds),
+        tasksStatus: useStore(tasksStatus),
+        onRetryTasks: refreshData,
+        activeTaskId: route === 'task' ? activeTaskId : null,
+        agentLabel: useStore(agentLabel),
+        showCounters: false,
+        actions,
+      }}
+      footer={{
+        serverOnline: useStore(isServerOnline),
+        onShowServerHelp: () => serverHelpOpen.set(true),
+      }}
+    />
+  )
+}

@@ -1,0 +1,49 @@
+import { useEffect, useState } from 'react'
+import type { ShellUpdateSnapshot, UiUpdateStatus } from '../../../../shared/ipc-records'
+import type { ShellSupportVerdict } from '../../../../shared/shell-support'
+import { host } from '../../../platform/host'
+
+/** What the app's shell says of its own updates, newest first heard. */
+export function useShellSnapshot(): ShellUpdateSnapshot | null {
+  const [snapshot, setSnapshot] = useState<ShellUpdateSnapshot | null>(null)
+  useEffect(() => {
+    let isMounted = true
+    const show = (next: ShellUpdateSnapshot) => {
+      if (isMounted) setSnapshot(next)
+    }
+    host.getShellAutoUpdate().then(show, () => undefined)
+    const end = host.onShellAutoUpdate(show)
+    return () => {
+      isMounted = false
+      end()
+    }
+  }, [])
+  return snapshot
+}
+
+/** How far a newer page is on its way. */
+export function usePageUpdatePhase(): UiUpdateStatus['phase'] | undefined {
+  const [phase, setPhase] = useState<UiUpdateStatus['phase']>()
+  useEffect(
+    () =>
+      host.onUpdateStatus((status) => {
+        if (status.phase !== 'shell-available') setPhase(status.phase)
+      }),
+    [],
+  )
+  return phase
+}
+
+export function useShellSupport(): ShellSupportVerdict | null {
+  const [verdict, setVerdict] = useState<ShellSupportVerdict | null>(null)
+  useEffect(() => {
+    let isMounted = true
+    void host.getShellSupport().then((answer) => {
+      if (isMounted) setVerdict(answer)
+    })
+    return () => {
+      isMounted = false
+    }
+  }, [])
+  return verdict
+}

@@ -1,0 +1,114 @@
+/** Moves between the App's screens. What the address leads to comes in through the `enter` operations. */
+import { deleteComposerDraft } from '../../lib/composer-drafts'
+import { fetchProjects } from '../api/projects'
+import type { AppWorkspace } from '../components/shell/WorkspaceModeSwitch'
+import { reloadArtifacts } from './data/artifacts'
+import { composerPrefill } from './store/composer'
+import { navPopoutOpen, searchOpen, sidebarCollapsed, workspace } from './store/frame'
+import { pendingProjectId, projects, selectedProject, setProjects } from './store/projects'
+import { select, selection, showTask, type AppRouteName } from './store/selection'
+import { conversationErrorId } from './store/tasks'
+
+function toChat(): void {
+  navPopoutOpen.set(false)
+  workspace.set('brisel')
+}
+
+export function selectTask(id: string): void {
+  toChat()
+  showTask(id)
+}
+
+export function showNewTask(): void {
+  toChat()
+  composerPrefill.set(null)
+  select({ route: 'home', activeTaskId: null })
+}
+
+/** Starts a new task with a text in its composer. */
+export function prefillNewTask(text: string, projectName = 'general'): void {
+  toChat()
+  deleteComposerDraft('new')
+  const project = projects.get().find(({ name }) => name === projectName)
+  if (project) selectedProject.set(project)
+  composerPrefill.set({ text, bump: Date.now() })
+  select({ route: 'home', activeTaskId: null })
+}
+
+export function navigateTo(route: AppRouteName): void {
+  toChat()
+  if (route === 'projects') selectedProject.set(null)
+  select({ route })
+}
+
+export function openSchedule(id: string): void {
+  toChat()
+  select({ route: 'schedule-detail', selectedScheduleId: id })
+}
+
+export function changeWorkspace(next: AppWorkspace): void {
+  navPopoutOpen.set(false)
+  workspace.set(next)
+}
+
+/** Only where the page gains by the room. */
+const COLLAPSIBLE_ROUTES: ReadonlySet<AppRouteName> = new Set<AppRouteName>(['task'])
+
+export const isCollapsible = (route: AppRouteName, shown: AppWorkspace): boolean =>
+  shown === 'code' || COLLAPSIBLE_ROUTES.has(route)
+
+export function toggleSidebar(): void {
+  if (!isCollapsible(selection.get().route, workspace.get())) return
+  navPopoutOpen.set(false)
+  sidebarCollapsed.set(!sidebarCollapsed.get())
+}
+
+export const openSearch = (): void => searchOpen.set(true)
+
+// --- From the address -----------------------------------------------------------------------
+
+/** Only the latest look for a project may choose one. */
+let projectLook = 0
+
+function leaveConversation(): void {
+  conversationErrorId.set(null)
+  projectLook += 1
+  pendingProjectId.set(null)
+}
+
+export function enterHome(): void {
+  leaveConversation()
+  select({ route: 'home' })
+}
+
+export function enterRoute(route: AppRouteName): void {
+  leaveConversation()
+  select({ route })
+  if (route === 'artifacts') void reloadArtifacts()
+  if (route === 'projects') {
+    selectedProject.set(null)
+    void fetchProjects().then(setProjects)
+  }
+}
+
+/** @returns false when no project has this id */
+export async function enterProjectDetail(id: string): Promise<boolean> {
+  leaveConversation()
+  const look = projectLook
+  select({ route: 'projects' })
+  pendingProjectId.set(id)
+  const fresh = await fetchProjects()
+  if (look !== projectLook) return true
+  pendingProjectId.set(null)
+  // A project always exists: an empty list could not be had, and says nothing of this one.
+  if (fresh.length === 0) return true
+  setProjects(fresh)
+  const project = fresh.find((one) => one.id === id || one.name === id)
+  if (project) selectedProject.set(project)
+  return project !== undefined
+}
+
+export function enterScheduleDetail(id: string): void {
+  leaveConversation()
+  select({ route: 'schedule-detail', selectedScheduleId: id })
+}

@@ -1,0 +1,87 @@
+/** How the App's screens are written as addresses. */
+import { host } from '../../platform/host'
+import { isTemporaryId } from './store/held-ids'
+import type { AppRouteName, Selection } from './store/selection'
+
+export const ROUTE_SECTIONS = [
+  'projects',
+  'scheduled',
+  'artifacts',
+  'tasks',
+  'channels',
+  'customize',
+  'skills',
+  'memory',
+  'compare',
+  'publish',
+] as const satisfies readonly AppRouteName[]
+
+type Section = (typeof ROUTE_SECTIONS)[number]
+
+const ROUTE_PATH_ALIASES: Readonly<Partial<Record<AppRouteName, string>>> = {
+  customize: 'connect',
+}
+
+export const sectionPath = (route: AppRouteName): string => ROUTE_PATH_ALIASES[route] ?? route
+
+const withId = (path: string, id: string | null): string => (id ? `${path}/${id}` : path)
+
+/** Null leaves the address as it is: the server does not know the task yet. */
+export function pathForRoute(
+  route: AppRouteName | '',
+  activeTaskId: string | null,
+  selectedProjectId: string | null,
+  selectedScheduleId: string | null,
+): string | null {
+  switch (route) {
+    case '':
+    case 'home':
+      return '/'
+    case 'task':
+      if (!activeTaskId) return '/'
+      return isTemporaryId(activeTaskId) ? null : `/c/${activeTaskId}`
+    case 'projects':
+      return withId('/projects', selectedProjectId)
+    case 'schedule-detail':
+      return withId('/scheduled', selectedScheduleId)
+    default:
+      return `/${sectionPath(route)}`
+  }
+}
+
+export interface InitialRoute extends Selection {
+  readonly selectedProjectId: string | null
+}
+
+const HOME: InitialRoute = {
+  route: 'home',
+  activeTaskId: null,
+  selectedProjectId: null,
+  selectedScheduleId: null,
+}
+
+function decoded(text: string): string | null {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return null
+  }
+}
+
+/** Where a hosted page starts. The desktop's page has no address of its own. */
+export function initialRouteFromUrl(
+  path = window.location.pathname,
+  isWeb = host.isWeb,
+): InitialRoute {
+  if (!isWeb) return HOME
+  const [, kind, rest] = /^\/(c|projects|scheduled)\/(.+)$/s.exec(path) ?? []
+  const id = rest === undefined ? null : decoded(rest)
+  if (kind === 'c') return id === null ? HOME : { ...HOME, route: 'task', activeTaskId: id }
+  if (kind === 'projects') return { ...HOME, route: 'projects', selectedProjectId: id }
+  if (kind === 'scheduled') {
+    return { ...HOME, route: id ? 'schedule-detail' : 'scheduled', selectedScheduleId: id }
+  }
+  const word = path.replace(/^\/+/, '')
+  const section = ROUTE_SECTIONS.find((name: Section) => sectionPath(name) === word)
+  return section ? { ...HOME, route: section } : HOME
+}

@@ -1,0 +1,138 @@
+/** Keeps the address and the App in step, so that back and forward work. */
+import { useEffect, useEffectEvent, useRef } from 'react'
+import {
+  createBrowserRouter,
+  createMemoryRouter,
+  Navigate,
+  redirect,
+  useLoaderData,
+  useLocation,
+  useNavigate,
+  useNavigation,
+  useParams,
+  type RouteObject,
+} from 'react-router'
+import { host } from '../../platform/host'
+import { fetchConversationForRoute, type ConversationRouteData } from './data/open-conversation'
+import { useBrisel } from './route-context'
+import { pathForRoute, ROUTE_SECTIONS, sectionPath } from './route-paths'
+import { isOptimisticConversationId } from './store/held-ids'
+import type { AppRouteName } from './store/selection'
+
+export async function conversationRouteLoader(params: {
+  readonly conversationId?: string
+}): Promise<ConversationRouteData | Response> {
+  const id = params.conversationId ?? ''
+  if (isOptimisticConversationId(id)) return { id, optimistic: true }
+  const result = await fetchConversationForRoute(id)
+  switch (result.status) {
+    case 'not_found':
+      return redirect('/')
+    case 'unavailable':
+      return { id, unavailable: true }
+    case 'ok':
+      return { id, task: result.task, knownIds: result.knownIds }
+  }
+}
+
+/** Ids go into a path as they are, and come out encoded. */
+const isSamePath = (one: string, other: string): boolean =>
+  new URL(one, 'http://app').pathname === new URL(other, 'http://app').pathname
+
+/** Draws the App, and writes its changes into the address. */
+function RouteSync() {
+  const { shell, route, activeTaskId, selectedProjectId, selectedScheduleId } = useBrisel()
+  const { pathname } = useLocation()
+  const pending = useNavigation().location?.pathname
+  const navigate = useNavigate()
+  const path = pathForRoute(route, activeTaskId, selectedProjectId, selectedScheduleId)
+  const isFirst = useRef(true)
+  const follow = useEffectEvent((next: string | null) => {
+    if (next === null || isSamePath(next, pending ?? pathname)) return
+    // Back to where the address still is: that calls off what is being loaded.
+    void navigate(next, { replace: isSamePath(next, pathname) })
+  })
+  useEffect(() => {
+    // The first address leads the App, not the other way round.
+    if (isFirst.current) isFirst.current = false
+    else follow(path)
+  }, [path])
+  return shell
+}
+
+function HomeRoute() {
+  const { enterHome } = useBrisel()
+  const enter = useEffectEvent(enterHome)
+  useEffect(() => enter(), [])
+  return null
+}
+
+function ConversationRoute() {
+  const { openConversation } = useBrisel()
+  const data: ConversationRouteData = useLoaderData()
+  const { conversationId = '' } = useParams()
+  const open = useEffectEvent(openConversation)
+  useEffect(() => {
+    if (data.id === conversationId) open(conversationId, data)
+  }, [conversationId, data])
+  return null
+}
+
+function ProjectRoute() {
+  const { enterProjectDetail } = useBrisel()
+  const { projectId = '' } = useParams()
+  const navigate = useNavigate()
+  const enter = useEffectEvent(async (id: string, isCurrent: () => boolean) => {
+    const isKnown = await enterProjectDetail(id)
+    if (!isKnown && isCurrent()) await navigate('/projects', { replace: true })
+  })
+  useEffect(() => {
+    let isCurrent = true
+    void enter(projectId, () => isCurrent)
+    return () => {
+      isCurrent = false
+    }
+  }, [projectId])
+  return null
+}
+
+function ScheduleRoute() {
+  const { enterScheduleDetail } = useBrisel()
+  const { scheduleId = '' } = useParams()
+  const enter = useEffectEvent(enterScheduleDetail)
+  useEffect(() => enter(scheduleId), [scheduleId])
+  return null
+}
+
+function SectionRoute({ name }: { readonly name: AppRouteName }) {
+  const { enterRoute } = useBrisel()
+  const enter = useEffectEvent(enterRoute)
+  useEffect(() => enter(name), [name])
+  return null
+}
+
+const routes: RouteObject[] = [
+  {
+    element: <RouteSync />,
+    // The App is there at once: what a route loads, its screen waits for.
+    hydrateFallbackElement: <></>,
+    children: [
+      { index: true, element: <HomeRoute /> },
+      {
+        path: 'c/:conversationId',
+        element: <ConversationRoute />,
+        loader: ({ params }) => conversationRouteLoader(params),
+      },
+      { path: 'projects/:projectId', element: <ProjectRoute /> },
+      { path: 'scheduled/:scheduleId', element: <ScheduleRoute /> },
+      ...ROUTE_SECTIONS.map((name) => ({
+        path: sectionPath(name),
+        element: <SectionRoute name={name} />,
+      })),
+      { path: '*', element: <Navigate to="/" replace /> },
+    ],
+  },
+]
+
+export const createAppRouter = () =>
+  host.isWeb ? createBrowserRouter(routes) : createMemoryRouter(routes)

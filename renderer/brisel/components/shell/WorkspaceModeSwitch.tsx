@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react'
+import { STOCK_SHORT_NAME } from '../../../../shared/product-name'
+import { useTexts } from '../../../lib/i18n'
+import { Badge, Icon, SegmentedControl } from '../../../ui'
+
+/** The chat workspace, or the one for code. */
+export type AppWorkspace = 'brisel' | 'code'
+
+interface WorkspaceModeSwitchProps {
+  readonly value: AppWorkspace
+  readonly onChange: (workspace: AppWorkspace) => void
+  readonly codeTag?: ReactNode
+}
+
+export function WorkspaceModeSwitch({ value, onChange, codeTag }: WorkspaceModeSwitchProps) {
+  const t = useTexts('shell')
+  return (
+    <SegmentedControl
+      aria-label={t('workspace.label')}
+      className="workspace-switch"
+      value={value}
+      onValueChange={onChange}
+      itemPadding={codeTag ? '0 6px' : undefined}
+      options={[
+        { value: 'brisel', label: STOCK_SHORT_NAME },
+        {
+          value: 'code',
+          icon: <Icon of="code" size={14} />,
+          label: (
+            <>
+              {t('workspaceMode.code')}
+              {codeTag}
+            </>
+          ),
+        },
+      ]}
+    />
+  )
+}
+
+/** Marks what only the desktop app offers. */
+export function DesktopTag() {
+  const t = useTexts('shell')
+  return (
+    <Badge size="xs" variant="muted">
+      {t('desktopOffer.tag')}
+    </Badge>
+  )
+}

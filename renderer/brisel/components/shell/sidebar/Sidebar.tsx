@@ -1,0 +1,163 @@
+import type { ReactNode } from 'react'
+import { STOCK_WORDMARK } from '../../../../../shared/product-name'
+import { brandLogoUrl, brandProductName } from '../../../../lib/display-styles'
+import type { PlainTextKey } from '../../../../lib/i18n'
+import { useTexts } from '../../../../lib/i18n'
+import { host } from '../../../../platform/host'
+import { Icon, IconButton, Kbd, cx, type IconName } from '../../../../ui'
+import { shortcutLabel } from '../shortcut-label'
+import { WorkspaceModeSwitch, type AppWorkspace } from '../WorkspaceModeSwitch'
+import { NavRow } from './NavRow'
+import { SidebarFooter, type SidebarFooterProps } from './SidebarFooter'
+import { TaskSections, type TaskSectionsProps } from './TaskSections'
+import './sidebar.css'
+
+/** The sections that the sidebar leads to. */
+export type SidebarRoute =
+  | 'projects'
+  | 'scheduled'
+  | 'artifacts'
+  | 'customize'
+  | 'memory'
+  | 'skills'
+  | 'compare'
+  | 'tasks'
+
+interface NavEntry {
+  readonly route: SidebarRoute
+  readonly label: PlainTextKey<'shell'>
+  readonly icon: IconName
+}
+
+const TOP: readonly NavEntry[] = [
+  { route: 'projects', label: 'sidebar.nav.projects', icon: 'folder' },
+  { route: 'scheduled', label: 'sidebar.nav.scheduled', icon: 'clock' },
+  { route: 'artifacts', label: 'sidebar.nav.artifacts', icon: 'spark' },
+  { route: 'customize', label: 'sidebar.nav.connectApps', icon: 'link' },
+]
+const AGENT: readonly NavEntry[] = [
+  { route: 'memory', label: 'sidebar.nav.memories', icon: 'brain' },
+  { route: 'skills', label: 'sidebar.nav.skillsLibrary', icon: 'cube' },
+  { route: 'compare', label: 'sidebar.nav.compare', icon: 'columns' },
+]
+
+export interface SidebarProps {
+  readonly collapsed?: boolean
+  /** Missing where the layout has no room to gain. */
+  readonly onToggleCollapsed?: () => void
+  readonly onOpenSearch: () => void
+  readonly notices?: ReactNode
+  /** Only these sections have a screen: no row leads nowhere. */
+  readonly offered: ReadonlySet<SidebarRoute>
+  readonly activeRoute: string | null
+  readonly onNavigate: (route: SidebarRoute) => void
+  readonly counts?: Partial<Readonly<Record<SidebarRoute, number>>>
+  readonly workspace?: AppWorkspace
+  /** Missing where there is no workspace for code. */
+  readonly onWorkspaceChange?: (workspace: AppWorkspace) => void
+  /** What the workspace for code lists in place of the sections and tasks. */
+  readonly codeSections?: ReactNode
+  readonly onNewTask: () => void
+  readonly tasks: TaskSectionsProps
+  /** Cards that stand above the footer. */
+  readonly cards?: ReactNode
+  readonly footer: SidebarFooterProps
+}
+
+export function Sidebar(props: SidebarProps) {
+  const { collapsed = false, workspace = 'brisel' } = props
+  const t = useTexts('shell')
+  const isCode = workspace === 'code'
+  return (
+    <aside className={cx('sidebar', collapsed && 'is-collapsed')} inert={collapsed}>
+      <div className="sidebar-inner">
+        <TitleBar {...props} />
+        <div className="sidebar-top">
+          {props.onWorkspaceChange && (
+            <WorkspaceModeSwitch value={workspace} onChange={props.onWorkspaceChange} />
+          )}
+          <button type="button" className="new-task" onClick={props.onNewTask}>
+            <Icon of="plus" />
+            {t(isCode ? 'sidebar.newCodeTask' : 'sidebar.newTask')}
+            <Kbd>{shortcutLabel('N')}</Kbd>
+          </button>
+        </div>
+        {isCode ? (
+          props.codeSections
+        ) : (
+          <>
+            <Sections {...props} entries={TOP} />
+            <Sections {...props} entries={AGENT} heading={t('sidebar.agent')} />
+            <TaskSections {...props.tasks} />
+          </>
+        )}
+        {props.cards}
+        <SidebarFooter {...props.footer} />
+      </div>
+    </aside>
+  )
+}
+
+interface SectionsProps extends SidebarProps {
+  readonly entries: readonly NavEntry[]
+  readonly heading?: string
+}
+
+function Sections({ entries, heading, offered, counts = {}, ...props }: SectionsProps) {
+  const t = useTexts('shell')
+  const shown = entries.filter(({ route }) => offered.has(route))
+  if (shown.length === 0) return null
+  return (
+    <nav aria-label={heading ?? t('workspace.label')}>
+      {heading && <h2 className="nav-heading">{heading}</h2>}
+      <div className="nav">
+        {shown.map(({ route, label, icon }) => (
+          <NavRow
+            key={route}
+            icon={icon}
+            label={t(route === 'customize' && counts[route] ? 'sidebar.nav.connectedApps' : label)}
+            active={props.activeRoute === route}
+            badge={props.tasks.showCounters ? counts[route] : null}
+            onClick={() => props.onNavigate(route)}
+          />
+        ))}
+      </div>
+    </nav>
+  )
+}
+
+function TitleBar({ collapsed, onToggleCollapsed, onOpenSearch, notices }: SidebarProps) {
+  const t = useTexts('shell')
+  const logo = brandLogoUrl()
+  const withKey = (name: string, letter: string) => `${name}  (${shortcutLabel(letter)})`
+  const toggle = t(collapsed ? 'sidebar.expand' : 'sidebar.collapse')
+  return (
+    <header className="titlebar" data-mac={host.isMac() || undefined}>
+      <IconButton
+        of="panelLeft"
+        size="sm"
+        iconSize={16}
+        className={cx(!onToggleCollapsed && 'is-absent')}
+        label={toggle}
+        tooltip={withKey(toggle, 'B')}
+        disabled={!onToggleCollapsed}
+        aria-hidden={!onToggleCollapsed || undefined}
+        tabIndex={onToggleCollapsed ? undefined : -1}
+        onClick={onToggleCollapsed}
+      />
+      <IconButton
+        of="search"
+        size="sm"
+        iconSize={16}
+        label={t('search.ariaLabel')}
+        tooltip={withKey(t('search.ariaLabel'), 'K')}
+        onClick={onOpenSearch}
+      />
+      {notices}
+      <span className="brand">
+        {logo && <img src={logo} alt="" />}
+        {brandProductName(STOCK_WORDMARK)}
+      </span>
+    </header>
+  )
+}

@@ -1,0 +1,160 @@
+import { memo, useRef, useState, type KeyboardEvent } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { IconButton, Input, RunningDot, cx, type AnchorRectangle } from '../../../../ui'
+import { relativeTimeAgo } from '../../../lib/relative-time'
+import type { TaskRecord } from '../../../lib/turn/types'
+import type { SidebarRow } from './sidebar-rows'
+import { TaskMenu } from './TaskMenu'
+import { useHoverReveal } from './useHoverReveal'
+
+/** What the person can do with a task. The same object for all rows and for good. */
+export interface TaskRowActions {
+  readonly onSelectTask: (id: string) => void
+  readonly onOpenSchedule: (id: string) => void
+  readonly onPinTask: (task: Pick<TaskRecord, 'id' | 'title'>) => void
+  readonly onUnpinTask: (id: string) => void
+  readonly onRenameTask: (id: string, title: string) => void
+  readonly onDeleteTask: (id: string) => void
+  readonly onMoveTaskToProject: (task: TaskRecord) => void
+}
+
+interface SidebarTaskRowProps {
+  readonly row: SidebarRow
+  readonly actions: TaskRowActions
+  readonly agentLabel: string
+  readonly showTimestamp: boolean
+  readonly isActive: boolean
+  readonly selected: boolean
+  /** The one row that the Tab key stops at. */
+  readonly isTabStop: boolean
+  readonly onFocusRow: (id: string) => void
+}
+
+export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRowProps) {
+  const { row, actions, selected, isTabStop } = props
+  const t = useTexts('shell')
+  const [isEditing, setIsEditing] = useState(false)
+  const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
+  const { revealed, hoverProps } = useHoverReveal(anchor !== null)
+  const title = row.title || t('recents.untitled')
+  const { group, task } = row
+
+  if (isEditing) {
+    const rename = (next: string) => actions.onRenameTask(row.id, next)
+    return <RenameField title={title} onRename={rename} onClose={() => setIsEditing(false)} />
+  }
+  return (
+    <li className={cx('task-row', revealed && 'is-revealed', group && 'is-group')} {...hoverProps}>
+      <button
+        type="button"
+        className="nav-row task"
+        data-task-row=""
+        tabIndex={isTabStop ? 0 : -1}
+        aria-current={selected ? 'page' : undefined}
+        title={title}
+        onFocus={() => props.onFocusRow(row.id)}
+        onClick={() =>
+          group ? actions.onOpenSchedule(group.scheduleId) : actions.onSelectTask(row.id)
+        }
+      >
+        <span className="cut">
+          {title}
+          {group && ` · ${t('sidebar.runs', { count: group.runs })}`}
+        </span>
+        <Trailing {...props} />
+      </button>
+      {!group && (
+        <IconButton
+          of="more"
+          size="xs"
+          className="task-row-menu"
+          label={t('sidebar.taskMenu')}
+          tooltip={null}
+          tabIndex={isTabStop ? 0 : -1}
+          aria-haspopup="menu"
+          aria-expanded={anchor !== null}
+          onClick={({ currentTarget }) => {
+            const { x, y, width, height } = currentTarget.getBoundingClientRect()
+            setAnchor(anchor ? null : { x, y, width, height })
+          }}
+        />
+      )}
+      {anchor && (
+        <TaskMenu
+          task={row}
+          open
+          anchorRect={anchor}
+          onClose={() => setAnchor(null)}
+          hideRename={false}
+          hideMoveToProject={!task}
+          onPin={() => actions.onPinTask(row)}
+          onUnpin={() => actions.onUnpinTask(row.id)}
+          onRename={() => setIsEditing(true)}
+          onMoveToProject={() => task && actions.onMoveTaskToProject(task)}
+          onDelete={() => actions.onDeleteTask(row.id)}
+        />
+      )}
+    </li>
+  )
+})
+
+/** What the row says at its end: that the agent works, or when the task was last touched. */
+function Trailing({ row, isActive, showTimestamp, agentLabel }: SidebarTaskRowProps) {
+  const t = useTexts('shell')
+  if (isActive) {
+    return (
+      <span className="task-trailing" title={t('sidebar.agentWorking', { agent: agentLabel })}>
+        <RunningDot />
+        <span className="unseen">{t('sidebar.active')}</span>
+      </span>
+    )
+  }
+  const time = showTimestamp && (relativeTimeAgo(row.updatedAt || row.subtitle) ?? row.subtitle)
+  return time ? <span className="task-trailing num">{time}</span> : null
+}
+
+interface RenameFieldProps {
+  readonly title: string
+  readonly onRename: (title: string) => void
+  readonly onClose: () => void
+}
+
+function RenameField({ title, onRename, onClose }: RenameFieldProps) {
+  const t = useTexts('shell')
+  const [text, setText] = useState(title)
+  // Enter closes the field, which then loses the focus: that must not rename again.
+  const isDone = useRef(false)
+  const close = (isCommitted: boolean) => {
+    if (isDone.current) return
+    isDone.current = true
+    onClose()
+    const next = text.trim()
+    if (isCommitted && next !== '' && next !== title.trim()) onRename(next)
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (event.key === 'Enter') close(true)
+    if (event.key === 'Escape') close(false)
+  }
+  return (
+    <li className="task-rename">
+      <Input
+        size="sm"
+        aria-label={t('sidebar.renameTask')}
+        value={text}
+        onChange={setText}
+        ref={selectAll}
+        spellCheck={false}
+        autoCapitalize="off"
+        autoCorrect="off"
+        onKeyDown={onKeyDown}
+        onBlur={() => close(true)}
+      />
+    </li>
+  )
+}
+
+function selectAll(field: HTMLInputElement | null): void {
+  field?.focus()
+  field?.select()
+}

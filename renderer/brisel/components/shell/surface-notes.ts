@@ -1,0 +1,12 @@
+import { sharedTranslator } from '../../../lib/i18n'
+
+/** Tasks and artifacts stay in the kind of app that made them. */
+export function surfaceNotes(isWeb: boolean, show = true) {
+  if (isWeb && !show) return { tasksNote: '', artifactsNote: '' }
+  const t = sharedTranslator('projects')
+  const other = isWeb ? 'desktop' : 'web'
+  return {
+    tasksNote: t('messages.surface.tasksNote', { other }),
+    artifactsNote: t('messages.surface.artifactsNote', { other }),
+  }
+}

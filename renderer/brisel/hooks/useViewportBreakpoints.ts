@@ -1,0 +1,26 @@
+import { useSyncExternalStore } from 'react'
+
+const MOBILE_BELOW = 640
+const NARROW_BELOW = 900
+/** Below this a pane at the side lies over the content instead of taking a column of it. */
+const PANE_FLOATS_BELOW = 1160
+
+const readClass = (): string => {
+  const width = window.innerWidth
+  return [MOBILE_BELOW, NARROW_BELOW, PANE_FLOATS_BELOW].map((edge) => width < edge).join()
+}
+
+function subscribe(changed: () => void): () => void {
+  window.addEventListener('resize', changed, { passive: true })
+  return () => window.removeEventListener('resize', changed)
+}
+
+/** How much room the window gives. Redraws only when that changes, not with every pixel. */
+export function useViewportBreakpoints() {
+  const [isMobile, isNarrow, paneFloats] = useSyncExternalStore(subscribe, readClass).split(',')
+  return {
+    isMobile: isMobile === 'true',
+    isNarrow: isNarrow === 'true',
+    paneFloats: paneFloats === 'true',
+  }
+}

@@ -1,0 +1,76 @@
+/**
+ * What the page keeps on this machine belongs to one account and one organisation. When either
+ * changes, the new one must not see it.
+ */
+import type { RendererAccountSession } from '../../../../shared/ipc-records'
+
+const LAST_ACCOUNT_KEY = 'vekko.lastAccount'
+const LAST_ORGANIZATION_KEY = 'vekko.lastOrganization'
+
+const OWNED_PREFIXES = [
+  'vekko:conv-turns:',
+  'vekko:conv-artifacts:',
+  'vekko.composerDrafts',
+  'vekko.settingsCache',
+  'vekko.orgBrandingCache',
+  'vekko:pinned-projects',
+  'verdile-code:last-project',
+  'verdile-code:last-folder',
+  'verdile-code-terminal:',
+] as const
+
+type LegacyState = RendererAccountSession['legacyState']
+
+const isOwned = (key: string): boolean => OWNED_PREFIXES.some((prefix) => key.startsWith(prefix))
+
+/** @returns whether anything was there to remove */
+function purge(): boolean {
+  const keys = Object.keys(localStorage).filter(isOwned)
+  for (const key of keys) localStorage.removeItem(key)
+  return keys.length > 0
+}
+
+function reconcile(key: string, id: string | null | undefined, state: LegacyState): boolean {
+  if (!id) return false
+  try {
+    const last = localStorage.getItem(key)
+    if (last === id || (!last && state === 'undecided')) return false
+    const purged = last || state === 'purge' ? purge() : false
+    localStorage.setItem(key, id)
+    return purged
+  } catch {
+    return false
+  }
+}
+
+/**
+ * @param state what to do with data of a time before accounts were kept apart
+ * @returns whether data of another account was removed
+ */
+export const reconcileAccountLocalData = (
+  accountId: string | null | undefined,
+  state: LegacyState,
+): boolean => reconcile(LAST_ACCOUNT_KEY, accountId, state)
+
+export const reconcileOrganizationLocalData = (
+  organizationId: string | null | undefined,
+  state: 'keep' | 'purge' = 'keep',
+): boolean => reconcile(LAST_ORGANIZATION_KEY, organizationId, state)
+
+/** What the desktop decided for an account. It speaks for the signed-in one alone. */
+export function accountLegacyState(
+  accountId: string,
+  session: RendererAccountSession | null,
+): LegacyState {
+  if (!session) return 'keep'
+  return session.accountId === accountId ? session.legacyState : 'undecided'
+}
+
+export function shouldReloadAfterAccountChange(
+  previous: string | null,
+  current: string | null,
+  purgedLater = false,
+): boolean {
+  if (!current) return false
+  return previous !== null && previous !== current ? true : purgedLater
+}

@@ -1,0 +1,60 @@
+import { isRecord, parseJson, type JsonRecord } from '../../../../shared/json'
+import { decodeTokenPayload } from '../../../lib/token-payload'
+
+export interface OrganizationClaims {
+  readonly org: string | null
+  readonly orgId: string | null
+  readonly orgIsPersonal: boolean
+}
+
+/** The signed-in person, as the hosted access token tells. */
+export interface CurrentUser extends OrganizationClaims {
+  readonly name: string | null
+  readonly email: string | null
+  readonly username: string | null
+  readonly sub: string | null
+  readonly picture: string | null
+}
+
+const textOf = (value: unknown): string | null =>
+  typeof value === 'string' && value !== '' ? value : null
+
+export function readOrganizationClaims(claims: JsonRecord): OrganizationClaims {
+  const claim =
+    claims['activate_organization'] ?? claims['active_organization'] ?? claims['organization']
+  const organization = typeof claim === 'string' ? parseJson(claim) : claim
+  if (!isRecord(organization)) return { org: null, orgId: null, orgIsPersonal: false }
+  const name = textOf(organization['name'])
+  const sub = textOf(claims['sub'])
+  const orgIsPersonal = sub !== null && name === `personal_${sub}`
+  return {
+    org: orgIsPersonal ? 'Personal' : (textOf(organization['displayName']) ?? name),
+    orgId: textOf(organization['id']) ?? name,
+    orgIsPersonal,
+  }
+}
+
+export function readUserClaims(token: string | null): CurrentUser | null {
+  const claims = decodeTokenPayload(token)
+  if (!claims) return null
+  const names = [claims['given_name'], claims['family_name']].flatMap((part) => textOf(part) ?? [])
+  return {
+    name: textOf(claims['name']) ?? (names.join(' ') || null),
+    email: textOf(claims['email']),
+    username: textOf(claims['preferred_username']),
+    sub: textOf(claims['sub']),
+    picture: textOf(claims['picture']),
+    ...readOrganizationClaims(claims),
+  }
+}
+
+/** The same for as long as the same person works in the same organisation. */
+export const userKey = (user: CurrentUser | null): string =>
+  user ? [user.sub, user.email, user.orgId ?? user.org].filter(Boolean).join(':') : 'signed-out'
+
+const firstOf = (text: string): string => (Array.from(text)[0] ?? '').toUpperCase()
+
+export function userInitials(user: CurrentUser | null): string {
+  const words = user?.name?.split(/\s+/).filter((word) => word !== '') ?? []
+  return words.slice(0, 2).map(firstOf).join('') || firstOf(user?.email ?? '') || '?'
+}
