@@ -111,6 +111,8 @@ describe('what the agent writes', () => {
     const reset = fold([{ type: 'response.answer_reset' }, write('Anew')], activity)
     expect(answerOf(reset)).toBe('Anew')
     expect(reset.bodyTextMap).toEqual({ sourceLength: 4, ranges: [[0, 4]] })
+    const asNote = fold([write('Hm.'), { type: 'response.answer_reset' }])
+    expect(asNote).toMatchObject({ steps: [], bodyText: '' })
     const behindTool = fold([write('Note.'), tool(), write('# A'), restore('ab')])
     expect(behindTool.bodyTextMap.ranges).toEqual([
       [0, 2],

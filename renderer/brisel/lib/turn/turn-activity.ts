@@ -103,6 +103,7 @@ function applyEvent(activity: TurnActivity, event: TurnStreamEvent, at: number):
         bodyIsAnswer: true,
         bodyTextMap: EMPTY_MAP,
         currentThought: null,
+        steps: withoutRunningNote(activity.steps),
       })
     case 'response.answer_restore':
       return restoreAnswer(activity, textOf(event.text))
