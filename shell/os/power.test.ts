@@ -53,9 +53,10 @@ describe('the power monitor', () => {
     expect(seen).toEqual(['battery', 'mains'])
   })
 
-  const hasBus = ['dbus-daemon', 'dbus-monitor'].every((name) => !spawnSync(name, ['--help']).error)
+  const programs = { bus: 'dbus-daemon', listen: 'dbus-monitor', send: 'dbus-send' }
+  const hasBus = Object.values(programs).every((name) => !spawnSync(name, ['--help']).error)
   it.skipIf(!hasBus)('hears the signals of the login service', async () => {
-    const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+    const bus = spawn(programs.bus, ['--session', '--nofork', '--print-address'], {
       stdio: ['ignore', 'pipe', 'ignore'],
     })
     const [address] = (await once(bus.stdout, 'data')) as [Buffer]
@@ -64,7 +65,7 @@ describe('the power monitor', () => {
     const suspended = new Promise<void>((resolve) => power.onSuspend(resolve))
     const resumed = new Promise<void>((resolve) => power.onResume(resolve))
     const signal = (sleeping: boolean) =>
-      spawnSync('dbus-send', [
+      spawnSync(programs.send, [
         '--system',
         '--type=signal',
         '/org/freedesktop/login1',

@@ -8,27 +8,26 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { createSecretStore } from './secrets'
 
 const isInstalled = (program: string) => !spawnSync(program, ['--help']).error
-const hasKeychain = ['dbus-daemon', 'gdbus', 'gnome-keyring-daemon'].every(isInstalled)
+const programs = { bus: 'dbus-daemon', keychain: 'gnome-keyring-daemon', wait: 'gdbus' }
+const hasKeychain = Object.values(programs).every(isInstalled)
 
 describe.skipIf(!hasKeychain)('secrets in a keychain of their own', () => {
   const home = mkdtempSync(join(tmpdir(), 'brisel-keychain-'))
   const children: ChildProcess[] = []
 
   beforeAll(async () => {
-    const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+    const bus = spawn(programs.bus, ['--session', '--nofork', '--print-address'], {
       stdio: ['ignore', 'pipe', 'ignore'],
     })
     children.push(bus)
     const [address] = (await once(bus.stdout, 'data')) as [Buffer]
     process.env.DBUS_SESSION_BUS_ADDRESS = address.toString().trim()
-    const keyring = spawn(
-      'gnome-keyring-daemon',
-      ['--foreground', '--unlock', '--components=secrets'],
-      { env: { ...process.env, HOME: home, XDG_DATA_HOME: home, XDG_RUNTIME_DIR: home } },
-    )
+    const keyring = spawn(programs.keychain, ['--foreground', '--unlock', '--components=secrets'], {
+      env: { ...process.env, HOME: home, XDG_DATA_HOME: home, XDG_RUNTIME_DIR: home },
+    })
     children.push(keyring)
     keyring.stdin.end('password')
-    await once(spawn('gdbus', ['wait', '--session', 'org.freedesktop.secrets']), 'exit')
+    await once(spawn(programs.wait, ['wait', '--session', 'org.freedesktop.secrets']), 'exit')
   })
   afterAll(() => {
     for (const child of children) child.kill()

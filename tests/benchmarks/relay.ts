@@ -1,10 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { chromium } from 'playwright-core'
-import type { Page } from 'playwright-core'
-import { findBrowser } from '../../shell/find-browser'
-import { startRelay } from '../../shell/relay'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startShell } from '../../shell'
+import type { View } from '../../shell/types'
 
+const apiPort = 26_868
 const eventGapMs = 20
 
 /** In a process of its own, as the local server is, so that it does not share the relay's time. */
@@ -20,72 +22,79 @@ const server = `
   })
   server.listen(0, '127.0.0.1', () => console.log(server.address().port))`
 
-/** What pages pay for reaching the local server through the relay rather than directly. */
+/** What the app's page pays for reaching the local server as it does, rather than directly. */
 export async function run(): Promise<
   readonly { readonly name: string; readonly ratio: number; readonly atMost: number }[]
 > {
+  const folder = mkdtempSync(join(tmpdir(), 'brisel-bench-'))
   const child = spawn(process.execPath, ['-e', server], { stdio: ['ignore', 'pipe', 'inherit'] })
   const port = Number(String((await once(child.stdout, 'data')).at(0)))
-  const relay = await startRelay({
-    target: () => port,
-    appOrigin: 'http://app.localhost',
-    whoAsked: () => null,
-    hook: async ({ headers }) => ({ headers }),
-  })
-  const browser = await chromium.launch({
-    executablePath: findBrowser(),
-    args: [`--host-resolver-rules=MAP relayed.localhost:80 127.0.0.1:${relay.port}`],
-    chromiumSandbox: process.getuid?.() !== 0,
-  })
+  const files = async () => ({ body: '<title>App</title>', type: 'text/html' })
+  const shell = await startShell({ userData: folder, headless: true, apiPort, files })
+  shell.onApiRequest(
+    () => port,
+    async ({ headers }) => ({ headers }),
+  )
   try {
-    const direct = await browser.newPage()
-    await direct.goto(`http://127.0.0.1:${port}/`)
-    const relayed = await browser.newPage()
-    await relayed.goto('http://relayed.localhost/')
-    const compare = async (measure: (page: Page) => Promise<number>) => {
-      const rounds: { direct: number; relayed: number }[] = []
+    const bounds = { x: 0, y: 0, width: 800, height: 600 }
+    const partition = shell.partition('app', { persistent: false })
+    const startup = { source: '', values: () => null }
+    const look = { title: 'Benchmark', background: '#000' }
+    const window = await shell.openWindow({ ...look, bounds, main: { partition, startup } })
+    const app = { view: window.main, api: `http://127.0.0.1:${apiPort}` }
+    const direct = { view: await window.addView({ partition }, bounds), api: '' }
+    await app.view.load('http://app.localhost/')
+    await direct.view.load(`http://127.0.0.1:${port}/`)
+
+    const compare = async (measure: (page: Caller) => Promise<number>) => {
+      const rounds: { direct: number; app: number }[] = []
       for (let round = 0; round < 5; round += 1)
-        rounds.push({ direct: await measure(direct), relayed: await measure(relayed) })
-      return median(rounds.map((each) => each.relayed)) / median(rounds.map((each) => each.direct))
+        rounds.push({ direct: await measure(direct), app: await measure(app) })
+      return median(rounds.map((each) => each.app)) / median(rounds.map((each) => each.direct))
     }
     return [
       { name: 'a small request through the relay', ratio: await compare(ask), atMost: 1.5 },
       { name: 'an upload of 50 MB through the relay', ratio: await compare(upload), atMost: 1.3 },
       {
         name: 'the delay of an event, of the time between two',
-        ratio: (await eventDelay(relayed)) / eventGapMs,
+        ratio: (await eventDelay(app)) / eventGapMs,
         atMost: 0.5,
       },
     ]
   } finally {
-    await browser.close()
-    await relay.close()
+    await shell.quit()
     child.kill()
+    rmSync(folder, { recursive: true, force: true })
   }
+}
+
+interface Caller {
+  readonly view: View
+  readonly api: string
 }
 
 const median = (values: readonly number[]) =>
   values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 
-const ask = (page: Page) =>
-  page.evaluate<number>(`(async () => {
+const ask = ({ view, api }: Caller) =>
+  view.evaluate<number>(`(async () => {
     const start = performance.now()
-    for (let count = 0; count < 200; count++) await (await fetch('/small')).text()
+    for (let count = 0; count < 200; count++) await (await fetch('${api}/small')).text()
     return performance.now() - start
   })()`)
 
-const upload = (page: Page) =>
-  page.evaluate<number>(`(async () => {
+const upload = ({ view, api }: Caller) =>
+  view.evaluate<number>(`(async () => {
     const body = new Uint8Array(50e6)
     const start = performance.now()
-    await (await fetch('/upload', { method: 'POST', body })).text()
+    await (await fetch('${api}/upload', { method: 'POST', body })).text()
     return performance.now() - start
   })()`)
 
-const eventDelay = (page: Page) =>
-  page.evaluate<number>(`new Promise((resolve) => {
+const eventDelay = ({ view, api }: Caller) =>
+  view.evaluate<number>(`new Promise((resolve) => {
     const delays = []
-    const events = new EventSource('/events')
+    const events = new EventSource('${api}/events')
     events.onmessage = ({ data }) => {
       delays.push(Date.now() - Number(data))
       if (delays.length < 50) return
