@@ -1,0 +1,40 @@
+/**
+ * What the chat gives to the cards and texts inside it. A card never imports the view: outside a chat
+ * each of these is null, and the card leaves out what it would have been for.
+ */
+import { createContext } from 'react'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+
+/** The browser that the person and the agent share. */
+export interface BrowserControls {
+  readonly sessionId: string | null
+  /** It can be seen beside the chat. */
+  readonly paneShown: boolean
+  readonly openBrowser: () => void
+  /** Tells the agent that the browser is its own again. */
+  readonly continueTask: () => void
+  readonly stopTask: () => void
+  readonly agentLabel: string
+}
+/** Null where no browser is offered. */
+export const BrowserContext = createContext<BrowserControls | null>(null)
+
+/** Where the images that the agent made lie, and how to look at one. */
+export interface ImageSource {
+  readonly projectName: string | null
+  readonly projectPath: string
+  readonly onOpen: ((path: string) => void) | null
+}
+export const ImageSourceContext = createContext<ImageSource>({
+  projectName: null,
+  projectPath: '',
+  onOpen: null,
+})
+
+/** Opens what the agent made beside the chat. */
+export interface ArtifactOpener {
+  readonly open: (artifact: ArtifactRecord, options?: { readonly view?: unknown }) => void
+  /** Null where sharing is not offered. */
+  readonly share: ((artifact: ArtifactRecord) => void) | null
+}
+export const ArtifactOpenerContext = createContext<ArtifactOpener | null>(null)
