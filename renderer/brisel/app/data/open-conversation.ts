@@ -85,9 +85,10 @@ async function rememberVisit(task: TaskRecord): Promise<void> {
 function receiveOpened({ task: session, knownIds }: LoadedConversation): void {
   const { id } = session
   const work = workOf(id)
-  const isLive = isFollowed(work)
   const isRunning = inFlightIds.get().has(id)
   const held = findTask(id)
+  // A turn that is followed since a moment ago has no row of its own yet.
+  const isLive = isFollowed(work) && held?.messages.some(({ role }) => role === '_streaming')
   const deletion = takeConfirmedDeletion(work, session)
   const task = held && deletion ? withoutNotices(held, deletion.ids) : held
 
@@ -98,7 +99,7 @@ function receiveOpened({ task: session, knownIds }: LoadedConversation): void {
       ...(task ?? session),
       ...pagingAfterMerge(task ?? session, session),
       messagesStatus: 'loaded',
-      messages: deletion && !isLive ? rowsAfterDeletion(own, isStored) : own,
+      messages: deletion && !isFollowed(work) ? rowsAfterDeletion(own, isStored) : own,
     })
     return
   }

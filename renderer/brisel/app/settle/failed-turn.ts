@@ -6,6 +6,7 @@ import { lastFailureFromEvents } from '../../lib/turn/turn-replay'
 import { settleRoundText } from '../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
 import { fetchPage, withPage, type ConversationPage } from '../data/history'
+import { isTemporaryId } from '../store/held-ids'
 import { refreshHealth } from '../store/server'
 import { changeTask, knownMessageIds } from '../store/tasks'
 import { inFlightIds, removeId, type TaskWork } from '../store/work'
@@ -41,7 +42,8 @@ export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Pr
     changeTask(work.id, (task) => settledTask(task, outcome))
     return false
   }
-  const lost = isLost(failure)
+  // A task that the server never named cannot be found there again.
+  const lost = isLost(failure) && !isTemporaryId(work.id)
   changeTask(work.id, (task) => failedTask(task, failure, lost))
   if (isProviderSetupError(failure.message, failure.details)) void refreshHealth()
   return lost

@@ -1,4 +1,5 @@
 /** How each turn ends, and how one that was lost from sight is found again. */
+import { fetchSessionResult } from '../../api/conversations'
 import {
   fetchInFlightStatus,
   tailInFlight,
@@ -6,7 +7,7 @@ import {
   type TurnCallbacks,
 } from '../../api/turns'
 import type { TaskRecord } from '../../lib/turn/types'
-import { fetchPage } from '../data/history'
+import { pageOf } from '../data/history'
 import { isTemporaryId, releaseConversationId } from '../store/held-ids'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
@@ -138,10 +139,11 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
     return true
   }
   const knownIds = knownMessageIds(work.id)
-  const page = await fetchPage(work.id, { timeoutMs: HISTORY_TIMEOUT_MS })
+  const result = await fetchSessionResult(work.id, { timeoutMs: HISTORY_TIMEOUT_MS })
   const lost = lostRowOf(work)
-  if (!lost) return true
-  if (!page) return false
+  if (!lost || result.status === 'not_found') return true
+  if (result.status === 'unavailable') return false
+  const page = pageOf(result.task)
   if (endOfTurn(page.messages, lost._userMessageId)) {
     changeTask(work.id, (task) => settledTask(task, { page, knownIds }))
   }

@@ -1,0 +1,209 @@
+// @vitest-environment jsdom
+// What the App does with tasks and turns, against the local server's stand-in: everything but the window.
+import { expect, test, vi } from 'vitest'
+import { openPage, startServer } from './tools/app-trial'
+
+type Page = Awaited<ReturnType<typeof openPage>>
+
+const until = (check: () => void) => vi.waitFor(check, { timeout: 20_000, interval: 10 })
+
+async function startAndWork(page: Page, text: string): Promise<string> {
+  await page.startNewTask(text)
+  await until(() => expect(page.last()?.steps?.length).toBeGreaterThan(0))
+  return page.only().id
+}
+
+const aFile = (name: string) => ({
+  id: `local-${name}`,
+  name,
+  source: 'file',
+  pendingFile: new File(['Sesame, flour, salt'], name, { type: 'text/plain' }),
+})
+
+test('a task gets its id in the middle of its first turn, and stays one task', async () => {
+  const server = await startServer(20)
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario hello')
+  const temporary = page.only().id
+  expect(temporary).toMatch(/^tmp-/)
+  expect(page.selection.get()).toMatchObject({ route: 'task', activeTaskId: temporary })
+  page.setComposerDraft(temporary, 'Half a sen')
+  // The server's list may name the task before its own turn does.
+  while (page.rows() !== 'user assistant') await page.refreshData()
+  expect(page.tasks.get()).toHaveLength(1)
+  const { id, status } = page.only()
+  expect(status).toBe('idle')
+  expect(page.selection.get().activeTaskId).toBe(id)
+  expect(page.getComposerDraft(id)).toBe('Half a sen')
+  expect(page.inFlightIds.get().size).toBe(0)
+
+  await page.sendInTask('/scenario markdown', [])
+  await until(() => expect(page.rows()).toBe('user assistant user assistant'))
+  await page.open(id)
+  expect(page.rows()).toBe('user assistant user assistant')
+})
+
+test('while an answer streams, only its own row is new', async () => {
+  const server = await startServer(20)
+  const page = await openPage(server.port)
+  await startAndWork(page, '/scenario hello')
+  await until(() => expect(page.rows()).toBe('user assistant'))
+  await page.sendInTask('/scenario long', [])
+  await until(() => expect(page.last()?.steps?.length).toBeGreaterThan(0))
+  const before = page.only().messages
+  const listed = page.listedTasks.get()
+  await until(() => expect(page.last()).not.toBe(before.at(-1)))
+  const after = page.only().messages
+  expect(after.slice(0, -1).every((row, index) => row === before[index])).toBe(true)
+  expect(page.listedTasks.get()).toBe(listed)
+})
+
+test('what is written while the agent asks is the answer, and keeps its files', async () => {
+  const server = await startServer()
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario question')
+  await until(() => expect(page.last()?.steps?.map(({ badge }) => badge)).toContain('AskUser'))
+  const file = aFile('notes.txt')
+  expect(await page.sendInTask('Blue, please', [file])).toBe(false)
+  await until(() => expect(page.rows()).toBe('user assistant'))
+  expect(page.last()?.content).toContain('Blue, please')
+  expect(page.told).toMatchObject([{ type: 'warning' }])
+  expect(page.composerAttachments(page.only().id)).toMatchObject([{ id: file.id }])
+})
+
+test('messages wait for the running turn, or join it when the person says so', async () => {
+  const server = await startServer()
+  const page = await openPage(server.port)
+  const id = await startAndWork(page, '/scenario long')
+  await page.sendInTask('Mind the allergens', [])
+  await page.sendInTask('/scenario hello', [aFile('list.txt')])
+  const reasons = () => page.queueOf(id).map(({ queuedReason }) => queuedReason)
+  await until(() => expect(reasons()).toEqual(['tavik_off', 'attachments']))
+  await page.addQueuedToTask(id, page.queueOf(id)[0]?.id ?? '')
+  expect(page.queueOf(id)).toHaveLength(1)
+  await until(() => expect(page.rows()).toBe('user assistant user assistant'))
+  const [, first, second] = page.only().messages
+  expect(first?.steps).toContainEqual(
+    expect.objectContaining({ data: expect.objectContaining({ text: 'Mind the allergens' }) }),
+  )
+  expect(second?.attachments).toMatchObject([{ name: 'list.txt' }])
+  expect(page.queueOf(id)).toEqual([])
+})
+
+test('a stop ends the turn here and there, and discards what waited', async () => {
+  const server = await startServer(5)
+  const page = await openPage(server.port)
+  const id = await startAndWork(page, '/scenario long')
+  await page.sendInTask('Too late', [])
+  await page.stopTask({ taskId: id })
+  expect(page.rows()).toBe('user assistant')
+  expect(page.last()).toMatchObject({ incompleteReason: 'user_stopped' })
+  expect(page.queueOf(id)).toEqual([])
+  // Nothing runs on that would refuse the next message.
+  await page.sendInTask('/scenario hello', [])
+  await until(() => expect(page.rows()).toBe('user assistant user assistant'))
+})
+
+test.for([
+  ['stopped', (page: Page, id: string) => page.stopTask({ taskId: id }), 1],
+  ['deleted', (page: Page, id: string) => page.performDeleteTask(id), 0],
+] as const)('a task can be %s before the server has named it', async ([, end, left]) => {
+  const server = await startServer(5)
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario long')
+  await end(page, page.only().id)
+  await page.pollInFlight()
+  expect(page.inFlightIds.get().size).toBe(0)
+  await page.refreshData()
+  expect(page.tasks.get()).toHaveLength(left)
+})
+
+test('a lost connection ends with the whole answer, once', async () => {
+  const server = await startServer(20)
+  const page = await openPage(server.port)
+  const id = await startAndWork(page, '/scenario long')
+  await page.sendInTask('/scenario hello', [aFile('list.txt')])
+  server.cutOff()
+  await until(() => expect(page.last()).toMatchObject({ role: 'error', _reconnecting: true }))
+  // What waits is not thrown at a server that is still at it.
+  expect(page.queueOf(id)).toHaveLength(1)
+  await until(() => expect(page.rows()).toBe('user _streaming'))
+  await until(() => expect(page.rows()).toBe('user assistant user assistant'))
+  expect(page.only().messages[1]?.content).toContain('All labels are checked')
+})
+
+test('a server that was killed and comes back tells what it had done', async () => {
+  const server = await startServer(20)
+  const page = await openPage(server.port)
+  await startAndWork(page, '/scenario long')
+  await server.kill()
+  await until(() => expect(page.last()).toMatchObject({ role: 'error', _reconnecting: true }))
+  await server.restart()
+  await until(() => expect(page.last()?.code).toBe('server_stopped'))
+  expect(page.rows()).toBe('user assistant error')
+  await page.sendInTask('/scenario hello', [])
+  await until(() => expect(page.rows()).toBe('user assistant error user assistant'))
+})
+
+test('a message that never reached the server can be sent again', async () => {
+  const server = await startServer()
+  const page = await openPage(server.port)
+  await page.refreshData()
+  await server.kill()
+  await page.startNewTask('/scenario hello')
+  await until(() => expect(page.rows()).toBe('user error'))
+  await server.restart()
+  await page.sendInTask('/scenario hello', [])
+  await until(() => expect(page.rows()).toBe('user error user assistant'))
+  expect(page.only().id).not.toMatch(/^tmp-/)
+})
+
+test('a reload in mid-answer loses nothing, and a restart finds everything', async () => {
+  const server = await startServer(20)
+  const first = await openPage(server.port)
+  await startAndWork(first, '/scenario long')
+
+  const second = await openPage(server.port)
+  await second.refreshData()
+  await second.open(second.only().id)
+  expect(second.last()?.role).toBe('_streaming')
+  await until(() => expect(second.rows()).toBe('user assistant'))
+
+  await server.kill()
+  await server.restart()
+  const third = await openPage(server.port)
+  await third.refreshData()
+  await third.open(third.only().id)
+  expect(third.rows()).toBe('user assistant')
+  expect(third.last()?.content).toBe(second.last()?.content)
+  const labels = (page: Page) => page.last()?.steps?.map(({ label }) => label)
+  expect(labels(third)).toEqual(labels(second))
+})
+
+test('an exchange is deleted with its answer, and the others stay', async () => {
+  const server = await startServer(100)
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario hello')
+  await until(() => expect(page.rows()).toBe('user assistant'))
+  await page.sendInTask('/scenario markdown', [])
+  await until(() => expect(page.rows()).toBe('user assistant user assistant'))
+  const { id, messages } = page.only()
+  await page.requestDeleteTurn(id, messages[0]?.id ?? '')
+  await page.confirmDeleteTurn()
+  expect(page.only().messages.map((row) => row.id)).toEqual(messages.slice(2).map((row) => row.id))
+  expect(page.told).toEqual([])
+})
+
+test('a task that the server keeps comes back with its draft', async () => {
+  const server = await startServer(100)
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario hello')
+  await until(() => expect(page.rows()).toBe('user assistant'))
+  const { id } = page.only()
+  page.setComposerDraft(id, 'Not sent yet')
+  await server.kill()
+  await page.performDeleteTask(id)
+  expect(page.only().messages).toHaveLength(2)
+  expect(page.getComposerDraft(id)).toBe('Not sent yet')
+  expect(page.told).toMatchObject([{ type: 'danger', timeout: 0 }])
+})

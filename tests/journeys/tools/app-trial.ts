@@ -1,0 +1,144 @@
+import { File } from 'node:buffer'
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished, vi } from 'vitest'
+import type { Notice } from '../../../renderer/brisel/app/store/notices'
+import { freePort } from './app'
+
+const PROGRAM = join(import.meta.dirname, '../../../dist/node/brisel-server.js')
+const AUTH = 'b'.repeat(64)
+const PROOF = 'c'.repeat(64)
+const KEYS = { app_secret: 'a'.repeat(64), auth_token: AUTH, window_proof: PROOF }
+
+export interface ServerTrial {
+  readonly port: number
+  /** Breaks every connection, while the server works on. */
+  readonly cutOff: () => void
+  /** Ends the server without a word. Nobody answers on its port. */
+  readonly kill: () => Promise<void>
+  /** Starts another one with the same files. */
+  readonly restart: () => Promise<void>
+}
+
+/** The stand-in for the local server, behind a line that can be cut. It ends with the test. */
+export async function startServer(speed = 50): Promise<ServerTrial> {
+  const root = await mkdtemp(join(tmpdir(), 'brisel-trial-'))
+  const port = await freePort()
+  const sockets = new Set<Socket>()
+  const line = createServer((near) => {
+    const far = connect(port, '127.0.0.1')
+    for (const [socket, other] of [
+      [near, far],
+      [far, near],
+    ] as const) {
+      sockets.add(socket)
+      socket.pipe(other)
+      socket.on('error', () => other.destroy())
+      socket.on('close', () => sockets.delete(socket))
+    }
+  })
+  await new Promise<void>((resolve) => line.listen(0, '127.0.0.1', resolve))
+  const cutOff = () => {
+    for (const socket of sockets) socket.destroy()
+  }
+  let server = await launch(port, root, speed)
+  const kill = async () => {
+    if (server.exitCode !== null || server.signalCode !== null) return
+    server.kill('SIGKILL')
+    await once(server, 'exit')
+  }
+  onTestFinished(async () => {
+    await kill()
+    cutOff()
+    line.close()
+    await rm(root, { recursive: true, force: true })
+  })
+  return {
+    port: (line.address() as AddressInfo).port,
+    cutOff,
+    kill,
+    async restart() {
+      server = await launch(port, root, speed)
+    },
+  }
+}
+
+async function launch(port: number, home: string, speed: number): Promise<ChildProcess> {
+  const server = spawn(process.execPath, [PROGRAM], {
+    env: {
+      ...process.env,
+      BRISEL_APP_SECRET_STDIN: '2',
+      BRISEL_SERVER_PORT: String(port),
+      BRISEL_HOME: home,
+      BRISEL_SERVER_OWNER: 'trial',
+      BRISEL_AGENT_SPEED: String(speed),
+    },
+    stdio: ['pipe', 'pipe', 'inherit'],
+  })
+  server.stdin.end(`${JSON.stringify(KEYS)}\n`)
+  // It tells its port once it answers there.
+  await once(server.stdout, 'data')
+  return server
+}
+
+/** Loads the page's modules afresh, as a reload does. What the page keeps in its storage stays. */
+export async function openPage(port: number) {
+  vi.resetModules()
+  vi.stubGlobal('vekkotron', { serverPort: port })
+  vi.stubGlobal('location', { protocol: 'app:', origin: 'null' })
+  // The requests are Node's own, which know no files and forms of an imitated page.
+  vi.stubGlobal('File', File)
+  vi.stubGlobal('FormData', (await new Response(new URLSearchParams()).formData()).constructor)
+  const { fetch } = globalThis
+  // The main process adds the keys to the page's requests.
+  vi.stubGlobal('fetch', (url: string, request: RequestInit = {}) => {
+    const headers = new Headers(request.headers)
+    headers.set('Authorization', `Bearer ${AUTH}`)
+    headers.set('X-Brisel-Window-Proof', PROOF)
+    return fetch(url, { ...request, headers })
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const open = await import('../../../renderer/brisel/app/data/open-conversation')
+  const tasks = await import('../../../renderer/brisel/app/store/tasks')
+  const { connectNotices } = await import('../../../renderer/brisel/app/store/notices')
+  const told: Notice[] = []
+  connectNotices((notice) => told.push(notice))
+  return {
+    ...open,
+    ...tasks,
+    ...(await import('../../../renderer/lib/composer-drafts')),
+    ...(await import('../../../renderer/brisel/app/send/start-task')),
+    ...(await import('../../../renderer/brisel/app/send/follow-up')),
+    ...(await import('../../../renderer/brisel/app/send/addons')),
+    ...(await import('../../../renderer/brisel/app/settle/stop')),
+    ...(await import('../../../renderer/brisel/app/settle/delete-task')),
+    ...(await import('../../../renderer/brisel/app/settle/delete-turn')),
+    ...(await import('../../../renderer/brisel/app/data/refresh')),
+    ...(await import('../../../renderer/brisel/app/data/in-flight')),
+    ...(await import('../../../renderer/brisel/app/store/selection')),
+    ...(await import('../../../renderer/brisel/app/store/composer')),
+    ...(await import('../../../renderer/brisel/app/store/queue')),
+    ...(await import('../../../renderer/brisel/app/store/work')),
+    /** What the person was told. */
+    told,
+    /** Opens a task as a click in the sidebar does. */
+    async open(id: string) {
+      const { status, ...result } = await open.fetchConversationForRoute(id)
+      const data = 'task' in result ? { id, ...result } : { id, unavailable: true as const }
+      await open.openConversation(id, data)
+      return status
+    },
+    /** The rows of the first task, in short. */
+    rows: () => (tasks.tasks.get()[0]?.messages ?? []).map(({ role }) => role).join(' '),
+    last: () => tasks.tasks.get()[0]?.messages.at(-1),
+    only: () => {
+      const [task] = tasks.tasks.get()
+      if (!task) throw new Error('There is no task')
+      return task
+    },
+  }
+}
