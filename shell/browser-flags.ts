@@ -39,6 +39,8 @@ export function browserFlags({ userData, headless, asRoot, routes }: FlagOptions
     // Its own password store would ask for the keychain; our secrets don't live in it.
     '--password-store=basic',
     '--use-mock-keychain',
+    // Two fingers on a touchpad would enlarge the whole window, its menus included.
+    '--disable-pinch',
     // The voice mode answers aloud without a click before each answer.
     '--autoplay-policy=no-user-gesture-required',
     ...(headless ? ['--headless', '--disable-gpu'] : []),

@@ -51,6 +51,8 @@ export interface HostCalls {
   answer(requestId: number, accept: boolean, text?: string): void
   reveal(): void
   setMenuBar(menus: readonly MenuEntry[]): void
+  /** Opens the first menu, for the keyboard. */
+  openMenuBar(): void
   popupMenu(entries: readonly MenuEntry[], at: Point): Promise<string | null>
 }
 

@@ -1,6 +1,6 @@
 // The window's own page: it holds the views, draws menus above them and passes on their events.
 import { watchKeys } from './keys.js'
-import { openMenu } from './menu.js'
+import { closeMenu, openMenu } from './menu.js'
 
 /** @import { ElementOptions, HostCalls, HostEvent, MenuEntry, Placement } from './calls' */
 
@@ -142,28 +142,36 @@ function place(frame, { bounds, isParked }) {
 function drawMenuBar(menus) {
   const bar = part('bar')
   bar.hidden = menus.length === 0
-  const buttons = menus.flatMap((menu) => {
-    if (menu.kind !== 'submenu') return []
-    const button = document.createElement('button')
-    button.textContent = menu.label
-    button.setAttribute('role', 'menuitem')
-    button.setAttribute('aria-haspopup', 'menu')
-    // The view keeps the keyboard, and with it the selection that the menu acts on.
-    button.addEventListener('pointerdown', (event) => event.preventDefault())
-    const open = async () => {
-      const { left: x, bottom: y } = button.getBoundingClientRect()
-      button.setAttribute('aria-expanded', 'true')
-      const picked = await openMenu(menu.items, { x, y }, (step) => {
-        const next = buttons.at((buttons.indexOf(button) + step) % buttons.length)
-        next?.click()
-      })
-      button.removeAttribute('aria-expanded')
-      if (picked !== null) tell({ kind: 'menu', id: picked })
-    }
-    button.addEventListener('click', () => void open())
-    return [button]
-  })
+  const buttons = menus.flatMap((menu) => (menu.kind === 'submenu' ? [barButton(menu)] : []))
   bar.replaceChildren(...buttons)
+}
+
+/** @param {Extract<MenuEntry, { kind: 'submenu' }>} menu */
+function barButton({ label, items }) {
+  const button = document.createElement('button')
+  button.textContent = label
+  button.setAttribute('role', 'menuitem')
+  button.setAttribute('aria-haspopup', 'menu')
+  const isOpen = () => button.ariaExpanded === 'true'
+  const open = async () => {
+    const { left: x, bottom: y } = button.getBoundingClientRect()
+    button.ariaExpanded = 'true'
+    const picked = await openMenu(items, { x, y }, (step) => {
+      const all = [...part('bar').children]
+      const next = all.at((all.indexOf(button) + step) % all.length)
+      if (next instanceof HTMLElement) next.click()
+    })
+    button.ariaExpanded = null
+    if (picked !== null) tell({ kind: 'menu', id: picked })
+  }
+  // The view keeps the keyboard, and with it the selection that the menu acts on.
+  button.addEventListener('pointerdown', (event) => event.preventDefault())
+  button.addEventListener('click', () => (isOpen() ? closeMenu() : void open()))
+  // With one menu open, the others follow the pointer.
+  button.addEventListener('pointerenter', () => {
+    if (!isOpen() && part('bar').querySelector('[aria-expanded]')) void open()
+  })
+  return button
 }
 
 /** @type {HostCalls} */
@@ -223,6 +231,10 @@ const host = {
   },
   reveal: () => part('cover').remove(),
   setMenuBar: drawMenuBar,
+  openMenuBar() {
+    const [first] = part('bar').children
+    if (first instanceof HTMLElement) first.click()
+  },
   popupMenu: (entries, at) => openMenu(entries, at),
 }
 Object.assign(globalThis, { host })

@@ -41,6 +41,7 @@ export function watchKeys(early, report) {
     report({ key, code, ctrl, meta, alt, shift })
   }
 
+  preventWheelZoom()
   addEventListener(
     'keydown',
     (event) => {
@@ -52,4 +53,26 @@ export function watchKeys(early, report) {
     },
     true,
   )
+}
+
+/**
+ * Ctrl and the wheel would zoom the whole window. A listener that can prevent it slows scrolling, so it
+ * is there only while the key is down.
+ */
+function preventWheelZoom() {
+  /** @param {WheelEvent} event */
+  const prevent = (event) => {
+    if (event.ctrlKey) event.preventDefault()
+  }
+  const options = { capture: true, passive: false }
+  const stop = () => removeEventListener('wheel', prevent, options)
+  addEventListener(
+    'keydown',
+    ({ key }) => {
+      if (key === 'Control') addEventListener('wheel', prevent, options)
+    },
+    true,
+  )
+  addEventListener('keyup', ({ ctrlKey }) => !ctrlKey && stop(), true)
+  addEventListener('blur', stop)
 }

@@ -3,14 +3,23 @@
 /** @import { MenuEntry } from './calls' */
 
 /**
- * Opens a menu and answers the id of the picked item, or null.
+ * The menu that is open, and what had the keyboard before it.
+ * @type {{ close(picked: string | null): void, veil: HTMLElement, before: Element | null } | null}
+ */
+let current = null
+
+export const closeMenu = () => current?.close(null)
+
+/**
+ * Opens a menu in place of one that is open, and answers the id of the picked item, or null.
  * @param {readonly MenuEntry[]} entries
  * @param {{ readonly x: number, readonly y: number }} at
  * @param {(step: -1 | 1) => void} [side] called for the arrow keys that leave the menu sideways
  * @returns {Promise<string | null>}
  */
 export function openMenu(entries, at, side) {
-  const before = document.activeElement
+  const last = current
+  const before = last ? last.before : document.activeElement
   const veil = document.createElement('div')
   veil.className = 'veil'
   return new Promise((resolve) => {
@@ -18,19 +27,21 @@ export function openMenu(entries, at, side) {
     const close = (picked) => {
       resolve(picked)
       veil.remove()
+      // Where another menu took over, the keyboard stays with that.
+      if (current?.veil !== veil) return
+      current = null
+      removeEventListener('blur', closeMenu)
       if (before instanceof HTMLElement) before.focus()
     }
     // Pressing outside closes the menu; the press itself goes nowhere, as in other programs.
     veil.addEventListener('pointerdown', (event) => {
       if (event.target === veil) close(null)
     })
-    addEventListener('blur', () => veil.isConnected && close(null), { once: true })
     document.body.append(veil)
-    drawMenu(veil, entries, at, close, (step) => {
-      if (!side) return
-      close(null)
-      side(step)
-    })
+    current = { close, veil, before }
+    drawMenu(veil, entries, at, close, (step) => side?.(step))
+    last?.close(null)
+    addEventListener('blur', closeMenu)
   })
 }
 

@@ -52,7 +52,11 @@ export function createMenus(
     if (item.click) item.click()
     else if (item.role) act(item.role).catch(() => undefined)
   }
-  const press = (chord: Chord) => run(findByChord(bar, chord) ?? undefined)
+  const press = (chord: Chord) => {
+    const item = findByChord(bar, chord)
+    if (item) run(item)
+    else if (chord.key === 'F10') page.tell('openMenuBar')
+  }
   const report = (view: InnerView) => async (seen: Report) => {
     if (seen.kind === 'key') press(seen.chord)
     if (seen.kind !== 'menu') return
