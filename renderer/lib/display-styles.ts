@@ -51,3 +51,25 @@ export const switchStyleLabel = (id: string): string =>
 
 export const brandProductName = (stock: string = STOCK_PRODUCT_NAME): string => stock
 export const brandLogoUrl = (): string | null => null
+
+interface Toggles {
+  readonly showThemeToggle?: boolean
+  readonly show8bitToggle?: boolean
+}
+interface Locks {
+  readonly theme?: boolean
+  readonly style?: boolean
+}
+
+/** Which control the frame shows for the look: for both, for one, or none. */
+export function displayToggleMode(
+  { showThemeToggle, show8bitToggle }: Toggles,
+  locks: Locks | null,
+): 'menu' | 'theme' | 'style' | null {
+  const offersTheme = showThemeToggle !== false
+  const offersStyle = !displayStyleLocked && show8bitToggle !== false
+  const theme = offersTheme && !locks?.theme
+  const style = offersStyle && !locks?.style
+  if ((theme && offersStyle) || (style && offersTheme)) return 'menu'
+  return theme ? 'theme' : style ? 'style' : null
+}

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { RouterProvider } from 'react-router'
 import { useStore } from '../../lib/store'
 import { useToasts } from '../components/shell/toasts'
+import { watchServerStart } from './data/local-server'
 import { openConversation } from './data/open-conversation'
 import { startData } from './data/refresh'
 import { Frame } from './Frame'
@@ -11,6 +12,7 @@ import { createAppRouter } from './router'
 import { connectNotices } from './store/notices'
 import { selectedProject } from './store/projects'
 import { selection } from './store/selection'
+import { useBootDecisions } from './useBootDecisions'
 
 const shell = <Frame />
 
@@ -20,6 +22,8 @@ export function App() {
   const { add } = useToasts()
   useEffect(() => connectNotices(add), [add])
   useEffect(startData, [])
+  useEffect(watchServerStart, [])
+  useBootDecisions()
 
   const { route, activeTaskId, selectedScheduleId } = useStore(selection)
   const project = useStore(selectedProject)

@@ -1,10 +1,19 @@
 import { useStore } from '../../lib/store'
 import { Sidebar, type SidebarRoute } from '../components/shell/sidebar/Sidebar'
 import type { TaskRowActions } from '../components/shell/sidebar/SidebarTaskRow'
+import { pinTask, renameTask, unpinTask } from './actions/tasks'
+import { serverActivity } from './data/local-server'
 import { pins } from './data/pins'
 import { refreshData } from './data/refresh'
-import { isCollapsible, navigateTo, openSchedule, openSearch, selectTask } from './navigation'
-import { showNewTask, toggleSidebar } from './navigation'
+import {
+  isCollapsible,
+  navigateTo,
+  openSchedule,
+  openSearch,
+  selectTask,
+  showNewTask,
+  toggleSidebar,
+} from './navigation'
 import { handleDeleteTask } from './settle/delete-task'
 import { serverHelpOpen, taskToMove, workspace } from './store/frame'
 import { selection } from './store/selection'
@@ -15,9 +24,9 @@ import { inFlightIds } from './store/work'
 const actions: TaskRowActions = {
   onSelectTask: selectTask,
   onOpenSchedule: openSchedule,
-  onPinTask: () => undefined,
-  onUnpinTask: () => undefined,
-  onRenameTask: () => undefined,
+  onPinTask: (task) => void pinTask(task),
+  onUnpinTask: (id) => void unpinTask(id),
+  onRenameTask: (id, title) => void renameTask(id, title),
   onDeleteTask: handleDeleteTask,
   onMoveTaskToProject: taskToMove.set,
 }
@@ -28,6 +37,7 @@ const offered: ReadonlySet<SidebarRoute> = new Set()
 export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean }) {
   const { route, activeTaskId } = useStore(selection)
   const shownWorkspace = useStore(workspace)
+  const activity = useStore(serverActivity)
   return (
     <Sidebar
       collapsed={collapsed}
@@ -52,6 +62,8 @@ export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean
       }}
       footer={{
         serverOnline: useStore(isServerOnline),
+        serverBusy: activity !== null,
+        serverBusyKind: activity ?? undefined,
         onShowServerHelp: () => serverHelpOpen.set(true),
       }}
     />

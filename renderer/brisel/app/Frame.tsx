@@ -3,6 +3,8 @@ import { cx } from '../../ui'
 import { AppShell } from '../components/shell/AppShell'
 import { useViewportBreakpoints } from '../hooks/useViewportBreakpoints'
 import { AppSidebar } from './AppSidebar'
+import { AppDialogs } from './dialogs/AppDialogs'
+import { DisplayEntry } from './DisplayEntry'
 import { isCollapsible, toggleSidebar } from './navigation'
 import { Screen } from './Screen'
 import { navPopoutOpen, sidebarCollapsed, workspace } from './store/frame'
@@ -45,6 +47,8 @@ export function Frame() {
           <Screen />
         </main>
       </AppShell>
+      {route !== 'task' && <DisplayEntry />}
+      <AppDialogs />
     </div>
   )
 }

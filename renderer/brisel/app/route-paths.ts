@@ -33,20 +33,12 @@ export function pathForRoute(
   selectedProjectId: string | null,
   selectedScheduleId: string | null,
 ): string | null {
-  switch (route) {
-    case '':
-    case 'home':
-      return '/'
-    case 'task':
-      if (!activeTaskId) return '/'
-      return isTemporaryId(activeTaskId) ? null : `/c/${activeTaskId}`
-    case 'projects':
-      return withId('/projects', selectedProjectId)
-    case 'schedule-detail':
-      return withId('/scheduled', selectedScheduleId)
-    default:
-      return `/${sectionPath(route)}`
-  }
+  if (route === '' || route === 'home') return '/'
+  if (route === 'projects') return withId('/projects', selectedProjectId)
+  if (route === 'schedule-detail') return withId('/scheduled', selectedScheduleId)
+  if (route !== 'task') return `/${sectionPath(route)}`
+  if (!activeTaskId) return '/'
+  return isTemporaryId(activeTaskId) ? null : `/c/${activeTaskId}`
 }
 
 export interface InitialRoute extends Selection {

@@ -10,7 +10,7 @@ export function WelcomeLoading({ status }: { readonly status: string | null }) {
     <main className="boot-screen">
       <OrbitMark state="thinking" size={72} />
       <h1>{t('shell.welcome', { product: brandProductName() })}</h1>
-      <p role="status">{status}</p>
+      <output>{status}</output>
     </main>
   )
 }

@@ -94,11 +94,11 @@ function NoTasks({ tasksStatus, onRetryTasks }: TaskSectionsProps) {
   switch (tasksStatus) {
     case 'loading':
       return (
-        <div className="tasks-note" role="status" aria-busy aria-label={t('sidebar.loadingTasks')}>
+        <output className="tasks-note" aria-busy aria-label={t('sidebar.loadingTasks')}>
           {BAR_WIDTHS.map((width) => (
             <SkeletonBar key={width} width={width} />
           ))}
-        </div>
+        </output>
       )
     case 'failed':
       return (

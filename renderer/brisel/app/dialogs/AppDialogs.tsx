@@ -1,0 +1,85 @@
+import { useStore } from '../../../lib/store'
+import { setTheme, theme } from '../../../lib/theme'
+import { host } from '../../../platform/host'
+import { searchBrisel } from '../../api/conversations'
+import { MoveToProjectModal } from '../../components/shell/MoveToProjectModal'
+import { recentSearchRows } from '../../components/shell/search-items'
+import { SearchPalette } from '../../components/shell/SearchPalette'
+import { ServerHelpModal } from '../../components/shell/ServerHelpModal'
+import { ThemeModal } from '../../components/shell/ThemeModal'
+import { moveTaskToProjectAndRefresh } from '../actions/move-task'
+import { openSearchResult } from '../actions/search'
+import { displayStyle, setDisplayStyle } from '../boot/appearance'
+import { handleServerStart, handleServerStop, serverActivity } from '../data/local-server'
+import { displaySettingsOpen, searchOpen, serverHelpOpen, taskToMove } from '../store/frame'
+import { projects } from '../store/projects'
+import { agentLabel, isServerOnline } from '../store/server'
+import { listedTasks } from '../store/tasks'
+import { Confirmations } from './Confirmations'
+
+/** What opens above the screens, whichever of them is shown. */
+export function AppDialogs() {
+  return (
+    <>
+      <Search />
+      <DisplaySettings />
+      {host.isDesktop && <ServerHelp />}
+      <Confirmations />
+      <MoveTask />
+    </>
+  )
+}
+
+function Search() {
+  const open = useStore(searchOpen)
+  return (
+    <SearchPalette
+      open={open}
+      onClose={() => searchOpen.set(false)}
+      onSearch={searchBrisel}
+      onSelect={openSearchResult}
+      recents={open ? recentSearchRows(listedTasks.get(), projects.get()) : []}
+    />
+  )
+}
+
+function DisplaySettings() {
+  return (
+    <ThemeModal
+      open={useStore(displaySettingsOpen)}
+      onClose={() => displaySettingsOpen.set(false)}
+      theme={useStore(theme)}
+      onThemeChange={setTheme}
+      skin={useStore(displayStyle)}
+      onSkinChange={setDisplayStyle}
+      orgLocks={null}
+    />
+  )
+}
+
+function ServerHelp() {
+  const activity = useStore(serverActivity)
+  return (
+    <ServerHelpModal
+      open={useStore(serverHelpOpen)}
+      onClose={() => serverHelpOpen.set(false)}
+      onStart={handleServerStart}
+      onStop={handleServerStop}
+      serverOnline={useStore(isServerOnline)}
+      serverBusy={activity !== null}
+      serverBusyKind={activity ?? undefined}
+      agentLabel={useStore(agentLabel)}
+    />
+  )
+}
+
+function MoveTask() {
+  return (
+    <MoveToProjectModal
+      task={useStore(taskToMove)}
+      projects={useStore(projects)}
+      onClose={() => taskToMove.set(null)}
+      onConfirm={moveTaskToProjectAndRefresh}
+    />
+  )
+}

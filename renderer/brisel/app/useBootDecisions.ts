@@ -1,0 +1,47 @@
+import { useEffect } from 'react'
+import { useStore } from '../../lib/store'
+import { ensureGeneralProject } from './data/projects'
+import { serverHelpOpen } from './store/frame'
+import { projects, selectedProject } from './store/projects'
+import { selection } from './store/selection'
+import { isServerOnline } from './store/server'
+
+const HELP_AFTER_MS = 12_000
+
+let wasHelpOffered = false
+
+/** What the App does once by itself when it sees how the server is. */
+export function useBootDecisions(): void {
+  const online = useStore(isServerOnline)
+  useEffect(() => {
+    if (online || wasHelpOffered) return
+    const timer = setTimeout(() => {
+      wasHelpOffered = true
+      serverHelpOpen.set(true)
+    }, HELP_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [online])
+
+  // Everything that has no project of its own goes to the general one.
+  const isSelectionMissing = useStore(selectedProject) === null
+  const isOnProjects = useStore(selection).route === 'projects'
+  const known = useStore(projects)
+  useEffect(() => {
+    if (!online || isOnProjects || !isSelectionMissing || known.length === 0) return
+    void selectGeneralProject()
+  }, [online, isOnProjects, isSelectionMissing, known])
+}
+
+let selecting: Promise<void> | null = null
+let isSelected = false
+
+/** Once in the App's life, or again after a failure. */
+async function selectGeneralProject(): Promise<void> {
+  if (isSelected) return
+  selecting ??= ensureGeneralProject().then((general) => {
+    selecting = null
+    isSelected = general !== null
+    if (general && selectedProject.get() === null) selectedProject.set(general)
+  })
+  await selecting
+}

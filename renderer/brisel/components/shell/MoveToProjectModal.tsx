@@ -1,0 +1,175 @@
+import { useState, type KeyboardEvent } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import {
+  Button,
+  Checkbox,
+  Icon,
+  Input,
+  Modal,
+  ModalBody,
+  ModalFooter,
+  ModalHeader,
+} from '../../../ui'
+import {
+  projectDisplayName,
+  projectMatchesQuery,
+  projectNameMatches,
+} from '../../lib/project-names'
+import type { ProjectRecord } from '../../lib/projects'
+import type { TaskRecord } from '../../lib/turn/types'
+import './move-dialog.css'
+
+export interface MoveOptions {
+  readonly isNew: boolean
+  /** Takes along what the task made. */
+  readonly moveEverything: boolean
+}
+
+interface MoveToProjectModalProps {
+  readonly task: TaskRecord | null
+  readonly projects: readonly ProjectRecord[]
+  readonly onClose: () => void
+  readonly onConfirm: (projectName: string, options: MoveOptions) => Promise<void>
+}
+
+export function MoveToProjectModal(props: MoveToProjectModalProps) {
+  const { task, onClose, onConfirm } = props
+  const t = useTexts('projects')
+  const [isMoving, setIsMoving] = useState(false)
+  const title = task?.title
+  return (
+    <Modal open={task !== null} onClose={onClose} size="sm" dismissible={!isMoving}>
+      <ModalHeader
+        title={t('moveToProjectModal.title')}
+        subtitle={
+          title
+            ? t('moveToProjectModal.subtitleNamed', { title })
+            : t('moveToProjectModal.subtitle')
+        }
+        onClose={onClose}
+      />
+      {task && (
+        <MoveForm
+          key={task.id}
+          {...props}
+          task={task}
+          isMoving={isMoving}
+          onConfirm={async (name, options) => {
+            setIsMoving(true)
+            await onConfirm(name, options).finally(() => setIsMoving(false))
+          }}
+        />
+      )}
+    </Modal>
+  )
+}
+
+interface MoveFormProps extends MoveToProjectModalProps {
+  readonly task: TaskRecord
+  readonly isMoving: boolean
+}
+
+function MoveForm({ task, projects, isMoving, onClose, onConfirm }: MoveFormProps) {
+  const t = useTexts('projects')
+  const [typed, setTyped] = useState('')
+  const [selected, setSelected] = useState<string | null>(null)
+  const [moveEverything, setMoveEverything] = useState(true)
+  const query = typed.trim()
+  const current = task.projectName ?? ''
+  const candidates = projects.filter(
+    (project) => project.name !== current && projectMatchesQuery(project, query),
+  )
+  const canCreate =
+    query !== '' &&
+    !projects.some((project) => projectNameMatches(project, query)) &&
+    !projectNameMatches({ name: current }, query)
+  const target = selected ?? (canCreate ? query : null)
+  const move = () => {
+    if (target && !isMoving) void onConfirm(target, { isNew: selected === null, moveEverything })
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter') return
+    event.preventDefault()
+    move()
+  }
+  const targetName = projects.find(({ name }) => name === target)?.name ?? target ?? ''
+
+  return (
+    <>
+      <ModalBody>
+        <Input
+          value={typed}
+          onChange={(text) => {
+            setTyped(text)
+            setSelected(null)
+          }}
+          onKeyDown={onKeyDown}
+          placeholder={t('moveToProjectModal.searchPlaceholder')}
+          aria-label={t('moveToProjectModal.searchPlaceholder')}
+        />
+        <div className="move-list">
+          {candidates.map((project) => {
+            const isSelected = project.name === selected
+            return (
+              <button
+                key={project.id ?? project.name}
+                type="button"
+                className="option"
+                aria-pressed={isSelected}
+                data-highlighted={isSelected || undefined}
+                onClick={() => setSelected(project.name ?? null)}
+              >
+                <span className="option-text">{projectDisplayName(project)}</span>
+                {isSelected && <Icon of="check" size={14} />}
+              </button>
+            )
+          })}
+          {canCreate && (
+            <button
+              type="button"
+              className="option"
+              aria-pressed={selected === null}
+              data-highlighted={selected === null || undefined}
+              onClick={() => setSelected(null)}
+            >
+              <Icon of="plus" size={14} />
+              <span className="option-text">
+                {t('moveToProjectModal.createNew', { name: query })}
+              </span>
+            </button>
+          )}
+          {candidates.length === 0 && !canCreate && (
+            <p className="move-none">
+              {current
+                ? t('moveToProjectModal.alreadyIn', { name: current })
+                : t('moveToProjectModal.noOtherProjects')}
+            </p>
+          )}
+        </div>
+        <label className="move-everything">
+          <Checkbox
+            checked={moveEverything}
+            onCheckedChange={setMoveEverything}
+            aria-label={t('moveToProjectModal.moveEverythingAriaLabel')}
+          />
+          {t('moveToProjectModal.moveEverything')}
+        </label>
+      </ModalBody>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={isMoving} onClick={onClose}>
+            {t('moveToProjectModal.cancel')}
+          </Button>
+        }
+      >
+        <Button variant="primary" disabled={!target || isMoving} onClick={move}>
+          {isMoving
+            ? t('moveToProjectModal.moving')
+            : target
+              ? t('moveToProjectModal.moveTo', { name: targetName })
+              : t('moveToProjectModal.move')}
+        </Button>
+      </ModalFooter>
+    </>
+  )
+}

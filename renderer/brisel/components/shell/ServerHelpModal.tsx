@@ -1,0 +1,205 @@
+import { useEffect, useState, type ReactNode } from 'react'
+import type { ServerDiagnostics } from '../../../../shared/ipc-records'
+import { backendFailureCopy, exitCodeLabel } from '../../../../shared/server-status'
+import { currentUiLocale, useTexts } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
+import { Button, Callout, Icon, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
+import { redactSecrets } from '../../lib/redact-secrets'
+import './server-help.css'
+
+type Action = () => Promise<void>
+type BusyKind = 'starting' | 'stopping'
+
+export interface ServerHelpModalProps {
+  readonly open: boolean
+  readonly onClose: () => void
+  readonly onStart?: Action
+  readonly onStop?: Action
+  readonly onRetry?: Action
+  readonly serverOnline?: boolean
+  readonly serverBusy?: boolean
+  readonly serverBusyKind?: BusyKind
+  readonly agentLabel?: string
+}
+
+type ServerState = BusyKind | 'online' | 'stopped' | 'failed'
+
+function stateOf(props: ServerHelpModalProps, found: ServerDiagnostics | null): ServerState {
+  if (props.serverBusy) return props.serverBusyKind ?? 'starting'
+  if (props.serverOnline) return 'online'
+  return found && !found.lastError && found.lastStopIntentional ? 'stopped' : 'failed'
+}
+
+/** How the agent's server is, why it is so, and what can be done. */
+export function ServerHelpModal(props: ServerHelpModalProps) {
+  const { open, onClose, agentLabel = 'Vekko' } = props
+  const t = useTexts('shell')
+  const { found, ask } = useDiagnostics(open)
+  const state = stateOf(props, found)
+  return (
+    <Modal
+      open={open}
+      onClose={onClose}
+      width="min(640px, 92vw)"
+      maxHeight="min(640px, 88vh)"
+      placement="center"
+    >
+      <ModalHeader
+        leading={<Icon of="power" className="server-power" data-state={state} />}
+        title={t(`serverHelp.${state}.title`, { agent: agentLabel })}
+        subtitle={t(`serverHelp.${state}.subtitle`, { port: String(found?.port ?? '—') })}
+        onClose={onClose}
+      />
+      <ModalBody>
+        <Findings found={found} state={state} />
+      </ModalBody>
+      <Actions {...props} isOffline={state === 'stopped' || state === 'failed'} onDone={ask} />
+    </Modal>
+  )
+}
+
+const askDesktop = (): Promise<ServerDiagnostics | null> =>
+  host.serverDiagnostics().catch(() => null)
+
+/** Asked anew at each opening, and after whatever was done. */
+function useDiagnostics(open: boolean) {
+  const [found, setFound] = useState<ServerDiagnostics | null>(null)
+  useEffect(() => {
+    if (!open) return
+    let isOpen = true
+    void askDesktop().then((answer) => {
+      if (isOpen) setFound(answer)
+    })
+    return () => {
+      isOpen = false
+    }
+  }, [open])
+  return { found, ask: async () => setFound(await askDesktop()) }
+}
+
+const timeOfDay = (time: number): string =>
+  new Intl.DateTimeFormat(currentUiLocale(), { timeStyle: 'medium' }).format(time)
+
+interface FindingsProps {
+  readonly found: ServerDiagnostics | null
+  readonly state: ServerState
+}
+
+function Findings({ found, state }: FindingsProps) {
+  const t = useTexts('shell')
+  const app = useTexts('app')
+  const log = redactSecrets(found?.recentLog).trim()
+  const isOffline = state === 'stopped' || state === 'failed'
+  const kind = found?.lastErrorKind ?? null
+  const port = found?.port ?? null
+  const exitCode = exitCodeLabel(
+    {
+      kind,
+      exitCode: found?.lastExitCode ?? null,
+      stopIntentional: found?.lastStopIntentional ?? null,
+    },
+    app,
+  )
+  return (
+    <div className="server-help">
+      <dl className="server-facts">
+        <Fact name={t('serverHelp.port')}>{port ?? '—'}</Fact>
+        {isOffline && <Fact name={t('serverHelp.exitCode')}>{exitCode}</Fact>}
+        <Fact name={t('serverHelp.lastAttempt')}>
+          {found?.lastStartAt ? timeOfDay(found.lastStartAt) : '—'}
+        </Fact>
+      </dl>
+      {state === 'failed' &&
+        (found?.lastError ? (
+          <Callout variant="danger" className="mono">
+            {redactSecrets(found.lastError)}
+          </Callout>
+        ) : (
+          <p>{t('serverHelp.noError')}</p>
+        ))}
+      {state === 'failed' && (
+        <FailureHelp
+          {...backendFailureCopy(
+            { kind, port, portHolderPid: found?.portHolderPid ?? null, hasLog: log !== '' },
+            app,
+          )}
+        />
+      )}
+      <section>
+        <h3>{t('serverHelp.recentLog')}</h3>
+        {/* Scrolled by keyboard too. */}
+        {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex */}
+        <pre className="server-log" tabIndex={0}>
+          {log || t('serverHelp.noLog')}
+        </pre>
+      </section>
+    </div>
+  )
+}
+
+const Fact = ({ name, children }: { readonly name: string; readonly children: ReactNode }) => (
+  <div>
+    <dt>{name}</dt>
+    <dd className="num">{children}</dd>
+  </div>
+)
+
+function FailureHelp({ headline, hints }: ReturnType<typeof backendFailureCopy>) {
+  return (
+    <section>
+      <h3>{headline}</h3>
+      <ul className="server-hints">
+        {hints.map((hint) => (
+          <li key={hint}>{hint}</li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+interface ActionsProps extends ServerHelpModalProps {
+  readonly isOffline: boolean
+  readonly onDone: Action
+}
+
+function Actions({ onClose, onStart, onStop, onRetry, isOffline, onDone, ...props }: ActionsProps) {
+  const t = useTexts('shell')
+  const [isRunning, setIsRunning] = useState(false)
+  const isBusy = isRunning || Boolean(props.serverBusy)
+  const run = async (...steps: readonly (Action | undefined)[]) => {
+    setIsRunning(true)
+    try {
+      for (const step of steps) await step?.()
+      await onDone()
+    } finally {
+      setIsRunning(false)
+    }
+  }
+  const canToggle = Boolean(onStart ?? onStop)
+  const restart = onStart && onStop ? [onStop, onStart] : [onRetry]
+  const steps = canToggle ? (isOffline ? [onStart] : restart) : [onRetry]
+  const name = isOffline ? 'start' : 'restart'
+  const isStopping = isRunning && props.serverBusyKind === 'stopping'
+  return (
+    <ModalFooter
+      cancel={
+        <Button variant="subtle" onClick={onClose}>
+          {t('ui.modal.close')}
+        </Button>
+      }
+    >
+      {canToggle && !isOffline && (
+        <Button disabled={isBusy || !onStop} onClick={() => run(onStop)}>
+          {t(isStopping ? 'serverHelp.actions.stopping' : 'serverHelp.actions.stop')}
+        </Button>
+      )}
+      <Button
+        variant="primary"
+        disabled={isBusy || steps.some((step) => !step)}
+        onClick={() => run(...steps)}
+      >
+        {t(isRunning ? `serverHelp.actions.${name}ing` : `serverHelp.actions.${name}`)}
+      </Button>
+    </ModalFooter>
+  )
+}

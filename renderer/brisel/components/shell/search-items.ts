@@ -1,0 +1,83 @@
+/** What the search palette lists, in groups by kind. */
+import type { SearchResult } from '../../api/conversations'
+import { sharedTranslator, type PlainTextKey, type Translate } from '../../../lib/i18n'
+import type { IconName } from '../../../ui'
+import { projectDisplayName } from '../../lib/project-names'
+import type { ProjectRecord } from '../../lib/projects'
+import { timeOf } from '../../lib/relative-time'
+import type { TaskRecord } from '../../lib/turn/types'
+
+const MOST_TASKS = 5
+const MOST_PROJECTS = 3
+
+interface ItemKind {
+  readonly label: PlainTextKey<'shell'>
+  readonly icon: IconName
+}
+
+const KINDS: Readonly<Record<string, ItemKind>> = {
+  task: { label: 'search.types.task', icon: 'list' },
+  project: { label: 'search.types.project', icon: 'folder' },
+  artifact: { label: 'search.types.artifact', icon: 'spark' },
+  attachment: { label: 'search.types.attachment', icon: 'paperclip' },
+  schedule: { label: 'search.types.schedule', icon: 'clock' },
+  pin: { label: 'search.types.pin', icon: 'pin' },
+}
+
+export const iconOf = ({ type }: SearchResult): IconName => KINDS[type ?? '']?.icon ?? 'list'
+
+const capitalized = (text: string): string => text.slice(0, 1).toUpperCase() + text.slice(1)
+
+export interface SearchGroup {
+  readonly key: string
+  readonly label: string
+  readonly items: readonly SearchResult[]
+}
+
+/** In the order in which each kind comes first. */
+export function groupSearchResults(
+  items: readonly SearchResult[],
+  t: Translate<'shell'>,
+): readonly SearchGroup[] {
+  const types = [...new Set(items.map(({ type = '' }) => type))]
+  return types.map((key) => {
+    const kind = KINDS[key]
+    const found = items.filter(({ type = '' }) => type === key)
+    return { key, label: kind ? t(kind.label) : capitalized(key), items: found }
+  })
+}
+
+/** The tasks touched last and the first projects, for a search that has not begun. */
+export function recentSearchRows(
+  tasks: readonly TaskRecord[],
+  projects: readonly ProjectRecord[],
+): readonly SearchResult[] {
+  const latest = tasks
+    .toSorted((one, other) => timeOf(other.updatedAt) - timeOf(one.updatedAt))
+    .slice(0, MOST_TASKS)
+  const untitled = sharedTranslator('app')('common.untitledTask')
+  return [
+    ...latest.map((task) => ({
+      type: 'task',
+      id: task.id,
+      title: task.title || untitled,
+      subtitle: projectNameOf(task, projects),
+    })),
+    ...projects.slice(0, MOST_PROJECTS).map((project) => ({
+      type: 'project',
+      id: project.id ?? project.name,
+      title: projectDisplayName(project),
+    })),
+  ]
+}
+
+function projectNameOf(
+  { projectName, projectPath }: TaskRecord,
+  projects: readonly ProjectRecord[],
+): string | undefined {
+  const known =
+    projects.find(({ name }) => projectName && name === projectName) ??
+    projects.find(({ path }) => projectPath && path === projectPath)
+  if (known) return projectDisplayName(known)
+  return projectPath ? projectName || projectPath.split(/[\\/]/).at(-1) : undefined
+}

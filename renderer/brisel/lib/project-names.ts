@@ -1,0 +1,14 @@
+import type { ProjectRecord } from './projects'
+
+/** What a person reads as the project's name. Empty where there is none. */
+export const projectDisplayName = (project: ProjectRecord | null | undefined): string =>
+  project?.name ?? ''
+
+const plain = (text: string): string => text.trim().toLocaleLowerCase()
+
+/** Whether a project is found by what was typed. */
+export const projectMatchesQuery = (project: ProjectRecord, query: string): boolean =>
+  plain(projectDisplayName(project)).includes(plain(query))
+
+export const projectNameMatches = (project: ProjectRecord, name: string): boolean =>
+  plain(project.name ?? '') === plain(name)
