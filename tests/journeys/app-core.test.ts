@@ -207,3 +207,34 @@ test('a task that the server keeps comes back with its draft', async () => {
   expect(page.getComposerDraft(id)).toBe('Not sent yet')
   expect(page.told).toMatchObject([{ type: 'danger', timeout: 0 }])
 })
+
+test('a call hears the answers to what it asked, one after the other', async () => {
+  const server = await startServer()
+  const page = await openPage(server.port)
+  const first = await page.sendForCall('/scenario long')
+  const second = await page.sendForCall('/scenario hello')
+  expect(await first.answer).toContain('All labels are checked')
+  expect(await second.answer).toContain('Hello!')
+  const third = await page.sendForCall('/scenario long')
+  const stopped = expect(third.answer).rejects.toThrow('The task was stopped.')
+  await page.stopTask({ taskId: third.taskId })
+  await stopped
+})
+
+test('a message about an artifact goes to the task that made it', async () => {
+  const server = await startServer(100)
+  const maker = await openPage(server.port)
+  await maker.startNewTask('/scenario page')
+  await until(() => expect(maker.rows()).toBe('user assistant'))
+
+  const page = await openPage(server.port)
+  await page.reloadArtifacts()
+  const [artifact = {}] = page.artifacts.get()
+  const conversationId = maker.only().id
+  expect(artifact).toMatchObject({ originConversationId: conversationId })
+  await page.sendFromArtifact({ artifact, prompt: '/scenario hello', conversationId })
+  await until(() => expect(page.rows()).toBe('user assistant user assistant'))
+  await page.sendFromArtifact({ artifact, prompt: '/scenario hello' })
+  await until(() => expect(page.rows()).toBe('user assistant'))
+  expect(page.tasks.get()).toHaveLength(2)
+})

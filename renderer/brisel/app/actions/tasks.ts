@@ -4,6 +4,7 @@ import {
   renameConversation,
   unpinTask as unpinOnServer,
 } from '../../api/conversations'
+import { setBrowserOff } from '../../lib/browser-off'
 import type { TaskRecord } from '../../lib/turn/types'
 import { reloadPins } from '../data/pins'
 import { reloadTasks } from '../data/refresh'
@@ -30,4 +31,15 @@ export async function renameTask(id: string, given: string): Promise<void> {
   changeTask(id, (task) => ({ ...task, title }))
   // The server's title comes back when it refuses.
   await renameConversation(id, title).catch(reloadTasks)
+}
+
+type TaskPicks = Pick<
+  TaskRecord,
+  'model' | 'reasoningEffort' | 'disabledConnections' | 'browserOff'
+>
+
+/** What the person picks in a task counts from its next message on. */
+export function pickForTask(id: string, picks: Partial<TaskPicks>): void {
+  changeTask(id, (task) => ({ ...task, ...picks }))
+  if (picks.browserOff !== undefined) setBrowserOff(id, picks.browserOff)
 }

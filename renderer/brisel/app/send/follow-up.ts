@@ -32,6 +32,7 @@ import {
   isTurnEnding,
   liveSteps,
   removeId,
+  settleWaiters,
   workOf,
   type TaskWork,
 } from '../store/work'
@@ -138,7 +139,7 @@ async function answersQuestion(work: TaskWork, text: string): Promise<boolean> {
 
 /** A turn runs: the message joins it where it can, and waits for its end otherwise. */
 function joinOrQueue({ work, text, attachments, options }: Message): void {
-  const { output, docContext, holdsOptimistic, targetTask, skipPendingAnswer } = options
+  const { output, docContext, targetTask, skipPendingAnswer } = options
   const disabledConnections = mutedFor(work, options)
   const isAboutDocument = isDocsEnabled() && holdsDocumentRequest({ output, docContext })
   let queuedReason: string | undefined
@@ -163,7 +164,6 @@ function joinOrQueue({ work, text, attachments, options }: Message): void {
     ...(queuedReason && { queuedReason }),
     ...(output !== undefined && { output }),
     ...(docContext && { docContext }),
-    ...(holdsOptimistic && { holdsOptimistic }),
   })
   options.onQueued?.(id)
 }
@@ -254,14 +254,16 @@ function drainNextQueuedMessage(preferred: string | null): void {
   const task = findTask(id)
   if (!task || !item || item.addonPending) return
   const work = workOf(task.id)
-  const { text, attachments, disabledConnections, output, docContext, holdsOptimistic } = item
-  const options = { targetTask: task, disabledConnections, output, docContext, holdsOptimistic }
+  const { text, attachments, disabledConnections, output, docContext } = item
+  const options = { targetTask: task, disabledConnections, output, docContext }
   takeFromQueue(task.id, item)
   draining.add(work)
   void send({ work, text, attachments, options, wasQueued: true })
     .then((sent) => {
+      if (sent !== 'refused') return
       // It stays for the person to send again, with its files.
-      if (sent === 'refused') putBackInQueue(work.id, { ...item, paused: true, unconfirmed: true })
+      putBackInQueue(work.id, { ...item, paused: true, unconfirmed: true })
+      settleWaiters(work, { ok: false, error: 'not sent' })
     })
     .catch(() => {
       const { id: _, ...again } = item

@@ -1,4 +1,3 @@
-import type { JsonRecord } from '../../../../shared/json'
 import type { ProjectRecord } from '../../lib/projects'
 import type { ConnectionRef, DocContext, MessageAttachment, TaskRecord } from '../../lib/turn/types'
 
@@ -34,19 +33,7 @@ export interface FollowUpOptions {
   readonly skipPendingAnswer?: boolean
   readonly docContext?: DocContext | null
   readonly output?: unknown
-  /** A queued copy keeps the task's id held. */
-  readonly holdsOptimistic?: boolean
   readonly onQueued?: (itemId: string) => void
   readonly modelOverride?: string
   readonly effortOverride?: string
-}
-
-/** What the chat's form for a connection sends. */
-export interface ConnectFormSubmission {
-  readonly formId: string
-  readonly formSpec: JsonRecord
-  readonly values: JsonRecord
-  readonly skipped: readonly string[]
-  readonly name?: string
-  readonly method?: string
 }

@@ -9,6 +9,7 @@ import {
 import { SHORT_REQUEST_TIMEOUT_MS, refusalStatus } from '../../api/core'
 import { forgetCachedTurns } from '../../lib/turn/turn-cache'
 import type { DisplayMessage } from '../../lib/turn/types'
+import { exchangeId } from '../../views/chat/message-rules'
 import { pageOf } from '../data/history'
 import { exchangeToDelete } from '../store/confirmations'
 import { isTemporaryId } from '../store/held-ids'
@@ -79,22 +80,12 @@ function removeLocalRow(taskId: string, row: DisplayMessage): void {
 
 // --- Which rows make up the exchange --------------------------------------------------------
 
-const isFailure = ({ role }: DisplayMessage): boolean =>
-  role === 'error' || role === 'provider_required'
-
 /** The message by which the server knows the exchange: its answer, where there is one. */
-export function anchorOf(messages: Messages, messageId: string): string {
-  const at = messages.findIndex(({ id }) => id === messageId)
-  if (messages[at]?.role !== 'user') return messageId
-  const next = messages.findIndex(
-    ({ role }, index) => index > at && (role === 'user' || role === 'assistant'),
-  )
-  const answer = messages[next]
-  if (answer?.role !== 'assistant') return messageId
-  const isEmpty = !answer.content && !answer.steps?.length
-  const following = messages[next + 1]
-  return isEmpty && following && isFailure(following) ? messageId : (answer.id ?? messageId)
-}
+const anchorOf = (messages: Messages, messageId: string): string =>
+  exchangeId(
+    messages,
+    messages.findIndex(({ id }) => id === messageId),
+  ) ?? messageId
 
 /** From the exchange's question on, whatever the anchor is. */
 function startOf(messages: Messages, anchor: string): number {

@@ -1,8 +1,7 @@
 /** Messages that wait for the running turn to end, by task. */
 import { createStore } from '../../../lib/store'
 import type { MessageAttachment, QueuedMessage } from '../../lib/turn/types'
-import { releaseConversationId } from './held-ids'
-import { currentIdOf, hasLiveTurnHere } from './work'
+import { currentIdOf } from './work'
 
 type Queues = ReadonlyMap<string, readonly QueuedMessage[]>
 
@@ -66,14 +65,6 @@ export function updateQueueItem(
 
 export const removeFromQueue = (taskId: string, itemId: string): void =>
   updateQueueItem(taskId, itemId, null)
-
-/** The person takes a message off the queue. It may have been all that kept the task's id held. */
-export function discardQueued(taskId: string, itemId: string): void {
-  const held = queueOf(taskId).find(({ id }) => id === itemId)?.holdsOptimistic
-  removeFromQueue(taskId, itemId)
-  const isStillHeld = queueOf(taskId).some(({ holdsOptimistic }) => holdsOptimistic)
-  if (held && !isStillHeld && !hasLiveTurnHere(taskId)) releaseConversationId(currentIdOf(taskId))
-}
 
 export const firstRunnable = (taskId: string): QueuedMessage | undefined =>
   queueOf(taskId).find(({ paused }) => !paused)

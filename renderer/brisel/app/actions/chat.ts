@@ -1,0 +1,44 @@
+/** What the chat of the shown task can do. */
+import { sharedTranslator } from '../../../lib/i18n'
+import type { ChatHandlers } from '../../views/chat/chat-props'
+import { loadEarlierMessages } from '../data/history'
+import { addQueuedToTask, moveAddonToQueue, resendQueued } from '../send/addons'
+import { sendInTask } from '../send/follow-up'
+import { handleDeleteTask } from '../settle/delete-task'
+import { requestDeleteTurn } from '../settle/delete-turn'
+import { stopTask } from '../settle/stop'
+import { composerPrefill } from '../store/composer'
+import { notify } from '../store/notices'
+import { removeFromQueue } from '../store/queue'
+import { shownTask } from '../store/shown-conversation'
+import { workOf } from '../store/work'
+import { pinTask, renameTask, unpinTask } from './tasks'
+
+const here = (): string => shownTask()?.id ?? ''
+
+/** The card of a question has tried to answer it. */
+function hearAnswer(status: string | undefined, taskId: string, questionId: string): void {
+  const t = sharedTranslator('app')
+  if (status === 'not_found' || status === 'already_answered') {
+    workOf(taskId).turn?.closedQuestions.add(questionId)
+  } else if (status === 'error') notify({ type: 'danger', title: t('askUser.sendFailed') })
+  else if (status === 'rejected') notify({ type: 'danger', title: t('askUser.notAccepted') })
+}
+
+export const chatHandlers = {
+  onSend: (text, attachments, options) => sendInTask(text, attachments, options),
+  onStop: () => void stopTask({ taskId: here() }),
+  onPrefillComposer: (text, { append }) => composerPrefill.set({ text, append, bump: Date.now() }),
+  onLoadEarlierMessages: ({ auto } = {}) => void loadEarlierMessages(here(), auto),
+  onDeleteTurn: (target) =>
+    void requestDeleteTurn(here(), typeof target === 'string' ? target : target.localRow),
+  onQuestionAnswered: ({ status }, taskId, questionId) => hearAnswer(status, taskId, questionId),
+  onPinTask: (task) => void pinTask(task),
+  onUnpinTask: (id) => void unpinTask(id),
+  onRenameTask: (id, title) => void renameTask(id, title),
+  onDeleteTask: handleDeleteTask,
+  onRemoveFromQueue: (itemId) => removeFromQueue(here(), itemId),
+  onAddQueuedToTask: (itemId) => void addQueuedToTask(here(), itemId),
+  onResendQueued: (itemId) => resendQueued(here(), itemId),
+  onMoveAddonToQueue: (addonId, text) => void moveAddonToQueue(here(), addonId, text),
+} satisfies ChatHandlers

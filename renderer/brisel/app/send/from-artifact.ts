@@ -1,0 +1,55 @@
+import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
+import type { MessageAttachment } from '../../lib/turn/types'
+import {
+  fetchConversationForRoute,
+  loadOpenedConversation,
+  openConversation,
+} from '../data/open-conversation'
+import { leaveTask } from '../settle/delete-task'
+import { projects } from '../store/projects'
+import { dropTasks, findTask, markDeleted, tasks } from '../store/tasks'
+import { resolveArtifactTask } from './artifact-origin'
+import { sendInTask } from './follow-up'
+import { startNewTask } from './start-task'
+
+export interface ArtifactMessage {
+  readonly artifact: ArtifactRecord
+  readonly prompt: string
+  /** Where the message should go. Without it, or where that is no task of the artifact: a new task. */
+  readonly conversationId?: string | null
+  readonly attachments?: readonly MessageAttachment[]
+  /** Stays on the screen that is shown. */
+  readonly inBackground?: boolean
+}
+
+/** Tells the agent something about an artifact, in the task that made it if that is still there. */
+export async function sendFromArtifact(message: ArtifactMessage): Promise<boolean> {
+  const { artifact, prompt, conversationId: id, attachments = [], inBackground = false } = message
+  const isKnown = Boolean(id && (findTask(id) || id === artifactOriginConversationId(artifact)))
+  const origin = isKnown ? await resolveArtifactTask(artifact, tasks.get()) : null
+  if (!id || origin?.id !== id) {
+    return startNewTask(prompt, {
+      project: projects.get().find((one) => one.id === artifact.projectId),
+      conversationId: isKnown ? null : id,
+      disabledConnections: [],
+      attachments,
+      background: inBackground,
+    })
+  }
+  const result = await fetchConversationForRoute(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
+  if (result.status === 'not_found') {
+    markDeleted(id)
+    leaveTask(id)
+    dropTasks((task) => task.id === id)
+    return false
+  }
+  const data = result.status === 'ok' ? { id, ...result } : undefined
+  await (inBackground ? loadOpenedConversation(id, data, false) : openConversation(id, data))
+  const targetTask = findTask(id)
+  return (
+    targetTask !== undefined &&
+    sendInTask(prompt, attachments, { targetTask, skipPendingAnswer: true })
+  )
+}
