@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { EmptyState, Icon, IconButton, Menu, Spinner, type MenuEntry } from '../../../ui'
+import { Button, EmptyState, Icon, Menu, Spinner, type MenuEntry } from '../../../ui'
 import type { Identified } from '../../lib/records'
 import { relativeTimeAgo } from '../../lib/relative-time'
 import { describeNotice, formatBadgeCount } from './describe-notice'
@@ -63,15 +63,16 @@ export function NoticesMenu(props: NoticesMenuProps) {
         if (open) props.showList()
       }}
       trigger={
-        <IconButton
-          of="bell"
+        <Button
+          variant="subtle"
           size="sm"
-          iconSize={16}
-          label={t('notices.ariaLabel', { count: unreadCount })}
-          tooltip={null}
+          icon
           className="notices-bell"
+          aria-label={t('notices.ariaLabel', { count: unreadCount })}
           data-count={unreadCount > 0 ? formatBadgeCount(unreadCount) : undefined}
-        />
+        >
+          <Icon of="bell" />
+        </Button>
       }
       items={[
         { heading: t('notices.title') },

@@ -1,0 +1,114 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import type { SearchResult } from '../../api/conversations'
+import { ConfirmModal, useConfirmDialog, type ConfirmModalProps } from './ConfirmModal'
+import { NoticesMenu } from './NoticesMenu'
+import { SearchPalette } from './SearchPalette'
+import { ToastProvider, useToasts } from './toasts'
+
+afterEach(cleanup)
+
+describe('a confirmation', () => {
+  const open = async (props: Partial<ConfirmModalProps> = {}) => {
+    const onConfirm = vi.fn()
+    const onClose = vi.fn()
+    render(<ConfirmModal open title="Delete?" onConfirm={onConfirm} onClose={onClose} {...props} />)
+    // The key that opened it must not answer it.
+    await act(() => new Promise((resolve) => setTimeout(resolve, 5)))
+    return { onConfirm, onClose }
+  }
+
+  test('takes one Enter from anywhere, and none that is held', async () => {
+    const { onConfirm } = await open()
+    fireEvent.keyDown(document.body, { key: 'Enter', repeat: true })
+    expect(onConfirm).not.toHaveBeenCalled()
+    fireEvent.keyDown(document.body, { key: 'Enter' })
+    expect(onConfirm).toHaveBeenCalledTimes(1)
+    fireEvent.keyDown(screen.getByRole('button', { name: 'Cancel' }), { key: 'Enter' })
+    expect(onConfirm).toHaveBeenCalledTimes(1)
+  })
+
+  test('stays until its work is done', async () => {
+    const { onConfirm, onClose } = await open({ busy: true, busyLabel: 'Deleting…' })
+    await userEvent.keyboard('{Escape}{Enter}')
+    expect([onConfirm, onClose].map((called) => called.mock.calls.length)).toEqual([0, 0])
+    expect(screen.getByRole('button', { name: /Deleting…/ })).toHaveProperty('disabled', true)
+  })
+
+  test('can be waited for, and a newer question declines the older', async () => {
+    const answers: boolean[] = []
+    function Page() {
+      const [ask, dialog] = useConfirmDialog()
+      const onClick = () => void ask({ title: 'Sure?' }).then((yes) => answers.push(yes))
+      return (
+        <>
+          <button type="button" onClick={onClick}>
+            Ask
+          </button>
+          {dialog}
+        </>
+      )
+    }
+    render(<Page />)
+    const ask = screen.getByText('Ask')
+    fireEvent.click(ask)
+    fireEvent.click(ask)
+    await userEvent.click(await screen.findByText('Confirm'))
+    expect(answers).toEqual([false, true])
+  })
+})
+
+test('a slow answer to older words never replaces the newer results', async () => {
+  const answers = new Map<string, (results: readonly SearchResult[]) => void>()
+  const onSearch = (query: string) =>
+    new Promise<{ readonly results: readonly SearchResult[] }>((resolve) =>
+      answers.set(query, (results) => resolve({ results })),
+    )
+  const onSelect = vi.fn()
+  const props = { open: true, onClose: vi.fn(), onSearch, onSelect, recents: [] }
+  render(<SearchPalette {...props} />)
+  const field = screen.getByRole('combobox')
+  await userEvent.type(field, 'a')
+  await vi.waitFor(() => expect(answers.has('a')).toBe(true))
+  await userEvent.type(field, 'b')
+  await vi.waitFor(() => expect(answers.has('ab')).toBe(true))
+  await act(async () => answers.get('ab')?.([{ type: 'task', id: '2', title: 'Newer' }]))
+  await act(async () => answers.get('a')?.([{ type: 'task', id: '1', title: 'Older' }]))
+  expect(screen.queryByText('Older')).toBeNull()
+  await userEvent.keyboard('{Enter}')
+  expect(onSelect).toHaveBeenCalledWith(expect.objectContaining({ id: '2' }))
+})
+
+test('the bell counts, lists on demand, and is not there without notices', async () => {
+  const props = { showList: vi.fn(), openNotice: vi.fn(), markAllRead: vi.fn() }
+  const { rerender } = render(<NoticesMenu available={false} {...props} />)
+  expect(screen.queryByRole('button')).toBeNull()
+  const notice = { id: 'n', kind: 'scheduled_run.failed', subject: 'Digest' }
+  rerender(<NoticesMenu available unreadCount={100} notices={[notice]} {...props} />)
+  const bell = screen.getByRole('button', { name: 'Notifications, 100 unread' })
+  expect(bell.dataset['count']).toBe('99+')
+  await userEvent.click(bell)
+  await vi.waitFor(() => expect(props.showList).toHaveBeenCalled())
+  await userEvent.click(screen.getByText(/Scheduled task “Digest” didn’t finish/))
+  expect(props.openNotice).toHaveBeenCalledWith(notice)
+})
+
+test('a toast stays until it is dismissed, when it is told to', async () => {
+  function Page() {
+    const { add } = useToasts()
+    return (
+      <button type="button" onClick={() => add({ title: 'Lost', type: 'danger', timeout: 0 })}>
+        Lose
+      </button>
+    )
+  }
+  render(
+    <ToastProvider>
+      <Page />
+    </ToastProvider>,
+  )
+  await userEvent.click(screen.getByText('Lose'))
+  await userEvent.click(await screen.findByLabelText('Dismiss'))
+  await vi.waitFor(() => expect(screen.queryByText('Lost')).toBeNull())
+})
