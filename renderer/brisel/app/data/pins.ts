@@ -1,8 +1,13 @@
 import { createStore } from '../../../lib/store'
 import { fetchPins, type Pin } from '../../api/conversations'
+import { setTasks, tasks } from '../store/tasks'
 
 export const pins = createStore<readonly Pin[]>([])
 
 export async function reloadPins(): Promise<void> {
-  pins.set((await fetchPins()).pins)
+  const { pins: next } = await fetchPins()
+  pins.set(next)
+  const ids = new Set(next.map((pin) => pin.item_id))
+  const isMarked = tasks.get().every(({ id, pinned = false }) => pinned === ids.has(id))
+  if (!isMarked) setTasks(tasks.get().map((task) => ({ ...task, pinned: ids.has(task.id) })))
 }

@@ -3,6 +3,7 @@ import { fetchSessions } from '../../api/conversations'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
 import { reloadArtifacts } from './artifacts'
+import { reloadConnections, watchSignIns } from './connections'
 import { watchInFlight } from './in-flight'
 import { reloadPins } from './pins'
 import { reloadProjects } from './projects'
@@ -41,6 +42,7 @@ export function refreshData(): Promise<void> {
     reloadProjects(),
     reloadArtifacts(),
     reloadPins(),
+    reloadConnections(),
   ]).then(() => {
     refreshing = null
   })
@@ -56,12 +58,17 @@ export function startData(): () => void {
     wasOnline = isOnline
   })
   const onProjectsChanged = () => void Promise.all([reloadProjects(), reloadTasks()])
+  const onConnectionsChanged = () => void reloadConnections()
   window.addEventListener('vekko:projects-changed', onProjectsChanged)
+  window.addEventListener('vekko:connections-changed', onConnectionsChanged)
   const endPolling = watchInFlight()
+  const endSignIns = watchSignIns()
   void refreshData()
   return () => {
     endWatch()
     endPolling()
+    endSignIns()
     window.removeEventListener('vekko:projects-changed', onProjectsChanged)
+    window.removeEventListener('vekko:connections-changed', onConnectionsChanged)
   }
 }

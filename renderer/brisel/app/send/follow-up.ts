@@ -9,7 +9,7 @@ import { appendThinkingRow } from '../../lib/turn/history'
 import type { MessageAttachment, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
-import { composerAttachments, removeSentAttachments, returnAttachments } from '../store/composer'
+import { composerAttachments, dropAttachments, returnAttachments } from '../store/composer'
 import { notify } from '../store/notices'
 import { projectOfTask, projects } from '../store/projects'
 import {
@@ -72,7 +72,7 @@ export async function sendInTask(
     const sent = await send({ work, text, attachments: taken, options })
     if (sent === 'answered') keepUnsentFiles(work, attachments ?? [], taken.length)
     const isOnItsWay = sent === 'sent' || sent === 'waiting'
-    if (isOnItsWay && attachments === null) removeSentAttachments(work.id, taken)
+    if (isOnItsWay && attachments === null) dropAttachments(work.id, taken)
     return isOnItsWay
   } catch (error) {
     taskFree(work.id)

@@ -8,12 +8,7 @@ import { appendThinkingRow } from '../../lib/turn/history'
 import type { ConnectionRef, MessageAttachment, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
-import {
-  composerAttachments,
-  composerKey,
-  newTaskPicks,
-  removeSentAttachments,
-} from '../store/composer'
+import { composerAttachments, composerKey, newTaskPicks, dropAttachments } from '../store/composer'
 import { holdConversationId, isTemporaryId, makeTemporaryId } from '../store/held-ids'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
 import { selection, showTask } from '../store/selection'
@@ -46,7 +41,7 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   const id = options.conversationId || (hasFiles ? allocateConversationId() : makeTemporaryId())
   holdConversationId(id)
   const sent = await splitAttachmentsForSend(project?.name ?? 'general', id, attachments)
-  if (options.fromComposer && !options.background) removeSentAttachments(key, attachments)
+  if (options.fromComposer && !options.background) dropAttachments(key, attachments)
 
   const task: TaskRecord = {
     ...newTaskRow(id, text, project),

@@ -52,9 +52,9 @@ export function composerKey(): string {
 export const composerAttachments = (key: string): readonly MessageAttachment[] =>
   getDraftAttachments(key) as readonly (MessageAttachment & JsonRecord)[]
 
-/** Takes sent attachments out of a composer. What was added meanwhile stays. */
-export function removeSentAttachments(key: string, sent: readonly MessageAttachment[]): void {
-  const ids = new Set(sent.map(({ id }) => id))
+/** Takes attachments out of a composer. What was added meanwhile stays. */
+export function dropAttachments(key: string, gone: readonly MessageAttachment[]): void {
+  const ids = new Set(gone.map(({ id }) => id))
   const left = getDraftAttachments(key).filter(({ id }) => !id || !ids.has(id))
   if (left.length > 0) setDraftAttachments(key, left)
   else clearDraftAttachments(key)

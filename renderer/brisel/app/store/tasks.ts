@@ -59,8 +59,18 @@ export function unmarkDeleted(id: string): void {
 export const isDeleted = (id: string): boolean => deletedIds.has(id)
 
 /** @param answer the server's list, or whatever says that it could not be had */
-export const receiveServerTasks = (answer: unknown): void =>
-  setTasks(mergeServerTasks(answer, tasks.get()).filter(({ id }) => !deletedIds.has(id)))
+export function receiveServerTasks(answer: unknown): void {
+  const held = new Map(tasks.get().map((task) => [task.id, task]))
+  const merged = mergeServerTasks(answer, tasks.get()).filter(({ id }) => !deletedIds.has(id))
+  setTasks(merged.map((task) => withOwnMarks(task, held.get(task.id))))
+}
+
+/** What the list does not tell. */
+function withOwnMarks(task: TaskRecord, held: TaskRecord | undefined): TaskRecord {
+  if (!held || held === task) return task
+  const { pinned, renamedFrom } = held
+  return { ...task, pinned, ...(renamedFrom && { renamedFrom }) }
+}
 
 /** The messages that the window holds of a task, by id. Nothing for a task that it does not know. */
 export function knownMessageIds(id: string): ReadonlySet<string> | undefined {
