@@ -1,0 +1,235 @@
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { isComposing } from '../../../ui'
+import { useSkillCatalogue, useSkillLabels } from '../chat/skill-catalogue'
+import { actionOfKey } from './composer-keys'
+import { fenceAtCaret, findCodeFences, splitComposerSegments } from './composer-text'
+import { type TextInsertion, typeInto, withInsertion } from './insert-text'
+import { type SlashMenuItem, slashMenuItems, slashQueryAt } from './slash-menu'
+import { SlashMenu } from './SlashMenu'
+
+type Selection = readonly [start: number, end: number]
+
+/** What the composer does with the text from outside. */
+export interface ComposerTextHandle {
+  readonly focus: () => void
+  /** Puts a text in place of the one there, and selects in it. */
+  readonly replaceAll: (text: string, selection: Selection) => void
+}
+
+interface ComposerTextProps {
+  readonly ref: Ref<ComposerTextHandle>
+  readonly text: string
+  readonly onText: (text: string) => void
+  readonly onSend: () => void
+  readonly onPaste: (event: ClipboardEvent) => void
+  readonly onFocusChange: (isFocused: boolean) => void
+  readonly onInFence: (isInFence: boolean) => void
+  /** What the slash menu offers besides skills. */
+  readonly slashActions: readonly SlashMenuItem[]
+  readonly projectName?: string
+  readonly placeholder: string
+  readonly disabled: boolean
+}
+
+/** The field of the composer: a plain text area that knows code blocks and the names of skills. */
+export function ComposerText(props: ComposerTextProps) {
+  const { ref, text, placeholder, disabled, onInFence, onFocusChange } = props
+  const area = useRef<HTMLTextAreaElement>(null)
+  const [caret, setCaret] = useState(0)
+  const [isFocused, setIsFocused] = useState(false)
+  const pending = useRef<Selection | null>(null)
+
+  const insert = (insertion: TextInsertion, selection: Selection) => {
+    const field = area.current
+    if (!field) return
+    if (!typeInto(field, insertion)) {
+      props.onText(withInsertion(field.value, insertion))
+      pending.current = selection
+    }
+    field.setSelectionRange(...selection)
+    setCaret(selection[0])
+  }
+  const menu = useSlashMenu({ ...props, caret, isFocused, insert })
+
+  useLayoutEffect(() => {
+    if (!pending.current) return
+    area.current?.setSelectionRange(...pending.current)
+    pending.current = null
+  })
+  useImperativeHandle(ref, () => ({
+    focus: () => area.current?.focus(),
+    replaceAll(next, selection) {
+      const field = area.current
+      if (!field) return
+      field.focus()
+      if (field.value === next) field.setSelectionRange(...selection)
+      else insert({ from: 0, to: field.value.length, text: next }, selection)
+    },
+  }))
+
+  const fences = useMemo(() => findCodeFences(text).fences, [text])
+  const isInFence = fenceAtCaret(fences, caret) !== null
+  useEffect(() => onInFence(isInFence), [isInFence, onInFence])
+
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (disabled || isComposing(event) || menu.takesKey(event)) return
+    const { value, selectionStart } = event.currentTarget
+    const action = actionOfKey(event, value, selectionStart)
+    if (action.kind === 'usual') return
+    event.preventDefault()
+    if (action.kind === 'send') props.onSend()
+    else if (action.kind === 'move') insert(nothingAt(action.caret), [action.caret, action.caret])
+    else {
+      const { at, text: added, caret: next } = action
+      insert({ from: at, to: at, text: added }, [next, next])
+    }
+  }
+  const changeFocus = (next: boolean) => {
+    setIsFocused(next)
+    onFocusChange(next)
+  }
+
+  return (
+    <div className="composer-text">
+      <Overlay text={text} area={area} />
+      <textarea
+        ref={area}
+        className="composer-textarea"
+        rows={1}
+        spellCheck={false}
+        value={text}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        disabled={disabled}
+        {...menu.fieldProps}
+        onChange={(event) => {
+          props.onText(event.target.value)
+          setCaret(event.target.selectionStart)
+        }}
+        onSelect={(event) => setCaret(event.currentTarget.selectionStart)}
+        onKeyDown={onKeyDown}
+        onPaste={props.onPaste}
+        onFocus={() => changeFocus(true)}
+        onBlur={() => changeFocus(false)}
+      />
+      {menu.element}
+    </div>
+  )
+}
+
+const nothingAt = (caret: number): TextInsertion => ({ from: caret, to: caret, text: '' })
+
+interface OverlayProps {
+  readonly text: string
+  readonly area: { readonly current: HTMLTextAreaElement | null }
+}
+
+/**
+ * The same text behind the field, with its code and mentions marked. Only where there are some: a
+ * plain text draws itself.
+ */
+function Overlay({ text, area }: OverlayProps) {
+  const names = useSkillLabels()
+  const segments = useMemo(() => splitComposerSegments(text, names), [text, names])
+  const layer = useRef<HTMLDivElement>(null)
+  const isMarked = segments.some(({ kind }) => kind !== 'plain')
+
+  useLayoutEffect(() => {
+    const field = area.current
+    if (!field || !isMarked) return
+    const follow = () => {
+      if (layer.current) layer.current.scrollTop = field.scrollTop
+    }
+    follow()
+    field.addEventListener('scroll', follow)
+    return () => field.removeEventListener('scroll', follow)
+  })
+
+  if (!isMarked) return null
+  return (
+    <div ref={layer} className="composer-textarea-overlay" aria-hidden="true">
+      {segments.map(({ kind, text: part }, index) =>
+        kind === 'plain' ? (
+          part
+        ) : (
+          <span key={index} className={`overlay-${kind}`}>
+            {part}
+          </span>
+        ),
+      )}
+      {text.endsWith('\n') && '\u200B'}
+    </div>
+  )
+}
+
+interface SlashMenuUse extends ComposerTextProps {
+  readonly caret: number
+  readonly isFocused: boolean
+  readonly insert: (insertion: TextInsertion, selection: Selection) => void
+}
+
+const MENU_ID = 'composer-slash-menu'
+
+function useSlashMenu({ text, caret, isFocused, slashActions, projectName, insert }: SlashMenuUse) {
+  const { skills } = useSkillCatalogue()
+  const [closedAt, setClosedAt] = useState<string | null>(null)
+  const [highlight, setHighlight] = useState({ query: '', index: 0 })
+
+  const slash = isFocused ? slashQueryAt(text, caret) : null
+  const query = slash?.query ?? ''
+  const place = `${slash?.at}:${query}`
+  const items = useMemo(
+    () => slashMenuItems(query, slashActions, skills, projectName),
+    [query, slashActions, skills, projectName],
+  )
+  const isOpen = slash !== null && closedAt !== place && items.length > 0
+  const index = highlight.query === place ? Math.min(highlight.index, items.length - 1) : 0
+  const moveTo = (next: number) =>
+    setHighlight({ query: place, index: (next + items.length) % items.length })
+
+  const pick = (item: SlashMenuItem | undefined) => {
+    if (!slash || !item) return
+    const added = item.kind === 'skill' ? `/${item.name} ` : ''
+    const end = slash.at + added.length
+    insert({ from: slash.at, to: caret, text: added }, [end, end])
+    if (item.run) requestAnimationFrame(item.run)
+  }
+  const takesKey = (event: KeyboardEvent): boolean => {
+    if (!isOpen) return false
+    const act = {
+      ArrowDown: () => moveTo(index + 1),
+      ArrowUp: () => moveTo(index - 1),
+      Enter: () => pick(items[index]),
+      Tab: () => pick(items[index]),
+      Escape: () => setClosedAt(place),
+    }[event.key]
+    if (!act) return false
+    event.preventDefault()
+    act()
+    return true
+  }
+  return {
+    takesKey,
+    fieldProps: isOpen
+      ? ({
+          role: 'combobox',
+          'aria-expanded': true,
+          'aria-controls': MENU_ID,
+          'aria-activedescendant': `${MENU_ID}-${index}`,
+        } as const)
+      : {},
+    element: isOpen && (
+      <SlashMenu id={MENU_ID} items={items} index={index} onHighlight={moveTo} onPick={pick} />
+    ),
+  }
+}

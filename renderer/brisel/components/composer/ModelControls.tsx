@@ -1,0 +1,217 @@
+import { memo, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { Icon, IconButton, Select, Tooltip } from '../../../ui'
+import {
+  effortLevelOptions,
+  effortOptionsFor,
+  type EffortOptions,
+  resolveEffort,
+} from '../../lib/models/efforts'
+import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
+import type { ModelOption } from '../../lib/models/model-options'
+import { buildModelPickerOptions } from '../model-picker/model-picker-options'
+import { ModelButtonPlaceholder } from '../model-picker/ModelButtonPlaceholder'
+import { ModelMakerLogo } from '../model-picker/ModelMakerLogo'
+import { ModelPicker } from '../model-picker/ModelPicker'
+import type { ComposerProps } from './composer-props'
+
+/** How often opening the picker may ask for a new list. */
+const REFRESH_PAUSE_MS = 5000
+
+const NO_MODELS: NonNullable<ComposerProps['models']> = []
+
+interface ModelControlsProps {
+  readonly composer: ComposerProps
+}
+
+/** The model and how hard it thinks. Typing does not draw it again. */
+export const ModelControls = memo(function ModelControls({ composer }: ModelControlsProps) {
+  const { metaReadOnly = false, modelReadOnly = metaReadOnly, model } = composer
+  const t = useTexts('chat')
+  if (modelReadOnly) {
+    return (
+      <span className="meta-pill" title={t('composer.model.fixed')}>
+        <span className="cut">{model?.name || t('composer.model.model')}</span>
+      </span>
+    )
+  }
+  return <ModelChoiceControls composer={composer} />
+})
+
+function ModelChoiceControls({ composer }: ModelControlsProps) {
+  const { models = NO_MODELS, modelMeta = {}, onOpenSettings } = composer
+  const t = useTexts('chat')
+  const picker = useRef<HTMLButtonElement>(null)
+  const isMissing = models.length === 0 && onOpenSettings !== undefined
+  const isWaiting = Boolean(modelMeta.modelsLoading || modelMeta.modelsUnavailable)
+  const announcement = useArrival(models.length === 0 && isWaiting)
+  const status = (
+    <span role="status" className="unseen">
+      {announcement && t('composer.model.loaded')}
+    </span>
+  )
+  if (isMissing && isWaiting) {
+    return (
+      <>
+        {status}
+        <ModelButtonPlaceholder
+          unavailable={modelMeta.modelsUnavailable && !modelMeta.modelsLoading}
+          onRetry={modelMeta.onRetryModels}
+          onFocusLost={() => requestAnimationFrame(() => picker.current?.focus())}
+        />
+      </>
+    )
+  }
+  return (
+    <>
+      {status}
+      {isMissing ? (
+        <ConnectProvider onOpenSettings={onOpenSettings} />
+      ) : (
+        <>
+          <ModelSelect composer={composer} ref={picker} />
+          <EffortSelect composer={composer} />
+        </>
+      )}
+    </>
+  )
+}
+
+/** True from when a wait ends. */
+function useArrival(isWaiting: boolean): boolean {
+  const [hasWaited, setHasWaited] = useState(isWaiting)
+  if (isWaiting && !hasWaited) setHasWaited(true)
+  return hasWaited && !isWaiting
+}
+
+function ConnectProvider({ onOpenSettings }: Required<Pick<ComposerProps, 'onOpenSettings'>>) {
+  const t = useTexts('chat')
+  const p = useTexts('projects')
+  return (
+    <Tooltip content={t('composer.model.connectProvider')}>
+      <button
+        type="button"
+        className="select quiet meta-pill"
+        onClick={() => onOpenSettings('agent')}
+      >
+        <ModelMakerLogo maker="other" size={13} />
+        <span className="cut">{p('messages.modelCatalog.modelRouter.label')}</span>
+        <Icon of="settings" size={12} />
+      </button>
+    </Tooltip>
+  )
+}
+
+interface ModelSelectProps extends ModelControlsProps {
+  readonly ref: React.Ref<HTMLButtonElement>
+}
+
+function ModelSelect({ composer, ref }: ModelSelectProps) {
+  const { model, models, modelMeta, onModelChange, onOpenSettings } = composer
+  const t = useTexts('chat')
+  const [isOpen, setIsOpen] = useState(false)
+  const refreshedAt = useRef(0)
+  const router = useRouterOption(onOpenSettings, () => setIsOpen(false))
+  const listed = useMemo(() => buildModelPickerOptions(models, modelMeta), [models, modelMeta])
+  const options = useMemo(() => [router, ...listed], [router, listed])
+
+  const changeOpen = (open: boolean) => {
+    setIsOpen(open)
+    if (!open || Date.now() - refreshedAt.current < REFRESH_PAUSE_MS) return
+    refreshedAt.current = Date.now()
+    modelMeta?.onRefresh?.()
+  }
+  return (
+    <ModelPicker
+      ref={ref}
+      ariaLabel={t('composer.model.choose')}
+      placeholder={t('composer.model.select')}
+      options={options}
+      value={options.some(({ value }) => value === model?.id) ? model?.id : ''}
+      open={isOpen}
+      onOpenChange={changeOpen}
+      onValueChange={(id) => {
+        const chosen = options.find(({ value }) => value === id)
+        if (id) onModelChange?.({ id, name: chosen?.label ?? id })
+      }}
+    />
+  )
+}
+
+function useRouterOption(
+  onOpenSettings: ComposerProps['onOpenSettings'],
+  close: () => void,
+): ModelOption {
+  const t = useTexts('chat')
+  const p = useTexts('projects')
+  const openSettings = useLatest(() => {
+    close()
+    onOpenSettings?.('agent')
+  })
+  const hasSettings = onOpenSettings !== undefined
+  return useMemo(
+    () => ({
+      value: MODEL_ROUTER_ID,
+      label: p('messages.modelCatalog.modelRouter.label'),
+      maker: 'verdile',
+      title: t('composer.model.routerTitle'),
+      action: hasSettings && (
+        <IconButton
+          of="settings"
+          size="xxs"
+          label={t('composer.model.routerSettings')}
+          // The row itself is not chosen.
+          onPointerDown={stop}
+          onMouseDown={stop}
+          onClick={(event) => {
+            stop(event)
+            openSettings()
+          }}
+        />
+      ),
+    }),
+    [t, p, hasSettings, openSettings],
+  )
+}
+
+const stop = (event: React.SyntheticEvent): void => event.stopPropagation()
+
+/** The same function for good, which calls the newest one. */
+function useLatest(act: () => void): () => void {
+  const latest = useRef(act)
+  useEffect(() => {
+    latest.current = act
+  })
+  return useRef(() => latest.current()).current
+}
+
+function EffortSelect({ composer }: ModelControlsProps) {
+  const { model, modelMeta, effort = '', onEffortChange } = composer
+  const t = useTexts('chat')
+  const options = effortOptionsFor(model?.id ?? '', modelMeta?.modelEfforts)
+  useKnownEffort(effort, options, onEffortChange)
+  if (!options) return null
+  const planning = modelMeta?.planningReasoningEffort
+  return (
+    <Select
+      variant="quiet"
+      ariaLabel={t('composer.model.effort')}
+      value={resolveEffort(effort, planning, options) ?? options.levels[0]}
+      onValueChange={onEffortChange}
+      options={effortLevelOptions(options)}
+    />
+  )
+}
+
+/** An effort that the model does not have goes back to the model's own. */
+function useKnownEffort(
+  effort: string,
+  options: EffortOptions | null,
+  onEffortChange: ((level: string) => void) | undefined,
+): void {
+  const isUnknown = effort !== '' && options !== null && !options.levels.includes(effort)
+  const reset = useEffectEvent(() => onEffortChange?.(''))
+  useEffect(() => {
+    if (isUnknown) reset()
+  }, [isUnknown])
+}

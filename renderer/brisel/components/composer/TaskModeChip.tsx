@@ -1,0 +1,25 @@
+import { useTexts } from '../../../lib/i18n'
+import { Icon } from '../../../ui'
+import type { ComposerTaskMode } from './composer-props'
+
+interface TaskModeChipProps {
+  readonly mode: ComposerTaskMode
+  readonly onClear?: () => void
+}
+
+/** Says what kind of task the next message asks for, and takes that back. */
+export function TaskModeChip({ mode, onClear }: TaskModeChipProps) {
+  const t = useTexts('chat')
+  return (
+    <button
+      type="button"
+      className="composer-chip task-mode-chip"
+      aria-label={t('composer.removeMode', { mode: mode.chipNoun ?? mode.chipLabel })}
+      onClick={onClear}
+    >
+      <Icon of={mode.icon} size={14} className="mode-icon" />
+      <Icon of="close" size={14} className="mode-close" />
+      {mode.chipLabel}
+    </button>
+  )
+}

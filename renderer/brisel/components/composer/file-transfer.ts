@@ -1,0 +1,51 @@
+/** The files that a drop or a paste brings. */
+
+const firstOfEach = (files: readonly File[], keyOf: (file: File) => string): readonly File[] =>
+  files.filter((file, index) => index === files.findIndex((other) => keyOf(other) === keyOf(file)))
+
+const filesOf = (items: Iterable<DataTransferItem>): readonly File[] =>
+  [...items].flatMap((item) => {
+    // A folder comes as a file, too, but cannot be read as one.
+    const isFolder = item.webkitGetAsEntry?.()?.isDirectory
+    const file = item.kind === 'file' && !isFolder ? item.getAsFile() : null
+    return file ? [file] : []
+  })
+
+export interface FileTransfer {
+  readonly items?: Iterable<DataTransferItem> & { readonly length: number }
+  readonly files?: Iterable<File>
+}
+
+const transferred = ({ items, files }: FileTransfer): readonly File[] =>
+  items && items.length > 0 ? filesOf(items) : [...(files ?? [])]
+
+export const filesFromDrop = ({ dataTransfer }: { dataTransfer: FileTransfer }): readonly File[] =>
+  firstOfEach(transferred(dataTransfer), ({ name }) => name)
+
+export function filesFromClipboard(data: FileTransfer): readonly File[] {
+  const fromItems = filesOf(data.items ?? [])
+  const files = fromItems.length > 0 ? fromItems : [...(data.files ?? [])]
+  return firstOfEach(files, ({ name, size }) => `${name}\n${size}`)
+}
+
+const EXTENSIONS: Readonly<Record<string, string>> = {
+  'image/png': '.png',
+  'image/jpeg': '.jpg',
+  'image/gif': '.gif',
+  'image/webp': '.webp',
+  'image/bmp': '.bmp',
+  'image/avif': '.avif',
+  'image/tiff': '.tiff',
+}
+
+/** Pasted images all have the same name: each gets one that tells it from the others. */
+export const renameClipboardImages = (files: readonly File[]): readonly File[] =>
+  files.map((file) => {
+    const { name, type, lastModified } = file
+    const isGeneric = name.trim() === '' || /^image\.[a-z\d]{2,5}$/i.test(name)
+    if (!type.startsWith('image/') || !isGeneric) return file
+    const [random = 0] = crypto.getRandomValues(new Uint32Array(1))
+    const unique = `${Math.floor(Date.now() / 1000)}_${random.toString(16).padStart(8, '0')}`
+    const extension = EXTENSIONS[type] ?? /.\.[^.]*$/.exec(name)?.[0].slice(1) ?? ''
+    return new File([file], `clipboard_${unique}${extension}`, { type, lastModified })
+  })

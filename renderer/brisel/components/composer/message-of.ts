@@ -1,0 +1,2 @@
+export const messageOf = (failure: unknown): string =>
+  failure instanceof Error ? failure.message : ''

@@ -1,0 +1,160 @@
+/** Files of the local server, which only requests with the API's credentials get. */
+import { useEffect, useState } from 'react'
+import { host } from '../../platform/host'
+import { authFetch } from '../api/core'
+
+const SAVED_URL_LIFETIME_MS = 1000
+const VIEWED_URL_LIFETIME_MS = 60_000
+
+/**
+ * A hosted page sends a person's token along: it may go to the API alone, wherever a link in an
+ * answer points.
+ */
+export function assertApiFileUrl(url: string, { isWeb, getApiOrigin } = host): void {
+  if (!isWeb) return
+  const base = new URL(getApiOrigin(), location.href)
+  if (!URL.canParse(url, base)) {
+    throw new Error('Refusing to send browser credentials to an invalid file URL')
+  }
+  const { origin, pathname } = new URL(url, base)
+  if (origin !== base.origin || !`${pathname}/`.startsWith('/api/v1/')) {
+    throw new Error('Refusing to send browser credentials outside the Brisel API')
+  }
+}
+
+export class FileLoadError extends Error {
+  constructor(readonly status: number) {
+    super(status ? `Could not load file (${status})` : 'Could not load file')
+  }
+}
+
+export async function fetchAuthResource(
+  url: string,
+  { signal }: { readonly signal?: AbortSignal } = {},
+): Promise<Response> {
+  assertApiFileUrl(url)
+  const response = await authFetch(url, { signal })
+  if (!response.ok) throw new FileLoadError(response.status)
+  return response
+}
+
+export const fetchAuthBlob = async (url: string, signal?: AbortSignal): Promise<Blob> =>
+  (await fetchAuthResource(url, { signal })).blob()
+
+const lastPart = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? ''
+
+export const fileNameFromPath = (path: string, fallback = 'download'): string =>
+  lastPart(path) || fallback
+
+/** The name that an answer gives its file. It never leads into a folder. */
+export function filenameFromContentDisposition(
+  header: string | null | undefined,
+  fallback = 'download',
+): string {
+  const encoded = /;\s*filename\*\s*=\s*utf-8'[^']*'([^;\s]+)/i.exec(header ?? '')?.[1]
+  const [, quoted, bare] =
+    /;\s*filename\s*=\s*(?:"((?:\\.|[^"\\])*)"|([^;]*))/i.exec(header ?? '') ?? []
+  const plain = quoted?.replace(/\\(.)/g, '$1') ?? bare?.trim() ?? ''
+  return lastPart(decoded(encoded)) || lastPart(plain) || fallback
+}
+
+function decoded(text = ''): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return ''
+  }
+}
+
+export function saveUrlAs(url: string, name = 'download'): void {
+  const link = document.createElement('a')
+  link.href = url
+  link.download = name
+  document.body.append(link)
+  link.click()
+  link.remove()
+}
+
+export function saveBlobAs(blob: Blob, name?: string): void {
+  const url = URL.createObjectURL(blob)
+  saveUrlAs(url, name)
+  setTimeout(() => URL.revokeObjectURL(url), SAVED_URL_LIFETIME_MS)
+}
+
+export const downloadAuthResource = async (url: string, name?: string): Promise<void> =>
+  saveBlobAs(await fetchAuthBlob(url), name)
+
+const VIEWABLE =
+  /^(image\/(avif|bmp|gif|jpeg|png|webp)|(audio|video)\/.+|application\/(pdf|json)|text\/(csv|plain))$/
+
+/** Whether a browser shows it. An SVG can run scripts, so it is saved instead. */
+export const isViewable = ({ type }: Blob): boolean =>
+  VIEWABLE.test(type.split(';', 1)[0]?.trim().toLowerCase() ?? '')
+
+/** Saves the file; a hosted page shows it in a window of its own, where it can. */
+export async function openAuthenticatedFile(
+  url: string | null | undefined,
+  { filename }: { readonly filename?: string } = {},
+): Promise<boolean> {
+  if (!url) return false
+  if (!host.isWeb) {
+    await downloadAuthResource(url, filename)
+    return true
+  }
+  // Opened before anything is awaited: later the browser would take it for a pop-up.
+  const opened = window.open('about:blank', '_blank')
+  if (opened) opened.opener = null
+  try {
+    const blob = await fetchAuthBlob(url)
+    if (!opened || !isViewable(blob)) {
+      opened?.close()
+      saveBlobAs(blob, filename)
+      return true
+    }
+    const shown = URL.createObjectURL(blob)
+    opened.location.href = shown
+    setTimeout(() => URL.revokeObjectURL(shown), VIEWED_URL_LIFETIME_MS)
+    return true
+  } catch (error) {
+    opened?.close()
+    throw error
+  }
+}
+
+export interface ObjectUrlSource {
+  readonly file?: Blob | null
+  readonly url?: string | null
+}
+
+interface ObjectUrl {
+  readonly src: string | null
+  readonly failed: boolean
+}
+
+const LOADING: ObjectUrl = { src: null, failed: false }
+
+/** An address that an image can show, for a file of this computer or of the server. */
+export function useAuthenticatedObjectUrl({ file, url }: ObjectUrlSource): ObjectUrl {
+  const [shown, setShown] = useState<ObjectUrl>(LOADING)
+  useEffect(() => {
+    const stop = new AbortController()
+    let src: string | null = null
+    const show = (blob: Blob) => {
+      if (stop.signal.aborted) return
+      src = URL.createObjectURL(blob)
+      setShown({ src, failed: false })
+    }
+    const fail = () => {
+      if (!stop.signal.aborted) setShown({ src: null, failed: true })
+    }
+    setShown(LOADING)
+    if (file) show(file)
+    else if (url) fetchAuthBlob(url, stop.signal).then(show, fail)
+    else fail()
+    return () => {
+      stop.abort()
+      if (src) URL.revokeObjectURL(src)
+    }
+  }, [file, url])
+  return shown
+}
