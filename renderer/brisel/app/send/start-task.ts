@@ -9,7 +9,12 @@ import type { ConnectionRef, MessageAttachment, TaskRecord } from '../../lib/tur
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, composerKey, newTaskPicks, dropAttachments } from '../store/composer'
-import { holdConversationId, isTemporaryId, makeTemporaryId } from '../store/held-ids'
+import {
+  holdConversationId,
+  isTemporaryId,
+  makeTemporaryId,
+  releaseConversationId,
+} from '../store/held-ids'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
 import { selection, showTask } from '../store/selection'
 import { canSend } from '../store/server'
@@ -40,7 +45,12 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   const hasFiles = attachments.some(({ pendingFile }) => pendingFile)
   const id = options.conversationId || (hasFiles ? allocateConversationId() : makeTemporaryId())
   holdConversationId(id)
-  const sent = await splitAttachmentsForSend(project?.name ?? 'general', id, attachments)
+  const sent = await splitAttachmentsForSend(project?.name ?? 'general', id, attachments).catch(
+    (error: unknown) => {
+      releaseConversationId(id)
+      throw error
+    },
+  )
   if (options.fromComposer && !options.background) dropAttachments(key, attachments)
 
   const task: TaskRecord = {

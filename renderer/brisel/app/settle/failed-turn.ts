@@ -99,7 +99,10 @@ function failedTask(task: TaskRecord, failure: TurnFailure, lost: boolean): Task
   const { message, details } = failure
   const needsProvider = isProviderSetupError(message, details)
   const marks = lost ? { _dropped: true, _userMessageId: textOrNull(details.user_message_id) } : {}
-  const kept = task.messages.flatMap((row) => {
+  const lastPrompt = task.messages.findLastIndex(({ role }) => role === 'user')
+  const kept = task.messages.flatMap((row, index) => {
+    // A turn that is lost again, before anything new came of it, is told of once.
+    if (isLostRow(row) && index > lastPrompt) return []
     if (row.role !== '_streaming') return isPlaceholder(row) ? [] : [row]
     return keptAnswer(row, textOrNull(details['assistant_message_id']), marks)
   })

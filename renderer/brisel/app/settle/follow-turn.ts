@@ -7,6 +7,7 @@ import type { TurnActivity, TurnStep, TurnStreamEvent } from '../../lib/turn/typ
 import { noteArtifactSteps } from '../data/artifacts'
 import { reconcileAddons } from '../send/addons'
 import { redirectQueuedAnswer } from '../send/redirect'
+import { isTemporaryId } from '../store/held-ids'
 import { renameTask } from '../store/task-id'
 import { changeTask, findTask } from '../store/tasks'
 import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
@@ -36,6 +37,8 @@ export function followTurn(
 ): void {
   let noted: readonly TurnStep[] = []
   const draw = () => {
+    // A stop may have come before the frame that was asked for.
+    if (!isFollowed()) return
     const { activity } = turn
     if (activity.steps !== noted) {
       noted = activity.steps
@@ -71,7 +74,7 @@ export function followTurn(
     },
     onDone(id) {
       if (!isFollowed()) return
-      if (id) renameTask(work, id)
+      if (id && isTemporaryId(work.id)) renameTask(work, id)
       ends.done(end())
     },
     onError(message, details) {

@@ -1,0 +1,78 @@
+import { expect, test, vi } from 'vitest'
+import { resolveArtifactTask, sameArtifactProject } from './artifact-origin'
+import { driveFilesContextText, splitAttachmentsForSend, withContext } from './attachments'
+import { routeAskUserAnswer } from './questions'
+import { titleFor } from './start-task'
+import type { AskUserStep, TaskRecord } from '../../lib/turn/types'
+
+const file = { id: 'f', source: 'file', pendingFile: new File(['x'], 'x.txt') }
+
+test('a title keeps sixty characters', () => {
+  expect(titleFor('a'.repeat(60))).toBe('a'.repeat(60))
+  expect(titleFor('a'.repeat(61))).toBe(`${'a'.repeat(57)}…`)
+})
+
+test('files need a task that the server knows', async () => {
+  const refusal = (project: string | null, id: string | null) =>
+    expect(splitAttachmentsForSend(project, id, [file])).rejects
+  await refusal('general', 'tmp-1').toThrow('Wait until this conversation has started')
+  await refusal(null, 'abc').toThrow('Pick a project')
+  const drive = { id: 'd', source: 'gdrive', name: 'Plan' }
+  const ready = { id: 'r', source: 'file' }
+  expect(await splitAttachmentsForSend(null, 'tmp-1', [drive, ready])).toEqual({
+    merged: [ready, drive],
+    attachmentIds: ['r'],
+    reference: [drive],
+  })
+})
+
+test('the agent alone is told how to read picked files', () => {
+  const context = driveFilesContextText([{ id: 'd', source: 'gdrive', name: 'Plan' }])
+  expect(context.split('\n')).toEqual([
+    expect.stringMatching(/^\[Google Drive files .* do not echo back\]$/),
+    expect.stringContaining('files.get(fileId=...)'),
+    '- Plan (Drive file id: d)',
+  ])
+  expect(withContext('Sum it up', '', context)).toBe(`Sum it up\n\n${context}`)
+})
+
+test.for([
+  [{ status: undefined }, { action: 'consumed' }],
+  [{ status: 'not_found' }, { action: 'send', closedQuestion: 'q' }],
+  [{ status: 'already_answered' }, { action: 'send', closedQuestion: 'q' }],
+  [{ status: 'rejected' }, { action: 'refused' }],
+  [{ status: 'error' }, { action: 'refused' }],
+] as const)('a text that was offered as an answer: %o', async ([answer, route]) => {
+  const data = { question_id: 'q', options: [], allow_custom: true, answer: null }
+  const steps = [{ badge: 'AskUser', data } as unknown as AskUserStep]
+  expect(await routeAskUserAnswer(steps, 'c', 'Yes', async () => answer)).toMatchObject(route)
+})
+
+test('a question that takes its options alone takes no text', async () => {
+  const data = { question_id: 'q', options: [], allow_custom: false, answer: null }
+  const submit = vi.fn()
+  const steps = [{ badge: 'AskUser', data } as unknown as AskUserStep]
+  expect(await routeAskUserAnswer(steps, 'c', 'Yes', submit)).toMatchObject({ action: 'refused' })
+  expect(submit).not.toHaveBeenCalled()
+})
+
+test.for([
+  [{ projectId: 'a', projectName: 'x' }, { projectId: 'b', projectName: 'x' }, false],
+  [{ projectId: 'a', projectName: 'x' }, { projectName: 'x' }, true],
+  [{ projectId: 'a', projectName: 'x' }, { projectName: 'y' }, false],
+  [{ projectId: 'a' }, { projectName: 'y' }, true],
+] as const)('%o and %o: the same project?', ([artifact, task, expected]) => {
+  expect(sameArtifactProject(artifact, task)).toBe(expected)
+})
+
+test('a listed task decides alone where an artifact comes from', async () => {
+  const fetchTask = vi.fn(async () => ({ status: 'not_found' }) as const)
+  const artifact = { originConversationId: 'c', projectId: 'a' }
+  const task: TaskRecord = { id: 'c', title: '', messages: [], projectId: 'b' }
+  const none = { id: '', task: null }
+  expect(await resolveArtifactTask(artifact, [task], fetchTask)).toEqual(none)
+  expect(await resolveArtifactTask({}, [task], fetchTask)).toEqual(none)
+  expect(fetchTask).not.toHaveBeenCalled()
+  expect(await resolveArtifactTask(artifact, [], fetchTask)).toEqual(none)
+  expect(fetchTask).toHaveBeenCalledOnce()
+})
