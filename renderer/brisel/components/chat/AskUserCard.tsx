@@ -1,0 +1,288 @@
+import { useContext, useEffect, useId, useState, type KeyboardEvent } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { cx, Icon, Kbd, Switch } from '../../../ui'
+import {
+  hasInvisibleCharacters,
+  isAutoApprovable,
+  isPositionClickApproval,
+  isStepApproval,
+  parseApprovalPrompt,
+  visibleControlCharacters,
+} from '../../lib/turn/browser-approvals'
+import type {
+  AskUserAnswer,
+  AskUserOption,
+  AskUserRequest,
+  AskUserStep,
+} from '../../lib/turn/types'
+import { MarkdownContent, PlainTextMarkdown } from '../markdown/MarkdownContent'
+import { ChatCardShell } from './ChatCardShell'
+import { ApprovalContext } from './contexts'
+import { PillRow } from './steps/PillRow'
+import { useAskAnswer, type AskTarget } from './useAskAnswer'
+
+/** The app has so long to answer by itself before the person sees the question. */
+const AUTOMATIC_ANSWER_MS = 4000
+
+export interface AskUserCardProps {
+  readonly step: AskUserStep
+  readonly conversationId: string
+  readonly onAnswered?: AskTarget['onAnswered']
+  /** Takes the answer to a question that the agent no longer waits for. */
+  readonly onAnswerAsMessage?: (text: string) => void
+  readonly expired?: boolean
+  readonly reopened?: boolean
+  readonly lateAnswer?: AskUserAnswer | null
+}
+
+const labelOf = (options: readonly AskUserOption[], value: string): string =>
+  options.find((option) => option.value === value)?.label || value
+
+const isAnswered = (answer: AskUserAnswer | null, props: AskUserCardProps): boolean =>
+  !props.reopened && (answer !== null || props.expired === true)
+
+/** A question of the agent, with the answers that it offers. */
+export function AskUserCard(props: AskUserCardProps) {
+  const { step, reopened = false, lateAnswer = null } = props
+  const answer = lateAnswer ?? step.data.answer
+  const { settings } = useContext(ApprovalContext)
+  const isAutomatic = !reopened && isAutoApprovable(step.data, settings)
+  const [isOverdue, setIsOverdue] = useState(false)
+  useEffect(() => {
+    if (!isAutomatic || answer) return
+    const timer = setTimeout(() => setIsOverdue(true), AUTOMATIC_ANSWER_MS)
+    return () => clearTimeout(timer)
+  }, [isAutomatic, answer])
+  if (isAutomatic && (answer || !isOverdue)) return null
+  return <QuestionCard {...props} answer={answer} />
+}
+
+function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer | null }) {
+  const { step, conversationId, answer, reopened = false, onAnswerAsMessage } = props
+  const question = step.data
+  const t = useTexts('chat')
+  const questionId = useId()
+  const [chosen, setChosen] = useState<readonly string[]>([])
+  const wasClosed = isAnswered(answer, props)
+  const { busy, setBusy, error, notFound, send } = useAskAnswer({
+    question,
+    conversationId,
+    isClosed: wasClosed,
+    onAnswered: props.onAnswered,
+  })
+  const answered = wasClosed || (notFound && !reopened)
+  const isMany = question.select === 'many'
+
+  const give = (values: readonly string[]) => {
+    if (!reopened) return void send({ values })
+    setBusy(true)
+    onAnswerAsMessage?.(values.map((value) => labelOf(question.options, value)).join(', '))
+  }
+  const choose = ({ value }: AskUserOption) => {
+    if (answered || busy) return
+    if (!isMany) return give([value])
+    setChosen(chosen.includes(value) ? chosen.filter((one) => one !== value) : [...chosen, value])
+  }
+  const isOn = (value: string): boolean =>
+    (isMany && !answered ? chosen : (answer?.values ?? [])).includes(value)
+  const hint = question.allow_custom || reopened ? 'askUser.hintCustom' : 'askUser.hintSelectOnly'
+  const isSwitchShown =
+    !reopened && !answered && isStepApproval(question) && !isPositionClickApproval(question)
+
+  return (
+    <ChatCardShell
+      tone="question"
+      kind={false}
+      className={cx('ask', answered && 'is-answered')}
+      aria-busy={busy}
+      actions={
+        answered
+          ? undefined
+          : {
+              leading: <span className="ask-hint">{t(hint)}</span>,
+              secondary: reopened
+                ? undefined
+                : {
+                    label: t('askUser.skip'),
+                    disabled: busy,
+                    onClick: () => void send({ skipped: true }),
+                  },
+              primary: isMany
+                ? {
+                    label: t('askUser.send'),
+                    disabled: busy || chosen.length === 0,
+                    onClick: () => give(chosen),
+                  }
+                : undefined,
+            }
+      }
+      footer={
+        answered && (
+          <AnswerFooter
+            question={question}
+            answer={answer}
+            isGone={(props.expired ?? false) || notFound}
+          />
+        )
+      }
+    >
+      <div className="ask-question" id={questionId}>
+        <QuestionText question={question} answered={answered} />
+      </div>
+      <span className="unseen" aria-live="polite">
+        {answered ? '' : t('askUser.announcement')}
+      </span>
+      {question.options.length > 0 && (
+        <Options {...{ question, questionId, answered, busy, isOn, choose }} />
+      )}
+      {error && !answered && (
+        <p className="ask-error" role="alert">
+          {error}
+        </p>
+      )}
+      {isSwitchShown && <SkipApprovals />}
+    </ChatCardShell>
+  )
+}
+
+interface OptionsProps {
+  readonly question: AskUserRequest
+  readonly questionId: string
+  readonly answered: boolean
+  readonly busy: boolean
+  readonly isOn: (value: string) => boolean
+  readonly choose: (option: AskUserOption) => void
+}
+
+function Options({ question, questionId, answered, busy, isOn, choose }: OptionsProps) {
+  const chooseByKey = (event: KeyboardEvent) => {
+    if (answered || busy || event.metaKey || event.ctrlKey || event.altKey) return
+    const option = /^[1-9]$/.test(event.key) ? question.options[Number(event.key) - 1] : undefined
+    if (!option) return
+    event.preventDefault()
+    choose(option)
+  }
+  return (
+    // The keys belong to the buttons within.
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
+    <div role="group" aria-labelledby={questionId} onKeyDown={chooseByKey}>
+      {question.options.map((option, index) => {
+        const isChosen = isOn(option.value)
+        return (
+          <button
+            key={option.value}
+            type="button"
+            className="ask-option"
+            data-chosen={isChosen}
+            aria-pressed={isChosen}
+            disabled={answered || busy}
+            onClick={() => choose(option)}
+          >
+            <span className="ask-label">{option.label || option.value}</span>
+            {option.detail && <span className="ask-detail">{option.detail}</span>}
+            {isChosen && <Icon of="check" size={14} />}
+            {!isChosen && !answered && index < 9 && <Kbd>{index + 1}</Kbd>}
+          </button>
+        )
+      })}
+    </div>
+  )
+}
+
+interface QuestionTextProps {
+  readonly question: AskUserRequest
+  readonly answered: boolean
+}
+
+function QuestionText({ question, answered }: QuestionTextProps) {
+  const prompt = question.prompt.trim()
+  const browserStep = isStepApproval(question) ? parseApprovalPrompt(question.prompt) : null
+  const t = useTexts('chat')
+  if (browserStep) {
+    const { typed } = browserStep
+    return (
+      <>
+        <p>
+          <strong>{t('askUser.browserStep.title')}</strong> {t('askUser.browserStep.intro')}
+        </p>
+        <PillRow pills={browserStep} wrap />
+        {typed !== null && !answered && (
+          <figure className="ask-typed">
+            <figcaption>
+              {t(
+                hasInvisibleCharacters(typed)
+                  ? 'askUser.browserStep.typedTextKeys'
+                  : 'askUser.browserStep.typedText',
+              )}
+            </figcaption>
+            <blockquote data-testid="browser-step-typed">
+              {visibleControlCharacters(typed)}
+            </blockquote>
+          </figure>
+        )}
+      </>
+    )
+  }
+  if (!prompt.includes('\n')) return <PlainTextMarkdown>{prompt}</PlainTextMarkdown>
+  return (
+    <MarkdownContent
+      text={prompt}
+      softBreaks
+      codeOverflowCue
+      neutralizeLoopback
+      enableForms={false}
+      enableCharts={false}
+    />
+  )
+}
+
+function SkipApprovals() {
+  const t = useTexts('chat')
+  const { settings, saveAskToApprove } = useContext(ApprovalContext)
+  const [isSaving, setIsSaving] = useState(false)
+  if (!saveAskToApprove) return null
+  const save = async (skip: boolean) => {
+    setIsSaving(true)
+    await saveAskToApprove(!skip).catch(() => undefined)
+    setIsSaving(false)
+  }
+  const label = t('askUser.skipApprovals')
+  return (
+    <div className="ask-switch">
+      {label}
+      <Switch
+        size="sm"
+        aria-label={label}
+        checked={!settings.askToApprove}
+        disabled={isSaving}
+        onCheckedChange={(skip) => void save(skip)}
+      />
+    </div>
+  )
+}
+
+interface FooterProps {
+  readonly question: AskUserRequest
+  readonly answer: AskUserAnswer | null
+  /** It came to its end without an answer. */
+  readonly isGone: boolean
+}
+
+/** What became of the question. */
+function AnswerFooter({ question, answer, isGone }: FooterProps) {
+  const t = useTexts('chat')
+  const given =
+    answer?.text || answer?.values.map((value) => labelOf(question.options, value)).join(', ')
+  return (
+    <div className="ask-footer">
+      {answer?.status === 'cancelled' && <p>{t('askUser.skipped')}</p>}
+      {answer?.status === 'timeout' && <p>{t('askUser.timedOut')}</p>}
+      {given && (
+        <p>
+          <strong>{t('askUser.answered')}</strong> {given}
+        </p>
+      )}
+      {isGone && <p>{t('askUser.noLongerActive')}</p>}
+    </div>
+  )
+}

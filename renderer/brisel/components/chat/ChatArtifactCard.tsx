@@ -1,0 +1,100 @@
+import { memo, useContext } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
+import { cx, Icon, IconButton, type IconName } from '../../../ui'
+import {
+  isDocumentFile,
+  isHtmlArtifact,
+  isImageArtifact,
+  type ArtifactRecord,
+} from '../../lib/artifacts/artifact-kinds'
+import { useOrgMode } from '../../lib/feature-flags'
+import { cardOffer, type CardArtifact } from './artifact-card'
+import { ArtifactOpenerContext } from './contexts'
+import { useArtifactActions } from './useArtifactActions'
+import './artifact-card.css'
+
+function iconOf(record: ArtifactRecord): IconName {
+  if (isImageArtifact(record)) return 'image'
+  if (isHtmlArtifact(record)) return 'globe'
+  return isDocumentFile(record) ? 'doc' : 'file'
+}
+
+/** Something that the agent made: the card opens it. */
+export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
+  readonly artifact: CardArtifact
+}) {
+  const { artifact } = props
+  const t = useTexts('chat')
+  const opener = useContext(ArtifactOpenerContext)
+  const place = {
+    isOrganization: useOrgMode(),
+    isDesktop: host.isDesktop,
+    canPreview: opener !== null,
+  }
+  const offer = cardOffer(artifact, place)
+  const actions = useArtifactActions(artifact)
+  const { title, kind, displayPath, record } = artifact
+  const activate = () => {
+    switch (offer.isActionable ? offer.mode : null) {
+      case 'preview':
+        return opener?.open(record)
+      case 'published':
+        return actions.openAddress(record.publishedUrl)
+      case 'os':
+        return void actions.openOutside()
+      case 'download':
+        return actions.download()
+      case null:
+        return actions.fail(offer.label)
+    }
+  }
+  const facts = [kind, displayPath === title ? '' : displayPath].filter(Boolean).join(' · ')
+  const folderLabel = t(
+    host.isMac() ? 'chatView.artifactCard.showInFinder' : 'chatView.artifactCard.showInFolder',
+  )
+  return (
+    <div className={cx('chat-artifact-card', !offer.isActionable && 'is-off')}>
+      <Icon of={iconOf(record)} />
+      <div className="grow">
+        <button
+          type="button"
+          className="chat-artifact-title cut"
+          title={t('chatView.artifactCard.actionTarget', { action: offer.label, target: title })}
+          onClick={activate}
+        >
+          {title}
+        </button>
+        <p className="chat-artifact-facts cut" role="status" data-tone={actions.status?.tone}>
+          {actions.status?.text ?? (offer.isActionable ? facts : offer.label)}
+        </p>
+      </div>
+      <div className="chat-artifact-actions">
+        {offer.canDownload && (
+          <IconButton
+            of="download"
+            size="sm"
+            label={t('chatView.artifactCard.download')}
+            onClick={actions.download}
+          />
+        )}
+        {offer.canShowInFolder && (
+          <IconButton
+            of="openFolder"
+            size="sm"
+            label={folderLabel}
+            onClick={() => void actions.showInFolder()}
+          />
+        )}
+        {offer.canOpenOutside && (
+          <IconButton
+            of="externalLink"
+            size="sm"
+            label={t('chatView.artifactCard.openInDefaultApp')}
+            onClick={() => void actions.openOutside()}
+          />
+        )}
+      </div>
+    </div>
+  )
+})

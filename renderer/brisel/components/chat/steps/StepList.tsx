@@ -1,0 +1,147 @@
+import { useEffect, useId, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { cx, Icon } from '../../../../ui'
+import { thoughtSummary } from '../../../lib/turn/turn-activity'
+import type { CurrentThought, TurnStep } from '../../../lib/turn/types'
+import { formatStepDuration } from './durations'
+import { StepRow } from './StepRow'
+import { useCollapseAnimation } from './useCollapseAnimation'
+import { WorkingIndicator } from './WorkingIndicator'
+import './steps.css'
+
+export interface StepListProps {
+  readonly steps: readonly TurnStep[]
+  readonly isActive?: boolean
+  readonly startedAt?: number | null
+  readonly endedAt?: number | null
+  readonly currentLabel?: string | null
+  readonly currentThought?: CurrentThought | null
+  readonly slotId?: string
+  readonly onActivateStep?: (step: TurnStep) => void
+  /** It was open until the turn ended just now: it folds where the person saw it. */
+  readonly collapseOnMount?: boolean
+}
+
+const isWork = ({ badge, _isScratchpad, _isToolCall }: TurnStep): boolean =>
+  badge === 'ToolProgress' || badge === 'Script' || Boolean(_isScratchpad ?? _isToolCall)
+
+/** Opens by itself once there is something to watch, and folds when the turn ends. */
+function useExpanded(isActive: boolean, hasMore: boolean, collapseOnMount: boolean) {
+  const [isOpen, setIsOpen] = useState((isActive || collapseOnMount) && hasMore)
+  const [hasOpened, setHasOpened] = useState(isOpen)
+  const [wasActive, setWasActive] = useState(isActive)
+  if (isActive && hasMore && !hasOpened) {
+    setHasOpened(true)
+    setIsOpen(true)
+  }
+  if (wasActive !== isActive) {
+    setWasActive(isActive)
+    if (!isActive) setIsOpen(false)
+  }
+  useEffect(() => {
+    if (!collapseOnMount || isActive) return
+    const frame = requestAnimationFrame(() => setIsOpen(false))
+    return () => cancelAnimationFrame(frame)
+    // Only the way it came on the screen counts.
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [])
+  return [isOpen, setIsOpen] as const
+}
+
+export function ElapsedTime({ startedAt }: { readonly startedAt?: number | null }) {
+  const t = useTexts('chat')
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  const duration = formatStepDuration(startedAt ? Math.max(0, now - startedAt) : 0) ?? ''
+  return <span className="num">{t('thinking.workingFor', { duration })}</span>
+}
+
+function doneLabel(props: StepListProps, t: ReturnType<typeof useTexts<'chat'>>): string {
+  const { steps, startedAt } = props
+  const end = props.endedAt ?? steps.at(-1)?.completedAt
+  const duration = startedAt && end ? formatStepDuration(end - startedAt) : null
+  return duration === null ? t('thinking.thoughtProcess') : t('thinking.workedFor', { duration })
+}
+
+function LiveHead({ list, isOpen }: { readonly list: StepListProps; readonly isOpen: boolean }) {
+  const t = useTexts('chat')
+  const { currentThought, currentLabel, slotId, startedAt } = list
+  const wait = currentThought?.kind ? ` · ${currentThought.text}` : ''
+  const label = (currentLabel || t('thinking.thinking')) + wait
+  return (
+    <>
+      <WorkingIndicator slotId={slotId} />
+      {isOpen ? <ElapsedTime startedAt={startedAt} /> : <span className="cut">{label}</span>}
+    </>
+  )
+}
+
+/** The log of a turn: what the agent did, as lines that can be skimmed. */
+export function StepList(props: StepListProps) {
+  const { steps, isActive = false, currentThought, onActivateStep, collapseOnMount = false } = props
+  const t = useTexts('chat')
+  const id = useId()
+  const thought = isActive && !currentThought?.kind ? (currentThought?.text ?? '') : ''
+  const hasWork = steps.some(isWork)
+  const [isOpen, setIsOpen] = useExpanded(
+    isActive,
+    hasWork || (isActive && thought !== ''),
+    collapseOnMount,
+  )
+  const { mounted, folded } = useCollapseAnimation(isOpen, { animateOpen: !collapseOnMount })
+  if (!isActive && steps.length === 0) return null
+
+  const timedOut = steps.filter(({ cellStatus }) => cellStatus === 'timeout').length
+  return (
+    <section className="log">
+      <button
+        type="button"
+        className={cx('log-head', isActive && 'is-live')}
+        aria-expanded={isOpen}
+        aria-controls={mounted ? id : undefined}
+        title={t(isOpen ? 'thinking.hide' : 'thinking.show')}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        {isActive ? (
+          <LiveHead list={props} isOpen={isOpen} />
+        ) : (
+          <>
+            <span className="log-mark">
+              <Icon of="chevRight" size={12} className="log-chevron" />
+            </span>
+            {doneLabel(props, t)}
+          </>
+        )}
+        {timedOut > 0 && (
+          <span className="log-flag" title={t('thinking.timedOutTitle', { count: timedOut })}>
+            {t('thinking.timedOutBadge', { count: timedOut })}
+          </span>
+        )}
+      </button>
+      {mounted && (
+        <div className="log-fold" data-folded={folded} inert={folded} id={id}>
+          <ol>
+            {steps.map((step) => (
+              <StepRow key={step.id} step={step} onActivate={onActivateStep} />
+            ))}
+            {thought && (
+              <li className="log-row is-now">
+                <span className="log-mark">
+                  <span className="log-pulse" />
+                </span>
+                <span className="log-text">
+                  <em className="cut" title={thought}>
+                    {thoughtSummary(thought)}
+                  </em>
+                </span>
+              </li>
+            )}
+          </ol>
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,111 @@
+import { memo, type ReactNode } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { cx, Icon, type IconName } from '../../../../ui'
+import { stepTitle } from '../../../lib/turn/turn-activity'
+import type { TurnStep } from '../../../lib/turn/types'
+import { formatStepDuration } from './durations'
+import { PillRow } from './PillRow'
+import { ThoughtText } from './ThoughtText'
+import { useStaggeredReveal } from './useStaggeredReveal'
+
+/** What a step's icon is called, and the drawing for it. */
+const ICONS: Readonly<Record<string, IconName>> = {
+  sparkle: 'spark',
+  code: 'code',
+  search: 'search',
+  save: 'save',
+  memory: 'brain',
+  download: 'download',
+  cube: 'cube',
+  note: 'comment',
+  image: 'image',
+  globe: 'globe',
+}
+
+const iconOf = ({ icon }: TurnStep): IconName => ICONS[icon ?? ''] ?? 'spark'
+
+function OpeningPhrase({ text }: { readonly text: string }) {
+  return <>{useStaggeredReveal(text)}</>
+}
+
+function StepWords({ step }: { readonly step: TurnStep }) {
+  const isRunning = step.status === 'in_progress'
+  if (step.badge === 'Note') {
+    return step.standIn ? (
+      <OpeningPhrase text={step.standIn} />
+    ) : (
+      <ThoughtText text={step.label} live={isRunning} />
+    )
+  }
+  return <>{stepTitle(step)}</>
+}
+
+function StepFlag({ step }: { readonly step: TurnStep }): ReactNode {
+  const t = useTexts('chat')
+  if (step.cellStatus === 'timeout') {
+    return (
+      <span className="log-flag" title={t('thinking.cellTimedOutTitle')}>
+        {t('thinking.cellTimedOut')}
+      </span>
+    )
+  }
+  if (step.cellStatus === 'error') {
+    const title = t('thinking.cellErrorTitle')
+    return <span className="log-error" role="img" aria-label={title} title={title} />
+  }
+  if (step.badge === 'Artifact') {
+    return <span className="log-kind">{t('thinking.artifactBadge')}</span>
+  }
+  return null
+}
+
+function pillsOf(step: TurnStep) {
+  if (step.badge === 'BrowserApproval') return step.data.pills
+  if (step.badge === 'BrowserHandOver' && step.data.reason) {
+    return { site: step.data.site, action: step.data.reason }
+  }
+  return null
+}
+
+const timeOf = ({ badge, status, startedAt, completedAt }: TurnStep): string | null =>
+  status === 'completed' && badge !== 'ToolProgress' && startedAt !== null && completedAt !== null
+    ? formatStepDuration(completedAt - startedAt)
+    : null
+
+export interface StepRowProps {
+  readonly step: TurnStep
+  readonly onActivate?: (step: TurnStep) => void
+}
+
+/** One line of the log. Steps are replaced when they change, so that others are not drawn again. */
+export const StepRow = memo(function StepRow({ step, onActivate }: StepRowProps) {
+  const isNote = step.badge === 'Note'
+  const isRunning = step.status === 'in_progress'
+  const pills = pillsOf(step)
+  const title = stepTitle(step)
+  const words = (
+    <span className={cx('log-words', !isNote && 'cut')} title={title}>
+      <StepWords step={step} />
+      {isRunning && !isNote && <span className="log-dots" aria-hidden="true" />}
+    </span>
+  )
+  return (
+    <li className={cx('log-row', isNote && 'is-note', isRunning && 'is-now')}>
+      <span className="log-mark">
+        <Icon of={iconOf(step)} size={12} />
+      </span>
+      <span className="log-text">
+        {onActivate ? (
+          <button type="button" className="log-open" onClick={() => onActivate(step)}>
+            {words}
+          </button>
+        ) : (
+          words
+        )}
+        <StepFlag step={step} />
+      </span>
+      <span className="log-time">{timeOf(step)}</span>
+      {pills && <PillRow pills={pills} size="sm" />}
+    </li>
+  )
+})

@@ -1,0 +1,82 @@
+import { useEffect, useState } from 'react'
+import { diagnostic } from '../../../../shared/diagnostics'
+import { useTexts, type PlainTextKey } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
+import { artifactServeUrl, revealArtifact } from '../../api/artifacts'
+import type { CardArtifact } from './artifact-card'
+
+const SCOPE = 'renderer.brisel.views.ChatView'
+const SHOWN_MS = { done: 1800, failed: 3200 } as const
+
+interface Status {
+  readonly tone: keyof typeof SHOWN_MS
+  readonly text: string
+}
+
+type Answer = { readonly ok?: boolean; readonly reason?: string } | null | undefined
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '')
+
+/** What can be done with an artifact's file, and a word on how it went. */
+export function useArtifactActions({ record, canonicalPath, actionDisabledReason }: CardArtifact) {
+  const t = useTexts('chat')
+  const [status, setStatus] = useState<Status | null>(null)
+  useEffect(() => {
+    if (!status) return
+    const timer = setTimeout(() => setStatus(null), SHOWN_MS[status.tone])
+    return () => clearTimeout(timer)
+  }, [status])
+  const done = (key: PlainTextKey<'chat'>) => setStatus({ tone: 'done', text: t(key) })
+  const fail = (text: string) => setStatus({ tone: 'failed', text })
+  const refuseWithoutFile = (): boolean => {
+    if (canonicalPath && !actionDisabledReason) return false
+    fail(actionDisabledReason || t('chatView.artifactCard.noPathAvailable'))
+    return true
+  }
+
+  const openOutside = async () => {
+    if (refuseWithoutFile()) return
+    try {
+      const answer = (await host.openPath(canonicalPath)) as Answer
+      if (answer?.ok === false) throw new Error(answer.reason)
+      done('chatView.artifactCard.opened')
+    } catch (error) {
+      diagnostic(SCOPE, 'ERROR', 'artifact_open_failed', error)
+      fail(messageOf(error) || t('chatView.artifactCard.couldNotOpen'))
+    }
+  }
+
+  /** Where the desktop cannot show it, the local server can try. */
+  const showInFolder = async () => {
+    if (refuseWithoutFile()) return
+    const shown = host.isMac()
+      ? 'chatView.artifactCard.shownInFinder'
+      : 'chatView.artifactCard.shownInFolder'
+    let reason = ''
+    try {
+      const answer = (await host.showItemInFolder(canonicalPath)) as Answer
+      if (answer?.ok) return done(shown)
+      reason = answer?.reason ?? ''
+    } catch (error) {
+      reason = messageOf(error)
+    }
+    try {
+      await revealArtifact(canonicalPath)
+      done(shown)
+    } catch (error) {
+      diagnostic(SCOPE, 'ERROR', 'artifact_reveal_failed', error)
+      fail(messageOf(error) || reason || t('chatView.artifactCard.couldNotShow'))
+    }
+  }
+
+  const openAddress = (address: string | undefined) => {
+    if (address) void Promise.resolve(host.openExternal(address)).catch(() => undefined)
+  }
+  const download = () => {
+    const address = artifactServeUrl(record)
+    if (!address) return fail(t('chatView.artifactCard.noDownloadableFile'))
+    openAddress(address)
+    done('chatView.artifactCard.downloading')
+  }
+  return { status, fail, openOutside, showInFolder, openAddress, download }
+}

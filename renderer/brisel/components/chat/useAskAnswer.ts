@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { sharedTranslator } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
+import { approveBrowserStep, declineBrowserStep } from '../../api/browse'
+import { submitAnswer } from '../../api/turns'
+import { confirmBrowserApproval, parseApprovalId } from '../../lib/turn/browser-approvals'
+import type { AskUserRequest } from '../../lib/turn/types'
+
+export type GivenAnswer = { readonly values: readonly string[] } | { readonly skipped: true }
+
+/** What the calls of the API answer; a test gives its own. */
+export interface AnswerCalls {
+  readonly isWeb: boolean
+  readonly submit: (
+    conversationId: string,
+    questionId: string,
+    answer: GivenAnswer,
+  ) => Promise<{ readonly status?: string }>
+  readonly approve: typeof approveBrowserStep
+  readonly decline: typeof declineBrowserStep
+}
+const CALLS: AnswerCalls = {
+  isWeb: host.isWeb,
+  submit: submitAnswer,
+  approve: approveBrowserStep,
+  decline: declineBrowserStep,
+}
+
+export interface AskTarget {
+  readonly question: AskUserRequest
+  readonly conversationId: string
+  readonly isClosed: boolean
+  readonly onAnswered?: (
+    result: { readonly status?: string },
+    conversationId: string,
+    questionId: string,
+  ) => void
+}
+
+const isApproval = (answer: GivenAnswer): boolean =>
+  'values' in answer && answer.values.length === 1 && answer.values[0] === 'approve'
+
+/** Sends the answer to a question. It stays busy until the answer comes back with the turn. */
+export function useAskAnswer(target: AskTarget, calls: AnswerCalls = CALLS) {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState('')
+  const [notFound, setNotFound] = useState(false)
+  const [approvedId, setApprovedId] = useState<string | null>(null)
+  const { question, conversationId, isClosed, onAnswered } = target
+  const questionId = question.question_id
+
+  /** In a hosted page the browser itself hears of it first. Answers why that failed, if it did. */
+  const tellBrowser = async (answer: GivenAnswer): Promise<string | null> => {
+    if (!calls.isWeb || !questionId.startsWith('browser:approve:')) return null
+    const ids = parseApprovalId(questionId)
+    if (isApproval(answer)) {
+      if (!ids) return sharedTranslator('projects')('messages.browserApproval.unreadable')
+      if (ids.pendingId === approvedId) return null
+      const told = await confirmBrowserApproval(ids, calls.approve)
+      if (!told.ok) return told.message
+      setApprovedId(ids.pendingId)
+      return null
+    }
+    setApprovedId(null)
+    // The answer matters more than whether the browser heard of it.
+    if (ids) await calls.decline(ids.sessionId, ids.pendingId).catch(() => undefined)
+    return null
+  }
+
+  const send = async (answer: GivenAnswer): Promise<void> => {
+    if (isClosed || busy) return
+    setBusy(true)
+    const refusal = await tellBrowser(answer)
+    if (refusal !== null) {
+      setError(refusal)
+      setBusy(false)
+      return
+    }
+    setError('')
+    const result = await calls.submit(conversationId, questionId, answer)
+    if (result.status === 'error' || result.status === 'rejected') setBusy(false)
+    if (result.status === 'not_found') setNotFound(true)
+    onAnswered?.(result, conversationId, questionId)
+  }
+  return { busy, setBusy, error, notFound, send }
+}

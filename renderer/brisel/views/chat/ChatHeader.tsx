@@ -1,0 +1,143 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { cx, Icon, IconButton, isComposing, type AnchorRectangle } from '../../../ui'
+import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
+import { projectDisplayName } from '../../lib/project-names'
+import type { ProjectRecord } from '../../lib/projects'
+import type { TaskRecord } from '../../lib/turn/types'
+import { BreadcrumbButton, BreadcrumbSeparator } from './Breadcrumbs'
+import type { ChatHandlers } from './chat-props'
+
+export interface ChatHeaderProps {
+  readonly task: TaskRecord
+  readonly project: ProjectRecord | null
+  readonly handlers: ChatHandlers
+  /** The transcript runs under it. */
+  readonly isScrolled: boolean
+}
+
+/** Where the task lies, its title, and what can be done with it. */
+export function ChatHeader({ task, project, handlers, isScrolled }: ChatHeaderProps) {
+  const t = useTexts('chat')
+  const { onOpenProject, onOpenProjectsList } = handlers
+  const name = projectDisplayName(project)
+  return (
+    <header className={cx('chat-head', isScrolled && 'is-scrolled')}>
+      {onOpenProjectsList && (
+        <>
+          <BreadcrumbButton
+            label={t('chatView.header.projects')}
+            title={t('chatView.header.allProjects')}
+            className="chat-head-root"
+            onClick={onOpenProjectsList}
+          />
+          <BreadcrumbSeparator />
+        </>
+      )}
+      {project && name && onOpenProject && (
+        <>
+          <BreadcrumbButton
+            label={name}
+            title={t('chatView.header.openProject', { project: name })}
+            maxWidth={200}
+            onClick={() => onOpenProject(project)}
+          />
+          <BreadcrumbSeparator />
+        </>
+      )}
+      <TaskTitle {...{ task, handlers }} />
+    </header>
+  )
+}
+
+type TitleProps = Pick<ChatHeaderProps, 'task' | 'handlers'>
+
+function TaskTitle({ task, handlers }: TitleProps) {
+  const t = useTexts('chat')
+  const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
+  const [isRenaming, setIsRenaming] = useState(false)
+  const { onRenameTask, onPinTask, onUnpinTask, onDeleteTask, onMoveTaskToProject } = handlers
+  if (isRenaming) {
+    return (
+      <TitleField
+        title={task.title}
+        onDone={(title) => {
+          setIsRenaming(false)
+          if (title) onRenameTask?.(task.id, title)
+        }}
+      />
+    )
+  }
+  const toggle = ({ currentTarget }: { readonly currentTarget: Element }) =>
+    setAnchor(anchor ? null : currentTarget.getBoundingClientRect())
+  return (
+    <div className="chat-title">
+      <h1>
+        <button type="button" className="crumb-now cut" title={task.title} onClick={toggle}>
+          {task.title}
+        </button>
+      </h1>
+      {task.pinned && <Icon of="pin" size={12} />}
+      <IconButton
+        of="chevDown"
+        size="xs"
+        iconSize={12}
+        label={t('chatView.header.taskMenu')}
+        className={cx('chat-title-menu', anchor && 'is-open')}
+        aria-haspopup="menu"
+        aria-expanded={anchor !== null}
+        onClick={toggle}
+      />
+      <TaskMenu
+        task={task}
+        open={anchor !== null}
+        anchorRect={anchor}
+        align="left"
+        hideRename={!onRenameTask}
+        hideMoveToProject={!onMoveTaskToProject}
+        onClose={() => setAnchor(null)}
+        onRename={() => setIsRenaming(true)}
+        onPin={onPinTask && (() => onPinTask(task))}
+        onUnpin={onUnpinTask && (() => onUnpinTask(task.id))}
+        onDelete={() => onDeleteTask?.(task.id)}
+        onMoveToProject={() => onMoveTaskToProject?.(task)}
+      />
+    </div>
+  )
+}
+
+interface TitleFieldProps {
+  readonly title: string
+  /** With the new title, or null when it stays as it was. */
+  readonly onDone: (title: string | null) => void
+}
+
+function TitleField({ title, onDone }: TitleFieldProps) {
+  const t = useTexts('shell')
+  const [text, setText] = useState(title)
+  const field = useRef<HTMLInputElement>(null)
+  // The menu that asked for this gives the focus back first.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => field.current?.select())
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  const next = text.trim()
+  const commit = () => onDone(next !== '' && next !== title.trim() ? next : null)
+  const act = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (isComposing(event)) return
+    if (event.key === 'Enter') commit()
+    if (event.key === 'Escape') onDone(null)
+  }
+  return (
+    <input
+      ref={field}
+      className="chat-title-field"
+      aria-label={t('sidebar.renameTask')}
+      value={text}
+      onChange={({ target }) => setText(target.value)}
+      onBlur={commit}
+      onKeyDown={act}
+    />
+  )
+}

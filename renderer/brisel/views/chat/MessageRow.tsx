@@ -1,0 +1,62 @@
+import { memo } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { FailureTurn } from './failures/FailureTurn'
+import type { TranscriptRow, UserRow } from './message-rows'
+import { useTranscript } from './transcript-context'
+import { AgentTurn } from './turns/AgentTurn'
+import { UserMessageTurn } from './turns/UserMessageTurn'
+
+/** Rows are made anew whenever a message comes; most are as they were. */
+function isSameRow({ row: a }: MessageRowProps, { row: b }: MessageRowProps): boolean {
+  const names = Object.keys(a)
+  return (
+    names.length === Object.keys(b).length &&
+    names.every((name) => Object.is(Reflect.get(a, name), Reflect.get(b, name)))
+  )
+}
+
+interface MessageRowProps {
+  readonly row: TranscriptRow
+}
+
+export const MessageRow = memo(function MessageRow({ row }: MessageRowProps) {
+  switch (row.kind) {
+    case 'user':
+      return <UserMessageRow row={row} />
+    case 'answer': {
+      const { kind: _, key, ...turn } = row
+      return <AgentTurn rowKey={key} {...turn} />
+    }
+    case 'failure':
+      return <FailureTurn row={row} />
+    case 'quick-edits':
+    case 'notice':
+      return null
+  }
+}, isSameRow)
+
+function UserMessageRow({ row }: { readonly row: UserRow }) {
+  const t = useTexts('chat')
+  const { handlers, pane } = useTranscript()
+  const { onPrefillComposer, onDeleteTurn } = handlers
+  const { message, key, isLast, deleting, canDelete } = row
+  const { id, content = '', attachments, _addon } = message
+  return (
+    <UserMessageTurn
+      content={content}
+      attachments={attachments}
+      turnId={key}
+      isLast={isLast}
+      deleting={deleting}
+      addonLabel={_addon ? t('chatView.addon.added') : null}
+      onEdit={
+        onPrefillComposer && !pane
+          ? (text) => onPrefillComposer(text, { append: false })
+          : undefined
+      }
+      onDelete={
+        canDelete && onDeleteTurn ? () => onDeleteTurn(id ?? { localRow: message }) : undefined
+      }
+    />
+  )
+}

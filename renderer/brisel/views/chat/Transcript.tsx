@@ -1,0 +1,159 @@
+import { memo, useLayoutEffect, useMemo, useRef, type RefObject } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { Button } from '../../../ui'
+import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
+import { MessageRow } from './MessageRow'
+import { buildMessageRows, type TranscriptRow } from './message-rows'
+import { chooseScrollAnchor, type ScrollAnchor } from './scroll/scroll-anchor'
+import type { ScrollStick } from './scroll/useScrollStick'
+import { useTranscript } from './transcript-context'
+import { AgentTurn } from './turns/AgentTurn'
+import { useGrowingTail, useSettledMessages } from './useHistoryRows'
+
+export interface TranscriptProps {
+  readonly task: TaskRecord
+  readonly stick: ScrollStick
+  readonly isInFlight: boolean
+  readonly deletingId: string | null
+  readonly isLoadingEarlier: boolean
+}
+
+/** A conversation, from its first message to what the agent does right now. */
+export function Transcript(props: TranscriptProps) {
+  const { task, stick, isInFlight, deletingId, isLoadingEarlier } = props
+  const t = useTexts('chat')
+  const { handlers, pane } = useTranscript()
+  const { live, settled } = useSettledMessages(task.messages)
+  const isStreaming = live !== null
+  const { rows, after } = useMemo(
+    () =>
+      buildMessageRows({
+        messages: settled,
+        notices: task.usageNotices,
+        isStreaming,
+        isInFlight,
+        deletingId,
+        taskId: task.id,
+      }),
+    [settled, task.usageNotices, task.id, isStreaming, isInFlight, deletingId],
+  )
+  const origin = task.renamedFrom ?? task.id
+  const tail = useGrowingTail(rows.length, origin)
+  const shown = useMemo(() => rows.slice(rows.length - tail), [rows, tail])
+  const column = useRef<HTMLDivElement>(null)
+  useScrollPolicy({ task, settled, isStreaming, stick, pane })
+  usePlaceWhileGrowing(column, stick, `${origin} ${shown[0]?.key}`)
+
+  return (
+    <div className="chat-column chat-transcript-col" ref={column}>
+      {task.hasMoreMessages && tail === rows.length && handlers.onLoadEarlierMessages && (
+        <LoadEarlier isLoading={isLoadingEarlier} scrollRef={stick.scrollRef} />
+      )}
+      <Rows rows={shown} />
+      {live && <LiveTurn message={live} />}
+      <Rows rows={after} />
+      <span className="unseen" aria-live="polite" data-testid="delete-turn-status">
+        {deletingId !== null && t('chatView.transcript.deletingExchange')}
+      </span>
+    </div>
+  )
+}
+
+const Rows = memo(function Rows({ rows }: { readonly rows: readonly TranscriptRow[] }) {
+  return rows.map((row) => <MessageRow key={row.key} row={row} />)
+})
+
+function LiveTurn({ message }: { readonly message: DisplayMessage }) {
+  return <AgentTurn message={message} rowKey={`streaming:${message.id ?? 'live'}`} />
+}
+
+// --- Scrolling ------------------------------------------------------------------------------
+
+interface ScrollPolicy {
+  readonly task: TaskRecord
+  readonly settled: readonly DisplayMessage[]
+  readonly isStreaming: boolean
+  readonly stick: ScrollStick
+  readonly pane: boolean
+}
+
+/** Follows the conversation as messages come, unless the person reads elsewhere. */
+function useScrollPolicy({ task, settled, isStreaming, stick, pane }: ScrollPolicy): void {
+  const anchor = useRef<ScrollAnchor | null>(null)
+  useLayoutEffect(() => {
+    const decision = chooseScrollAnchor({
+      taskId: task.id,
+      renamedFrom: task.renamedFrom,
+      messages: settled,
+      previousAnchor: anchor.current,
+      scrollHeight: stick.scrollRef.current?.scrollHeight ?? 0,
+    })
+    anchor.current = decision.anchor
+    switch (decision.action) {
+      case 'end':
+        return stick.scrollToBottom()
+      case 'sent':
+        return pane ? stick.follow() : stick.anchorLastTurn()
+      case 'follow':
+        return stick.follow()
+      case 'hold':
+      // The rows that come in above hold the place themselves: they may come in several steps.
+    }
+    // Another stick is another box: only what the conversation holds moves it.
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [task.id, settled.length, isStreaming])
+}
+
+/** Older rows come in above what is being read without moving it. */
+function usePlaceWhileGrowing(
+  column: RefObject<HTMLElement | null>,
+  stick: ScrollStick,
+  firstKey: string,
+): void {
+  const before = useRef<{ readonly row: HTMLElement; readonly top: number } | null>(null)
+  useLayoutEffect(() => {
+    const held = before.current
+    if (held?.row.isConnected) {
+      if (stick.isStuck()) stick.scrollToBottom()
+      else stick.moveBy(held.row.offsetTop - held.top)
+    }
+    const row = column.current?.querySelector<HTMLElement>('.user-turn, .answer-turn')
+    before.current = row ? { row, top: row.offsetTop } : null
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [firstKey])
+}
+
+interface LoadEarlierProps {
+  readonly isLoading: boolean
+  readonly scrollRef: RefObject<HTMLElement | null>
+}
+
+const LOAD_WITHIN = '200px'
+
+function LoadEarlier({ isLoading, scrollRef }: LoadEarlierProps) {
+  const t = useTexts('chat')
+  const { onLoadEarlierMessages } = useTranscript().handlers
+  const button = useRef<HTMLButtonElement>(null)
+  useLayoutEffect(() => {
+    if (isLoading || !button.current || typeof IntersectionObserver === 'undefined') return
+    const observer = new IntersectionObserver(
+      ([entry]) => entry?.isIntersecting && onLoadEarlierMessages?.({ auto: true }),
+      { root: scrollRef.current, rootMargin: `${LOAD_WITHIN} 0px 0px` },
+    )
+    observer.observe(button.current)
+    return () => observer.disconnect()
+  }, [isLoading, onLoadEarlierMessages, scrollRef])
+  return (
+    <div className="load-earlier">
+      <Button
+        ref={button}
+        variant="subtle"
+        size="sm"
+        disabled={isLoading}
+        onClick={() => onLoadEarlierMessages?.()}
+      >
+        {t(isLoading ? 'chatView.transcript.loading' : 'chatView.transcript.loadEarlier')}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,35 @@
+import { useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { formatStepDuration } from '../../components/chat/steps/durations'
+import type { TaskRecord } from '../../lib/turn/types'
+
+export interface TurnAnnouncerProps {
+  readonly task: TaskRecord
+  readonly agentLabel: string
+}
+
+/** Tells those who hear the page that the agent begins and ends. Its questions tell of themselves. */
+export function TurnAnnouncer({ task, agentLabel }: TurnAnnouncerProps) {
+  const shell = useTexts('shell')
+  const t = useTexts('chat')
+  const isLive = task.messages.at(-1)?.role === '_streaming'
+  const [seen, setSeen] = useState({ taskId: task.id, isLive, hasRun: isLive })
+  const isSameTask = seen.taskId === task.id || seen.taskId === task.renamedFrom
+  if (!isSameTask || seen.isLive !== isLive || seen.taskId !== task.id) {
+    setSeen({ taskId: task.id, isLive, hasRun: isLive || (isSameTask && seen.hasRun) })
+  }
+  const says = (): string => {
+    if (isLive) return shell('sidebar.agentWorking', { agent: agentLabel })
+    if (!seen.hasRun || !isSameTask) return ''
+    const last = task.messages.at(-1)
+    if (last?.role !== 'assistant') return last?.content ?? ''
+    const { startedAt, endedAt } = last
+    const duration = startedAt && endedAt ? formatStepDuration(endedAt - startedAt) : null
+    return t('thinking.workedFor', { duration: duration ?? '' })
+  }
+  return (
+    <span className="unseen" role="status">
+      {says()}
+    </span>
+  )
+}

@@ -1,0 +1,137 @@
+/** Which rows the transcript shows, as plain data: a row that did not change is not drawn again. */
+import { quickEditCards, type QuickEditGroup } from '../../lib/turn/quick-edits'
+import type { DisplayMessage, TaskUsageNotice } from '../../lib/turn/types'
+import {
+  exchangeId,
+  isSupersededAnswer,
+  isUnansweredPrompt,
+  lastTurnIndex,
+  placeUsageNotices,
+  rowKeys,
+} from './message-rules'
+
+type Messages = readonly DisplayMessage[]
+
+interface RowOf<Kind extends string> {
+  readonly kind: Kind
+  readonly key: string
+  readonly deleting: boolean
+}
+export interface UserRow extends RowOf<'user'> {
+  readonly message: DisplayMessage
+  readonly isLast: boolean
+  /** Nothing answered it, so that it can go alone. */
+  readonly canDelete: boolean
+}
+export interface AnswerRow extends RowOf<'answer'> {
+  readonly message: DisplayMessage
+  readonly isLast: boolean
+  readonly canDelete: boolean
+  /** A question that timed out can still be answered with a message. */
+  readonly reopenable: boolean
+  /** What the person wrote next. */
+  readonly reply: string | null
+  /** What went wrong stands right below, and ends the turn. */
+  readonly isCutOff: boolean
+}
+export interface FailureRow extends RowOf<'failure'> {
+  readonly message: DisplayMessage
+  /** The message that can be sent again. */
+  readonly retryFrom: DisplayMessage | null
+  readonly canRetryNow: boolean
+}
+export interface QuickEditsRow extends RowOf<'quick-edits'> {
+  readonly group: QuickEditGroup
+}
+export interface NoticeRow extends RowOf<'notice'> {
+  readonly notice: TaskUsageNotice
+}
+export type TranscriptRow = UserRow | AnswerRow | FailureRow | QuickEditsRow | NoticeRow
+
+export interface RowFacts {
+  /** Without the live row. */
+  readonly messages: Messages
+  readonly notices?: readonly TaskUsageNotice[]
+  /** A turn streams in this window. */
+  readonly isStreaming: boolean
+  /** A turn runs, here or on the server alone. */
+  readonly isInFlight: boolean
+  readonly deletingId: string | null
+  readonly taskId: string
+}
+
+const noticeRow = (notice: TaskUsageNotice): NoticeRow => ({
+  kind: 'notice',
+  key: ['usage', notice.createdAt, notice.kind, notice.fractionLeft, notice.window].join('-'),
+  deleting: false,
+  notice,
+})
+
+const isFailure = (message: DisplayMessage | undefined): boolean =>
+  message?.role === 'error' || message?.role === 'provider_required'
+
+/** Rows of the transcript, and the notices that come after the live turn. */
+export function buildMessageRows(facts: RowFacts): {
+  readonly rows: readonly TranscriptRow[]
+  readonly after: readonly NoticeRow[]
+} {
+  const { messages, deletingId, isStreaming } = facts
+  const keys = rowKeys(messages)
+  const edits = quickEditCards(messages)
+  const slots = placeUsageNotices(messages, facts.notices)
+  const lastIndex = isStreaming ? -1 : lastTurnIndex(messages)
+  const isDeleting = (index: number): boolean =>
+    deletingId !== null && exchangeId(messages, index) === deletingId
+
+  const rowOf = (message: DisplayMessage, index: number): TranscriptRow | null => {
+    const group = edits.cards.get(index)
+    const base = { key: keys[index] ?? `${index}`, deleting: isDeleting(index) }
+    if (group) return { kind: 'quick-edits', ...base, group }
+    if (edits.hidden.has(index) || message.role === 'activity') return null
+    const isLast = index === lastIndex
+    if (message.role === 'user') {
+      const canDelete =
+        deletingId === null && isUnansweredPrompt(messages, index) && canBeDeleted(message, facts)
+      return { kind: 'user', ...base, message, isLast, canDelete }
+    }
+    if (isFailure(message)) {
+      const canRetryNow = !isStreaming && !facts.isInFlight
+      return {
+        kind: 'failure',
+        ...base,
+        message,
+        retryFrom: promptBefore(messages, index),
+        canRetryNow,
+      }
+    }
+    if (isSupersededAnswer(messages, index)) return null
+    const next = messages[index + 1]
+    return {
+      kind: 'answer',
+      ...base,
+      message,
+      isLast,
+      canDelete: Boolean(message.id) && deletingId === null,
+      reopenable: isLast && !facts.isInFlight,
+      reply: next?.role === 'user' ? (next.content ?? null) : null,
+      isCutOff: isFailure(next),
+    }
+  }
+  const rows = messages.flatMap((message, index) => {
+    const row = rowOf(message, index)
+    return [...(slots[index] ?? []).map(noticeRow), ...(row ? [row] : [])]
+  })
+  return { rows, after: (slots[messages.length] ?? []).map(noticeRow) }
+}
+
+/** A message without an id is known to this window alone, and only gone from it. */
+const canBeDeleted = ({ id, _unsent }: DisplayMessage, facts: RowFacts): boolean =>
+  Boolean(id) || (!facts.isStreaming && (_unsent === true || facts.taskId.startsWith('tmp-')))
+
+const promptBefore = (messages: Messages, index: number): DisplayMessage | null => {
+  for (let at = index - 1; at >= 0; at -= 1) {
+    const message = messages[at]
+    if (message?.role === 'user' && message.content) return message
+  }
+  return null
+}

@@ -1,0 +1,63 @@
+import { memo } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { Icon } from '../../../../ui'
+import { addonStateView } from '../../../lib/turn/addon-queue'
+import type { AddonStep } from '../../../lib/turn/types'
+import { UserTurn } from './UserTurn'
+
+export interface AddonMoveToQueueProps {
+  readonly label: string
+  readonly onMoveToQueue?: () => void
+}
+
+/** How far a message came that was written while the agent worked. */
+export function AddonMoveToQueue({ label, onMoveToQueue }: AddonMoveToQueueProps) {
+  const t = useTexts('chat')
+  return (
+    <div className="addon-note" data-testid="addon-note">
+      <span role="status">
+        <Icon of="reply" size={12} />
+        {label}
+      </span>
+      {onMoveToQueue && (
+        <button type="button" className="link" onClick={onMoveToQueue}>
+          {t('chatView.addon.moveToQueue')}
+        </button>
+      )}
+    </div>
+  )
+}
+
+export interface AddonRowProps {
+  readonly step: AddonStep
+  readonly agentLabel: string
+  readonly onMoveToQueue?: (addonId: string, text: string) => void
+}
+
+/** A message that joined the running turn. */
+export const AddonRow = memo(function AddonRow({ step, agentLabel, onMoveToQueue }: AddonRowProps) {
+  const t = useTexts('chat')
+  const { state, text, addon_id: id, own } = step.data
+  const { key, canMove } = addonStateView(state)
+  const isUnsettled = state === 'sending' || state === 'withdrawing'
+  return (
+    <div
+      className="addon-row"
+      data-testid="addon-row"
+      data-addon-state={state}
+      data-unsettled={isUnsettled}
+    >
+      <UserTurn
+        content={text}
+        actions={
+          <AddonMoveToQueue
+            label={t(`chatView.addon.${key}`, { agent: agentLabel })}
+            onMoveToQueue={
+              canMove && onMoveToQueue && id && own ? () => onMoveToQueue(id, text) : undefined
+            }
+          />
+        }
+      />
+    </div>
+  )
+})

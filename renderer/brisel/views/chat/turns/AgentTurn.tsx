@@ -1,0 +1,118 @@
+import { memo, type ReactNode } from 'react'
+import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
+import { Callout } from '../../../../ui'
+import { FirstTakeFold } from '../../../components/chat/steps/FirstTakeFold'
+import type { DisplayMessage, TurnStep } from '../../../lib/turn/types'
+import { formatTurnTime } from '../message-rules'
+import { useTranscript } from '../transcript-context'
+import { AnswerBody } from './AnswerBody'
+import { AnswerTurn } from './AnswerTurn'
+import { ArtifactStepCards } from './StepCards'
+import { TurnSteps, type LiveState } from './TurnSteps'
+
+/** So long after its end a turn still moves from how it streamed to how it stands. */
+const JUST_NOW_MS = 2000
+
+const NO_STEPS: readonly TurnStep[] = []
+
+const INCOMPLETE: Readonly<Record<string, PlainTextKey<'chat'>>> = {
+  spend_ceiling: 'chatView.incomplete.spendCeiling',
+  round_cap: 'chatView.incomplete.roundCap',
+  handback_budget: 'chatView.incomplete.handbackBudget',
+  handback_verifier_failure: 'chatView.incomplete.handbackVerifierFailure',
+  handback_stuck: 'chatView.incomplete.handbackStuck',
+  retry_exhausted: 'chatView.incomplete.retryExhausted',
+  question_unanswered: 'chatView.incomplete.questionUnanswered',
+  content_filter: 'chatView.incomplete.contentFilter',
+  user_stopped: 'chatView.incomplete.userStopped',
+}
+
+function IncompleteNote({ reason }: { readonly reason: string }) {
+  const t = useTexts('chat')
+  return (
+    <Callout
+      role="note"
+      data-testid="incomplete-reason"
+      variant={reason === 'user_stopped' ? 'info' : 'warning'}
+    >
+      {t(INCOMPLETE[reason] ?? 'chatView.incomplete.fallback')}
+    </Callout>
+  )
+}
+
+function liveStateOf(message: DisplayMessage): LiveState | undefined {
+  if (message.role !== '_streaming') return undefined
+  const { streamStatus, content, currentThought = null, _placeholderLabel = null } = message
+  return {
+    isActive: streamStatus !== 'done' && streamStatus !== 'error',
+    hasBodyText: Boolean(content),
+    currentThought,
+    slotId: 'header:streaming',
+    placeholderLabel: _placeholderLabel,
+  }
+}
+
+export interface AgentTurnProps {
+  /** A stored answer, or the live row of the running turn. */
+  readonly message: DisplayMessage
+  readonly rowKey: string
+  readonly isLast?: boolean
+  readonly deleting?: boolean
+  readonly canDelete?: boolean
+  readonly reopenable?: boolean
+  readonly reply?: string | null
+  readonly isCutOff?: boolean
+  readonly children?: ReactNode
+}
+
+/** One turn of the agent, while it runs and for good: what it did, what it says, what it made. */
+export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
+  const { message, rowKey, isLast = false, deleting = false, canDelete = false } = props
+  const t = useTexts('chat')
+  const { taskId, agentLabel, handlers } = useTranscript()
+  const { onSend, onDeleteTurn, onMoveAddonToQueue } = handlers
+  const { id, content = '', steps = NO_STEPS, startedAt, endedAt, incompleteReason } = message
+  const live = liveStateOf(message)
+  const isFresh = Date.now() - (message._justFinishedAt ?? 0) < JUST_NOW_MS
+  const time = live ? '' : formatTurnTime(message.createdAt ?? message.created_at ?? startedAt)
+  return (
+    <AnswerTurn
+      state={live ? 'thinking' : 'done'}
+      time={time}
+      agentLabel={nameOf(message, t('chatView.turn.agentFallback'))}
+      copyText={content}
+      isLast={isLast}
+      deleting={deleting}
+      isCutOff={props.isCutOff}
+      onDelete={canDelete && id && onDeleteTurn ? () => onDeleteTurn(id) : undefined}
+    >
+      {(message.firstTake || (isFresh && message._leavingTake)) && (
+        <FirstTakeFold
+          take={message.firstTake}
+          leavingText={isFresh ? message._leavingTake : undefined}
+        />
+      )}
+      <TurnSteps
+        steps={steps}
+        startedAt={startedAt}
+        endedAt={endedAt}
+        conversationId={taskId}
+        conversationLive={live !== undefined}
+        reopenable={props.reopenable === true && onSend !== undefined}
+        reply={props.reply}
+        live={live}
+        idPrefix={rowKey}
+        agentLabel={agentLabel}
+        onAnswered={handlers.onQuestionAnswered}
+        onAnswerAsMessage={onSend && ((text) => void onSend(text, []))}
+        onMoveAddonToQueue={onMoveAddonToQueue}
+      />
+      <AnswerBody text={content} id={rowKey} complete={!live} conversationId={taskId} />
+      <ArtifactStepCards steps={steps} />
+      {incompleteReason && <IncompleteNote reason={incompleteReason} />}
+    </AnswerTurn>
+  )
+})
+
+const nameOf = ({ harness }: DisplayMessage, fallback: string): string =>
+  harness ? harness.charAt(0).toUpperCase() + harness.slice(1) : fallback
