@@ -84,4 +84,4 @@ async function fetchFile(origin: string, path: string): Promise<ServedFile | nul
  * changes to where they asked from.
  */
 const fromDevServer = (html: string, origin: string): string =>
-  html.replace(/(["'])\/(?=[@\w])/g, `$1${origin}/`)
+  html.replace(/((?:src=|href=|from |import |import\()["'])\/(?=[@\w])/g, `$1${origin}/`)
