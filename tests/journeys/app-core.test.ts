@@ -71,6 +71,19 @@ test('what is written while the agent asks is the answer, and keeps its files', 
   expect(page.composerAttachments(page.only().id)).toMatchObject([{ id: file.id }])
 })
 
+test('what waited when the agent asks goes to the composer as the answer', async () => {
+  const server = await startServer(10)
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario question')
+  await until(() => expect(page.only().id).not.toMatch(/^tmp-/))
+  const { id } = page.only()
+  await page.sendInTask('Blue', [aFile('notes.txt')])
+  expect(page.queueOf(id)).toHaveLength(1)
+  await until(() => expect(page.queueOf(id)).toEqual([]))
+  expect(page.composerPrefill.get()).toMatchObject({ text: 'Blue', append: true })
+  expect(page.composerAttachments(id)).toHaveLength(1)
+})
+
 test('messages wait for the running turn, or join it when the person says so', async () => {
   const server = await startServer()
   const page = await openPage(server.port)

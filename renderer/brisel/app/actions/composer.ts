@@ -2,23 +2,19 @@
 import { useSyncExternalStore } from 'react'
 import { subscribeDraftAttachments } from '../../../lib/composer-attachments'
 import { deleteAttachment } from '../../api/attachments'
+import { randomText } from '../../lib/random-text'
 import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
 import { composerAttachments, dropAttachments, returnAttachments } from '../store/composer'
 
 export const useComposerAttachments = (key: string): readonly MessageAttachment[] =>
   useSyncExternalStore(subscribeDraftAttachments, () => composerAttachments(key))
 
-function makeFileId(): string {
-  const random = Array.from({ length: 9 }, () => Math.floor(Math.random() * 36).toString(36))
-  return `local-${Date.now()}-${random.join('')}`
-}
-
 /** The files are uploaded when the message is sent. */
 export const attachFiles = (key: string, files: readonly File[]): void =>
   returnAttachments(
     key,
     files.map((file) => ({
-      id: makeFileId(),
+      id: `local-${Date.now()}-${randomText(9)}`,
       source: 'file',
       pendingFile: file,
       name: file.name,

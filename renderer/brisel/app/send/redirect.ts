@@ -1,32 +1,31 @@
-import type { MessageAttachment, TurnStep } from '../../lib/turn/types'
-import { returnAttachments } from '../store/composer'
-import { queueOf, removeFromQueue, setRedirect } from '../store/queue'
+import { getComposerDraft, setComposerDraft } from '../../../lib/composer-drafts'
+import type { TurnStep } from '../../lib/turn/types'
+import { composerPrefill, returnAttachments } from '../store/composer'
+import { queueOf, removeFromQueue } from '../store/queue'
+import { shownTask } from '../store/shown-conversation'
 import type { TaskWork } from '../store/work'
 import { pendingAskAnswer } from './questions'
 
 /** Questions for which what waited has gone to the composer. */
 const handledQuestions = new Set<string>()
-let bump = 0
 
-/** The agent asks while messages wait for it: they go to the composer as a ready answer. */
-export function redirectQueuedAnswer(work: TaskWork, steps: readonly TurnStep[]): void {
-  const pending = pendingAskAnswer(steps, queueOf(work.id), handledQuestions)
+/** The agent asks while messages wait for it: they go back to the composer as a ready answer. */
+export function redirectQueuedAnswer({ id }: TaskWork, steps: readonly TurnStep[]): void {
+  const pending = pendingAskAnswer(steps, queueOf(id), handledQuestions)
   if (!pending) return
   handledQuestions.add(pending.questionId)
-  for (const { id } of pending.messages) removeFromQueue(work.id, id)
-  const attachments = pending.messages.flatMap((message) => message.attachments)
-  bump += 1
-  setRedirect(work.id, {
-    text: pending.messages.map(({ text }) => text).join('\n'),
-    attachments: attachments.filter(
-      ({ id }, index) => attachments.findIndex((one) => one.id === id) === index,
-    ),
-    bump,
-  })
+  for (const message of pending.messages) {
+    removeFromQueue(id, message.id)
+    returnAttachments(id, message.attachments)
+  }
+  addToComposer(id, pending.messages.map(({ text }) => text).join('\n'))
 }
 
-/** The composer has taken the text over. */
-export function consumeRedirect(taskId: string, attachments: readonly MessageAttachment[]): void {
-  returnAttachments(taskId, attachments)
-  setRedirect(taskId, null)
+function addToComposer(taskId: string, text: string): void {
+  if (shownTask()?.id === taskId) {
+    composerPrefill.set({ text, append: true, bump: Date.now() })
+    return
+  }
+  const draft = getComposerDraft(taskId)
+  setComposerDraft(taskId, draft ? `${draft}\n${text}` : text)
 }

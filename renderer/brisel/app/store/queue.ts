@@ -1,6 +1,7 @@
 /** Messages that wait for the running turn to end, by task. */
 import { createStore } from '../../../lib/store'
-import type { MessageAttachment, QueuedMessage } from '../../lib/turn/types'
+import { randomText } from '../../lib/random-text'
+import type { QueuedMessage } from '../../lib/turn/types'
 import { currentIdOf } from './work'
 
 type Queues = ReadonlyMap<string, readonly QueuedMessage[]>
@@ -38,10 +39,7 @@ function setQueues(change: (queues: Map<string, readonly QueuedMessage[]>) => vo
 const setQueue = (taskId: string, items: readonly QueuedMessage[]): void =>
   setQueues((queues) => queues.set(currentIdOf(taskId), items))
 
-function makeItemId(): string {
-  const random = Array.from({ length: 4 }, () => Math.floor(Math.random() * 36).toString(36))
-  return `q_${Date.now().toString(36)}_${random.join('')}`
-}
+const makeItemId = (): string => `q_${Date.now().toString(36)}_${randomText(4)}`
 
 export function enqueueMessage(taskId: string, message: Omit<QueuedMessage, 'id'>): string {
   const id = makeItemId()
@@ -87,22 +85,4 @@ export function moveQueue(from: string, to: string): void {
     queues.delete(from)
     queues.set(to, [...(queues.get(to) ?? NONE), ...items])
   })
-}
-
-// --- Back to the composer -------------------------------------------------------------------
-
-/** What waited when the agent asked something: it goes to the composer, ready to be the answer. */
-export interface ComposerRedirect {
-  readonly text: string
-  readonly attachments: readonly MessageAttachment[]
-  /** New for each, so that the same text counts again. */
-  readonly bump: number
-}
-export const composerRedirects = createStore<ReadonlyMap<string, ComposerRedirect>>(new Map())
-
-export function setRedirect(taskId: string, redirect: ComposerRedirect | null): void {
-  const next = new Map(composerRedirects.get())
-  if (redirect) next.set(taskId, redirect)
-  else if (!next.delete(taskId)) return
-  composerRedirects.set(next)
 }

@@ -1,7 +1,7 @@
 import { moveComposerDraft } from '../../../lib/composer-drafts'
 import { setBrowserOff } from '../../lib/browser-off'
 import { holdConversationId, releaseConversationId } from './held-ids'
-import { composerRedirects, moveQueue, setRedirect } from './queue'
+import { moveQueue } from './queue'
 import { select, selection } from './selection'
 import { findTask, setTasks, tasks } from './tasks'
 import { addId, inFlightIds, removeId, renameWork, type TaskWork } from './work'
@@ -25,11 +25,6 @@ export function renameTask(work: TaskWork, id: string): void {
   if (selection.get().activeTaskId === from) select({ activeTaskId: id })
   moveQueue(from, id)
   moveComposerDraft(from, id)
-  const redirect = composerRedirects.get().get(from)
-  if (redirect) {
-    setRedirect(from, null)
-    setRedirect(id, redirect)
-  }
   if (inFlightIds.get().has(from)) {
     removeId(inFlightIds, from)
     addId(inFlightIds, id)
