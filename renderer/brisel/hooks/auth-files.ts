@@ -132,29 +132,31 @@ interface ObjectUrl {
 }
 
 const LOADING: ObjectUrl = { src: null, failed: false }
+const FAILED: ObjectUrl = { src: null, failed: true }
 
 /** An address that an image can show, for a file of this computer or of the server. */
 export function useAuthenticatedObjectUrl({ file, url }: ObjectUrlSource): ObjectUrl {
-  const [shown, setShown] = useState<ObjectUrl>(LOADING)
+  const source = file ?? url
+  const [shown, setShown] = useState({ ...LOADING, source })
   useEffect(() => {
+    if (!source) return
     const stop = new AbortController()
-    let src: string | null = null
-    const show = (blob: Blob) => {
-      if (stop.signal.aborted) return
-      src = URL.createObjectURL(blob)
-      setShown({ src, failed: false })
-    }
-    const fail = () => {
-      if (!stop.signal.aborted) setShown({ src: null, failed: true })
-    }
-    setShown(LOADING)
-    if (file) show(file)
-    else if (url) fetchAuthBlob(url, stop.signal).then(show, fail)
-    else fail()
+    let src = ''
+    const loading = typeof source === 'string' ? fetchAuthBlob(source, stop.signal) : source
+    Promise.resolve(loading).then(
+      (blob) => {
+        if (stop.signal.aborted) return
+        src = URL.createObjectURL(blob)
+        setShown({ src, failed: false, source })
+      },
+      () => setShown({ ...FAILED, source }),
+    )
     return () => {
       stop.abort()
       if (src) URL.revokeObjectURL(src)
     }
-  }, [file, url])
-  return shown
+  }, [source])
+  if (!source) return FAILED
+  // What belongs to an earlier source is gone already.
+  return shown.source === source ? shown : LOADING
 }

@@ -1,4 +1,4 @@
-import { memo, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { memo, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Icon, IconButton, Select, Tooltip } from '../../../ui'
 import {
@@ -45,11 +45,7 @@ function ModelChoiceControls({ composer }: ModelControlsProps) {
   const isMissing = models.length === 0 && onOpenSettings !== undefined
   const isWaiting = Boolean(modelMeta.modelsLoading || modelMeta.modelsUnavailable)
   const announcement = useArrival(models.length === 0 && isWaiting)
-  const status = (
-    <span role="status" className="unseen">
-      {announcement && t('composer.model.loaded')}
-    </span>
-  )
+  const status = <output className="unseen">{announcement && t('composer.model.loaded')}</output>
   if (isMissing && isWaiting) {
     return (
       <>
@@ -111,7 +107,8 @@ function ModelSelect({ composer, ref }: ModelSelectProps) {
   const t = useTexts('chat')
   const [isOpen, setIsOpen] = useState(false)
   const refreshedAt = useRef(0)
-  const router = useRouterOption(onOpenSettings, () => setIsOpen(false))
+  const close = useCallback(() => setIsOpen(false), [])
+  const router = useRouterOption(onOpenSettings, close)
   const listed = useMemo(() => buildModelPickerOptions(models, modelMeta), [models, modelMeta])
   const options = useMemo(() => [router, ...listed], [router, listed])
 
@@ -144,18 +141,13 @@ function useRouterOption(
 ): ModelOption {
   const t = useTexts('chat')
   const p = useTexts('projects')
-  const openSettings = useLatest(() => {
-    close()
-    onOpenSettings?.('agent')
-  })
-  const hasSettings = onOpenSettings !== undefined
   return useMemo(
     () => ({
       value: MODEL_ROUTER_ID,
       label: p('messages.modelCatalog.modelRouter.label'),
       maker: 'verdile',
       title: t('composer.model.routerTitle'),
-      action: hasSettings && (
+      action: onOpenSettings && (
         <IconButton
           of="settings"
           size="xxs"
@@ -165,25 +157,17 @@ function useRouterOption(
           onMouseDown={stop}
           onClick={(event) => {
             stop(event)
-            openSettings()
+            close()
+            onOpenSettings('agent')
           }}
         />
       ),
     }),
-    [t, p, hasSettings, openSettings],
+    [t, p, onOpenSettings, close],
   )
 }
 
 const stop = (event: React.SyntheticEvent): void => event.stopPropagation()
-
-/** The same function for good, which calls the newest one. */
-function useLatest(act: () => void): () => void {
-  const latest = useRef(act)
-  useEffect(() => {
-    latest.current = act
-  })
-  return useRef(() => latest.current()).current
-}
 
 function EffortSelect({ composer }: ModelControlsProps) {
   const { model, modelMeta, effort = '', onEffortChange } = composer

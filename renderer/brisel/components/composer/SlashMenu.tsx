@@ -1,3 +1,5 @@
+/* oxlint-disable jsx-a11y/click-events-have-key-events, jsx-a11y/interactive-supports-focus, jsx-a11y/prefer-tag-over-role --
+   the text area keeps the focus and has the keys: it names the row that is at hand. */
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon } from '../../../ui'

@@ -1,9 +1,10 @@
 import { useTexts } from '../../../lib/i18n'
 import { Icon } from '../../../ui'
-import type { ComposerTaskMode } from './composer-props'
+import type { TaskMode } from '../../lib/task-modes/task-modes'
+import { TaskModeGlyph } from './TaskModeGlyph'
 
 interface TaskModeChipProps {
-  readonly mode: ComposerTaskMode
+  readonly mode: TaskMode
   readonly onClear?: () => void
 }
 
@@ -17,7 +18,7 @@ export function TaskModeChip({ mode, onClear }: TaskModeChipProps) {
       aria-label={t('composer.removeMode', { mode: mode.chipNoun ?? mode.chipLabel })}
       onClick={onClear}
     >
-      <Icon of={mode.icon} size={14} className="mode-icon" />
+      <TaskModeGlyph of={mode.icon} className="mode-icon" />
       <Icon of="close" size={14} className="mode-close" />
       {mode.chipLabel}
     </button>

@@ -14,7 +14,7 @@ const isImage = ({ mime }: MessageAttachment): boolean => Boolean(mime?.startsWi
 
 function useKindLabel(attachment: MessageAttachment): string {
   const t = useTexts('chat')
-  switch (attachment.source ?? attachment.kind) {
+  switch (attachment.source ?? attachment.kind ?? 'file') {
     case 'connector':
       return t('composer.attachment.connector')
     case 'gdrive':

@@ -1,6 +1,6 @@
-import type { IconProps } from '../../../ui'
 import type { ModelCatalog } from '../../lib/models/model-catalog'
 import type { ProjectRecord } from '../../lib/projects'
+import type { TaskMode } from '../../lib/task-modes/task-modes'
 import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
 
 /** What an answer is written as, where it is not a message. */
@@ -62,15 +62,6 @@ export interface ModelMeta extends Partial<
   readonly onRetryModels?: () => void
 }
 
-/** A kind of task that a new message can ask for. */
-export interface ComposerTaskMode {
-  readonly id: string
-  readonly icon: IconProps['of']
-  readonly chipLabel: string
-  /** A shorter name, where a sentence holds it. */
-  readonly chipNoun?: string
-}
-
 export interface ComposerConnector extends ConnectionRef {
   readonly display_name?: string
 }
@@ -96,7 +87,7 @@ export interface ComposerProps {
   readonly onValueChange?: (text: string) => void
   readonly onTypingChange?: (typing: boolean) => void
   readonly prefill?: ComposerPrefill | null
-  readonly taskMode?: ComposerTaskMode | null
+  readonly taskMode?: TaskMode | null
   readonly onClearTaskMode?: () => void
 
   readonly attachments?: readonly MessageAttachment[]

@@ -1,4 +1,4 @@
-import { type DragEvent, useRef, useState } from 'react'
+import { type DragEvent, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx } from '../../../ui'
 import { filesFromDrop } from './file-transfer'
@@ -13,36 +13,31 @@ const carriesFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.type
 
 /** Lets an element take files that are dropped on it. */
 export function useFileDrop({ onFiles, disabled = false }: FileDropOptions) {
-  const [isDragging, setIsDragging] = useState(false)
   // Every element inside tells of its own entering and leaving.
-  const depth = useRef(0)
-  const enter = (next: number) => {
-    depth.current = Math.max(0, next)
-    setIsDragging(depth.current > 0)
-  }
+  const [depth, setDepth] = useState(0)
   const whileTaking = (act: (event: DragEvent) => void) => (event: DragEvent) => {
     if (!disabled && carriesFiles(event)) act(event)
   }
   const dropHandlers = {
     onDragEnter: whileTaking((event) => {
       event.preventDefault()
-      enter(depth.current + 1)
+      setDepth((entered) => entered + 1)
     }),
     onDragOver: whileTaking((event) => {
       event.preventDefault()
       event.dataTransfer.dropEffect = 'copy'
     }),
-    onDragLeave: whileTaking(() => enter(depth.current - 1)),
+    onDragLeave: whileTaking(() => setDepth((entered) => Math.max(0, entered - 1))),
     onDrop(event: DragEvent) {
       if (!carriesFiles(event)) return
       event.preventDefault()
       event.stopPropagation()
-      enter(0)
+      setDepth(0)
       const files = disabled ? [] : filesFromDrop(event)
       if (files.length > 0) void onFiles(files)
     },
   }
-  return { isDragging, dropHandlers }
+  return { isDragging: depth > 0, dropHandlers }
 }
 
 interface FileDropOverlayProps {

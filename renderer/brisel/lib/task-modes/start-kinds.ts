@@ -1,0 +1,52 @@
+/** What the first message of a task began from. */
+import { matchOwnWorkPrompt } from './own-work'
+import { OWN_WORK_ONBOARDING_PROMPT } from './own-work-jobs'
+import { exampleSlug, sampleStartingText, stripModeInstruction } from './samples'
+import { HABIT_TRACKER_START } from './samples/apps'
+
+export type StartKind =
+  | { readonly start_kind: 'free_text' }
+  | { readonly start_kind: 'onboarding_step'; readonly example_id: string }
+  | {
+      readonly start_kind: 'own_work' | 'example'
+      readonly example_id?: string
+      /** What the person added. Null where nobody can tell. */
+      readonly added_chars: number | null
+    }
+
+/** The prompts that the first steps send by themselves. */
+const STEP_PROMPTS: ReadonlyMap<string, string> = new Map([
+  [OWN_WORK_ONBOARDING_PROMPT, 'bring-your-work'],
+])
+
+export function classifyStartKind(message: string): StartKind {
+  const text = stripModeInstruction(message.trim()).trim()
+  const ownWork = matchOwnWorkPrompt(text)
+  if (ownWork) {
+    const { job, added_chars } = ownWork
+    const example_id = job ? exampleSlug(job.label) : undefined
+    return { start_kind: 'own_work', ...(example_id && { example_id }), added_chars }
+  }
+  const step = STEP_PROMPTS.get(text)
+  if (step) return { start_kind: 'onboarding_step', example_id: step }
+  const sample = sampleStartingText(text)
+  if (sample) {
+    const added_chars = text.length - sample.prompt.length
+    return { start_kind: 'example', example_id: exampleSlug(sample.label), added_chars }
+  }
+  return text.startsWith(HABIT_TRACKER_START)
+    ? { start_kind: 'example', example_id: 'build-a-habit-tracker', added_chars: null }
+    : { start_kind: 'free_text' }
+}
+
+export type ChecklistStep = 'bring-your-work' | 'see-it-work'
+
+/** The first steps that a sent message ticks off. */
+export function checklistStepsOf(text: unknown): readonly ChecklistStep[] {
+  if (typeof text !== 'string' || text.trim() === '') return []
+  const isExample = sampleStartingText(text) !== null || text.startsWith(HABIT_TRACKER_START)
+  return [
+    ...(matchOwnWorkPrompt(text) ? (['bring-your-work'] as const) : []),
+    ...(isExample ? (['see-it-work'] as const) : []),
+  ]
+}
