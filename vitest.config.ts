@@ -30,6 +30,8 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 60_000,
           maxWorkers: 3,
+          // After the others: it needs the machine for itself, and projects of unequal size must say so.
+          sequence: { groupOrder: 1 },
         },
       },
     ],
