@@ -174,9 +174,12 @@ test('a message that never reached the server can be sent again', async () => {
 test('a reload in mid-answer loses nothing, and a restart finds everything', async () => {
   const server = await startServer(20)
   const first = await openPage(server.port)
-  await startAndWork(first, '/scenario long')
+  const id = await startAndWork(first, '/scenario long')
+  await first.sendInTask('Mind the allergens', [aFile('list.txt')])
+  window.dispatchEvent(new Event('pagehide'))
 
   const second = await openPage(server.port)
+  expect(second.getComposerDraft(id)).toBe('Mind the allergens')
   await second.refreshData()
   await second.open(second.only().id)
   expect(second.last()?.role).toBe('_streaming')

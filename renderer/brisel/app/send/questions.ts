@@ -1,25 +1,28 @@
 /** The agent's open question takes what the person writes next. */
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { createStore } from '../../../lib/store'
 import { submitAnswer } from '../../api/turns'
-import { isAutoApprovable, type ApprovalSettings } from '../../lib/turn/browser-approvals'
+import { isPositionClickApproval } from '../../lib/turn/browser-approvals'
 import type { AskUserStep, QueuedMessage, TurnStep } from '../../lib/turn/types'
 
-/** What the person told the App to answer by itself. */
-export const approvalSettings = createStore<ApprovalSettings>({
-  askToApprove: true,
-  approvalsOffAtMs: null,
-})
+const isOpen = (step: TurnStep): step is AskUserStep =>
+  step.badge === 'AskUser' && !step.data.answer
 
 /** The last question that waits for the person. */
 export const openQuestion = (steps: readonly TurnStep[]): AskUserStep | undefined =>
-  steps.findLast(
-    (step): step is AskUserStep =>
-      step.badge === 'AskUser' &&
-      !step.data.answer &&
-      !isAutoApprovable(step.data, approvalSettings.get()),
-  )
+  steps.findLast((step): step is AskUserStep => isOpen(step) && !isPositionClickApproval(step.data))
+
+const answeredByApp = new Set<string>()
+
+/** Clicks by position were allowed as a whole: the agent asks again, but nobody has to decide. */
+export function answerForPerson(taskId: string, steps: readonly TurnStep[]): void {
+  for (const { data } of steps.filter(isOpen)) {
+    const id = data.question_id
+    if (!isPositionClickApproval(data) || answeredByApp.has(id)) continue
+    answeredByApp.add(id)
+    void submitAnswer(taskId, id, { values: ['approve'] })
+  }
+}
 
 /** What becomes of a text that is written while the agent may be asking. */
 export type AnswerRoute =

@@ -1,7 +1,7 @@
 import { getComposerDraft, setComposerDraft } from '../../../lib/composer-drafts'
-import type { TurnStep } from '../../lib/turn/types'
+import type { QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { composerPrefill, returnAttachments } from '../store/composer'
-import { queueOf, removeFromQueue } from '../store/queue'
+import { messageQueue, queueOf, removeFromQueue } from '../store/queue'
 import { shownTask } from '../store/shown-conversation'
 import type { TaskWork } from '../store/work'
 import { pendingAskAnswer } from './questions'
@@ -14,18 +14,29 @@ export function redirectQueuedAnswer({ id }: TaskWork, steps: readonly TurnStep[
   const pending = pendingAskAnswer(steps, queueOf(id), handledQuestions)
   if (!pending) return
   handledQuestions.add(pending.questionId)
-  for (const message of pending.messages) {
-    removeFromQueue(id, message.id)
-    returnAttachments(id, message.attachments)
-  }
-  addToComposer(id, pending.messages.map(({ text }) => text).join('\n'))
+  const text = takeBack(id, pending.messages)
+  if (shownTask()?.id === id) composerPrefill.set({ text, append: true, bump: Date.now() })
+  else addToDraft(id, text)
 }
 
-function addToComposer(taskId: string, text: string): void {
-  if (shownTask()?.id === taskId) {
-    composerPrefill.set({ text, append: true, bump: Date.now() })
-    return
+function takeBack(taskId: string, messages: readonly QueuedMessage[]): string {
+  for (const { id, attachments } of messages) {
+    removeFromQueue(taskId, id)
+    returnAttachments(taskId, attachments)
   }
+  return messages.map(({ text }) => text).join('\n')
+}
+
+function addToDraft(taskId: string, text: string): void {
   const draft = getComposerDraft(taskId)
   setComposerDraft(taskId, draft ? `${draft}\n${text}` : text)
 }
+
+/** The queue does not outlive the page, and drafts do. */
+function keepQueued(): void {
+  for (const [taskId, messages] of messageQueue.get())
+    addToDraft(taskId, takeBack(taskId, messages))
+}
+
+// Before the drafts are saved, which happens at the same event.
+window.addEventListener('pagehide', keepQueued, { capture: true })

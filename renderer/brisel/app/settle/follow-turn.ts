@@ -6,6 +6,7 @@ import { applyTurnEvent, createTurnActivity } from '../../lib/turn/turn-activity
 import type { TurnActivity, TurnStep, TurnStreamEvent } from '../../lib/turn/types'
 import { noteArtifactSteps } from '../data/artifacts'
 import { reconcileAddons } from '../send/addons'
+import { answerForPerson } from '../send/questions'
 import { redirectQueuedAnswer } from '../send/redirect'
 import { isTemporaryId } from '../store/held-ids'
 import { renameTask } from '../store/task-id'
@@ -97,6 +98,7 @@ function conversationIdOf(event: TurnStreamEvent): string | null {
 
 function noteSteps(work: TaskWork, steps: readonly TurnStep[]): void {
   noteArtifactSteps(steps)
+  answerForPerson(work.id, steps)
   reconcileAddons(work.id, steps)
   redirectQueuedAnswer(work, steps)
 }
