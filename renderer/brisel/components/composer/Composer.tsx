@@ -1,4 +1,12 @@
-import { type ClipboardEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type ClipboardEvent,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton } from '../../../ui'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
@@ -44,13 +52,21 @@ export function Composer(props: ComposerProps) {
     disabled: disabled || isBusy || !canAttach,
   })
 
-  useEffect(() => onValueChange?.(text), [text, onValueChange])
+  const tellValue = useEffectEvent(() => onValueChange?.(text))
+  useEffect(() => tellValue(), [text])
   usePrefill(prefill, (given) => {
     setError('')
     const next = given.append && text !== '' ? `${text}\n${given.text}` : given.text
     field.current?.replaceAll(next, given.select ?? [next.length, next.length])
     if (given.send) void sending.send(next)
   })
+  const startsFocused = props.startsFocused ?? false
+  useEffect(() => {
+    // Whoever came by a button of the frame has left that behind; a dialog keeps its focus.
+    if (startsFocused && !document.activeElement?.closest('[role=dialog], input, textarea')) {
+      field.current?.focus()
+    }
+  }, [startsFocused])
   const modeId = taskMode?.id
   const shownMode = useRef(modeId)
   useEffect(() => {

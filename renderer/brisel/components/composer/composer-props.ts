@@ -82,6 +82,8 @@ export interface ComposerProps {
   readonly draftKey?: string | null
   readonly placeholder?: string
   readonly disabled?: boolean
+  /** The caret is in the field from the start, unless something else has the focus. */
+  readonly startsFocused?: boolean
   /** Decides alone whether a text can be sent. */
   readonly canSend?: ((text: string) => boolean) | null
   readonly onValueChange?: (text: string) => void

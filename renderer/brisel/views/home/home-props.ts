@@ -4,6 +4,8 @@ import type {
   ComposerPrefill,
   ComposerProps,
 } from '../../components/composer/Composer'
+import type { ModeLine } from '../../lib/task-modes/samples'
+import type { TaskMode, TaskSample } from '../../lib/task-modes/task-modes'
 
 /** A task that runs, as the home screen lists it. */
 export interface ActiveTask {
@@ -12,13 +14,30 @@ export interface ActiveTask {
   readonly subtitle?: string
 }
 
-/** What goes with a new task besides its text. Analytics alone read all but `harness` and `output`. */
+/** What goes with a new task besides its text. */
 export interface HomeSendOptions extends Partial<ComposerMeta> {
-  readonly taskMode?: string
-  readonly modeLine?: string
-  readonly examplePlaced?: boolean
-  readonly startVia?: string
+  /** These three are for figures alone. */
+  readonly taskMode?: {
+    readonly task_mode: string
+    readonly mode_line: ModeLine
+    readonly example_placed: boolean
+  }
+  readonly startVia?: 'checklist' | 'gallery'
   readonly entryExampleId?: string
+  /** The task takes the place of a page that the browser beside the screen shows. */
+  readonly leaveBrowserPage?: boolean
+}
+
+/** An example of the gallery that somebody wants to start from. */
+export interface GalleryPick {
+  readonly entry: {
+    readonly id: string
+    readonly title: string
+    readonly mode: TaskMode
+    readonly sample: TaskSample
+  }
+  readonly send: boolean
+  readonly bump: number
 }
 
 type PassedToComposer = Pick<
@@ -66,6 +85,12 @@ export interface HomeScreenProps extends PassedToComposer {
   readonly onExamplesRequestConsumed?: () => void
   readonly ownWorkRequest?: number
   readonly onOwnWorkRequestConsumed?: () => void
+  readonly galleryPick?: GalleryPick | null
+  readonly onGalleryPickConsumed?: () => void
+  /** It has to wait, and then only fills the composer. */
+  readonly onGalleryPickHeld?: () => void
+  /** The screen is the one that shows. */
+  readonly active?: boolean
   readonly onComposeTask?: () => void
   /** Buttons for the screen's corner. */
   readonly topShortcuts?: ReactNode

@@ -1,0 +1,41 @@
+import { useTexts } from '../../../lib/i18n'
+import { Button, Icon, RunningDot } from '../../../ui'
+import type { ActiveTask } from './home-props'
+
+interface ActiveTasksListProps {
+  readonly tasks: readonly ActiveTask[]
+  readonly onSelect?: (id: string) => void
+  readonly onClear?: () => void
+}
+
+export function ActiveTasksList({ tasks, onSelect, onClear }: ActiveTasksListProps) {
+  const t = useTexts('shell')
+  if (tasks.length === 0) return null
+  return (
+    <section className="active-tasks" aria-label={t('home.active')}>
+      <div className="active-head">
+        <h2 className="home-heading">{t('home.active')}</h2>
+        {onClear && (
+          <Button variant="subtle" size="xs" onClick={onClear}>
+            {t('home.clearActive')}
+          </Button>
+        )}
+      </div>
+      {tasks.map(({ id, title, subtitle }) => (
+        <button
+          key={id}
+          type="button"
+          className="active-task"
+          aria-label={title}
+          title={title}
+          onClick={() => onSelect?.(id)}
+        >
+          <RunningDot />
+          <span className="active-title cut">{title}</span>
+          <span className="active-subtitle cut">{subtitle}</span>
+          <Icon of="chevRight" size={14} />
+        </button>
+      ))}
+    </section>
+  )
+}

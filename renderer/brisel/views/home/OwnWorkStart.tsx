@@ -1,0 +1,67 @@
+import { useRef } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { Button, Icon, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
+import { OWN_WORK_GROUPS } from '../../lib/task-modes/own-work-jobs'
+
+interface OwnWorkStartProps {
+  readonly onPickJob: (prompt: string) => void
+  readonly onAttachFiles?: (files: readonly File[]) => unknown
+  /** A job is picked, and nothing to do it with is there yet. */
+  readonly waitingForMaterial: boolean
+}
+
+/** Begins with something of the person's own: a file, a text or a link, and a job if they like. */
+export function OwnWorkStart({ onPickJob, onAttachFiles, waitingForMaterial }: OwnWorkStartProps) {
+  const t = useTexts('chat')
+  const picker = useRef<HTMLInputElement>(null)
+  return (
+    <section className="own-work">
+      <output className="home-hint">{waitingForMaterial && t('ownWork.needsMaterial')}</output>
+      <fieldset className="own-work-ways" aria-label={t('ownWork.waysLabel')}>
+        <input
+          ref={picker}
+          type="file"
+          multiple
+          hidden
+          onChange={({ currentTarget }) => {
+            const files = [...(currentTarget.files ?? [])]
+            currentTarget.value = ''
+            if (files.length > 0) void onAttachFiles?.(files)
+          }}
+        />
+        <Button variant="primary" size="lg" onClick={() => picker.current?.click()}>
+          <Icon of="paperclip" size={14} />
+          {t('ownWork.attach')}
+        </Button>
+        <span>{t('ownWork.orPaste')}</span>
+      </fieldset>
+      <h2 className="home-heading">{t('ownWork.jobsHeading')}</h2>
+      <Tabs defaultValue={OWN_WORK_GROUPS[0].id}>
+        <TabsList aria-label={t('ownWork.kindsLabel')}>
+          {OWN_WORK_GROUPS.map(({ id }) => (
+            <TabsTab key={id} value={id}>
+              {t(`ownWork.groups.${id}`)}
+            </TabsTab>
+          ))}
+        </TabsList>
+        {OWN_WORK_GROUPS.map(({ id, jobs }) => (
+          <TabsPanel key={id} value={id} className="sample-rows">
+            {jobs.map(({ prompt }, index) => (
+              <button
+                key={prompt}
+                type="button"
+                className="sample"
+                onClick={() => onPickJob(prompt)}
+              >
+                <span>{t(`ownWork.jobs.${id}.${JOB_KEYS[index] ?? '0'}`)}</span>
+                <Icon of="chevRight" size={14} />
+              </button>
+            ))}
+          </TabsPanel>
+        ))}
+      </Tabs>
+    </section>
+  )
+}
+
+const JOB_KEYS = ['0', '1', '2'] as const

@@ -1,0 +1,65 @@
+import { useTexts } from '../../../lib/i18n'
+import { Icon } from '../../../ui'
+import { TaskModeGlyph } from '../../components/composer/TaskModeGlyph'
+import {
+  type PillMode,
+  sampleLabel,
+  TASK_MODES,
+  type TaskMode,
+} from '../../lib/task-modes/task-modes'
+
+interface TaskModePillsProps {
+  readonly onPick: (mode: TaskMode) => void
+  readonly modes?: readonly PillMode[]
+  readonly label?: string
+}
+
+export function TaskModePills({ onPick, modes = TASK_MODES, label }: TaskModePillsProps) {
+  const t = useTexts('chat')
+  return (
+    <fieldset className="modes" aria-label={label ?? t('taskModes.pillsAriaLabel')}>
+      {modes.map((mode, index) => (
+        <button
+          key={mode.id}
+          type="button"
+          className="mode comes-in"
+          style={{ animationDelay: `${index * 20}ms` }}
+          onClick={() => onPick(mode)}
+        >
+          <TaskModeGlyph of={mode.icon} />
+          <span className="cut">{mode.pillLabel}</span>
+        </button>
+      ))}
+    </fieldset>
+  )
+}
+
+interface SamplePromptsProps {
+  readonly mode: TaskMode
+  readonly onPick: (prompt: string) => void
+}
+
+/** Tasks to begin with. What is picked can still be changed before it is sent. */
+export function SamplePrompts({ mode, onPick }: SamplePromptsProps) {
+  const t = useTexts('chat')
+  const areCards = mode.samplesVariant === 'cards'
+  return (
+    <section className="samples" aria-label={t('taskModes.samplePrompts')}>
+      {areCards && <h2 className="home-heading">{t('taskModes.samplePrompts')}</h2>}
+      <div className={areCards ? 'sample-cards' : 'sample-rows'}>
+        {mode.samples.map((sample, index) => (
+          <button
+            key={sample.label}
+            type="button"
+            className="sample comes-in"
+            style={{ animationDelay: `${index * 20}ms` }}
+            onClick={() => onPick(sample.prompt)}
+          >
+            <span>{sampleLabel(sample)}</span>
+            <Icon of={areCards ? 'arrowUpRight' : 'chevRight'} size={14} />
+          </button>
+        ))}
+      </div>
+    </section>
+  )
+}
