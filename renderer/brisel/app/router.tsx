@@ -4,11 +4,13 @@ import {
   createBrowserRouter,
   createMemoryRouter,
   Navigate,
+  Outlet,
   redirect,
   useLoaderData,
   useLocation,
   useNavigate,
   useNavigation,
+  useNavigationType,
   useParams,
   type RouteObject,
 } from 'react-router'
@@ -35,6 +37,16 @@ export async function conversationRouteLoader(params: {
   }
 }
 
+/** Marks a navigation that follows what the App shows already. */
+const BY_THE_APP = 'by-the-app'
+
+/** Whether the App leads here: it may have gone on while the route was loading. */
+function useIsFollowing(): boolean {
+  const { state } = useLocation()
+  const isBackOrForward = useNavigationType() === 'POP'
+  return state === BY_THE_APP && !isBackOrForward
+}
+
 /** Ids go into a path as they are, and come out encoded. */
 const isSamePath = (one: string, other: string): boolean =>
   new URL(one, 'http://app').pathname === new URL(other, 'http://app').pathname
@@ -50,28 +62,38 @@ function RouteSync() {
   const follow = useEffectEvent((next: string | null) => {
     if (next === null || isSamePath(next, pending ?? pathname)) return
     // Back to where the address still is: that calls off what is being loaded.
-    void navigate(next, { replace: isSamePath(next, pathname) })
+    void navigate(next, { replace: isSamePath(next, pathname), state: BY_THE_APP })
   })
   useEffect(() => {
     // The first address leads the App, not the other way round.
     if (isFirst.current) isFirst.current = false
     else follow(path)
   }, [path])
-  return shell
+  return (
+    <>
+      {shell}
+      <Outlet />
+    </>
+  )
 }
 
 function HomeRoute() {
   const { enterHome } = useBrisel()
+  const { key } = useLocation()
   const enter = useEffectEvent(enterHome)
-  useEffect(() => enter(), [])
+  // Also when a task that was opened from here turns out to be gone.
+  useEffect(() => enter(), [key])
   return null
 }
 
 function ConversationRoute() {
-  const { openConversation } = useBrisel()
+  const { openConversation, activeTaskId } = useBrisel()
+  const isFollowing = useIsFollowing()
   const data: ConversationRouteData = useLoaderData()
   const { conversationId = '' } = useParams()
-  const open = useEffectEvent(openConversation)
+  const open = useEffectEvent((id: string, loaded: ConversationRouteData) => {
+    if (!isFollowing || activeTaskId === id) openConversation(id, loaded)
+  })
   useEffect(() => {
     if (data.id === conversationId) open(conversationId, data)
   }, [conversationId, data])

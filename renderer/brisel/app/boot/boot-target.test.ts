@@ -15,7 +15,8 @@ interface Facts {
 }
 
 const hostWith = ({ consent, configured = true, serverDepsReady = true }: Facts): BootHost => ({
-  readSettings: async () => (consent ? { VEKKO_TERMS_CONSENT: consent } : {}),
+  readSettings: async (): Promise<Readonly<Record<string, string>>> =>
+    consent ? { VEKKO_TERMS_CONSENT: consent } : {},
   checkConfigured: async () => ({ configured, provider: '', liveApps: true }),
   checkInstall: async () => ({ vekkoInstalled: true, serverDepsReady }),
   awaitBootReady: async () => undefined,

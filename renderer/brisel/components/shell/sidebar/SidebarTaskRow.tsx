@@ -35,7 +35,9 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
   const t = useTexts('shell')
   const [isEditing, setIsEditing] = useState(false)
   const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
-  const { revealed, hoverProps } = useHoverReveal(anchor !== null)
+  // The menu stays mounted once it was opened: it has to hand the focus on as it closes.
+  const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const { revealed, hoverProps } = useHoverReveal(isMenuOpen)
   const title = row.title || t('recents.untitled')
   const { group, task } = row
 
@@ -72,19 +74,20 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
           tooltip={null}
           tabIndex={isTabStop ? 0 : -1}
           aria-haspopup="menu"
-          aria-expanded={anchor !== null}
+          aria-expanded={isMenuOpen}
           onClick={({ currentTarget }) => {
             const { x, y, width, height } = currentTarget.getBoundingClientRect()
-            setAnchor(anchor ? null : { x, y, width, height })
+            setAnchor({ x, y, width, height })
+            setIsMenuOpen(!isMenuOpen)
           }}
         />
       )}
       {anchor && (
         <TaskMenu
           task={row}
-          open
+          open={isMenuOpen}
           anchorRect={anchor}
-          onClose={() => setAnchor(null)}
+          onClose={() => setIsMenuOpen(false)}
           hideRename={false}
           hideMoveToProject={!task}
           onPin={() => actions.onPinTask(row)}

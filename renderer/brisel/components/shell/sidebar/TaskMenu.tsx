@@ -17,7 +17,10 @@ export interface TaskMenuProps {
   readonly hideRename?: boolean
 }
 
-/** What can be done with a task. Only what the caller can do shows. */
+/**
+ * What can be done with a task. Only what the caller can do shows. Leave it mounted when it closes:
+ * otherwise the focus that it gives back is taken from the dialog that it opened.
+ */
 export function TaskMenu(props: TaskMenuProps) {
   const t = useTexts('shell')
   const {

@@ -36,7 +36,7 @@ describe('the sidebar lists', () => {
   })
 
   test('pins in their own order, also of tasks that the list lacks, and at most eight', () => {
-    const pins = ['b', 'a', ...'cdefghij'].map(pin)
+    const pins = 'b a c d e f g h i j'.split(' ').map(pin)
     const rows = buildPinnedRows([task('a')], pins)
     expect(rows.map(({ title }) => title).slice(0, 3)).toEqual(['Pin b', 'Task a', 'Pin c'])
     expect(rows).toHaveLength(8)

@@ -1,0 +1,45 @@
+import { useStore } from '../../../lib/store'
+import type { TaskRecord } from '../../lib/turn/types'
+import { ChatView } from '../../views/chat/ChatView'
+import { chatHandlers } from '../actions/chat'
+import { taskToMove } from '../store/frame'
+import { projectOfTask, projects } from '../store/projects'
+import { messageQueue } from '../store/queue'
+import { agentLabel, health } from '../store/server'
+import { useShownConversation } from '../store/shown-conversation'
+import { deletingMessages, inFlightIds, loadingEarlierIds } from '../store/work'
+import { ConversationLoading, RouterUnavailable } from './conversation-states'
+
+/** The open task, as far as it can be shown. */
+export function TaskScreen() {
+  const shown = useShownConversation()
+  switch (shown.state) {
+    case 'loading':
+      return <ConversationLoading />
+    case 'error':
+      return <RouterUnavailable />
+    case 'ready':
+      // Another task starts with nothing of the one before.
+      return <Chat key={shown.task.renamedFrom ?? shown.task.id} task={shown.task} />
+  }
+}
+
+function Chat({ task }: { readonly task: TaskRecord }) {
+  // The project is found anew when the list of projects changes.
+  useStore(projects)
+  return (
+    <ChatView
+      {...chatHandlers}
+      task={task}
+      project={projectOfTask(task)}
+      health={useStore(health)}
+      agentLabel={useStore(agentLabel)}
+      model={task.model}
+      inFlightSet={useStore(inFlightIds)}
+      deletingTurnMessageId={useStore(deletingMessages).get(task.id)}
+      loadingEarlierMessages={useStore(loadingEarlierIds).has(task.id)}
+      queuedMessages={useStore(messageQueue).get(task.id)}
+      onMoveTaskToProject={taskToMove.set}
+    />
+  )
+}
