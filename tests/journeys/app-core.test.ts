@@ -131,6 +131,15 @@ test.for([
   expect(page.tasks.get()).toHaveLength(left)
 })
 
+test('a message that is stopped before it leaves stays to be read', async () => {
+  const server = await startServer()
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario long', { attachments: [aFile('list.txt')] })
+  await page.stopTask({ taskId: page.only().id })
+  await until(() => expect(page.last()).toMatchObject({ role: 'user', _unsent: true }))
+  expect(page.only().status).toBe('idle')
+})
+
 test('a lost connection ends with the whole answer, once', async () => {
   const server = await startServer(20)
   const page = await openPage(server.port)

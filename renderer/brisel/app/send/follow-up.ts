@@ -40,7 +40,7 @@ import { offerAddon } from './addons'
 import { driveFilesContextText, splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions } from './options'
 import { routeAskUserAnswer } from './questions'
-import { userRow } from './start-task'
+import { keepUnsent, userRow } from './start-task'
 
 /** What became of a message. */
 type Sent = 'sent' | 'waiting' | 'answered' | 'refused'
@@ -180,14 +180,17 @@ async function startTurn(message: Message): Promise<void> {
   try {
     const place = await placeFor(work, attachments)
     const sent = await splitAttachmentsForSend(place.projectName, work.id, attachments)
-    // A stop or a deletion came in between.
-    if (!work.isSending) return
+    const prompt = userRow(text, sent.merged, options)
+    if (!work.isSending) {
+      keepUnsent(work.id, prompt)
+      return
+    }
     changeTask(work.id, (task) => ({
       ...task,
       status: 'active',
       updatedAt: Date.now(),
       attachments: [...(task.attachments ?? []), ...sent.merged],
-      messages: appendThinkingRow([...task.messages, userRow(text, sent.merged, options)]),
+      messages: appendThinkingRow([...task.messages, prompt]),
     }))
     const task = findTask(work.id)
     runTurn(work, (callbacks) =>

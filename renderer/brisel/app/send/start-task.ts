@@ -5,7 +5,12 @@ import { streamNewSession } from '../../api/turns'
 import { nextPaint } from '../../hooks/frame-scheduler'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { appendThinkingRow } from '../../lib/turn/history'
-import type { ConnectionRef, MessageAttachment, TaskRecord } from '../../lib/turn/types'
+import type {
+  ConnectionRef,
+  DisplayMessage,
+  MessageAttachment,
+  TaskRecord,
+} from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, composerKey, newTaskPicks, dropAttachments } from '../store/composer'
@@ -130,8 +135,11 @@ async function beginFirstTurn(
   const work = workOf(task.id)
   // The person may have deleted or stopped it already.
   if (!findTask(task.id)) work.isSending = false
-  if (!work.isSending) return
   const prompt = userRow(text, merged, { docContext, output })
+  if (!work.isSending) {
+    keepUnsent(task.id, prompt)
+    return
+  }
   changeTask(task.id, (row) => ({
     ...row,
     messages: appendThinkingRow([prompt], sharedTranslator('app')('tasks.creating')),
@@ -171,6 +179,14 @@ export const userRow = (
     ...(docContext && { docContext }),
     ...(output !== undefined && { output }),
   }) as const
+
+/** A stop came before the message had left: it stays to be read. */
+export const keepUnsent = (taskId: string, prompt: DisplayMessage): void =>
+  changeTask(taskId, (task) => ({
+    ...task,
+    status: 'idle',
+    messages: [...task.messages, { ...prompt, _unsent: true }],
+  }))
 
 let isComposerSending = false
 
