@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord } from '../../../shared/json'
-import { serverUiLocale } from '../../lib/i18n'
-import { fetchSignedIn, host } from '../../platform/host'
+import { BASE, fetchFromServer } from '../../lib/local-server'
+import { host } from '../../platform/host'
 import { isOrgMode } from '../lib/feature-flags'
 import { installId } from '../lib/install-id'
 import {
@@ -10,11 +10,8 @@ import {
   parseRetryAfter,
 } from '../lib/server-errors'
 
-const API_ORIGIN = host.getApiOrigin()
+export { BASE, UI_LOCALE_HEADER, withUiLocale } from '../../lib/local-server'
 
-/** Every path of an endpoint is relative to it. */
-export const BASE = `${API_ORIGIN}/api/v1`
-export const UI_LOCALE_HEADER = 'X-Brisel-UI-Locale'
 /** For requests that somebody waits for. */
 export const SHORT_REQUEST_TIMEOUT_MS = 10_000
 
@@ -69,21 +66,13 @@ export async function toApiError(
   })
 }
 
-/** Tells the server the page's language, so that its own texts match. */
-export function withUiLocale(request: RequestInit): RequestInit {
-  const headers = new Headers(request.headers)
-  if (headers.has(UI_LOCALE_HEADER)) return request
-  headers.set(UI_LOCALE_HEADER, serverUiLocale())
-  return { ...request, headers }
-}
-
 /** A name of one or two dots, which an address takes for a step out of what was asked for. */
 const DOT_SEGMENT = /^[^?#]*\/\.{1,2}(?:[/?#]|$)/
 
 /** One request in the person's name. Answers with the response, whatever its status. */
 export async function authFetch(url: string, request: RequestInit = {}): Promise<Response> {
   if (DOT_SEGMENT.test(url)) throw new ApiError('Not found', { status: 404 })
-  return fetchSignedIn(url, withUiLocale(request))
+  return fetchFromServer(url, request)
 }
 
 /** Writes a path. Each part that is filled in stays one segment of it, whatever it holds. */

@@ -1,36 +1,18 @@
 import { describe, expect, test } from 'vitest'
-import { providerCatalog, providerStatusFromSettings, type SettingsTables } from './providers'
-
-const tables: SettingsTables = {
-  names: {
-    planning_provider: 'planningProvider',
-    planning_model: 'planningModel',
-    anthropic_api_key: 'anthropicApiKey',
-    providers_json: 'providers',
-    image_model: 'imageModel',
-    max_tool_rounds: 'maxToolRounds',
-    auto_pin: 'autoPin',
-  },
-  jsonValued: ['providers'],
-  providerValued: ['planningProvider'],
-  limits: ['maxToolRounds'],
-}
+import { providerCatalog, providerStatusFromSettings } from './providers'
 
 test('the server’s rows become the page’s settings', () => {
-  const settings = providerStatusFromSettings(
-    [
-      { key: 'planning_provider', value: 'openai_compatible' },
-      { key: 'planning_model', value: 'o3' },
-      { key: 'anthropic_api_key', value: 'sk-secret', is_set: true, is_sensitive: true },
-      { key: 'providers_json', value: '[{"type":"gemini","apiKey":"secret"}, 5]', is_set: true },
-      { key: 'image_model', value: 'i', is_set: false },
-      { key: 'max_tool_rounds', value: '80', default: 250, is_set: true },
-      { key: 'auto_pin', value: 'False' },
-      { key: 'constructor', value: 'x' },
-      null,
-    ],
-    tables,
-  )
+  const settings = providerStatusFromSettings([
+    { key: 'planning_provider', value: 'openai_compatible' },
+    { key: 'planning_model', value: 'o3' },
+    { key: 'anthropic_api_key', value: 'sk-secret', is_set: true, is_sensitive: true },
+    { key: 'providers_json', value: '[{"type":"gemini","apiKey":"secret"}, 5]', is_set: true },
+    { key: 'image_model', value: 'i', is_set: false },
+    { key: 'max_tool_rounds', value: '80', default: 250, is_set: true },
+    { key: 'auto_pin', value: 'False' },
+    { key: 'constructor', value: 'x' },
+    null,
+  ])
   expect(settings).toMatchObject({
     planningProvider: 'openai-compatible',
     defaultModel: 'o3',
@@ -47,7 +29,7 @@ test('the server’s rows become the page’s settings', () => {
     { type: 'anthropic', apiKey: '***' },
   ])
   expect(JSON.stringify(settings)).not.toContain('secret')
-  expect(providerStatusFromSettings(null, tables).providers).toEqual([])
+  expect(providerStatusFromSettings(null).providers).toEqual([])
 })
 
 describe('the list of providers', () => {

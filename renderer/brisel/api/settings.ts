@@ -1,0 +1,234 @@
+/** The person's settings on the local server. Loads and saves run one after another. */
+import { isRecord, parseJson, type JsonRecord } from '../../../shared/json'
+import { writeSettingsCache } from '../../lib/organization-caches'
+import { host } from '../../platform/host'
+import { recordRefreshScopes, type RefreshScope } from '../lib/models/catalog-refresh'
+import { mergeModelCatalog } from '../lib/models/model-catalog'
+import { providerStatusFromSettings } from '../lib/models/providers'
+import { shaped, textOf, type Shaped } from '../lib/records'
+import { approvalsOffAt } from '../lib/settings/browser-steps'
+import {
+  SERVER_KEY_BY_SETTING,
+  STORED_KEY,
+  diffSettingsPatch,
+  redactCommittedPatch,
+  toUiProviderId,
+  type ProviderEntry,
+  type SettingsPatch,
+  type SettingsRecord,
+} from '../lib/settings/settings-model'
+import { apiJson, apiRecord, refusalStatus, route, sending, whenRefused, withQuery } from './core'
+import { MOCK_DATA } from './mock-data'
+
+/** What was loaded last. Saves write what differs from it. */
+let settingsSnapshot: JsonRecord = {}
+let settingsChain: Promise<unknown> = Promise.resolve()
+
+function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const result = settingsChain.then(work)
+  settingsChain = result.catch(() => undefined)
+  return result
+}
+
+const readSettings = async (): Promise<SettingsRecord> =>
+  providerStatusFromSettings(await apiJson('/settings/'))
+
+const VALIDATION = { configReady: 'flag', configError: 'text', provider: 'text' } as const
+
+/** Whether there is a model to work with. */
+export const validateSettings = async (): Promise<Shaped<typeof VALIDATION>> =>
+  shaped(await apiRecord('/settings/validate', sending('POST', {})), VALIDATION)
+
+async function validated(): Promise<Partial<SettingsRecord>> {
+  const answer = await validateSettings().catch(() => null)
+  if (!answer) return {}
+  const { configReady, configError, provider: providerLabel } = answer
+  return { configReady, configError, providerLabel }
+}
+
+async function loadSettings({ validate = true } = {}): Promise<SettingsRecord> {
+  const [settings, validation, catalog] = await Promise.all([
+    readSettings(),
+    validate ? validated() : {},
+    fetchRecommendedModels(),
+  ])
+  const loaded = { ...settings, ...validation, ...mergeModelCatalog(settings, catalog) }
+  settingsSnapshot = loaded
+  writeSettingsCache(loaded)
+  return loaded
+}
+
+/** Never fails: without the server there are settings that say so. */
+export const fetchSettings = (): Promise<SettingsRecord> =>
+  inTurn(loadSettings).catch(() => ({
+    ...MOCK_DATA.settings,
+    configReady: false,
+    configError: 'Backend is offline.',
+  }))
+
+/** Whether the person wants to be asked before a step in the browser. Null when it is unknown. */
+export const readBrowserApproveSteps = (): Promise<{
+  readonly asks: boolean
+  readonly offAtMs: number | null
+} | null> =>
+  inTurn(async () => {
+    const settings = await readSettings()
+    const asks = settings['browserApproveSteps'] !== false
+    return { asks, offAtMs: approvalsOffAt(settings) }
+  }).catch(() => null)
+
+export class SettingsSaveError extends Error {
+  override readonly name = 'SettingsSaveError'
+  constructor(
+    cause: unknown,
+    /** The settings that were not saved. */
+    readonly failed: readonly string[],
+  ) {
+    super(`Failed to save settings: ${cause instanceof Error ? cause.message : textOf(cause)}`)
+  }
+}
+
+type ServerValues = Readonly<Record<string, string>>
+
+export interface SavedSettings {
+  readonly status: 'ok'
+  /** By the server's names. */
+  readonly updated: readonly string[]
+  readonly committedPatch: SettingsPatch
+  /** The settings as they are now, or null when they could not be read. */
+  readonly settings: SettingsRecord | null
+}
+
+/** Saves what changed. A value of null goes back to the server's default. */
+export const updateSettings = (patch: SettingsPatch): Promise<SavedSettings> =>
+  inTurn(async () => {
+    const changed = diffSettingsPatch(patch, settingsSnapshot)
+    const values = await handOffHostedKey(changed)
+    const cleared = await clearSettings(patch)
+    const updated = await writeSettings(values)
+    const handedOff = Object.keys(changed).filter((key) => !(key in values))
+    const committedPatch = redactCommittedPatch(patch, [...updated, ...cleared, ...handedOff])
+    settingsSnapshot = { ...settingsSnapshot, ...committedPatch }
+    const settings = await loadSettings({ validate: false }).catch(() => null)
+    return { status: 'ok', updated, committedPatch, settings }
+  })
+
+async function clearSettings(patch: SettingsPatch): Promise<readonly string[]> {
+  const cleared: string[] = []
+  for (const [name, value] of Object.entries(patch)) {
+    const key = SERVER_KEY_BY_SETTING.get(name)
+    if (value !== null || key === undefined || !Object.hasOwn(settingsSnapshot, name)) continue
+    const request = apiJson(route`/settings/${key}`, { method: 'DELETE' })
+    // One that the server does not have, or cannot clear, is as good as cleared.
+    await whenRefused([400, 404], null, request).catch((error) => {
+      throw new SettingsSaveError(error, [name])
+    })
+    cleared.push(key)
+  }
+  return cleared
+}
+
+async function writeSettings(values: ServerValues): Promise<readonly string[]> {
+  const keys = Object.keys(values)
+  if (keys.length === 0) return keys
+  const answer = await apiJson('/settings/', sending('PUT', { values })).catch((error) => {
+    throw new SettingsSaveError(error, keys)
+  })
+  const updated = isRecord(answer) ? answer['updated'] : null
+  return Array.isArray(updated) ? updated.map(textOf) : keys
+}
+
+/** A desktop keeps the hosted key itself, so it never reaches the server's settings. */
+async function handOffHostedKey(values: ServerValues): Promise<ServerValues> {
+  const { quorl_api_key: key, ...rest } = values
+  if (key === undefined) return values
+  const answer = await host.verdileSetUserKey(key).catch((error) => {
+    throw new SettingsSaveError(error, ['quorlApiKey'])
+  })
+  if (!answer.supported) return values
+  if (!answer.ok) {
+    const reason = answer.reason || 'could not store the Verdile key'
+    throw new SettingsSaveError(reason, ['quorlApiKey'])
+  }
+  const providers = parseJson(rest['providers_json'] ?? '')
+  return Array.isArray(providers)
+    ? { ...rest, providers_json: JSON.stringify(providers.map(withoutHostedKey)) }
+    : rest
+}
+
+function withoutHostedKey(entry: unknown): unknown {
+  if (!isRecord(entry) || !entry['apiKey']) return entry
+  const isHosted = toUiProviderId(textOf(entry['type'])) === 'quorl-cloud'
+  return isHosted ? { ...entry, apiKey: STORED_KEY } : entry
+}
+
+export interface ProviderTests {
+  /** By type of provider. */
+  readonly providerStatus: JsonRecord
+  readonly providerStatusDetails: JsonRecord
+  readonly providerStatusReasons: JsonRecord
+  readonly error?: string
+}
+
+/** Tries the providers as they are given, or those that are stored. Never fails. */
+export async function testProviders(
+  providers?: readonly Partial<ProviderEntry>[],
+): Promise<ProviderTests> {
+  const untested = { providerStatus: {}, providerStatusDetails: {}, providerStatusReasons: {} }
+  try {
+    const request = sending('POST', providers ? { providers } : {})
+    const answer = await apiRecord('/settings/test-providers', request)
+    const results = {
+      providerStatus: 'record',
+      providerStatusDetails: 'record',
+      providerStatusReasons: 'record',
+    } as const
+    return { ...untested, ...shaped(answer, results) }
+  } catch (error) {
+    return { ...untested, error: (error instanceof Error && error.message) || 'Test failed' }
+  }
+}
+
+export async function testDecisionModel(
+  url: string,
+  apiKey: string,
+  model: string,
+): Promise<Shaped<{ ok: 'flag'; ms: 'number'; error: 'text' }>> {
+  const body = { url: url || null, apiKey: apiKey || null, model: model || null }
+  const request = { ...sending('POST', body), timeoutMs: 20_000 }
+  const answer = await apiRecord('/settings/test-decision-model', request)
+  return shaped(answer, { ok: 'flag', ms: 'number', error: 'text' })
+}
+
+/** Null when there is no list to be had. */
+export async function fetchRecommendedModels({
+  refresh = false,
+  scope = 'all',
+}: { readonly refresh?: boolean; readonly scope?: RefreshScope } = {}): Promise<JsonRecord | null> {
+  const query = refresh && { refresh, refresh_scope: scope === 'quorl' ? scope : null }
+  const path = withQuery('/settings/recommended-models', query || {})
+  const answer = await apiRecord(path).catch(() => null)
+  if (answer) recordRefreshScopes(answer['refreshScopes'])
+  return answer
+}
+
+async function reveal(path: string): Promise<string> {
+  const { value } = await apiRecord(path)
+  return textOf(value)
+}
+
+/** A stored key in clear text, for its owner to see. Only the desktop's window is given one. */
+export const revealSettingKey = async (name: string): Promise<string> =>
+  host.isWeb ? '' : reveal(route`/settings/reveal-key/${name}`).catch(() => '')
+
+/** The hosted key in use. Throws when the server says why there is none to show. */
+export async function revealInferenceKey(): Promise<string> {
+  if (host.isWeb) return ''
+  try {
+    return await reveal('/runtime-credential/quorl/inference-key')
+  } catch (error) {
+    const status = refusalStatus(error)
+    if (status === 409) throw error
+    return status === 404 ? revealSettingKey('quorl') : ''
+  }
+}
