@@ -28,6 +28,7 @@ import type { SlashMenuItem } from './slash-menu'
 import { TaskModeChip } from './TaskModeChip'
 import { useDraftState } from './use-draft-state'
 import { useTypingSignal } from './use-typing-signal'
+import { UsageNoticeBar } from './UsageNoticeBar'
 import { FileDropOverlay, useFileDrop } from './useFileDrop'
 import './composer.css'
 
@@ -88,6 +89,7 @@ export function Composer(props: ComposerProps) {
 
   return (
     <div className="composer" {...dropHandlers}>
+      <UsageNoticeBar composer={props} />
       <div
         className={cx(
           'composer-frame composer-wrap',

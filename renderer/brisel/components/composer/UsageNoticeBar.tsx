@@ -1,0 +1,38 @@
+import { useTexts } from '../../../lib/i18n'
+import { IconButton } from '../../../ui'
+import { useDismissedNotices, useUsageContext } from '../../hooks/usage'
+import { allowanceNotice, noticeDismissKey } from '../../lib/usage/allowance-notice'
+import type { ComposerProps } from './composer-props'
+import './usage-notice.css'
+
+/** Says above the composer what the account can still pay for, while that matters. */
+export function UsageNoticeBar({ composer }: { readonly composer: ComposerProps }) {
+  const t = useTexts('shell')
+  const context = useUsageContext()
+  const { usage, providerType } = context ?? {}
+  const model = composer.model?.id ?? null
+  const coveredByTier = model && composer.modelMeta?.modelCoveredByTier?.[model]
+  const notice = allowanceNotice(usage, { providerType, model, coveredByTier })
+  // A notice of the chosen model alone must stay away, too.
+  const isClear = Boolean(usage?.reachable) && !notice && !allowanceNotice(usage, { providerType })
+  const [dismissed, dismiss] = useDismissedNotices(isClear)
+  const shown = notice && !dismissed.includes(noticeDismissKey(notice)) ? notice : null
+  return (
+    <>
+      <output className="unseen">{shown && `${shown.title}. ${shown.body}`}</output>
+      {shown && (
+        <div className="usage-bar" data-usage-notice={shown.kind} data-tone={shown.tone}>
+          <p>
+            <strong>{shown.title}.</strong> {shown.body}
+          </p>
+          <IconButton
+            of="close"
+            size="xs"
+            label={t('ui.toast.dismiss')}
+            onClick={() => dismiss(noticeDismissKey(shown))}
+          />
+        </div>
+      )}
+    </>
+  )
+}
