@@ -3,6 +3,8 @@ import type { SpriteName } from '../../ui'
 import { ArcadeRoom } from './ArcadeRoom'
 import './arcade.css'
 
+const CAPTION = `© ${new Date().getFullYear()}`
+
 export interface ArcadeFrameProps {
   readonly title?: string
   readonly subtitle?: string
@@ -15,7 +17,7 @@ export interface ArcadeFrameProps {
 }
 
 export function ArcadeFrame(props: ArcadeFrameProps) {
-  const { title, subtitle, hudRight = `© ${new Date().getFullYear()}`, children } = props
+  const { title, subtitle, hudRight = CAPTION, children } = props
   const heading = useRef<HTMLHeadingElement>(null)
   // What was pressed on the screen before is gone: reading and tabbing go on from the new title.
   useEffect(() => heading.current?.focus({ preventScroll: true }), [title])

@@ -1,12 +1,13 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { InstallStep } from '../../../shared/ipc-records'
 import { useTexts } from '../../lib/i18n'
 import { InstallStepRow, installStepLabel, isStepFailed } from '../../lib/install-steps'
+import { useStore } from '../../lib/store'
 import { PixelSprite } from '../../ui'
 import { ArcadeProgressBar } from './arcade-bars'
 import { ArcadeFrame } from './ArcadeFrame'
 import { ArcadeTypewriter } from './ArcadeTypewriter'
-import { installProgress, useInstall } from './use-install'
+import { createInstall, installProgress } from './install-flow'
 
 const DONE_SHOWN_MS = 3200
 
@@ -17,8 +18,10 @@ interface CompletionProps {
 /** Installs the local server as soon as it is shown. */
 export function InstallScreen({ onComplete }: CompletionProps) {
   const t = useTexts('setup')
-  const install = useInstall()
-  const { phase } = install
+  const [install] = useState(() => createInstall())
+  const state = useStore(install.state)
+  const { phase, steps } = state
+  useEffect(() => install.begin(), [install])
   return (
     <ArcadeFrame
       title={t('install.title')}
@@ -31,10 +34,10 @@ export function InstallScreen({ onComplete }: CompletionProps) {
         <div className="arc-column" data-wide>
           <PixelSprite name="wrench" size={48} title={t('install.spriteTitle')} />
           <section className="arc-panel arc-install">
-            <ArcadeProgressBar value={installProgress(install)} label={t('install.spriteTitle')} />
-            <Quests steps={install.steps} />
-            {phase === 'error' && <Failure steps={install.steps} message={install.error} />}
-            <Console log={install.log} />
+            <ArcadeProgressBar value={installProgress(state)} label={t('install.spriteTitle')} />
+            <Quests steps={steps} />
+            {phase === 'error' && <Failure steps={steps} message={state.error} />}
+            <Console log={state.log} />
           </section>
           {phase === 'error' ? (
             <button type="button" className="arc-btn primary" onClick={install.retry}>
@@ -44,10 +47,10 @@ export function InstallScreen({ onComplete }: CompletionProps) {
             <button
               type="button"
               className="arc-btn"
-              disabled={install.isCancelling}
+              disabled={state.isCancelling}
               onClick={install.cancel}
             >
-              {install.isCancelling ? t('install.cancelling') : t('install.cancel')}
+              {state.isCancelling ? t('install.cancelling') : t('install.cancel')}
             </button>
           )}
         </div>

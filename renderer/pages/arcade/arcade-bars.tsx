@@ -31,6 +31,8 @@ export function ArcadeProgressBar({ value, cells = 24, label, style }: ArcadePro
   return (
     <div
       className="arc-bar"
+      // The native element cannot be drawn as cells.
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
       role="progressbar"
       aria-label={label}
       aria-valuemin={0}

@@ -1,0 +1,36 @@
+import { useTexts } from '../../../lib/i18n'
+import { Modal } from '../../../ui'
+import { PRIVACY_TEXT } from './privacy'
+import { TERMS_TEXT } from './terms'
+
+export type LegalDocument = 'terms' | 'privacy'
+
+export interface LegalOverlayProps {
+  readonly doc: LegalDocument
+  readonly onClose: () => void
+}
+
+/** The texts are the same in every language; what stands around them is not. */
+export function LegalOverlay({ doc, onClose }: LegalOverlayProps) {
+  const t = useTexts('setup')
+  const isTerms = doc === 'terms'
+  return (
+    <Modal
+      open
+      onClose={onClose}
+      layer="system"
+      width={760}
+      ariaLabel={isTerms ? t('legal.terms') : t('legal.privacy')}
+    >
+      <header className="arc-legal-head">
+        <h2>{isTerms ? t('legal.termsHeading') : t('legal.privacyHeading')}</h2>
+        <button type="button" className="arc-link" onClick={onClose}>
+          {t('legal.back')}
+        </button>
+      </header>
+      <div className="arc-legal-text" lang="en">
+        {isTerms ? TERMS_TEXT : PRIVACY_TEXT}
+      </div>
+    </Modal>
+  )
+}

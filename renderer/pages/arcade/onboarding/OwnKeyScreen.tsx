@@ -1,0 +1,166 @@
+import { useTexts } from '../../../lib/i18n'
+import { modelLabel } from '../../../brisel/lib/models/model-names'
+import { FormField, Input, Select } from '../../../ui'
+import { ArcadeFrame } from '../ArcadeFrame'
+import { AgreementLine, BusyBlock, ErrorBlock } from './blocks'
+import type { OnboardingFlow } from './flow'
+import {
+  canConnectOwn,
+  CUSTOM_MODEL,
+  PROVIDER_CHOICES,
+  PROVIDER_PRESETS,
+  type ProviderChoice,
+} from './provider-choice'
+import { modelOptions, type OnboardingState } from './state'
+
+const focusAtOnce = (field: HTMLInputElement | null) => field?.focus()
+
+export interface OwnKeyScreenProps {
+  readonly flow: OnboardingFlow
+  readonly state: OnboardingState
+  /** Where there is another way in. */
+  readonly onBack?: () => void
+}
+
+export function OwnKeyScreen({ flow, state, onBack }: OwnKeyScreenProps) {
+  const t = useTexts('setup')
+  const isBusy = state.phase === 'validating'
+  return (
+    <ArcadeFrame title={t('onboarding.byok.title')} subtitle={t('onboarding.byok.subtitle')} caret>
+      <div className="arc-column">
+        {isBusy ? (
+          <BusyBlock />
+        ) : (
+          <>
+            <p className="arc-small">
+              {t(
+                state.isSkipped ? 'onboarding.byok.skippedIntro' : 'onboarding.byok.noCreditsIntro',
+              )}
+            </p>
+            {onBack && (
+              <button type="button" className="arc-link" onClick={onBack}>
+                {t('onboarding.byok.back')}
+              </button>
+            )}
+            <ProviderForm flow={flow} state={state} />
+            {!onBack && <AgreementLine flow={flow} />}
+          </>
+        )}
+      </div>
+    </ArcadeFrame>
+  )
+}
+
+function ProviderForm({ flow, state }: Pick<OwnKeyScreenProps, 'flow' | 'state'>) {
+  const t = useTexts('setup')
+  const preset = PROVIDER_PRESETS[state.provider]
+  const isCustom = state.provider === 'openai-compatible'
+  const isReady = canConnectOwn(state)
+  return (
+    <form
+      className="arc-panel arc-form"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (isReady) void flow.connectOwnProvider()
+      }}
+    >
+      <ProviderButtons chosen={state.provider} onChoose={flow.selectProvider} />
+      {isCustom && (
+        <FormField label={t('onboarding.byok.baseUrl')} help={t('onboarding.byok.baseUrlHint')}>
+          <Input
+            type="url"
+            placeholder="http://127.0.0.1:11434/v1"
+            spellCheck={false}
+            value={state.baseUrl}
+            onChange={(baseUrl) => flow.change({ baseUrl, error: '' })}
+          />
+        </FormField>
+      )}
+      <ModelFields flow={flow} state={state} />
+      <FormField label={t(preset.keyLabel)}>
+        <Input
+          type="password"
+          autoComplete="off"
+          // After a refusal the key is what people look at first.
+          ref={state.error ? focusAtOnce : undefined}
+          placeholder={preset.keyPlaceholder ?? t('onboarding.byok.customKeyPlaceholder')}
+          value={state.providerKey}
+          onChange={(providerKey) => flow.change({ providerKey })}
+        />
+      </FormField>
+      <ErrorBlock error={state.error} />
+      <button type="submit" className="arc-btn primary" disabled={!isReady}>
+        {t('onboarding.byok.connect')}
+      </button>
+    </form>
+  )
+}
+
+interface ProviderButtonsProps {
+  readonly chosen: ProviderChoice
+  readonly onChoose: (provider: ProviderChoice) => void
+}
+
+function ProviderButtons({ chosen, onChoose }: ProviderButtonsProps) {
+  const t = useTexts('setup')
+  return (
+    <fieldset>
+      <legend className="field-label">{t('onboarding.byok.selectProvider')}</legend>
+      <div className="arc-choices">
+        {PROVIDER_CHOICES.map((choice) => (
+          <button
+            key={choice}
+            type="button"
+            className="arc-btn"
+            aria-pressed={choice === chosen}
+            onClick={() => onChoose(choice)}
+          >
+            {PROVIDER_PRESETS[choice].name ?? t('onboarding.byok.custom')}
+          </button>
+        ))}
+      </div>
+    </fieldset>
+  )
+}
+
+function ModelFields({ flow, state }: Pick<OwnKeyScreenProps, 'flow' | 'state'>) {
+  const t = useTexts('setup')
+  const models = modelOptions(state)
+  if (models.length === 0) {
+    return (
+      <FormField label={t('onboarding.byok.model')}>
+        <Input
+          placeholder={t('onboarding.byok.modelNamePlaceholder')}
+          spellCheck={false}
+          value={state.typedModel}
+          onChange={(typedModel) => flow.change({ model: CUSTOM_MODEL, typedModel, error: '' })}
+        />
+      </FormField>
+    )
+  }
+  return (
+    <>
+      <FormField label={t('onboarding.byok.model')}>
+        <Select
+          value={state.model}
+          onValueChange={(model) => flow.change({ model, error: '' })}
+          options={[
+            ...models.map((id) => ({ value: id, label: modelLabel(id, state.modelLabels) })),
+            { value: CUSTOM_MODEL, label: t('onboarding.byok.customModel') },
+          ]}
+        />
+      </FormField>
+      {state.model === CUSTOM_MODEL && (
+        <Input
+          ref={focusAtOnce}
+          aria-label={t('onboarding.byok.model')}
+          placeholder={t('onboarding.byok.modelIdPlaceholder')}
+          spellCheck={false}
+          value={state.typedModel}
+          onChange={(typedModel) => flow.change({ typedModel })}
+        />
+      )}
+    </>
+  )
+}

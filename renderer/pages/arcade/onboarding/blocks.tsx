@@ -1,0 +1,51 @@
+import { useTexts } from '../../../lib/i18n'
+import { PixelSprite } from '../../../ui'
+import { ArcadeIndeterminateBar } from '../arcade-bars'
+import type { OnboardingFlow } from './flow'
+
+export function BusyBlock() {
+  const t = useTexts('setup')
+  return (
+    <output className="arc-busy">
+      <PixelSprite name="bolt" size={48} title={t('onboarding.validating.spriteTitle')} bob />
+      <ArcadeIndeterminateBar cells={20} />
+      <span>{t('onboarding.validating.label')}</span>
+    </output>
+  )
+}
+
+export function ErrorBlock({ error }: { readonly error: string }) {
+  if (!error) return null
+  return (
+    <p className="arc-error" role="alert">
+      <span aria-hidden="true">✗</span>
+      <span>{error}</span>
+    </p>
+  )
+}
+
+/** Nobody ticks a box: to go on is to agree, and this line says so. */
+export function AgreementLine({ flow }: { readonly flow: OnboardingFlow }) {
+  const t = useTexts('setup')
+  return (
+    <p className="arc-small">
+      {t('onboarding.agreePrefix')}{' '}
+      <button
+        type="button"
+        className="arc-link"
+        onClick={() => flow.change({ legalText: 'terms' })}
+      >
+        {t('legal.terms')}
+      </button>{' '}
+      {t('onboarding.agreeAnd')}{' '}
+      <button
+        type="button"
+        className="arc-link"
+        onClick={() => flow.change({ legalText: 'privacy' })}
+      >
+        {t('legal.privacy')}
+      </button>
+      .
+    </p>
+  )
+}

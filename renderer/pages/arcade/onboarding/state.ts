@@ -1,0 +1,85 @@
+import type { QuorlOrg } from '../../../../shared/quorl-orgs'
+import type { LegalDocument } from '../legal/LegalOverlay'
+import type { ProviderEntry } from './provider-choice'
+
+export type OnboardingPhase =
+  | 'choose'
+  | 'validating'
+  | 'error'
+  | 'success'
+  | 'signup-wait'
+  | 'signup-verify'
+  | 'pick-org'
+  /** There are no hosted models to run on: a provider of one's own is needed. */
+  | 'quorl-no-llm'
+
+export interface OnboardingState extends ProviderEntry {
+  /** The hosted account, or a key of one's own. */
+  readonly view: 'quorl' | 'byok'
+  readonly phase: OnboardingPhase
+  readonly error: string
+  /** The person chose to go on without an account. */
+  readonly isSkipped: boolean
+  /** What is typed on the account card. */
+  readonly cardKey: string
+  readonly orgs: readonly QuorlOrg[]
+  readonly pickedOrg: string
+  readonly workingOrg: QuorlOrg | null
+  /** What a hosted page's server says of itself; null until it does. */
+  readonly isConfigured: boolean | null
+  readonly orgMode: boolean | null
+  /** A visitor who is signed in already is set up without a click. */
+  readonly isAutomatic: boolean
+  readonly recommendedModels: Readonly<Record<string, readonly string[]>>
+  readonly modelLabels: Readonly<Record<string, string>>
+  readonly legalText: LegalDocument | null
+}
+
+/** A server of one's own has models that no list knows. */
+export const modelOptions = ({
+  provider,
+  recommendedModels,
+}: Pick<OnboardingState, 'provider' | 'recommendedModels'>): readonly string[] =>
+  provider === 'openai-compatible' ? [] : (recommendedModels[provider] ?? [])
+
+/** What a build and its shell offer. */
+export interface Offers {
+  readonly isWeb: boolean
+  /** Whether there is an account to sign in to, or only a key of one's own. */
+  readonly hostedAccount: boolean
+}
+
+export const initialState = ({ isWeb, hostedAccount }: Offers): OnboardingState => ({
+  view: hostedAccount ? 'quorl' : 'byok',
+  phase: hostedAccount ? 'choose' : 'quorl-no-llm',
+  error: '',
+  isSkipped: !hostedAccount,
+  provider: 'anthropic',
+  providerKey: '',
+  baseUrl: '',
+  model: '',
+  typedModel: '',
+  cardKey: '',
+  orgs: [],
+  pickedOrg: '',
+  workingOrg: null,
+  isConfigured: isWeb ? null : false,
+  orgMode: isWeb ? null : false,
+  isAutomatic: false,
+  recommendedModels: {},
+  modelLabels: {},
+  legalText: null,
+})
+
+export type OnboardingView = 'welcome' | 'ready' | 'pick-org' | 'success' | 'own-key' | 'account'
+
+export function shownView(state: OnboardingState, { hostedAccount }: Offers): OnboardingView {
+  const { phase, view, isConfigured, isAutomatic } = state
+  if (phase !== 'success' && phase !== 'error') {
+    if (isConfigured === null || isAutomatic) return 'welcome'
+    if (isConfigured) return 'ready'
+  }
+  if (phase === 'pick-org' || phase === 'success') return phase
+  const isOwnKey = view === 'byok' && (phase === 'quorl-no-llm' || phase === 'validating')
+  return isOwnKey || !hostedAccount ? 'own-key' : 'account'
+}
