@@ -6,7 +6,7 @@ export const MODEL_ROUTER_ID = 'model-router'
 /** The maker's own hosted model. */
 export const HOUSE_MODEL_ID = 'verdile_ruv'
 
-const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
+export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** The name that people know a model by, from its id. */
 export function modelDisplayName(id: string): string {
