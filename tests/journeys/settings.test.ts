@@ -15,7 +15,7 @@ function sampleFor(name: string): unknown {
   if (name === 'providers') return [{ type: 'gemini', apiKey: 'secret', isDefault: false }]
   if (name === 'modelOverrides') return { planning: 'o3' }
   if (name.endsWith('Provider')) return 'openai-compatible'
-  if (/^max/.test(name)) return name === 'maxTurnTokens' ? '800000' : '20'
+  if (name.startsWith('max')) return name === 'maxTurnTokens' ? '800000' : '20'
   if (name === 'limitsEnabled' || name === 'showFigureSources') return false
   return name === 'showDots' ? true : `new ${name}`
 }
@@ -26,7 +26,7 @@ test('every setting arrives as it was saved, and only once', async () => {
   const keyStore: string[] = []
   const realFetch = fetch
   vi.stubGlobal('fetch', (url: string, request: RequestInit = {}) => {
-    if (request.method === 'PUT') written.push(String(request.body))
+    if (request.method === 'PUT') written.push(JSON.stringify(request.body))
     // As the main process does for the page.
     const headers = new Headers(request.headers)
     headers.set('Authorization', `Bearer ${'b'.repeat(64)}`)
@@ -61,6 +61,6 @@ test('every setting arrives as it was saved, and only once', async () => {
   // Whether the agent asks is the one setting that every save repeats.
   written.length = 0
   await api.updateSettings({ ...settings, browserApproveSteps: true })
-  expect(written).toEqual(['{"values":{"browser_approve_steps":"true"}}'])
+  expect(written).toEqual([JSON.stringify('{"values":{"browser_approve_steps":"true"}}')])
   vi.unstubAllGlobals()
 })

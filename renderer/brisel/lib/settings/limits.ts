@@ -1,5 +1,6 @@
 /** The bounds of what the agent may spend on one turn. */
 import type { JsonRecord } from '../../../../shared/json'
+import { textOf } from '../records'
 
 export interface LimitSpec {
   readonly min: number
@@ -29,8 +30,7 @@ export const LIMIT_NAMES = Object.keys(LIMIT_SPECS) as readonly LimitName[]
 /** As settings and fields hold it. */
 export type LimitValue = string | number | null | undefined
 
-const isBlank = (value: unknown): boolean =>
-  value === null || value === undefined || String(value).trim() === ''
+const isBlank = (value: unknown): boolean => textOf(value).trim() === ''
 
 const numberOf = (value: unknown): number => (isBlank(value) ? Number.NaN : Number(value))
 
@@ -91,8 +91,8 @@ export function normalizeLimits<Settings extends JsonRecord>(settings: Settings)
     if (value === null || value === undefined) continue
     if (Number.isNaN(numberOf(value))) delete normalized[name]
     else {
-      const clamped = clampLimit(String(value), LIMIT_SPECS[name])
-      if (clamped !== String(value)) normalized[name] = clamped
+      const clamped = clampLimit(textOf(value), LIMIT_SPECS[name])
+      if (clamped !== textOf(value)) normalized[name] = clamped
     }
   }
   return normalized as Settings

@@ -201,8 +201,8 @@ export interface SettingsRecord
 export type SettingsPatch = JsonRecord
 
 function serverText(name: string, value: unknown): string {
-  if (typeof value === 'object') return JSON.stringify(value)
-  return PROVIDER_VALUED_SETTINGS.has(name) ? toServerProviderId(String(value)) : String(value)
+  if (typeof value !== 'string') return JSON.stringify(value)
+  return PROVIDER_VALUED_SETTINGS.has(name) ? toServerProviderId(value) : value
 }
 
 const isMissing = (value: unknown): boolean => value === null || value === undefined
