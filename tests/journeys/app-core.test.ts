@@ -64,7 +64,7 @@ test('what is written while the agent asks is the answer, and keeps its files', 
   await page.startNewTask('/scenario question')
   await until(() => expect(page.last()?.steps?.map(({ badge }) => badge)).toContain('AskUser'))
   const file = aFile('notes.txt')
-  expect(await page.sendInTask('Blue, please', [file])).toBe(false)
+  expect(await page.sendInTask('Blue, please', [file])).toBe(true)
   await until(() => expect(page.rows()).toBe('user assistant'))
   expect(page.last()?.content).toContain('Blue, please')
   expect(page.told).toMatchObject([{ type: 'warning' }])

@@ -7,6 +7,7 @@ import { reloadConnections, watchSignIns } from './connections'
 import { watchInFlight } from './in-flight'
 import { reloadPins } from './pins'
 import { reloadProjects } from './projects'
+import { reloadSettings, watchSettings } from './settings'
 
 /** Until a list with tasks has come, the newest messages of the first tasks come along. */
 let needsFirstPages = true
@@ -43,6 +44,7 @@ export function refreshData(): Promise<void> {
     reloadArtifacts(),
     reloadPins(),
     reloadConnections(),
+    reloadSettings(),
   ]).then(() => {
     refreshing = null
   })
@@ -63,11 +65,13 @@ export function startData(): () => void {
   window.addEventListener('vekko:connections-changed', onConnectionsChanged)
   const endPolling = watchInFlight()
   const endSignIns = watchSignIns()
+  const endSettings = watchSettings()
   void refreshData()
   return () => {
     endWatch()
     endPolling()
     endSignIns()
+    endSettings()
     window.removeEventListener('vekko:projects-changed', onProjectsChanged)
     window.removeEventListener('vekko:connections-changed', onConnectionsChanged)
   }

@@ -56,7 +56,8 @@ interface Message {
 
 /**
  * @param attachments null takes those of the task's composer, and clears them once they are on the way
- * @returns whether the message was sent, offered to the running turn, or queued
+ * @returns whether the message has gone anywhere: to the agent, as the answer that it waits for, or
+ * into the queue
  * @throws an error whose message is fit to show
  */
 export async function sendInTask(
@@ -71,9 +72,9 @@ export async function sendInTask(
   try {
     const sent = await send({ work, text, attachments: taken, options })
     if (sent === 'answered') keepUnsentFiles(work, attachments ?? [], taken.length)
-    const isOnItsWay = sent === 'sent' || sent === 'waiting'
-    if (isOnItsWay && attachments === null) dropAttachments(work.id, taken)
-    return isOnItsWay
+    const takesFiles = sent === 'sent' || sent === 'waiting'
+    if (takesFiles && attachments === null) dropAttachments(work.id, taken)
+    return sent !== 'refused'
   } catch (error) {
     taskFree(work.id)
     throw error

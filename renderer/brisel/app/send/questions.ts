@@ -2,26 +2,37 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { submitAnswer } from '../../api/turns'
-import { isPositionClickApproval } from '../../lib/turn/browser-approvals'
+import { getBrowserStepsPolicy } from '../../lib/settings/browser-steps'
+import { isAutoApprovable, isPositionClickApproval } from '../../lib/turn/browser-approvals'
 import type { AskUserStep, QueuedMessage, TurnStep } from '../../lib/turn/types'
+import { rereadApprovals } from '../data/settings'
 
 const isOpen = (step: TurnStep): step is AskUserStep =>
   step.badge === 'AskUser' && !step.data.answer
 
+const isForApp = ({ data }: AskUserStep): boolean => isAutoApprovable(data, getBrowserStepsPolicy())
+
 /** The last question that waits for the person. */
 export const openQuestion = (steps: readonly TurnStep[]): AskUserStep | undefined =>
-  steps.findLast((step): step is AskUserStep => isOpen(step) && !isPositionClickApproval(step.data))
+  steps.findLast((step): step is AskUserStep => isOpen(step) && !isForApp(step))
 
 const answeredByApp = new Set<string>()
 
-/** Clicks by position were allowed as a whole: the agent asks again, but nobody has to decide. */
+/** Answers what the person has allowed once and for all. */
 export function answerForPerson(taskId: string, steps: readonly TurnStep[]): void {
-  for (const { data } of steps.filter(isOpen)) {
-    const id = data.question_id
-    if (!isPositionClickApproval(data) || answeredByApp.has(id)) continue
+  for (const step of steps.filter(isOpen)) {
+    const id = step.data.question_id
+    if (answeredByApp.has(id) || !isForApp(step)) continue
     answeredByApp.add(id)
-    void submitAnswer(taskId, id, { values: ['approve'] })
+    void approve(taskId, step)
   }
+}
+
+async function approve(taskId: string, step: AskUserStep): Promise<void> {
+  // The choice may have been taken back in another window.
+  const isSure = isPositionClickApproval(step.data) || (await rereadApprovals()) !== null
+  if (isSure && isForApp(step))
+    await submitAnswer(taskId, step.data.question_id, { values: ['approve'] })
 }
 
 /** What becomes of a text that is written while the agent may be asking. */

@@ -1,0 +1,42 @@
+/** The models that the composers offer. */
+import { useMemo } from 'react'
+import { useStore } from '../../../lib/store'
+import type { ModelChoice, ModelMeta } from '../../components/composer/composer-props'
+import { MODEL_ROUTER_ID, modelLabel } from '../../lib/models/model-names'
+import { textOf } from '../../lib/records'
+import type { SettingsRecord } from '../../lib/settings/settings-model'
+import { newTaskPicks } from '../store/composer'
+import { planningModels, refreshModels, settings } from './settings'
+
+export interface OfferedModels {
+  readonly models: readonly ModelChoice[]
+  readonly modelMeta: ModelMeta
+}
+
+export function useOfferedModels(): OfferedModels {
+  const known = useStore(settings)
+  const { model } = useStore(newTaskPicks)
+  return useMemo(() => {
+    const ids = planningModels(known)
+    // What new tasks start with can be picked, also when the list leaves it out.
+    const isListed = model === MODEL_ROUTER_ID || ids.includes(model)
+    return {
+      models: (isListed ? ids : [model, ...ids]).map((id) => ({
+        id,
+        name: modelLabel(id, known.modelLabels),
+      })),
+      modelMeta: metaOf(known),
+    }
+  }, [known, model])
+}
+
+const metaOf = (known: SettingsRecord): ModelMeta => ({
+  modelProviders: known.modelProviders,
+  modelFamilies: known.modelFamilies,
+  modelEnabled: known.modelEnabled,
+  modelDisabledReasons: known.modelDisabledReasons,
+  modelCoveredByTier: known.modelCoveredByTier,
+  modelEfforts: known.modelEfforts,
+  planningReasoningEffort: textOf(known.planningReasoningEffort) || null,
+  onRefresh: () => void refreshModels(),
+})
