@@ -110,11 +110,11 @@ test('However the app ends, no browser stays, and the next start works', async (
   const script = await bundleApp()
   const userData = join(folder, 'data')
   const start = async (end: NodeJS.Signals) => {
-    const app = spawn(process.execPath, [script, userData], {
+    const running = spawn(process.execPath, [script, userData], {
       stdio: ['ignore', 'pipe', 'inherit'],
     })
-    const said = await new Promise((resolve) => app.stdout.once('data', resolve))
-    app.kill(end)
+    const said = await new Promise((resolve) => running.stdout.once('data', resolve))
+    running.kill(end)
     return String(said)
   }
   expect(await start('SIGKILL')).toBe('started')
@@ -132,13 +132,25 @@ test('However the app ends, no browser stays, and the next start works', async (
 }, 20_000)
 
 /** The smallest app: it opens a window, says so, and waits for its end. */
-async function bundleApp(): Promise<string> {
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    publicDir: false,
-    build: { ssr: join(import.meta.dirname, 'app.fixture.ts'), outDir: folder, target: 'node20' },
+const app = `import { startShell } from './index.js'
+  const shell = await startShell({
+    userData: process.argv[2],
+    headless: true,
+    apiPort: 26866,
+    files: async () => ({ body: 'hello', type: 'text/html' }),
   })
+  const main = { partition: shell.partition('app', { persistent: true }) }
+  const bounds = { width: 800, height: 600 }
+  const window = await shell.openWindow({ bounds, title: 'Test', background: '#000', main })
+  await window.main.load('http://app.localhost/')
+  process.stdout.write('started')
+  setInterval(() => undefined, 60_000)`
+
+async function bundleApp(): Promise<string> {
+  const ssr = join(import.meta.dirname, '../index.ts')
+  const options = { ssr, outDir: folder, target: 'node20' }
+  await build({ configFile: false, logLevel: 'silent', publicDir: false, build: options })
   writeFileSync(join(folder, 'package.json'), '{ "version": "1.0.0", "type": "module" }')
-  return join(folder, 'app.fixture.js')
+  writeFileSync(join(folder, 'app.js'), app)
+  return join(folder, 'app.js')
 }

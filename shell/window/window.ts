@@ -45,13 +45,17 @@ export async function openAppWindow(
   const closing = watchClosing(page.session)
   let isClosed = false
 
-  const offGone = engine.onTargetGone((targetId) => {
-    if (targetId !== page.targetId) return
-    offGone()
+  const end = () => {
+    offTarget()
+    offEngine()
     isClosed = true
     views.all.forEach((view) => views.forget(view))
     closed.emit()
+  }
+  const offTarget = engine.onTargetGone((targetId) => {
+    if (targetId === page.targetId) end()
   })
+  const offEngine = engine.onGone(end)
   main.onReport((report: Report) => {
     if (report.kind === 'visible') visibility.emit(report.visible)
     else if (report.kind === 'colours')
