@@ -1,16 +1,17 @@
-import { Suspense, lazy, useState } from 'react'
+import { Suspense, lazy, useEffect, useState } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { useStore } from '../../lib/store'
 import { flipTheme, theme } from '../../lib/theme'
 import { host } from '../../platform/host'
+import { InstallScreen } from '../../pages/arcade/InstallScreen'
+import { OnboardingScreen } from '../../pages/arcade/OnboardingScreen'
 import { IconButton } from '../../ui'
 import { ToastProvider } from '../components/shell/toasts'
 import { AccountOwnership } from './boot/AccountOwnershipDialog'
 import { bootStatusText } from './boot/boot-target'
-import { InstallScreen, OnboardingScreen } from './boot/placeholders'
 import { RestartConfirmDialog } from './boot/RestartConfirmDialog'
 import { ShellOsCappedNotice, ShellTooOldNotice } from './boot/ShellNotices'
-import { useBoot } from './boot/useBoot'
+import { boot, bootState, completeOnboarding, completeSetup } from './boot/boot'
 import { usePageUpdatePhase, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
 import { SetupError, WelcomeLoading } from './boot/WelcomeLoading'
 
@@ -21,7 +22,8 @@ const App = lazy(async () => ({ default: (await loadApp).App }))
 /** The screens of the boot, and the App when it is through. */
 export function AppRoot() {
   const t = useTexts('app')
-  const { state, completeOnboarding, completeSetup } = useBoot()
+  const state = useStore(bootState)
+  useEffect(() => void boot(), [])
   const snapshot = useShellSnapshot()
   const pageUpdate = usePageUpdatePhase()
   const verdict = useShellSupport()

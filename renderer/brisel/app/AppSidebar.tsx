@@ -5,6 +5,7 @@ import { pinTask, renameTask, unpinTask } from './actions/tasks'
 import { serverActivity } from './data/local-server'
 import { pins } from './data/pins'
 import { refreshData } from './data/refresh'
+import { settings } from './data/settings'
 import {
   isCollapsible,
   navigateTo,
@@ -57,7 +58,7 @@ export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean
         onRetryTasks: refreshData,
         activeTaskId: route === 'task' ? activeTaskId : null,
         agentLabel: useStore(agentLabel),
-        showCounters: false,
+        showCounters: useStore(settings).showCounters === true,
         actions,
       }}
       footer={{

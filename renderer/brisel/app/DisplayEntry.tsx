@@ -4,6 +4,7 @@ import { useStore } from '../../lib/store'
 import { flipTheme, theme } from '../../lib/theme'
 import { IconButton, type IconName } from '../../ui'
 import { displayStyle, setDisplayStyle } from './boot/appearance'
+import { settings } from './data/settings'
 import { displaySettingsOpen } from './store/frame'
 
 interface Entry {
@@ -17,7 +18,12 @@ export function useDisplayEntry(): Entry | null {
   const t = useTexts('app')
   const isDark = useStore(theme) === 'dark'
   const style = useStore(displayStyle)
-  switch (displayToggleMode({}, null)) {
+  const { showThemeToggle, show8bitToggle } = useStore(settings)
+  const shown = {
+    showThemeToggle: showThemeToggle !== false,
+    show8bitToggle: show8bitToggle !== false,
+  }
+  switch (displayToggleMode(shown, null)) {
     case 'menu':
       return {
         label: t('display.settings'),

@@ -21,9 +21,12 @@ export function selectTask(id: string): void {
 
 export function showNewTask(): void {
   toChat()
-  composerPrefill.set(null)
   select({ route: 'home', activeTaskId: null })
+  composerPrefill.set(null)
 }
+
+// A text that was put into one composer must not turn up in the next.
+selection.subscribe(() => composerPrefill.set(null))
 
 /** Starts a new task with a text in its composer. */
 export function prefillNewTask(text: string, projectName = 'general'): void {
@@ -31,8 +34,8 @@ export function prefillNewTask(text: string, projectName = 'general'): void {
   deleteComposerDraft('new')
   const project = projects.get().find(({ name }) => name === projectName)
   if (project) selectedProject.set(project)
-  composerPrefill.set({ text, bump: Date.now() })
   select({ route: 'home', activeTaskId: null })
+  composerPrefill.set({ text, bump: Date.now() })
 }
 
 export function navigateTo(route: AppRouteName): void {

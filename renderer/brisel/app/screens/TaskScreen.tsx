@@ -2,12 +2,14 @@ import { useStore } from '../../../lib/store'
 import type { TaskRecord } from '../../lib/turn/types'
 import { ChatView } from '../../views/chat/ChatView'
 import { chatHandlers } from '../actions/chat'
+import { settings } from '../data/settings'
 import { taskToMove } from '../store/frame'
 import { projectOfTask, projects } from '../store/projects'
 import { messageQueue } from '../store/queue'
 import { agentLabel, health } from '../store/server'
 import { useShownConversation } from '../store/shown-conversation'
 import { deletingMessages, inFlightIds, loadingEarlierIds } from '../store/work'
+import { TaskComposer } from './TaskComposer'
 import { ConversationLoading, RouterUnavailable } from './conversation-states'
 
 /** The open task, as far as it can be shown. */
@@ -25,16 +27,20 @@ export function TaskScreen() {
 }
 
 function Chat({ task }: { readonly task: TaskRecord }) {
+  const { modelLabels, showFigureSources } = useStore(settings)
   // The project is found anew when the list of projects changes.
   useStore(projects)
   return (
     <ChatView
       {...chatHandlers}
       task={task}
+      composer={<TaskComposer taskId={task.id} />}
       project={projectOfTask(task)}
       health={useStore(health)}
       agentLabel={useStore(agentLabel)}
       model={task.model}
+      modelLabels={modelLabels}
+      showFigureSources={showFigureSources !== false}
       inFlightSet={useStore(inFlightIds)}
       deletingTurnMessageId={useStore(deletingMessages).get(task.id)}
       loadingEarlierMessages={useStore(loadingEarlierIds).has(task.id)}

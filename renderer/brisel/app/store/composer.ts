@@ -6,6 +6,7 @@ import {
   setDraftAttachments,
 } from '../../../lib/composer-attachments'
 import { createStore } from '../../../lib/store'
+import type { ComposerPrefill } from '../../components/composer/composer-props'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
 import { selectedProject } from './projects'
@@ -29,15 +30,7 @@ export const newTaskPicks = createStore<NewTaskPicks>({
 export const pickForNewTask = (change: Partial<NewTaskPicks>): void =>
   newTaskPicks.set({ ...newTaskPicks.get(), ...change })
 
-/** A text that goes into the composer of the home screen. */
-export interface ComposerPrefill {
-  readonly text: string
-  /** New for each, so that the same text counts again. */
-  readonly bump: number
-  readonly append?: boolean
-  readonly select?: boolean
-  readonly send?: boolean
-}
+/** A text that goes into the composer in view. */
 export const composerPrefill = createStore<ComposerPrefill | null>(null)
 
 /** Names the composer in view, whose draft and attachments it is. */

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { createStore } from '../../../lib/store'
+import { replayModelSettings, syncProviderSettings } from '../../../lib/syncSettings'
 import { host } from '../../../platform/host'
 import {
   resolveDocsEnabled,
@@ -64,54 +65,38 @@ async function decide(): Promise<BootTarget> {
   return decision.target
 }
 
-/** One boot for each load of the page, however often its root is mounted. */
-let decided: Promise<BootTarget> | null = null
+/** Which screen the window shows until the App is there. */
+export const bootState = createStore<BootState>('loading')
 
-/** Settings that were chosen before there was a server to take them. */
+let isBooting = false
+
+/** Once for each load of the page, however often its root is mounted. */
+export async function boot(): Promise<void> {
+  if (isBooting) return
+  isBooting = true
+  bootState.set(await decide())
+}
+
+/** Models that were chosen before there was a server to take them. */
 let deferredModels: readonly string[] | null = null
 
-async function finishSetup(): Promise<BootState> {
+export async function completeSetup(): Promise<void> {
   const { next, clearDeferred } = await finishBootSetup(
     {
       readSettings: host.readSettings,
-      syncSettingsToDb: async () => undefined,
-      replayModels: async () => true,
+      syncSettingsToDb: syncProviderSettings,
+      replayModels: replayModelSettings,
     },
     deferredModels,
   )
   if (clearDeferred) deferredModels = null
-  return next
+  bootState.set(next)
 }
 
-async function afterOnboarding(modelLines?: readonly string[] | null): Promise<BootState> {
+export async function completeOnboarding(modelLines?: readonly string[] | null): Promise<void> {
   deferredModels = modelLines ?? null
   note(CONSENT_KEY)
   const installed = await isInstalled(host).catch(() => false)
-  return installed ? finishSetup() : 'setup'
-}
-
-export interface Boot {
-  readonly state: BootState
-  readonly completeOnboarding: (modelLines?: readonly string[] | null) => Promise<void>
-  readonly completeSetup: () => Promise<void>
-}
-
-/** Which screen the window shows until the App is there. */
-export function useBoot(): Boot {
-  const [state, setState] = useState<BootState>('loading')
-  useEffect(() => {
-    decided ??= decide()
-    let isMounted = true
-    void decided.then((target) => {
-      if (isMounted) setState(target)
-    })
-    return () => {
-      isMounted = false
-    }
-  }, [])
-  return {
-    state,
-    completeOnboarding: async (lines) => setState(await afterOnboarding(lines)),
-    completeSetup: async () => setState(await finishSetup()),
-  }
+  if (installed) await completeSetup()
+  else bootState.set('setup')
 }

@@ -1,0 +1,26 @@
+/** The files that wait in a composer for its message. */
+import { getDraftAttachments, setDraftAttachments } from '../../../lib/composer-attachments'
+import { deleteAttachment } from '../../api/attachments'
+import { randomText } from '../../lib/random-text'
+import { composerAttachments, dropAttachments } from '../store/composer'
+
+export function attachFiles(key: string, files: readonly File[]): void {
+  const added = files.map((file) => ({
+    id: `local-${Date.now()}-${randomText(9)}`,
+    source: 'file',
+    pendingFile: file,
+    name: file.name,
+    mime: file.type,
+    size: file.size,
+  }))
+  setDraftAttachments(key, [...getDraftAttachments(key), ...added])
+}
+
+/** A file that the server holds already goes there too. */
+export function removeAttachment(key: string, id: string): void {
+  const gone = composerAttachments(key).find((attachment) => attachment.id === id)
+  if (!gone) return
+  dropAttachments(key, [gone])
+  const isElsewhere = gone.source === 'gdrive' || gone.source === 'notion'
+  if (!gone.pendingFile && !isElsewhere) void deleteAttachment(id).catch(() => undefined)
+}

@@ -1,0 +1,83 @@
+import { useMemo, useState } from 'react'
+import { useStore } from '../../../lib/store'
+import type { TaskRecord } from '../../lib/turn/types'
+import { HomeScreen, type HomeScreenProps } from '../../views/home/HomeScreen'
+import { selectTask } from '../navigation'
+import { sendFromComposer } from '../send/start-task'
+import { composerPrefill, newTaskPicks, pickForNewTask } from '../store/composer'
+import {
+  projects,
+  runnableProjects,
+  selectedProject,
+  selectedRunnableProject,
+} from '../store/projects'
+import { health, isServerOnline } from '../store/server'
+import { changeTask, listedTasks } from '../store/tasks'
+import { useComposerConnectors, useComposerFiles, useComposerModels } from './useComposer'
+
+const send: HomeScreenProps['onSend'] = (text, { harness, output, taskMode, ...options }) =>
+  sendFromComposer(text, {
+    harness,
+    output,
+    taskMode: taskMode?.task_mode,
+    startVia: options.startVia,
+    entryExampleId: options.entryExampleId,
+  })
+
+const isActive = ({ status }: TaskRecord): boolean => status === 'active'
+
+function clearActive(): void {
+  for (const { id } of listedTasks.get().filter(isActive)) {
+    changeTask(id, (task) => ({ ...task, status: 'idle' }))
+  }
+}
+
+const prefill: HomeScreenProps['onPrefill'] = (text, select, andSend) =>
+  composerPrefill.set({ text, select, send: andSend, bump: nextBump() })
+
+let lastBump = 0
+/** Two texts may be asked for within one millisecond. */
+function nextBump(): number {
+  lastBump = Math.max(lastBump + 1, Date.now())
+  return lastBump
+}
+
+/** The home screen with what the App knows. */
+export function HomePane() {
+  const online = useStore(isServerOnline)
+  const { status, config_ready: configReady } = useStore(health)
+  // The start shows once: who comes back finds the composer at once.
+  const [skipIntro] = useState(online)
+  const picks = useStore(newTaskPicks)
+  const all = useStore(projects)
+  const selected = useStore(selectedProject)
+  const tasks = useStore(listedTasks)
+  const activeTasks = useMemo(() => tasks.filter(isActive), [tasks])
+  const models = useComposerModels(picks, pickForNewTask)
+  const connectors = useComposerConnectors(picks.disabledConnections, (disabledConnections) =>
+    pickForNewTask({ disabledConnections }),
+  )
+  // Both read the stores that were just drawn from.
+  const runnable = useMemo(() => (all ? runnableProjects() : []), [all])
+  const project = useMemo(() => (selected ? selectedRunnableProject() : null), [selected])
+  return (
+    <HomeScreen
+      {...models}
+      {...connectors}
+      {...useComposerFiles('new')}
+      onSend={send}
+      serverOnline={online}
+      configReady={status === 'offline' ? null : configReady !== false}
+      skipIntro={skipIntro}
+      activeTasks={activeTasks}
+      onSelectTask={selectTask}
+      onClearActive={clearActive}
+      project={project}
+      projects={runnable}
+      onProjectChange={selectedProject.set}
+      prefill={useStore(composerPrefill)}
+      onPrefill={prefill}
+      onPrefillConsumed={() => composerPrefill.set(null)}
+    />
+  )
+}

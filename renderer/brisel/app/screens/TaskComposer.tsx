@@ -1,0 +1,46 @@
+import { memo } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { Composer, KEEP_TEXT, type ComposerSend } from '../../components/composer/Composer'
+import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
+import type { TaskRecord } from '../../lib/turn/types'
+import { chatHandlers } from '../actions/chat'
+import { sendInTask } from '../send/follow-up'
+import { composerPrefill } from '../store/composer'
+import { changeTask, listedTasks } from '../store/tasks'
+import { inFlightIds } from '../store/work'
+import { useComposerConnectors, useComposerFiles, useComposerModels } from './useComposer'
+
+/** The text of a message that found no way stays to be sent again. */
+const send: ComposerSend = async (text, _meta, options) =>
+  (await sendInTask(text, null, options)) || KEEP_TEXT
+
+/** Writes to the open task. Frames of an answer do not redraw it. */
+export const TaskComposer = memo(function TaskComposer({ taskId }: { readonly taskId: string }) {
+  const t = useTexts('chat')
+  const task = useStore(listedTasks).find(({ id }) => id === taskId)
+  const change = (patch: Partial<TaskRecord>) => changeTask(taskId, (row) => ({ ...row, ...patch }))
+  const models = useComposerModels(
+    { model: task?.model || MODEL_ROUTER_ID, effort: task?.reasoningEffort ?? '' },
+    ({ model = task?.model, effort = task?.reasoningEffort }) =>
+      change({ model, reasoningEffort: effort }),
+  )
+  const connectors = useComposerConnectors(task?.disabledConnections ?? [], (disabledConnections) =>
+    change({ disabledConnections }),
+  )
+  return (
+    <Composer
+      {...models}
+      {...connectors}
+      {...useComposerFiles(taskId)}
+      conversationId={taskId}
+      placeholder={t('chatView.composer.replyPlaceholder')}
+      hideMeta
+      startsFocused
+      onSend={send}
+      streaming={useStore(inFlightIds).has(taskId)}
+      onStop={chatHandlers.onStop}
+      prefill={useStore(composerPrefill)}
+    />
+  )
+})

@@ -1,0 +1,95 @@
+/** What every composer knows: its files, the models and the connections. */
+import { useMemo, useSyncExternalStore } from 'react'
+import { subscribeDraftAttachments } from '../../../lib/composer-attachments'
+import { useStore } from '../../../lib/store'
+import type { ComposerProps, ModelMeta } from '../../components/composer/Composer'
+import type { ConnectionRef } from '../../lib/turn/types'
+import { attachFiles, removeAttachment } from '../actions/attachments'
+import { connections } from '../data/connections'
+import { planningModels, refreshModels, settings } from '../data/settings'
+import { composerAttachments } from '../store/composer'
+
+type Files = Pick<ComposerProps, 'attachments' | 'onAttachFiles' | 'onRemoveAttachment'>
+
+/** The files of a composer, and how they come and go. */
+export function useComposerFiles(key: string): Files {
+  const attachments = useSyncExternalStore(subscribeDraftAttachments, () =>
+    composerAttachments(key),
+  )
+  return useMemo(
+    () => ({
+      attachments,
+      onAttachFiles: (files) => attachFiles(key, files),
+      onRemoveAttachment: (id) => removeAttachment(key, id),
+    }),
+    [key, attachments],
+  )
+}
+
+interface ModelPicks {
+  readonly model: string
+  readonly effort: string
+}
+type Models = Pick<
+  ComposerProps,
+  'model' | 'models' | 'modelMeta' | 'onModelChange' | 'effort' | 'onEffortChange'
+>
+
+/** The models to pick from, and what is picked. */
+export function useComposerModels(
+  { model, effort }: ModelPicks,
+  onPick: (change: Partial<ModelPicks>) => void,
+): Models {
+  const known = useStore(settings)
+  const { modelLabels } = known
+  const offered = useMemo(
+    () => ({
+      models: planningModels(known).map((id) => ({ id, name: known.modelLabels?.[id] })),
+      modelMeta: {
+        modelProviders: known.modelProviders,
+        modelFamilies: known.modelFamilies,
+        modelEnabled: known.modelEnabled,
+        modelDisabledReasons: known.modelDisabledReasons,
+        modelCoveredByTier: known.modelCoveredByTier,
+        modelEfforts: known.modelEfforts,
+        planningReasoningEffort:
+          typeof known.planningReasoningEffort === 'string' ? known.planningReasoningEffort : null,
+        onRefresh: () => void refreshModels('all'),
+      } satisfies ModelMeta,
+    }),
+    [known],
+  )
+  const picked = useMemo(() => ({ id: model, name: modelLabels?.[model] }), [model, modelLabels])
+  return {
+    ...offered,
+    model: picked,
+    onModelChange: ({ id }) => onPick({ model: id }),
+    effort,
+    onEffortChange: (level) => onPick({ effort: level }),
+  }
+}
+
+const isSame = (one: ConnectionRef, other: ConnectionRef): boolean =>
+  one.engine === other.engine && one.name === other.name
+
+type Connectors = Pick<
+  ComposerProps,
+  'connectors' | 'disabledConnections' | 'onUpdateConnectorMute'
+>
+
+/** The connections that the agent may use, and those switched off for a task. */
+export function useComposerConnectors(
+  disabled: readonly ConnectionRef[],
+  onChange: (disabled: readonly ConnectionRef[]) => void,
+): Connectors {
+  return {
+    connectors: useStore(connections),
+    disabledConnections: disabled,
+    onUpdateConnectorMute: ({ engine, name }, isDisabled) =>
+      onChange(
+        isDisabled
+          ? disabled.filter((one) => !isSame(one, { engine, name }))
+          : [...disabled, { engine, name }],
+      ),
+  }
+}
