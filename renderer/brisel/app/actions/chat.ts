@@ -1,7 +1,11 @@
 /** What the chat of the shown task can do. */
 import { sharedTranslator } from '../../../lib/i18n'
+import { HOUSE_MODEL_ID } from '../../lib/models/model-names'
+import { isModelDisabled } from '../../lib/models/model-options'
+import type { SettingsRecord } from '../../lib/settings/settings-model'
 import type { ChatHandlers } from '../../views/chat/chat-props'
 import { loadEarlierMessages } from '../data/history'
+import { saveSettings } from '../data/settings'
 import { addQueuedToTask, moveAddonToQueue, resendQueued } from '../send/addons'
 import { sendInTask } from '../send/follow-up'
 import { handleDeleteTask } from '../settle/delete-task'
@@ -12,7 +16,7 @@ import { notify } from '../store/notices'
 import { removeFromQueue } from '../store/queue'
 import { shownTask } from '../store/shown-conversation'
 import { workOf } from '../store/work'
-import { pinTask, renameTask, unpinTask } from './tasks'
+import { pickForTask, pinTask, renameTask, unpinTask } from './tasks'
 
 const here = (): string => shownTask()?.id ?? ''
 
@@ -41,4 +45,19 @@ export const chatHandlers = {
   onAddQueuedToTask: (itemId) => void addQueuedToTask(here(), itemId),
   onResendQueued: (itemId) => resendQueued(here(), itemId),
   onMoveAddonToQueue: (addonId, text) => void moveAddonToQueue(here(), addonId, text),
+  onSaveAskToApprove: (browserApproveSteps) => saveSettings({ browserApproveSteps }),
 } satisfies ChatHandlers
+
+/** After a failure for want of allowance: only where the hosted service has its light model. */
+export function houseModelHandlers(
+  known: SettingsRecord,
+): Pick<ChatHandlers, 'onSwitchToRuvAndResend'> {
+  const isOffered = known.recommendedModels?.['quorl-cloud']?.includes(HOUSE_MODEL_ID)
+  if (!isOffered || isModelDisabled(known.modelEnabled, HOUSE_MODEL_ID)) return {}
+  return {
+    onSwitchToRuvAndResend(text, attachments, options) {
+      pickForTask(here(), { model: HOUSE_MODEL_ID })
+      return sendInTask(text, attachments, { ...options, modelOverride: HOUSE_MODEL_ID })
+    },
+  }
+}
