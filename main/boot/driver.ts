@@ -1,5 +1,5 @@
 import { isPackaged } from '../../shell/application'
-import type { AppWindow } from '../../shell/types'
+import type { AppWindow, Bounds } from '../../shell/types'
 
 interface ProtocolCall {
   readonly id: number
@@ -17,7 +17,11 @@ export function acceptDriver(window: AppWindow): void {
   const session = window.main.protocol()
   const onMessage = (message: unknown) => {
     if (!isProtocolCall(message)) return
-    session.send(message.method, message.params).then(
+    const done =
+      message.method === 'Window.setBounds'
+        ? window.setBounds(message.params as Bounds)
+        : session.send(message.method, message.params)
+    done.then(
       (result) => answer({ id: message.id, result }),
       (error: unknown) => answer({ id: message.id, error: String(error) }),
     )

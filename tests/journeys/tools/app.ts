@@ -78,17 +78,20 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
   child.stderr?.on('data', (chunk) => printed.push(String(chunk)))
   const log = () => printed.join('')
   const send = await connect(child, log)
-  if (options.size) {
-    await send('Emulation.setDeviceMetricsOverride', {
-      ...options.size,
-      deviceScaleFactor: 1,
-      mobile: false,
-    })
-  }
+  if (options.size) await resize(send, options.size)
   return { home, log, ...hands(send), ...endings(child) }
 }
 
 type Send = <T>(method: string, params?: object) => Promise<T>
+
+/** Gives the page this size: the window is as much larger as its own frame needs. */
+async function resize(send: Send, size: { width: number; height: number }): Promise<void> {
+  await send('Window.setBounds', { x: 0, y: 0, ...size })
+  const { result } = await send<{ result: { value: number } }>('Runtime.evaluate', {
+    expression: 'outerHeight - innerHeight',
+  })
+  await send('Window.setBounds', { x: 0, y: 0, ...size, height: size.height + result.value })
+}
 
 /** Waits for the page's window, then answers how to speak to it. */
 async function connect(child: ChildProcess, log: () => string): Promise<Send> {
@@ -171,10 +174,18 @@ function hands(send: Send) {
     notSee: (what: string) => until(`for "${what}" to go`, `${find(what)} === null`),
     async click(what: string) {
       await see(what)
-      const point = await evaluate<{ x: number; y: number }>(`(() => {
+      // A person waits until what they aim at has stopped moving.
+      const point = await evaluate<{ x: number; y: number }>(`(async () => {
         const element = ${find(what)}
         element.scrollIntoView({ block: 'nearest' })
-        const box = element.getBoundingClientRect()
+        const frame = () => new Promise(requestAnimationFrame)
+        let box = element.getBoundingClientRect()
+        for (let still = 0, frames = 0; still < 3 && frames < 60; frames += 1) {
+          await frame()
+          const now = element.getBoundingClientRect()
+          still = now.x === box.x && now.y === box.y ? still + 1 : 0
+          box = now
+        }
         return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
       })()`)
       const button = { ...point, button: 'left', clickCount: 1 }
