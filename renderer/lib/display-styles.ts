@@ -1,7 +1,9 @@
+/** The looks of the interface. The body carries the chosen one as `data-skin`. */
 import { STOCK_PRODUCT_NAME } from '../../shared/product-name'
+import type { DeploymentLook } from './look/brand-look'
+import { deploymentBrand, deploymentBrandLoad, type DeploymentBrand } from './look/deployment-brand'
 import { sharedTranslator } from './i18n'
 
-/** The looks of the interface. The body carries the chosen one as `data-skin`. */
 export interface DisplayStyle {
   readonly id: string
   readonly label: string
@@ -9,18 +11,37 @@ export interface DisplayStyle {
   readonly title: string
 }
 
-export const DISPLAY_STYLES: readonly DisplayStyle[] = [
+const STOCK_STYLES: readonly DisplayStyle[] = [
   { id: 'normal', label: 'Normal', title: 'Use the standard look.' },
   { id: '8bit', label: '8-Bit', icon: 'gamepad', title: 'Use the retro 8-Bit look.' },
   { id: 'custom', label: 'Custom', icon: 'palette', title: 'Design your own look.' },
 ]
-export const defaultDisplayStyle = 'normal'
-export const displayStyleLocked: boolean = false
+
+/** A deployment's own style comes first, and so is the one to begin with. */
+export function stylesWith(own: DeploymentBrand['skin']): readonly DisplayStyle[] {
+  if (!own || STOCK_STYLES.some(({ id }) => id === own.id)) return STOCK_STYLES
+  return [{ ...own, title: `Use the ${own.label} look.` }, ...STOCK_STYLES]
+}
+
+export const DISPLAY_STYLES = stylesWith(deploymentBrand?.skin ?? null)
+export const defaultDisplayStyle = DISPLAY_STYLES[0]?.id ?? 'normal'
+export const displayStyleLocked = deploymentBrand?.skinLocked === true
+
+export const deploymentLook: DeploymentLook = {
+  productName: deploymentBrand?.productName ?? null,
+  skinLocked: displayStyleLocked,
+  defaultSkin: defaultDisplayStyle,
+  skin: DISPLAY_STYLES === STOCK_STYLES ? null : defaultDisplayStyle,
+  theme: deploymentBrand?.theme ?? null,
+  logoUrl: deploymentBrand?.logoUrl ?? null,
+  iconUrl: deploymentBrand?.iconUrl ?? null,
+}
 
 const STYLE_KEY = 'vekko.skin'
 
 export const normalizeDisplayStyle = (id: string | null): string =>
-  DISPLAY_STYLES.find((style) => style.id === id)?.id ?? defaultDisplayStyle
+  (!displayStyleLocked && DISPLAY_STYLES.find((style) => style.id === id)?.id) ||
+  defaultDisplayStyle
 
 export function readDisplayStyle(): string {
   try {
@@ -31,6 +52,8 @@ export function readDisplayStyle(): string {
 }
 
 export function saveDisplayStyle(id: string): void {
+  // Without its brand the page does not know all styles, and would forget a choice among them.
+  if (displayStyleLocked || deploymentBrandLoad.status === 'failed') return
   try {
     localStorage.setItem(STYLE_KEY, normalizeDisplayStyle(id))
   } catch {
@@ -49,8 +72,9 @@ export const switchStyleLabel = (id: string): string =>
     style: displayStyleLabel(nextDisplayStyle(id)),
   })
 
-export const brandProductName = (stock: string = STOCK_PRODUCT_NAME): string => stock
-export const brandLogoUrl = (): string | null => null
+export const brandProductName = (stock: string = STOCK_PRODUCT_NAME): string =>
+  deploymentBrand?.productName ?? stock
+export const brandLogoUrl = (): string | null => deploymentBrand?.logoUrl ?? null
 
 interface Toggles {
   readonly showThemeToggle?: boolean

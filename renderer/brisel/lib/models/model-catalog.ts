@@ -1,6 +1,7 @@
 /** The models that a person may pick, as the local server knows them. */
 import type { JsonRecord } from '../../../../shared/json'
 import { isRecord } from '../../../../shared/json'
+import { planTierOrNull, type PlanTier } from '../../../lib/plan-tiers'
 
 /** Why a model is switched off for an account. */
 export const RESTRICTION_REASONS = [
@@ -12,9 +13,6 @@ export const RESTRICTION_REASONS = [
   'window_allowance_exhausted',
 ] as const
 export type ModelRestrictionReason = (typeof RESTRICTION_REASONS)[number]
-
-const TIERS = ['free', 'plus', 'pro'] as const
-export type CoveringTier = (typeof TIERS)[number]
 
 type ByModel<Value> = Readonly<Record<string, Value>>
 type ByProvider<Value> = Readonly<Record<string, Value>>
@@ -32,7 +30,7 @@ export interface ModelCatalog {
   readonly modelEnabled: ByModel<boolean>
   readonly modelDisabledReasons: ByModel<ModelRestrictionReason>
   /** The lowest plan whose allowance covers the model. */
-  readonly modelCoveredByTier: ByModel<CoveringTier>
+  readonly modelCoveredByTier: ByModel<PlanTier>
   readonly modelLabels: ByModel<string>
   readonly modelProviders: ByModel<string>
   /** The newest model of each one's family. That one names itself. */
@@ -55,7 +53,7 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 const isBoolean = (value: unknown): value is boolean => typeof value === 'boolean'
 const isReason = (value: unknown): value is ModelRestrictionReason =>
   RESTRICTION_REASONS.some((reason) => reason === value)
-const isTier = (value: unknown): value is CoveringTier => TIERS.some((tier) => tier === value)
+const isTier = (value: unknown): value is PlanTier => planTierOrNull(value) !== null
 const isList = (value: unknown): value is readonly string[] =>
   Array.isArray(value) && value.length > 0 && value.every((entry) => typeof entry === 'string')
 

@@ -3,7 +3,8 @@ import type { ReactNode } from 'react'
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { textOf } from '../records'
-import type { CoveringTier, ModelCatalog } from './model-catalog'
+import type { PlanTier } from '../../../lib/plan-tiers'
+import type { ModelCatalog } from './model-catalog'
 import { latestFamilyHeads, modelFamilyOrder, modelLabel } from './model-names'
 
 /** The saved model is no longer offered. */
@@ -15,7 +16,7 @@ export interface ModelOption extends ModelRestriction {
   /** The model's id, or a value that stands for something else. */
   readonly value: string
   readonly label: string
-  readonly coveredByTier?: CoveringTier
+  readonly coveredByTier?: PlanTier
   /** Shown in brackets after the label. */
   readonly note?: string
   readonly provider?: string

@@ -1,11 +1,11 @@
 /** The providers of models that are set up, read from the local server's settings. */
-import { BUILD_HOSTED_DOMAIN, BUILD_QUORL_API_URL } from '../../../../shared/build-channel.gen'
 import { parseJson, type JsonRecord } from '../../../../shared/json'
 import {
   endpointHost,
   quorlApiRoot,
   quorlServesOpenAiCompatible,
 } from '../../../../shared/quorl-endpoint'
+import { HOSTED_API_URL } from '../../../lib/hosted-links'
 import { recordsOf, textOf } from '../records'
 import { LIMIT_SPECS } from '../settings/limits'
 import {
@@ -80,7 +80,7 @@ export function providerCatalog(settings: JsonRecord): readonly ProviderEntry[] 
     add(type, isOwn ? { baseUrl, name: endpointHost(baseUrl) || 'OpenAI-compatible' } : {})
   }
   if (has('anthropicApiKey')) add('anthropic')
-  if (has('quorlApiKey')) add('quorl-cloud', { quorlUrl: quorlApiRoot(quorlUrl) || HOSTED_API })
+  if (has('quorlApiKey')) add('quorl-cloud', { quorlUrl: quorlApiRoot(quorlUrl) || HOSTED_API_URL })
   if (has('openaiApiKey') && !isHosted) add('openai')
 
   // One is the default, whatever was stored: the one that plans, if it can be told.
@@ -94,8 +94,6 @@ export function providerCatalog(settings: JsonRecord): readonly ProviderEntry[] 
     isDefault: entry === standard,
   }))
 }
-
-const HOSTED_API = BUILD_QUORL_API_URL || `https://api.${BUILD_HOSTED_DOMAIN}`
 
 const readEntry = (entry: JsonRecord): ProviderEntry => ({
   ...entry,

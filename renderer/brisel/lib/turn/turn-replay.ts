@@ -1,5 +1,6 @@
 /** Rebuilds finished turns from their stored events, so that a reload shows what was seen live. */
 import { sharedTranslator } from '../../../lib/i18n'
+import { planRequirementOf } from '../../../lib/plan-tiers'
 import { mergeSavedAddons } from './addon-queue'
 import { agentErrorText, isProviderSetupError } from './agent-errors'
 import { answerFromRanges } from './figure-sources'
@@ -75,15 +76,11 @@ export interface LastFailure extends Required<FailureFields> {
 const textOrNull = (value: unknown): string | null =>
   typeof value === 'string' && value !== '' ? value : null
 
-const oneOf = <Known extends string>(known: readonly Known[], ...values: readonly unknown[]) =>
-  known.find((candidate) => candidate === values.find(Boolean)) ?? null
-
 export function lastFailureFromEvents(events: unknown): LastFailure | null {
   const failure: TurnStreamEvent | undefined = Array.isArray(events)
     ? events.findLast((event: TurnStreamEvent | null) => event?.type === 'response.failed')
     : undefined
   if (!failure) return null
-  const { window, allowance_window: snakeWindow, allowanceWindow } = failure
   return {
     code: textOrNull(failure.code),
     message: textOrNull(failure.error) ?? textOrNull(failure.message) ?? '',
@@ -93,8 +90,7 @@ export function lastFailureFromEvents(events: unknown): LastFailure | null {
     retryAfter: typeof failure.retry_after === 'number' ? failure.retry_after : null,
     retryAt: textOrNull(failure.retry_at),
     resetAt: textOrNull(failure.reset_at),
-    allowanceWindow: oneOf(['5h', '7d'], window, snakeWindow, allowanceWindow),
-    requiredTier: oneOf(['plus', 'pro'], failure.required_tier, failure.requiredTier),
+    ...planRequirementOf(failure),
     budgetScope: textOrNull(failure.budget_scope),
     budgetPeriod: textOrNull(failure.budget_period),
     budgetModel: textOrNull(failure.budget_model),

@@ -1,14 +1,12 @@
 /** The one thing that the person should know about money before sending the next message. */
 import {
   isPaidPlan,
-  nextPlanTier,
-  parsePlanUsage,
-  planCoversTier,
-  type PlanUsage,
-  planWindowAlerts,
-  windowAlertStep,
+  nextTier,
+  thresholdsReached,
+  tierAtLeast,
   type WindowUsage,
-} from './plan-usage'
+} from '../../../lib/plan-tiers'
+import { parsePlanUsage, type PlanUsage, planWindowAlerts } from './plan-usage'
 import {
   allowanceState,
   balanceCarries,
@@ -77,7 +75,7 @@ export function allowanceNotice(
   if (autoTopUp?.status === 'payment_failed') return topUpFailed()
   const plan = parsePlanUsage(usage)
   const carries = balanceCarries(balance, autoTopUp)
-  if (isPaidPlan(plan) && planCoversTier(plan.tier, coveredByTier)) {
+  if (isPaidPlan(plan) && tierAtLeast(plan.tier, coveredByTier)) {
     return windowNotice(plan, { balanceUsable: hasUsableBalance(balance), balanceCarries: carries })
   }
   const means: Means = {
@@ -186,7 +184,7 @@ export function windowNotice(
 ): UsageNotice | null {
   if (carries) return null
   const { exhausted, warning } = planWindowAlerts(plan)
-  const next = nextPlanTier(plan.tier)
+  const next = nextTier(plan.tier)
   const upgrade = next ? [upgradeAction(next)] : []
   if (exhausted) return windowUsedUp(exhausted, balanceUsable, upgrade)
   return warning && warning.percentUsed >= 90 ? windowLow(warning, balanceUsable, upgrade) : null
@@ -231,7 +229,7 @@ function windowLow(used: WindowUsage, balanceUsable: boolean, upgrade: Actions):
     kind: 'window_low',
     tone: 'warning',
     title: t('messages.usage.window.lowTitle', { percent: `${Math.round(percentUsed)}%`, window }),
-    dismissKey: `window_low:${window}:${windowAlertStep(percentUsed)}`,
+    dismissKey: `window_low:${window}:${thresholdsReached(percentUsed)}`,
     body: time
       ? t(`messages.usage.window.${then}WithTime`, { time })
       : t(`messages.usage.window.${then}`),

@@ -1,6 +1,7 @@
 /** What an account may still spend on models, and what follows from the figures. */
 import { HOUSE_MODEL_ID, MODEL_ROUTER_ID } from '../models/model-names'
-import { isPaidPlan, parsePlanUsage, planWindowAlerts, type PlanUsage } from './plan-usage'
+import { isPaidPlan } from '../../../lib/plan-tiers'
+import { parsePlanUsage, planWindowAlerts, type PlanUsage } from './plan-usage'
 
 export interface FreeTokens {
   /** 0: the account has none. -1: without limit. */
