@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Icon, IconButton, Menu, type MenuEntry } from '../../../ui'
 import { useDocsEnabled } from '../../lib/feature-flags'
@@ -16,7 +16,7 @@ interface AddContextMenuProps {
 }
 
 /** What a message can bring besides its text. */
-export function AddContextMenu(props: AddContextMenuProps) {
+export const AddContextMenu = memo(function AddContextMenu(props: AddContextMenuProps) {
   const { composer, isBusy, onPickFiles, output, onOutput } = props
   const { browserSwitch, disabled } = composer
   const t = useTexts('chat')
@@ -74,7 +74,7 @@ export function AddContextMenu(props: AddContextMenuProps) {
       items={items}
     />
   )
-}
+})
 
 /** The switches of this chat's connections. Nothing where there is nothing to do with them. */
 function useConnectorItems({

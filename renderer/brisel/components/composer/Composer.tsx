@@ -1,5 +1,6 @@
 import {
   type ClipboardEvent,
+  memo,
   useCallback,
   useEffect,
   useEffectEvent,
@@ -34,9 +35,11 @@ import './composer.css'
 
 export * from './composer-props'
 
+const NO_ATTACHMENTS: NonNullable<ComposerProps['attachments']> = []
+
 /** Where messages are written. What happens with them is the caller's. */
 export function Composer(props: ComposerProps) {
-  const { disabled = false, onValueChange, prefill, taskMode, attachments = [] } = props
+  const { disabled = false, onValueChange, prefill, taskMode, attachments = NO_ATTACHMENTS } = props
   const t = useTexts('chat')
   const draftKey = props.draftKey ?? props.conversationId ?? 'new'
   const [text, setText] = useComposerDraft(draftKey)
@@ -61,6 +64,11 @@ export function Composer(props: ComposerProps) {
     field.current?.replaceAll(next, given.select ?? [next.length, next.length])
     if (given.send) void sending.send(next)
   })
+  const latest = useRef(() => {})
+  useEffect(() => {
+    latest.current = () => void sending.send(text)
+  })
+  const sendNow = useCallback(() => latest.current(), [])
   const startsFocused = props.startsFocused ?? false
   useEffect(() => {
     // Whoever came by a button of the frame has left that behind; a dialog keeps its focus.
@@ -106,7 +114,7 @@ export function Composer(props: ComposerProps) {
             setText(next)
             noteTyping()
           }}
-          onSend={() => void sending.send(text)}
+          onSend={sendNow}
           onPaste={onPaste}
           onFocusChange={setIsFocused}
           onInFence={setIsInFence}
@@ -137,7 +145,7 @@ export function Composer(props: ComposerProps) {
           <SendButton
             isStopping={Boolean(props.streaming && props.onStop)}
             disabled={disabled || isBusy || !sending.canSend}
-            onSend={() => void sending.send(text)}
+            onSend={sendNow}
             onStop={props.onStop}
           />
         </div>
@@ -229,17 +237,21 @@ function useAttaching({ onAttachFiles }: ComposerProps, setError: (error: string
   return { canAttach: onAttachFiles !== undefined, attach, picker, pickFiles }
 }
 
-/** Applies each prefill once, after the render that brought it. */
+/**
+ * Applies each prefill once. Typing into the field has to wait until the page is drawn: while React
+ * draws, it would take the new text back, and the field's undo history with it.
+ */
 function usePrefill(
   prefill: ComposerPrefill | null | undefined,
   apply: (prefill: ComposerPrefill) => void,
 ): void {
   const applied = useRef<number>(undefined)
+  const run = useEffectEvent(apply)
   useEffect(() => {
     if (!prefill || prefill.bump === applied.current) return
     applied.current = prefill.bump
-    apply(prefill)
-  })
+    queueMicrotask(() => run(prefill))
+  }, [prefill])
 }
 
 function OutputChip({ onRemove }: { readonly onRemove: () => void }) {
@@ -266,7 +278,8 @@ interface SendButtonProps {
   readonly onStop?: () => void
 }
 
-function SendButton(props: SendButtonProps) {
+/** Not drawn again with each key. */
+const SendButton = memo(function SendButton(props: SendButtonProps) {
   const t = useTexts('chat')
   return props.isStopping ? (
     <IconButton
@@ -288,4 +301,4 @@ function SendButton(props: SendButtonProps) {
       onClick={props.onSend}
     />
   )
-}
+})

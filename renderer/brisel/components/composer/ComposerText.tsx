@@ -1,6 +1,7 @@
 import {
   type ClipboardEvent,
   type KeyboardEvent,
+  memo,
   type Ref,
   useEffect,
   useImperativeHandle,
@@ -12,7 +13,13 @@ import {
 import { isComposing } from '../../../ui'
 import { useSkillCatalogue, useSkillLabels } from '../chat/skill-catalogue'
 import { actionOfKey } from './composer-keys'
-import { fenceAtCaret, findCodeFences, splitComposerSegments } from './composer-text'
+import {
+  type ComposerSegment,
+  fenceAtCaret,
+  findCodeFences,
+  segmentLines,
+  splitComposerSegments,
+} from './composer-text'
 import { type TextInsertion, typeInto, withInsertion } from './insert-text'
 import { type SlashMenuItem, slashMenuItems, slashQueryAt } from './slash-menu'
 import { SlashMenu } from './SlashMenu'
@@ -158,19 +165,42 @@ function Overlay({ text, area }: OverlayProps) {
   if (!isMarked) return null
   return (
     <div ref={layer} className="composer-textarea-overlay" aria-hidden="true">
-      {segments.map(({ kind, text: part }, index) =>
-        kind === 'plain' ? (
-          part
-        ) : (
-          <span key={index} className={`overlay-${kind}`}>
-            {part}
-          </span>
-        ),
-      )}
-      {text.endsWith('\n') && '\u200B'}
+      {segmentLines(segments).map((line, index) => (
+        // oxlint-disable-next-line react/no-array-index-key
+        <OverlayLine key={index} segments={line} />
+      ))}
     </div>
   )
 }
+
+type Segments = readonly ComposerSegment[]
+
+const areSame = (a: { readonly segments: Segments }, b: { readonly segments: Segments }): boolean =>
+  a.segments.length === b.segments.length &&
+  a.segments.every(({ kind, text }, index) => {
+    const other = b.segments[index]
+    return kind === other?.kind && text === other.text
+  })
+
+/** In a long text, a key draws only its own line anew. */
+const OverlayLine = memo(function OverlayLine({ segments }: { readonly segments: Segments }) {
+  return (
+    <div>
+      {segments.map(({ kind, text }, index) =>
+        kind === 'plain' ? (
+          text
+        ) : (
+          // oxlint-disable-next-line react/no-array-index-key
+          <span key={index} className={`overlay-${kind}`}>
+            {text}
+          </span>
+        ),
+      )}
+      {/* An empty line keeps its height. */}
+      {segments.length === 0 && '\u200B'}
+    </div>
+  )
+}, areSame)
 
 interface SlashMenuUse extends ComposerTextProps {
   readonly caret: number

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton } from '../../../ui'
 import { useDismissedNotices, useUsageContext } from '../../hooks/usage'
@@ -6,7 +7,11 @@ import type { ComposerProps } from './composer-props'
 import './usage-notice.css'
 
 /** Says above the composer what the account can still pay for, while that matters. */
-export function UsageNoticeBar({ composer }: { readonly composer: ComposerProps }) {
+export const UsageNoticeBar = memo(function UsageNoticeBar({
+  composer,
+}: {
+  readonly composer: ComposerProps
+}) {
   const t = useTexts('shell')
   const context = useUsageContext()
   const { usage, providerType } = context ?? {}
@@ -35,4 +40,4 @@ export function UsageNoticeBar({ composer }: { readonly composer: ComposerProps 
       )}
     </>
   )
-}
+})

@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, type IconName, Tooltip } from '../../../ui'
 import { useAuthenticatedObjectUrl, type ObjectUrlSource } from '../../hooks/auth-files'
@@ -79,7 +80,8 @@ interface AttachmentStripProps {
   readonly className?: string
 }
 
-export function AttachmentStrip({ attachments, onRemove, className }: AttachmentStripProps) {
+export const AttachmentStrip = memo(function AttachmentStrip(props: AttachmentStripProps) {
+  const { attachments, onRemove, className } = props
   if (attachments.length === 0) return null
   return (
     <ul className={cx('attachment-strip', className)}>
@@ -88,7 +90,7 @@ export function AttachmentStrip({ attachments, onRemove, className }: Attachment
       ))}
     </ul>
   )
-}
+})
 
 interface AttachmentThumbnailProps extends ObjectUrlSource {
   readonly alt: string

@@ -136,3 +136,17 @@ export function pushSlashMentionSegments(
   }
   if (at < text.length) segments.push({ kind: 'plain', text: text.slice(at) })
 }
+
+/** The segments of each line, without the line breaks. */
+export function segmentLines(
+  segments: readonly ComposerSegment[],
+): readonly (readonly ComposerSegment[])[] {
+  const lines: ComposerSegment[][] = [[]]
+  for (const { kind, text } of segments) {
+    for (const [index, part] of text.split('\n').entries()) {
+      if (index > 0) lines.push([])
+      if (part !== '') lines.at(-1)?.push({ kind, text: part })
+    }
+  }
+  return lines
+}
