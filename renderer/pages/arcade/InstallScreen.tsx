@@ -31,7 +31,7 @@ export function InstallScreen({ onComplete }: CompletionProps) {
       {phase === 'done' ? (
         <InstallDoneScreen onComplete={onComplete} />
       ) : (
-        <div className="arc-column" data-wide>
+        <div className="arc-column">
           <PixelSprite name="wrench" size={48} title={t('install.spriteTitle')} />
           <section className="arc-panel arc-install">
             <ArcadeProgressBar value={installProgress(state)} label={t('install.spriteTitle')} />

@@ -1,22 +1,26 @@
 import { useEffect, useState } from 'react'
-import { useTexts } from '../../lib/i18n'
 import { useStore } from '../../lib/store'
-import { PixelSprite } from '../../ui'
 import { ArcadeFrame } from './ArcadeFrame'
 import { LegalOverlay } from './legal/LegalOverlay'
-import { createOnboarding, type OnComplete } from './onboarding/flow'
+import { AccountCard } from './onboarding/AccountCard'
+import { createOnboarding } from './onboarding/flow'
 import { OwnKeyScreen } from './onboarding/OwnKeyScreen'
+import { type Outside, realOutside } from './onboarding/outside'
+import type { OnComplete } from './onboarding/session'
+import { shownView } from './onboarding/state'
+import { OrganizationPick, ReadyView, SuccessView, WelcomeView } from './onboarding/views'
 
 export interface OnboardingScreenProps {
   readonly onComplete: OnComplete
+  readonly outside?: Outside
 }
 
 /** From a fresh installation to a provider that works and terms that are agreed to. */
-export function OnboardingScreen({ onComplete }: OnboardingScreenProps) {
-  const [flow] = useState(() => createOnboarding())
+export function OnboardingScreen({ onComplete, outside = realOutside }: OnboardingScreenProps) {
+  const [flow] = useState(() => createOnboarding(outside))
   const state = useStore(flow.state)
   useEffect(() => flow.follow(onComplete), [flow, onComplete])
-  useEffect(() => void flow.loadModels(), [flow])
+  useEffect(() => flow.load(), [flow])
 
   if (state.legalText) {
     return (
@@ -25,26 +29,18 @@ export function OnboardingScreen({ onComplete }: OnboardingScreenProps) {
       </ArcadeFrame>
     )
   }
-  if (state.phase === 'success') return <SuccessView />
-  return <OwnKeyScreen flow={flow} state={state} />
-}
-
-function SuccessView() {
-  const t = useTexts('setup')
-  return (
-    <ArcadeFrame
-      title={t('onboarding.success.title')}
-      subtitle={t('onboarding.success.subtitle')}
-      inUse="vekko"
-    >
-      <output className="arc-column arc-pop">
-        <PixelSprite name="vekko" size={96} bob />
-        <strong className="arc-big">{t('onboarding.success.heading')}</strong>
-        <span className="arc-ready">
-          <PixelSprite name="coin" size={24} />
-          {t('onboarding.success.readyToGo')}
-        </span>
-      </output>
-    </ArcadeFrame>
-  )
+  switch (shownView(state, outside)) {
+    case 'welcome':
+      return <WelcomeView />
+    case 'ready':
+      return <ReadyView flow={flow} />
+    case 'pick-org':
+      return <OrganizationPick flow={flow} state={state} />
+    case 'success':
+      return <SuccessView state={state} />
+    case 'own-key':
+      return <OwnKeyScreen flow={flow} state={state} hasAccount={outside.hostedAccount} />
+    case 'account':
+      return <AccountCard flow={flow} state={state} />
+  }
 }

@@ -18,11 +18,11 @@ const focusAtOnce = (field: HTMLInputElement | null) => field?.focus()
 export interface OwnKeyScreenProps {
   readonly flow: OnboardingFlow
   readonly state: OnboardingState
-  /** Where there is another way in. */
-  readonly onBack?: () => void
+  /** Whether there is an account to go back to. */
+  readonly hasAccount: boolean
 }
 
-export function OwnKeyScreen({ flow, state, onBack }: OwnKeyScreenProps) {
+export function OwnKeyScreen({ flow, state, hasAccount }: OwnKeyScreenProps) {
   const t = useTexts('setup')
   const isBusy = state.phase === 'validating'
   return (
@@ -37,13 +37,13 @@ export function OwnKeyScreen({ flow, state, onBack }: OwnKeyScreenProps) {
                 state.isSkipped ? 'onboarding.byok.skippedIntro' : 'onboarding.byok.noCreditsIntro',
               )}
             </p>
-            {onBack && (
-              <button type="button" className="arc-link" onClick={onBack}>
+            {hasAccount && (
+              <button type="button" className="arc-link" onClick={flow.backToAccount}>
                 {t('onboarding.byok.back')}
               </button>
             )}
             <ProviderForm flow={flow} state={state} />
-            {!onBack && <AgreementLine flow={flow} />}
+            {!hasAccount && <AgreementLine flow={flow} />}
           </>
         )}
       </div>

@@ -1,0 +1,146 @@
+import { useTexts } from '../../../lib/i18n'
+import { registrationUrl } from '../../../lib/hosted-links'
+import { host } from '../../../platform/host'
+import { FormField, Input, PixelSprite } from '../../../ui'
+import { ArcadeIndeterminateBar } from '../arcade-bars'
+import { ArcadeFrame } from '../ArcadeFrame'
+import { AgreementLine, BusyBlock, ErrorBlock } from './blocks'
+import type { OnboardingFlow } from './flow'
+import type { OnboardingState } from './state'
+
+interface CardProps {
+  readonly flow: OnboardingFlow
+  readonly state: OnboardingState
+}
+
+const BENEFITS = ['routing', 'connectors', 'dashboards'] as const
+
+/** The first screen where there is an account to have. */
+export function AccountCard({ flow, state }: CardProps) {
+  const t = useTexts('setup')
+  const { phase } = state
+  return (
+    <ArcadeFrame
+      title={t('onboarding.quorl.title')}
+      subtitle={t('onboarding.quorl.subtitle')}
+      caret
+    >
+      <div className="arc-column">
+        <section className="arc-panel arc-form">
+          <header className="arc-head">
+            <PixelSprite name="bolt" size={48} title="Verdile" />
+            <div>
+              <b>VERDILE</b>
+              <small>{t('onboarding.quorl.managedBy')}</small>
+            </div>
+          </header>
+          <ul className="arc-benefits">
+            {BENEFITS.map((benefit) => (
+              <li key={benefit}>{t(`onboarding.quorl.benefits.${benefit}`)}</li>
+            ))}
+          </ul>
+          {host.isDesktop ? (
+            <SignInButtons flow={flow} state={state} />
+          ) : (
+            <KeyForm flow={flow} state={state} />
+          )}
+        </section>
+        {phase === 'validating' && <BusyBlock />}
+        {phase === 'signup-wait' && <SignUpWait onCancel={flow.cancelSignUp} />}
+        {phase === 'signup-verify' && (
+          <output className="arc-small">
+            {t('onboarding.quorl.verifyBefore')} <strong>{t('onboarding.quorl.signIn')}</strong>{' '}
+            {t('onboarding.quorl.verifyAfter')}
+          </output>
+        )}
+        {phase === 'error' && <ErrorBlock error={state.error} />}
+        {phase !== 'validating' && (
+          <>
+            <button type="button" className="arc-link" onClick={flow.continueWithoutAccount}>
+              {t('onboarding.quorl.continueWithout')}
+            </button>
+            <AgreementLine flow={flow} />
+          </>
+        )}
+      </div>
+    </ArcadeFrame>
+  )
+}
+
+function SignInButtons({ flow, state: { phase } }: CardProps) {
+  const t = useTexts('setup')
+  const isBusy = phase === 'validating'
+  return (
+    <>
+      <button
+        type="button"
+        className="arc-btn primary"
+        disabled={isBusy || phase === 'signup-wait'}
+        onClick={flow.signUpHosted}
+      >
+        {isBusy ? t('onboarding.quorl.oneMoment') : t('onboarding.quorl.createAccount')}
+      </button>
+      <button type="button" className="arc-btn" disabled={isBusy} onClick={flow.signInHosted}>
+        {t('onboarding.quorl.signIn')}
+      </button>
+    </>
+  )
+}
+
+/** A hosted page takes the account's key. */
+function KeyForm({ flow, state: { phase, cardKey } }: CardProps) {
+  const t = useTexts('setup')
+  const isBusy = phase === 'validating'
+  const isReady = !isBusy && cardKey.trim() !== ''
+  return (
+    <form
+      className="arc-fields"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (isReady) void flow.connectWithKey()
+      }}
+    >
+      <FormField label={t('onboarding.quorl.apiKeyLabel')}>
+        <Input
+          type="password"
+          autoComplete="off"
+          placeholder="vrd-…"
+          disabled={isBusy}
+          value={cardKey}
+          onChange={(key) => flow.change({ cardKey: key })}
+        />
+      </FormField>
+      <button type="submit" className="arc-btn primary" disabled={!isReady}>
+        {isBusy ? t('onboarding.quorl.connecting') : t('onboarding.quorl.connect')}
+      </button>
+      <p className="arc-small">
+        {t('onboarding.quorl.noAccount')}{' '}
+        <button
+          type="button"
+          className="arc-link"
+          onClick={() => host.openExternal(registrationUrl('web'))}
+        >
+          {t('onboarding.quorl.createOne')}
+        </button>
+      </p>
+    </form>
+  )
+}
+
+function SignUpWait({ onCancel }: { readonly onCancel: () => void }) {
+  const t = useTexts('setup')
+  return (
+    <section className="arc-busy">
+      <PixelSprite name="bolt" size={48} title={t('onboarding.signupWait.spriteTitle')} bob />
+      <ArcadeIndeterminateBar cells={20} />
+      <output className="arc-small">
+        <strong>{t('onboarding.signupWait.heading')}</strong>
+        <br />
+        {t('onboarding.signupWait.body')}
+      </output>
+      <button type="button" className="arc-link" onClick={onCancel}>
+        {t('onboarding.signupWait.cancel')}
+      </button>
+    </section>
+  )
+}

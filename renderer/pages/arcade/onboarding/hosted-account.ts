@@ -1,0 +1,152 @@
+import { needsOrgPick, type QuorlOrg, rankQuorlOrgs } from '../../../../shared/quorl-orgs'
+import { HOSTED_API_URL } from '../../../lib/hosted-links'
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../message-of'
+import { toLines } from './provider-choice'
+import type { Session } from './session'
+
+const HOSTED_PROVIDER = 'quorl-cloud'
+
+/** @param key only where nobody but the server can hold it */
+const hostedLines = (key?: string): readonly string[] =>
+  toLines([
+    ['VEKKO_TERMS_CONSENT', 'true'],
+    ['VEKKO_QUORL_ENABLED', 'true'],
+    ...(key ? ([['VEKKO_QUORL_API_KEY', key]] as const) : []),
+    ['VEKKO_QUORL_URL', HOSTED_API_URL],
+    ['VEKKO_PLANNING_PROVIDER', HOSTED_PROVIDER],
+    ['VEKKO_CODING_PROVIDER', HOSTED_PROVIDER],
+  ])
+
+interface SignInAnswer {
+  readonly ok: boolean
+  readonly reason?: string
+}
+
+/** What went wrong in the browser, as the desktop words it. */
+function outcomeOf(reason: string): 'timed-out' | 'cancelled' | 'failed' {
+  if (/timed out/i.test(reason)) return 'timed-out'
+  return /cancelled/i.test(reason) ? 'cancelled' : 'failed'
+}
+
+/** A sign-in names its organisation by its id or its name. */
+const namedOrg = (name: string | null, orgs: readonly QuorlOrg[]): QuorlOrg | null =>
+  orgs.find((org) => org.id === name || org.name === name) ?? null
+
+const asked = async (answer: Promise<SignInAnswer>): Promise<SignInAnswer> =>
+  answer.catch((error: unknown) => ({ ok: false, reason: messageOf(error) }))
+
+/** The road of those who have, or want, an account with the hosted service. */
+export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: Session) {
+  const text = sharedTranslator('setup')
+  const fail = (error: string) => change({ phase: 'error', error })
+
+  async function signInHosted(): Promise<void> {
+    change({ phase: 'validating', error: '' })
+    const { ok, reason = '' } = await asked(outside.verdileLogin())
+    if (ok) return afterHostedAuth()
+    const reloadKey = outside.isMac() ? 'Cmd+R' : 'Ctrl+R'
+    switch (outcomeOf(reason)) {
+      case 'timed-out':
+        return fail(text('onboarding.errors.signInTimedOut', { reloadKey }))
+      case 'cancelled':
+        return fail(text('onboarding.errors.signInCancelled'))
+      case 'failed':
+        return fail(reason || text('onboarding.errors.signInFailed'))
+    }
+  }
+
+  async function signUpHosted(): Promise<void> {
+    change({ phase: 'signup-wait', error: '' })
+    const { ok, reason = '' } = await asked(outside.verdileSignup())
+    if (ok) return afterHostedAuth()
+    switch (outcomeOf(reason)) {
+      case 'timed-out':
+        return change({ phase: 'signup-verify' })
+      case 'cancelled':
+        // Who cancelled it by going on elsewhere is not called back.
+        if (state.get().phase === 'signup-wait') change({ phase: 'choose' })
+        return
+      case 'failed':
+        return fail(reason || text('onboarding.errors.signUpFailed'))
+    }
+  }
+
+  async function afterHostedAuth(): Promise<void> {
+    change({ phase: 'validating' })
+    const { orgs } = await outside.verdileListOrgs()
+    const ranked = rankQuorlOrgs(orgs)
+    change({ orgs: ranked })
+    if (!needsOrgPick(orgs) || !outside.canPickOrganization()) return finishHostedSetup()
+    change({ phase: 'pick-org', pickedOrg: ranked[0]?.id ?? '' })
+  }
+
+  /** @param organizationId only when the person picked it */
+  async function finishHostedSetup(organizationId?: string): Promise<void> {
+    change({ phase: 'validating' })
+    try {
+      const answer = await outside.verdileFinalize(
+        organizationId,
+        organizationId ? true : undefined,
+      )
+      if ('upgradeRequired' in answer && answer.upgradeRequired) {
+        // The terms are agreed to, whatever provider it will be.
+        await outside.saveSettings('VEKKO_TERMS_CONSENT=true')
+        change({ view: 'byok', phase: 'quorl-no-llm' })
+      } else if (answer.ok) {
+        change({ workingOrg: namedOrg(answer.organization, state.get().orgs) })
+        await saveOnce(hostedLines())
+      } else fail(answer.reason || text('onboarding.errors.quorlSetupFailedRetry'))
+    } catch (error) {
+      fail(text('onboarding.errors.quorlSetupFailed', { reason: messageOf(error) }))
+    }
+  }
+
+  /** A hosted page cannot sign in for the agent: there a key does. */
+  async function connectWithKey(): Promise<void> {
+    const key = state.get().cardKey.trim()
+    change({ phase: 'validating', error: '' })
+    try {
+      const valid = await outside.validateProvider('quorl', key, HOSTED_API_URL)
+      if (!valid.ok) return fail(valid.error || text('onboarding.errors.invalidKey'))
+      const { ok, supported, reason } = await outside.verdileSetUserKey(key)
+      if (supported && !ok) return fail(reason || text('onboarding.errors.quorlKeySaveFailed'))
+      await saveOnce(hostedLines(supported ? undefined : key))
+    } catch (error) {
+      fail(messageOf(error))
+    }
+  }
+
+  /** A visitor who is signed in already needs nothing else. */
+  async function signInByItself(): Promise<void> {
+    if (!outside.isWeb || state.get().orgMode !== false || hasSaveBegun()) return
+    const token = await outside.getAccessToken().catch(() => null)
+    if (!token || hasSaveBegun() || state.get().view !== 'quorl') return
+    change({ isAutomatic: true })
+    await saveOnce(hostedLines())
+  }
+
+  async function loadDeployment(): Promise<void> {
+    if (!outside.isWeb) return
+    const told = await outside.checkConfigured().catch(() => null)
+    change({ isConfigured: Boolean(told?.configured), orgMode: Boolean(told?.orgMode) })
+    await signInByItself()
+  }
+
+  return {
+    loadDeployment,
+    signInHosted,
+    signUpHosted,
+    finishHostedSetup,
+    connectWithKey,
+    cancelSignUp: () => void outside.oauthCancel().catch(() => undefined),
+    continueWithoutAccount: () => {
+      if (state.get().phase === 'signup-wait') void outside.oauthCancel().catch(() => undefined)
+      change({ view: 'byok', phase: 'quorl-no-llm', cardKey: '', error: '', isSkipped: true })
+    },
+    backToAccount: () => {
+      change({ view: 'quorl', phase: 'choose', isSkipped: false, error: '', providerKey: '' })
+      void signInByItself()
+    },
+  }
+}

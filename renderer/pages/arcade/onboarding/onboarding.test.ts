@@ -1,0 +1,209 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { QuorlOrg } from '../../../../shared/quorl-orgs'
+import { createOnboarding } from './flow'
+import type { Outside } from './outside'
+import { canConnectOwn, CUSTOM_MODEL } from './provider-choice'
+import { shownView } from './state'
+
+const org = (id: string, isPersonal = false): QuorlOrg => ({
+  id,
+  name: id,
+  displayName: id,
+  isPersonal,
+})
+
+/** A desktop with an account to have, where everything works. */
+function start(changes: Partial<Outside> = {}) {
+  const outside = {
+    isWeb: false,
+    hostedAccount: true,
+    isMac: () => false,
+    canPickOrganization: () => true,
+    checkConfigured: async () => ({ configured: false, provider: '' }),
+    checkInstall: async () => ({ vekkoInstalled: true, serverDepsReady: true }),
+    readSettings: async () => ({ VEKKO_MEMORY_MODE: 'off', OTHER: 'kept' }),
+    saveSettings: vi.fn(async (_lines: string) => true),
+    validateProvider: vi.fn(async () => ({ ok: true as const })),
+    getAccessToken: async () => null,
+    verdileSetUserKey: async () => ({ ok: false, supported: false }),
+    verdileLogin: async () => ({ ok: true as const, access_token: 'token' }),
+    verdileSignup: async () => ({ ok: true as const, access_token: 'token' }),
+    verdileListOrgs: async () => ({ orgs: [org('acme')], activeOrgId: null }),
+    verdileFinalize: vi.fn(async () => ({ ok: true as const, organization: 'acme' })),
+    oauthCancel: vi.fn(async () => undefined),
+    fetchRecommendedModels: async () => ({
+      recommendedModels: { anthropic: ['claude'], gemini: ['gemini'] },
+    }),
+    syncProviderSettings: vi.fn(async () => true),
+    syncModelSettings: vi.fn(async () => true),
+    ...changes,
+  } as Outside
+  const flow = createOnboarding(outside)
+  const completed = vi.fn()
+  flow.follow(completed)
+  flow.load()
+  const saved = () => vi.mocked(outside.saveSettings).mock.calls.map(([lines]) => lines.split('\n'))
+  return { flow, outside, completed, saved, view: () => shownView(flow.state.get(), outside) }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('a key of one’s own is checked, saved with the terms, and opens the workspace', async () => {
+  const { flow, outside, completed, saved, view } = start()
+  await vi.waitFor(() => expect(flow.state.get().model).toBe('claude'))
+  flow.continueWithoutAccount()
+  expect(view()).toBe('own-key')
+  expect(canConnectOwn(flow.state.get())).toBe(false)
+  flow.change({ providerKey: ' sk ' })
+  await flow.connectOwnProvider()
+  expect(outside.validateProvider).toHaveBeenCalledWith('anthropic', 'sk', undefined, 'claude')
+  expect(saved()).toEqual([
+    [
+      'OTHER=kept',
+      'VEKKO_ANTHROPIC_API_KEY=sk',
+      'VEKKO_PLANNING_PROVIDER=anthropic',
+      'VEKKO_CODING_PROVIDER=anthropic',
+      'VEKKO_PLANNING_MODEL=claude',
+      'VEKKO_CODING_MODEL=claude',
+      'VEKKO_TERMS_CONSENT=true',
+    ],
+  ])
+  expect(view()).toBe('success')
+  vi.advanceTimersByTime(60_000)
+  expect(completed.mock.calls).toEqual([[]])
+})
+
+test('a server of one’s own needs an address and a model, but no key', async () => {
+  const { flow, outside, saved } = start({ hostedAccount: false })
+  flow.selectProvider('openai-compatible')
+  flow.change({ baseUrl: ' http://127.0.0.1:1/v1 ', typedModel: ' mine ' })
+  expect(canConnectOwn(flow.state.get())).toBe(true)
+  await flow.connectOwnProvider()
+  const address = 'http://127.0.0.1:1/v1'
+  const asked = ['openai-compatible', 'not-needed', address, 'mine']
+  expect(outside.validateProvider).toHaveBeenCalledWith(...asked)
+  expect(saved()[0]).toContain('VEKKO_OPENAI_API_KEY=not-needed')
+  expect(saved()[0]).toContain(`VEKKO_OPENAI_BASE_URL=${address}`)
+  expect(saved()[0]).toContain('VEKKO_CODING_MODEL=mine')
+})
+
+test('another provider begins with its own first model and empty fields', async () => {
+  const { flow } = start()
+  await vi.waitFor(() => expect(flow.state.get().model).toBe('claude'))
+  flow.change({ providerKey: 'sk', typedModel: 'x' })
+  flow.selectProvider('gemini')
+  expect(flow.state.get()).toMatchObject({ model: 'gemini', providerKey: '', typedModel: '' })
+  flow.selectProvider('openai')
+  expect(flow.state.get().model).toBe(CUSTOM_MODEL)
+})
+
+test.each<[string, Partial<Outside>, string]>([
+  [
+    'a refused key',
+    { validateProvider: async () => ({ ok: false, error: 'No such key' }) },
+    'No such key',
+  ],
+  [
+    'settings that cannot be read',
+    { readSettings: () => Promise.reject(new Error('Broken')) },
+    'Broken',
+  ],
+  ['a full disk', { saveSettings: () => Promise.reject(new Error('ENOSPC')) }, 'ENOSPC'],
+  [
+    'a server that takes nothing',
+    { syncProviderSettings: async () => false },
+    'Could not save your settings to the server. Please try again.',
+  ],
+])('%s is told, and the next try works', async (_, broken, message) => {
+  const { flow, outside, view } = start({ hostedAccount: false })
+  const working = { ...outside }
+  flow.change({ model: 'claude', providerKey: 'sk' })
+  Object.assign(outside, broken)
+  await flow.connectOwnProvider()
+  expect(flow.state.get()).toMatchObject({ error: message, providerKey: 'sk' })
+  expect(view()).toBe('own-key')
+  Object.assign(outside, working)
+  await flow.connectOwnProvider()
+  expect(view()).toBe('success')
+})
+
+test('without a server the models wait for the installation', async () => {
+  const { flow, completed } = start({
+    validateProvider: () => Promise.reject(new Error()),
+    syncProviderSettings: async () => false,
+    checkInstall: async () => ({ vekkoInstalled: false, serverDepsReady: false }),
+  })
+  flow.change({ model: 'claude', providerKey: 'sk' })
+  await flow.connectOwnProvider()
+  const lines = ['VEKKO_PLANNING_MODEL=claude', 'VEKKO_CODING_MODEL=claude']
+  expect(completed.mock.calls).toEqual([[lines]])
+})
+
+test.each([
+  ['The browser timed out', /press Ctrl\+R/],
+  ['cancelled', /^Sign-in was cancelled/],
+  ['Refused', /^Refused$/],
+  ['', /^Sign in failed/],
+])('a sign-in that ends with "%s"', async (reason, message) => {
+  const { flow, view } = start({ verdileLogin: async () => ({ ok: false, reason }) })
+  await flow.signInHosted()
+  expect(flow.state.get().error).toMatch(message)
+  expect(view()).toBe('account')
+})
+
+test('who leaves a sign-up is not called back by its end', async () => {
+  const ends: ((answer: { ok: false; reason: string }) => void)[] = []
+  const { flow, outside, view } = start({
+    verdileSignup: () => new Promise((resolve) => void ends.push(resolve)),
+  })
+  const waiting = flow.signUpHosted()
+  expect(flow.state.get().phase).toBe('signup-wait')
+  flow.continueWithoutAccount()
+  expect(outside.oauthCancel).toHaveBeenCalledOnce()
+  ends[0]?.({ ok: false, reason: 'cancelled' })
+  await waiting
+  expect(view()).toBe('own-key')
+  const late = flow.signUpHosted()
+  ends[1]?.({ ok: false, reason: 'Timed out' })
+  await late
+  expect(flow.state.get().phase).toBe('signup-verify')
+})
+
+test('who works for several companies says who pays', async () => {
+  const orgs = [org('me', true), org('acme'), org('globex')]
+  const { flow, outside, saved, view } = start({
+    verdileListOrgs: async () => ({ orgs, activeOrgId: null }),
+    verdileFinalize: vi.fn(async () => ({ ok: true as const, organization: 'globex' })),
+  })
+  await flow.signInHosted()
+  expect(view()).toBe('pick-org')
+  expect(flow.state.get().orgs.map(({ id }) => id)).toEqual(['acme', 'globex', 'me'])
+  expect(flow.state.get().pickedOrg).toBe('acme')
+  await flow.finishHostedSetup('globex')
+  expect(outside.verdileFinalize).toHaveBeenCalledWith('globex', true)
+  expect(flow.state.get().workingOrg?.id).toBe('globex')
+  expect(saved()[0]).toContain('VEKKO_PLANNING_PROVIDER=quorl-cloud')
+})
+
+test('a hosted page sets up a visitor who is signed in, and lets others type a key', async () => {
+  const token = { getAccessToken: async () => 'token' }
+  const known = start({ isWeb: true, ...token })
+  expect(known.view()).toBe('welcome')
+  await vi.waitFor(() => expect(known.view()).toBe('success'))
+
+  const other = start({ isWeb: true })
+  await vi.waitFor(() => expect(other.view()).toBe('account'))
+  other.flow.change({ cardKey: ' vrd ' })
+  await other.flow.connectWithKey()
+  expect(other.saved()[0]).toContain('VEKKO_QUORL_API_KEY=vrd')
+
+  const ready = start({
+    isWeb: true,
+    checkConfigured: async () => ({ configured: true, provider: '', orgMode: true }),
+  })
+  await vi.waitFor(() => expect(ready.view()).toBe('ready'))
+  ready.flow.finish()
+  ready.flow.finish()
+  expect(ready.completed).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,53 @@
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../message-of'
+import {
+  CUSTOM_MODEL,
+  effectiveKey,
+  effectiveModel,
+  type ProviderChoice,
+  providerSettingLines,
+  toLines,
+  validationTarget,
+} from './provider-choice'
+import type { Session } from './session'
+import { modelOptions } from './state'
+
+/** The page read them from the file, where they stay as they are. */
+const NOT_SENT_BACK: readonly string[] = ['VEKKO_MEMORY_MODE', 'VEKKO_EPISODIC_MEMORY']
+
+/** The road of those who bring a provider's key. */
+export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
+  const text = sharedTranslator('setup')
+
+  function selectProvider(provider: ProviderChoice): void {
+    const [first] = modelOptions({ ...state.get(), provider })
+    const cleared = { typedModel: '', baseUrl: '', providerKey: '', error: '' }
+    change({ ...cleared, provider, model: first ?? CUSTOM_MODEL })
+  }
+
+  async function connectOwnProvider(): Promise<void> {
+    const entry = state.get()
+    const key = effectiveKey(entry)
+    const model = effectiveModel(entry)
+    change({ phase: 'validating', error: '' })
+    const { provider, baseUrl } = validationTarget(entry.provider, entry.baseUrl)
+    // A check that nobody could make keeps no one out.
+    const answer = await outside.validateProvider(provider, key, baseUrl, model).catch(() => null)
+    if (answer?.ok === false) {
+      const error = answer.error || text('onboarding.errors.validationFailed')
+      change({ phase: 'quorl-no-llm', error })
+      return
+    }
+    try {
+      const settings = new Map(Object.entries(await outside.readSettings()))
+      const chosen = providerSettingLines(entry.provider, key, entry.baseUrl, model)
+      for (const [name, value] of chosen) settings.set(name, value)
+      for (const name of NOT_SENT_BACK) settings.delete(name)
+      await saveOnce(toLines(settings.set('VEKKO_TERMS_CONSENT', 'true')))
+    } catch (error) {
+      change({ phase: 'error', error: messageOf(error) })
+    }
+  }
+
+  return { selectProvider, connectOwnProvider }
+}
