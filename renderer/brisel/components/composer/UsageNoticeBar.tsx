@@ -1,8 +1,11 @@
 import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton } from '../../../ui'
+import { useOpenConsole, useUpgradePills } from '../../hooks/plan-upgrade'
 import { useDismissedNotices, useUsageContext } from '../../hooks/usage'
 import { allowanceNotice, noticeDismissKey } from '../../lib/usage/allowance-notice'
+import { usageActionUrl } from '../../lib/usage/usage-links'
+import type { UsageAction } from '../../lib/usage/usage-texts'
 import type { ComposerProps } from './composer-props'
 import './usage-notice.css'
 
@@ -29,6 +32,7 @@ export const UsageNoticeBar = memo(function UsageNoticeBar({
         <div className="usage-bar" data-usage-notice={shown.kind} data-tone={shown.tone}>
           <p>
             <strong>{shown.title}.</strong> {shown.body}
+            <NoticeActions actions={shown.actions} isBillingOwner={usage?.isBillingOwner} />
           </p>
           <IconButton
             of="close"
@@ -41,3 +45,22 @@ export const UsageNoticeBar = memo(function UsageNoticeBar({
     </>
   )
 })
+
+interface NoticeActionsProps {
+  readonly actions: readonly UsageAction[]
+  readonly isBillingOwner?: boolean
+}
+
+function NoticeActions({ actions, isBillingOwner }: NoticeActionsProps) {
+  const { visible, isUpgrade, openUpgrade } = useUpgradePills()
+  const openConsole = useOpenConsole()
+  const follow = (action: UsageAction) => {
+    if (isUpgrade(action)) openUpgrade(action, 'usage_bar')
+    else openConsole(usageActionUrl(action, { isBillingOwner }))
+  }
+  return visible(actions).map((action) => (
+    <button key={action.key} type="button" className="link" onClick={() => follow(action)}>
+      {action.label}
+    </button>
+  ))
+}

@@ -1,0 +1,65 @@
+import type { ReactNode, SyntheticEvent } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import type { PaidTier } from '../../../lib/plan-tiers'
+import { cx, Tooltip } from '../../../ui'
+import { useOpenConsole, usePlanUpgrade } from '../../hooks/plan-upgrade'
+import { useUsageContext } from '../../hooks/usage'
+import { usageActionUrl } from '../../lib/usage/usage-links'
+import { USAGE_ACTIONS } from '../../lib/usage/usage-texts'
+
+const stop = (event: SyntheticEvent): void => event.stopPropagation()
+
+interface RowPillProps {
+  readonly tooltip: string
+  readonly filled?: boolean
+  readonly onPress: () => void
+  readonly children: ReactNode
+}
+
+/** A button inside a row of a list. Pressing it does not choose the row. */
+function RowPill({ tooltip, filled = false, onPress, children }: RowPillProps) {
+  return (
+    <Tooltip content={tooltip}>
+      <button
+        type="button"
+        className={cx('row-pill', filled && 'is-filled')}
+        onPointerDown={stop}
+        onMouseDown={stop}
+        onClick={(event) => {
+          stop(event)
+          onPress()
+        }}
+      >
+        {children}
+      </button>
+    </Tooltip>
+  )
+}
+
+export function AddCreditsPill() {
+  const t = useTexts('models')
+  const openConsole = useOpenConsole()
+  const isBillingOwner = useUsageContext()?.usage?.isBillingOwner
+  return (
+    <RowPill
+      tooltip={t('picker.addCreditsTooltip')}
+      onPress={() => openConsole(usageActionUrl(USAGE_ACTIONS.addFunds, { isBillingOwner }))}
+    >
+      {t('picker.addCredits')}
+    </RowPill>
+  )
+}
+
+export function UpgradePill({ tier }: { readonly tier: PaidTier }) {
+  const t = useTexts('models')
+  const upgrade = usePlanUpgrade()
+  return (
+    <RowPill
+      filled
+      tooltip={t('picker.upgradeTooltip', { tier })}
+      onPress={() => upgrade.open(tier, 'model_picker')}
+    >
+      {t('picker.upgrade')}
+    </RowPill>
+  )
+}
