@@ -87,10 +87,17 @@ type Send = <T>(method: string, params?: object) => Promise<T>
 /** Gives the page this size: the window is as much larger as its own frame needs. */
 async function resize(send: Send, size: { width: number; height: number }): Promise<void> {
   await send('Window.setBounds', { x: 0, y: 0, ...size })
-  const { result } = await send<{ result: { value: number } }>('Runtime.evaluate', {
-    expression: 'outerHeight - innerHeight',
+  const { result } = await send<{ result: { value: readonly [number, number] } }>(
+    'Runtime.evaluate',
+    { expression: '[outerWidth - innerWidth, outerHeight - innerHeight]', returnByValue: true },
+  )
+  const [width, height] = result.value
+  await send('Window.setBounds', {
+    x: 0,
+    y: 0,
+    width: size.width + width,
+    height: size.height + height,
   })
-  await send('Window.setBounds', { x: 0, y: 0, ...size, height: size.height + result.value })
 }
 
 /** Waits for the page's window, then answers how to speak to it. */

@@ -25,6 +25,7 @@ export async function takePicture(options: PictureOptions): Promise<void> {
     else await openHome(app)
     const [kind, scene] = options.screen.split(' ')
     if (kind === 'chat') {
+      await app.click('#root textarea')
       await app.type(`/scenario ${scene ?? ''}`)
       await app.press('Enter')
       await wait(4000)
@@ -59,5 +60,5 @@ async function openHome(app: JourneyApp): Promise<void> {
   await app.evaluate('vekkotron.startInstall()')
   await app.evaluate(`vekkotron.saveSettings('VEKKO_TERMS_CONSENT=true')`)
   await app.reload()
-  await app.see('textarea')
+  await app.see('#root textarea')
 }
