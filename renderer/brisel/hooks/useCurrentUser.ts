@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { onOrganizationChange } from '../../lib/organizationChanges'
 import { host } from '../../platform/host'
 import { readUserClaims, type CurrentUser } from '../lib/account/user'
 
@@ -30,7 +31,11 @@ function useAccountChanges(active: boolean): number {
   const [count, setCount] = useState(0)
   useEffect(() => {
     if (!active) return
-    return host.onVerdileAuthChanged(() => setCount((before) => before + 1))
+    const grow = () => setCount((before) => before + 1)
+    const stops = [host.onVerdileAuthChanged(grow), onOrganizationChange(grow)]
+    return () => {
+      for (const stop of stops) stop()
+    }
   }, [active])
   return count
 }

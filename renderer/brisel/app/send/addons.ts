@@ -6,6 +6,7 @@ import { diagnostic } from '../../../../shared/diagnostics'
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { sendAddon, withdrawAddon, type StreamController } from '../../api/turns'
+import { trackAddonAdded, trackAddonOverridden, trackAddonQueued } from '../../lib/analytics'
 import {
   collectReturnedAddons,
   forgetOwnAddonKeys,
@@ -88,8 +89,9 @@ interface Accepted {
 
 /**
  * The server has taken a message. Where the turn ended before it could be shown, it is taken back.
+ * @returns whether it shows in the turn
  */
-async function accept(added: Accepted): Promise<void> {
+async function accept(added: Accepted): Promise<boolean> {
   const { taskId, itemId, localKey, text, addonId, decidedBy } = added
   const keys = [localKey, addonId]
   const isHandled = () => keys.some(handled.has)
@@ -97,16 +99,17 @@ async function accept(added: Accepted): Promise<void> {
   const event = { local_key: localKey, addon_id: addonId, text, decided_by: decidedBy }
   if (inject(taskId, { state: 'added', ...event })) {
     if (!isHandled()) removeFromQueue(taskId, itemId)
-    return
+    return true
   }
-  if (isHandled()) return
+  if (isHandled()) return false
   const { status } = await withdrawAddon(currentIdOf(taskId), addonId)
-  if (isHandled()) return
+  if (isHandled()) return false
   handled.add(taskId, keys)
   if (status === 'already_read') removeFromQueue(taskId, itemId)
   else {
     updateQueueItem(taskId, itemId, status === 'withdrawn' ? backToQueue('returned') : UNCONFIRMED)
   }
+  return false
 }
 
 /** Offers a message to the running turn. Until that is settled it shows as waiting. */
@@ -134,8 +137,10 @@ export async function offerAddon(
     )
     if (result.action === 'added') {
       isAccepted = true
+      trackAddonAdded(result.decidedBy, 'send')
       await accept({ taskId, itemId, localKey, text, ...result })
     } else {
+      trackAddonQueued(result.reason)
       inject(taskId, { state: 'discarded', local_key: localKey })
       if (!handled.has(localKey)) {
         updateQueueItem(taskId, itemId, result.unclear ? UNCONFIRMED : backToQueue(result.reason))
@@ -158,6 +163,7 @@ export async function moveAddonToQueue(
   withdrawRequested.add(taskId, [addonId])
   inject(taskId, { state: 'withdrawing', addon_id: addonId })
   const { status } = await withdrawAddon(currentIdOf(taskId), addonId)
+  trackAddonOverridden('to_queue', status)
   if (status === 'withdrawn') {
     inject(taskId, { state: 'withdrawn', addon_id: addonId })
     if (handled.has(addonId)) return
@@ -191,9 +197,11 @@ export async function addQueuedToTask(taskId: string, itemId: string): Promise<v
   try {
     const options = { force: true, responseId: controller.responseId, localKey }
     const result = mapAddonResult(await sendAddon(currentIdOf(taskId), text, options))
+    trackAddonOverridden('to_task', result.action === 'added' ? 'added' : result.reason)
     if (result.action === 'added') {
       isAccepted = true
-      await accept({ taskId, itemId, localKey, text, ...result })
+      const isShown = await accept({ taskId, itemId, localKey, text, ...result })
+      if (isShown) trackAddonAdded(result.decidedBy, 'queue')
     } else if (result.unclear) updateQueueItem(taskId, itemId, UNCONFIRMED)
     else {
       updateQueueItem(taskId, itemId, { addonPending: false })
@@ -220,6 +228,7 @@ export function reconcileAddons(taskId: string, steps: readonly TurnStep[]): voi
   const returned = collectReturnedAddons(addons, handled, isOwnAddonKey, withdrawRequested)
   for (const { keys, text, reason } of returned) {
     handled.add(taskId, keys)
+    if (reason === 'returned') trackAddonQueued(reason)
     const item = queueOf(taskId).find(
       ({ addonLocalKey }) => addonLocalKey && keys.includes(addonLocalKey),
     )

@@ -3,6 +3,7 @@ import { isRecord } from '../../../../shared/json'
 import type { StreamController, TurnCallbacks, TurnFailureDetails } from '../../api/turns'
 import { createFrameScheduler } from '../../hooks/frame-scheduler'
 import { applyTurnEvent, createTurnActivity } from '../../lib/turn/turn-activity'
+import { trackTurnEvent } from '../../lib/turn/turn-analytics'
 import type { TurnActivity, TurnStep, TurnStreamEvent } from '../../lib/turn/types'
 import { noteArtifactSteps } from '../data/artifacts'
 import { reconcileAddons } from '../send/addons'
@@ -70,6 +71,7 @@ export function followTurn(
       if (id) renameTask(work, id)
       const activity = applyTurnEvent(turn.activity, event)
       if (activity === turn.activity) return
+      trackTurnEvent(turn.activity, activity, event)
       turn.activity = activity
       frames.request()
     },

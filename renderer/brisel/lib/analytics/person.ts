@@ -1,0 +1,59 @@
+/** What product analytics is told of a signed-in person: what the access token says, and no more. */
+import { BUILD_HOSTED_DOMAIN } from '../../../../shared/build-channel.gen'
+import { isRecord, parseJson, type JsonRecord } from '../../../../shared/json'
+
+/** Those who make the product use it too; their events are told apart. */
+const STAFF_DOMAIN = BUILD_HOSTED_DOMAIN
+
+export interface PersonProperties {
+  readonly email?: string
+  readonly name?: string
+  readonly organization_id?: string
+  readonly organization_name?: string
+  readonly plan_tier?: string
+  readonly is_free_tier?: boolean
+  readonly is_internal?: boolean
+}
+
+export interface Person {
+  readonly subject: string
+  readonly properties: PersonProperties
+}
+
+const textOf = (value: unknown): string | undefined =>
+  typeof value === 'string' && value !== '' ? value : undefined
+
+/** @param currentTier what the account's usage said last; roles are renewed less often */
+export function planTierFromRoles(roles: readonly string[], currentTier: string | null): string {
+  if (roles.includes('staff')) return 'staff'
+  if (roles.includes('team')) return 'team'
+  if (currentTier) return currentTier
+  return roles.includes('pro') || roles.includes('pro-hub') ? 'pro' : 'free'
+}
+
+/** Null when the token names nobody. */
+export function personFromClaims(
+  claims: JsonRecord | null,
+  currentTier: string | null,
+): Person | null {
+  const subject = textOf(claims?.sub)
+  if (!claims || !subject) return null
+  const { realm_access: access, activate_organization: claim } = claims
+  const organization = typeof claim === 'string' ? parseJson(claim) : claim
+  const roles =
+    isRecord(access) && Array.isArray(access.roles)
+      ? access.roles.map((role) => String(role).toLowerCase())
+      : null
+  const email = textOf(claims.email)?.toLowerCase()
+  const tier = roles ? planTierFromRoles(roles, currentTier) : undefined
+  const properties = {
+    email,
+    name: textOf(claims.name),
+    organization_id: isRecord(organization) ? textOf(organization.id) : undefined,
+    organization_name: isRecord(organization) ? textOf(organization.name) : undefined,
+    plan_tier: tier,
+    is_free_tier: tier === undefined ? undefined : tier === 'free',
+    is_internal: Boolean(email?.endsWith(`@${STAFF_DOMAIN}`) || roles?.includes('staff')),
+  }
+  return { subject, properties }
+}
