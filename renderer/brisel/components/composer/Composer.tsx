@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { getComposerDraft } from '../../../lib/composer-drafts'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton } from '../../../ui'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
@@ -66,7 +67,8 @@ export function Composer(props: ComposerProps) {
   })
   const latest = useRef(() => {})
   useEffect(() => {
-    latest.current = () => void sending.send(text)
+    // The draft, not the text of the last drawing: that is gone as soon as it is sent.
+    latest.current = () => void sending.send(getComposerDraft(draftKey))
   })
   const sendNow = useCallback(() => latest.current(), [])
   const startsFocused = props.startsFocused ?? false

@@ -173,7 +173,7 @@ function EffortSelect({ composer }: ModelControlsProps) {
   const { model, modelMeta, effort = '', onEffortChange } = composer
   const t = useTexts('chat')
   const options = effortOptionsFor(model?.id ?? '', modelMeta?.modelEfforts)
-  useKnownEffort(effort, options, onEffortChange)
+  useKnownEffort(composer, options)
   if (!options) return null
   const planning = modelMeta?.planningReasoningEffort
   return (
@@ -187,15 +187,14 @@ function EffortSelect({ composer }: ModelControlsProps) {
   )
 }
 
-/** An effort that the model does not have goes back to the model's own. */
-function useKnownEffort(
-  effort: string,
-  options: EffortOptions | null,
-  onEffortChange: ((level: string) => void) | undefined,
-): void {
-  const isUnknown = effort !== '' && options !== null && !options.levels.includes(effort)
+/** An effort that the model does not have goes back to the model's own, once the efforts are known. */
+function useKnownEffort(composer: ComposerProps, options: EffortOptions | null): void {
+  const { effort = '', model, modelMeta, onEffortChange } = composer
+  const areKnown = Object.keys(modelMeta?.modelEfforts ?? {}).length > 0
+  const isKnown = effort === '' || !areKnown || options?.levels.includes(effort)
+  const unknown = isKnown ? null : `${model?.id}:${effort}`
   const reset = useEffectEvent(() => onEffortChange?.(''))
   useEffect(() => {
-    if (isUnknown) reset()
-  }, [isUnknown])
+    if (unknown) reset()
+  }, [unknown])
 }
