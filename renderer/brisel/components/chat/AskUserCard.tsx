@@ -164,8 +164,8 @@ function Options({ question, questionId, answered, busy, isOn, choose }: Options
   }
   return (
     // The keys belong to the buttons within.
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
-    <div role="group" aria-labelledby={questionId} onKeyDown={chooseByKey}>
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
+    <fieldset aria-labelledby={questionId} onKeyDown={chooseByKey}>
       {question.options.map((option, index) => {
         const isChosen = isOn(option.value)
         return (
@@ -185,7 +185,7 @@ function Options({ question, questionId, answered, busy, isOn, choose }: Options
           </button>
         )
       })}
-    </div>
+    </fieldset>
   )
 }
 

@@ -65,9 +65,9 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
         >
           {title}
         </button>
-        <p className="chat-artifact-facts cut" role="status" data-tone={actions.status?.tone}>
+        <output className="chat-artifact-facts cut" data-tone={actions.status?.tone}>
           {actions.status?.text ?? (offer.isActionable ? facts : offer.label)}
-        </p>
+        </output>
       </div>
       <div className="chat-artifact-actions">
         {offer.canDownload && (

@@ -13,7 +13,12 @@ export type CardActions = Pick<
   'primary' | 'secondary' | 'tertiary' | 'overflow' | 'leading'
 >
 
-const toAction = ({ primary: _, ...action }: CardButton): ActionBarAction => action
+const toAction = ({ label, onClick, disabled, busy }: CardButton): ActionBarAction => ({
+  label,
+  onClick,
+  disabled,
+  busy,
+})
 
 /** One button is the way on; of several the marked one is, the next stands beside it, others in a menu. */
 export function toCardActions(buttons: readonly CardButton[]): CardActions | undefined {

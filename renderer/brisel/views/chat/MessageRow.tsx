@@ -1,9 +1,11 @@
 import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { FailureTurn } from './failures/FailureTurn'
+import { UsageAlertCard } from './failures/UsageAlertCard'
 import type { TranscriptRow, UserRow } from './message-rows'
 import { useTranscript } from './transcript-context'
 import { AgentTurn } from './turns/AgentTurn'
+import { QuickEditCard } from './turns/QuickEditCard'
 import { UserMessageTurn } from './turns/UserMessageTurn'
 
 /** Rows are made anew whenever a message comes; most are as they were. */
@@ -29,9 +31,10 @@ export const MessageRow = memo(function MessageRow({ row }: MessageRowProps) {
     }
     case 'failure':
       return <FailureTurn row={row} />
-    case 'quick-edits':
     case 'notice':
-      return null
+      return <UsageAlertCard notice={row.notice} />
+    case 'quick-edits':
+      return <QuickEditCard row={row} />
   }
 }, isSameRow)
 

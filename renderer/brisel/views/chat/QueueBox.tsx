@@ -76,9 +76,9 @@ function QueuedChip({ message, handlers, canJoin }: ChipProps) {
         </button>
       )}
       {addonPending && (
-        <span role="status" aria-label={t('chatView.addon.addingToTask')}>
+        <output aria-label={t('chatView.addon.addingToTask')}>
           <Spinner />
-        </span>
+        </output>
       )}
       {mayJoin && onAddQueuedToTask && (
         <IconButton

@@ -1,13 +1,12 @@
-import { memo, useLayoutEffect, useMemo, useRef, type RefObject } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState, type RefObject } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button } from '../../../ui'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
 import { MessageRow } from './MessageRow'
-import { buildMessageRows, type TranscriptRow } from './message-rows'
+import { buildMessageRows, type AnswerRow, type TranscriptRow } from './message-rows'
 import { chooseScrollAnchor, type ScrollAnchor } from './scroll/scroll-anchor'
 import type { ScrollStick } from './scroll/useScrollStick'
 import { useTranscript } from './transcript-context'
-import { AgentTurn } from './turns/AgentTurn'
 import { useGrowingTail, useSettledMessages } from './useHistoryRows'
 
 export interface TranscriptProps {
@@ -41,6 +40,7 @@ export function Transcript(props: TranscriptProps) {
   const tail = useGrowingTail(rows.length, origin)
   const shown = useMemo(() => rows.slice(rows.length - tail), [rows, tail])
   const column = useRef<HTMLDivElement>(null)
+  const turns = useTurnElements(shown, live)
   useScrollPolicy({ task, settled, isStreaming, stick, pane })
   usePlaceWhileGrowing(column, stick, `${origin} ${shown[0]?.key}`)
 
@@ -49,9 +49,10 @@ export function Transcript(props: TranscriptProps) {
       {task.hasMoreMessages && tail === rows.length && handlers.onLoadEarlierMessages && (
         <LoadEarlier isLoading={isLoadingEarlier} scrollRef={stick.scrollRef} />
       )}
-      <Rows rows={shown} />
-      {live && <LiveTurn message={live} />}
-      <Rows rows={after} />
+      {turns}
+      {after.map((row) => (
+        <MessageRow key={row.key} row={row} />
+      ))}
       <span className="unseen" aria-live="polite" data-testid="delete-turn-status">
         {deletingId !== null && t('chatView.transcript.deletingExchange')}
       </span>
@@ -59,12 +60,44 @@ export function Transcript(props: TranscriptProps) {
   )
 }
 
-const Rows = memo(function Rows({ rows }: { readonly rows: readonly TranscriptRow[] }) {
-  return rows.map((row) => <MessageRow key={row.key} row={row} />)
+const liveRow = (message: DisplayMessage): AnswerRow => ({
+  kind: 'answer',
+  key: `streaming:${message.id ?? 'live'}`,
+  message,
+  deleting: false,
+  isLast: false,
+  canDelete: false,
+  reopenable: false,
+  reply: null,
+  isCutOff: false,
 })
 
-function LiveTurn({ message }: { readonly message: DisplayMessage }) {
-  return <AgentTurn message={message} rowKey={`streaming:${message.id ?? 'live'}`} />
+/** Elements in which answers stand that streamed here, by the keys of their rows. */
+interface TurnPlaces {
+  readonly isLive: boolean
+  readonly count: number
+  readonly taken: ReadonlyMap<string, string>
+}
+
+/**
+ * The rows with the live one. When its turn ends, the stored answer takes the element in which it
+ * streamed: nothing is drawn anew, and what the person opened or selected stays so.
+ */
+function useTurnElements(rows: readonly TranscriptRow[], live: DisplayMessage | null) {
+  const [places, setPlaces] = useState<TurnPlaces>({ isLive: false, count: 0, taken: new Map() })
+  const { isLive, count, taken } = places
+  const livePlace = `live-${count}`
+  if (live && !isLive) setPlaces({ isLive: true, count: count + 1, taken })
+  if (!live && isLive) {
+    const answer = rows.findLast(({ kind }) => kind === 'answer' || kind === 'user')
+    const next = answer?.kind === 'answer' ? new Map(taken).set(answer.key, livePlace) : taken
+    setPlaces({ isLive: false, count, taken: next })
+  }
+  const settled = useMemo(
+    () => rows.map((row) => <MessageRow key={taken.get(row.key) ?? row.key} row={row} />),
+    [rows, taken],
+  )
+  return live ? [...settled, <MessageRow key={livePlace} row={liveRow(live)} />] : settled
 }
 
 // --- Scrolling ------------------------------------------------------------------------------

@@ -27,9 +27,5 @@ export function TurnAnnouncer({ task, agentLabel }: TurnAnnouncerProps) {
     const duration = startedAt && endedAt ? formatStepDuration(endedAt - startedAt) : null
     return t('thinking.workedFor', { duration: duration ?? '' })
   }
-  return (
-    <span className="unseen" role="status">
-      {says()}
-    </span>
-  )
+  return <output className="unseen">{says()}</output>
 }

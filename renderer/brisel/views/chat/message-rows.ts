@@ -14,6 +14,7 @@ type Messages = readonly DisplayMessage[]
 
 interface RowOf<Kind extends string> {
   readonly kind: Kind
+  /** Names it for good, but for rows that get an id. */
   readonly key: string
   readonly deleting: boolean
 }

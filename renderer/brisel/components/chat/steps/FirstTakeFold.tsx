@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { FirstTake } from '../../../lib/turn/types'
 import { MarkdownContent } from '../../markdown/MarkdownContent'
 import { useCollapseAnimation } from './useCollapseAnimation'
@@ -7,28 +7,13 @@ import './steps.css'
 
 const LEAVE_MS = 340
 
-export interface FirstTakeFoldProps {
-  readonly take?: FirstTake | null
-  /** What it showed when the answer came: it folds away from there. */
-  readonly leavingText?: string
-}
-
-/** A short provisional answer, until the real one takes its place. */
-export function FirstTakeFold({ take, leavingText = '' }: FirstTakeFoldProps) {
+/** A short provisional answer. It folds away when the real one takes its place. */
+export function FirstTakeFold({ take }: { readonly take?: FirstTake | null }) {
   const current = take?.text.trim() ? take.text : ''
-  const [isLeaving, setIsLeaving] = useState(leavingText !== '')
-  const [last, setLast] = useState(current || leavingText)
+  const [last, setLast] = useState(current)
   if (current !== '' && current !== last) setLast(current)
-  useEffect(() => {
-    if (!isLeaving) return
-    const frame = requestAnimationFrame(() => setIsLeaving(false))
-    return () => cancelAnimationFrame(frame)
-  }, [isLeaving])
-  const { mounted, folded } = useCollapseAnimation(current !== '' || isLeaving, {
-    animateOpen: leavingText === '',
-    durationMs: LEAVE_MS,
-  })
-  const shown = useStaggeredReveal(last, { reduced: leavingText !== '' })
+  const { mounted, folded } = useCollapseAnimation(current !== '', { durationMs: LEAVE_MS })
+  const shown = useStaggeredReveal(last, { reduced: current === '' })
   if (!mounted || last === '') return null
   return (
     <div className="log-fold first-take" data-folded={folded}>

@@ -18,16 +18,14 @@ export interface StepListProps {
   readonly currentThought?: CurrentThought | null
   readonly slotId?: string
   readonly onActivateStep?: (step: TurnStep) => void
-  /** It was open until the turn ended just now: it folds where the person saw it. */
-  readonly collapseOnMount?: boolean
 }
 
 const isWork = ({ badge, _isScratchpad, _isToolCall }: TurnStep): boolean =>
   badge === 'ToolProgress' || badge === 'Script' || Boolean(_isScratchpad ?? _isToolCall)
 
 /** Opens by itself once there is something to watch, and folds when the turn ends. */
-function useExpanded(isActive: boolean, hasMore: boolean, collapseOnMount: boolean) {
-  const [isOpen, setIsOpen] = useState((isActive || collapseOnMount) && hasMore)
+function useExpanded(isActive: boolean, hasMore: boolean) {
+  const [isOpen, setIsOpen] = useState(isActive && hasMore)
   const [hasOpened, setHasOpened] = useState(isOpen)
   const [wasActive, setWasActive] = useState(isActive)
   if (isActive && hasMore && !hasOpened) {
@@ -38,13 +36,6 @@ function useExpanded(isActive: boolean, hasMore: boolean, collapseOnMount: boole
     setWasActive(isActive)
     if (!isActive) setIsOpen(false)
   }
-  useEffect(() => {
-    if (!collapseOnMount || isActive) return
-    const frame = requestAnimationFrame(() => setIsOpen(false))
-    return () => cancelAnimationFrame(frame)
-    // Only the way it came on the screen counts.
-    // oxlint-disable-next-line react/exhaustive-deps
-  }, [])
   return [isOpen, setIsOpen] as const
 }
 
@@ -81,17 +72,13 @@ function LiveHead({ list, isOpen }: { readonly list: StepListProps; readonly isO
 
 /** The log of a turn: what the agent did, as lines that can be skimmed. */
 export function StepList(props: StepListProps) {
-  const { steps, isActive = false, currentThought, onActivateStep, collapseOnMount = false } = props
+  const { steps, isActive = false, currentThought, onActivateStep } = props
   const t = useTexts('chat')
   const id = useId()
   const thought = isActive && !currentThought?.kind ? (currentThought?.text ?? '') : ''
   const hasWork = steps.some(isWork)
-  const [isOpen, setIsOpen] = useExpanded(
-    isActive,
-    hasWork || (isActive && thought !== ''),
-    collapseOnMount,
-  )
-  const { mounted, folded } = useCollapseAnimation(isOpen, { animateOpen: !collapseOnMount })
+  const [isOpen, setIsOpen] = useExpanded(isActive, hasWork || thought !== '')
+  const { mounted, folded } = useCollapseAnimation(isOpen)
   if (!isActive && steps.length === 0) return null
 
   const timedOut = steps.filter(({ cellStatus }) => cellStatus === 'timeout').length

@@ -51,7 +51,11 @@ function StepFlag({ step }: { readonly step: TurnStep }): ReactNode {
   }
   if (step.cellStatus === 'error') {
     const title = t('thinking.cellErrorTitle')
-    return <span className="log-error" role="img" aria-label={title} title={title} />
+    return (
+      <span className="log-error" title={title}>
+        <span className="unseen">{title}</span>
+      </span>
+    )
   }
   if (step.badge === 'Artifact') {
     return <span className="log-kind">{t('thinking.artifactBadge')}</span>

@@ -1,23 +1,73 @@
 import { useTexts } from '../../../../lib/i18n'
 import { Callout } from '../../../../ui'
+import { CopyDiagnosticsButton } from '../../../components/chat/CopyDiagnosticsButton'
 import { formatTurnTime } from '../message-rules'
 import type { FailureRow } from '../message-rows'
 import { useTranscript } from '../transcript-context'
 import { AnswerTurn } from '../turns/AnswerTurn'
+import { ChatNoticeCard, ReconnectingIndicator } from './ChatNoticeCard'
+import { failureNotice } from './failure-notices'
+import { HostedReconnectCard } from './HostedReconnectCard'
+import { RateLimitCard } from './RateLimitCard'
+import { useNoticeActions } from './useNoticeActions'
 
+/** A turn that failed: what happened, and the way on. */
 export function FailureTurn({ row }: { readonly row: FailureRow }) {
-  const t = useTexts('chat')
   const { agentLabel } = useTranscript()
   const { message, deleting } = row
   return (
     <AnswerTurn
       showActions={false}
-      time={formatTurnTime(message.createdAt)}
+      time={formatTurnTime(message.createdAt ?? message.created_at)}
       agentLabel={agentLabel}
       deleting={deleting}
     >
-      <Callout variant="danger">{message.content}</Callout>
-      {message.requestId && t('chatView.errors.reference', { id: message.requestId })}
+      <FailureCard row={row} />
     </AnswerTurn>
+  )
+}
+
+const WAITING: ReadonlySet<string> = new Set(['rate_limited', 'server_busy', 'brisel_unavailable'])
+
+function FailureCard({ row }: { readonly row: FailureRow }) {
+  const { message } = row
+  const { facts, toButton } = useNoticeActions(row)
+  const code = message.code ?? ''
+  if (WAITING.has(code)) {
+    return (
+      <RateLimitCard
+        message={message}
+        onRetry={facts.canRetry ? toButton({ to: 'retry' }).onClick : undefined}
+      />
+    )
+  }
+  if (code === 'provider_auth') return <HostedReconnectCard message={message} />
+  const notice = failureNotice(facts)
+  if (!notice) return <UnknownFailure row={row} />
+  const { actions = [], ...words } = notice
+  return (
+    <ChatNoticeCard {...words} buttons={actions.map(toButton)}>
+      {message._reconnecting && <ReconnectingIndicator />}
+    </ChatNoticeCard>
+  )
+}
+
+function UnknownFailure({ row: { message } }: { readonly row: FailureRow }) {
+  const t = useTexts('chat')
+  const { health } = useTranscript()
+  const { content, requestId, code, _reconnecting: isReconnecting } = message
+  return (
+    <>
+      <Callout variant="danger">
+        {content}
+        {isReconnecting && <ReconnectingIndicator />}
+      </Callout>
+      {requestId && (
+        <p className="failure-reference">
+          <span className="cut">{t('chatView.errors.reference', { id: requestId })}</span>
+          <CopyDiagnosticsButton requestId={requestId} code={code ?? null} health={health} />
+        </p>
+      )}
+    </>
   )
 }

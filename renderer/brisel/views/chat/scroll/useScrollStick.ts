@@ -160,28 +160,12 @@ class Stick {
   }
 }
 
-type Controls = Pick<
-  Stick,
-  | 'scrollRef'
-  | 'reserveRef'
-  | 'isStuck'
-  | 'onScroll'
-  | 'onWheel'
-  | 'releaseAnchor'
-  | 'pause'
-  | 'setSelecting'
-  | 'scrollToBottom'
-  | 'follow'
-  | 'anchorLastTurn'
-  | 'moveBy'
-  | 'updateReserve'
->
-export type ScrollStick = Controls & View
+export type ScrollStick = Stick & View
 
 /** Keeps a transcript at its end while the person is there, and lets them read in peace otherwise. */
 export function useScrollStick(given?: RefObject<HTMLDivElement | null>): ScrollStick {
   const own = useRef<HTMLDivElement>(null)
   const [view, show] = useState<View>({ isAtBottom: true, isFar: false })
   const [stick] = useState(() => new Stick(given ?? own, show))
-  return useMemo(() => ({ ...stick, ...view }), [stick, view])
+  return useMemo(() => Object.assign(Object.create(stick) as Stick, view), [stick, view])
 }

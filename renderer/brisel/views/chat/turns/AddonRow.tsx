@@ -15,10 +15,10 @@ export function AddonMoveToQueue({ label, onMoveToQueue }: AddonMoveToQueueProps
   const t = useTexts('chat')
   return (
     <div className="addon-note" data-testid="addon-note">
-      <span role="status">
+      <output>
         <Icon of="reply" size={12} />
         {label}
-      </span>
+      </output>
       {onMoveToQueue && (
         <button type="button" className="link" onClick={onMoveToQueue}>
           {t('chatView.addon.moveToQueue')}

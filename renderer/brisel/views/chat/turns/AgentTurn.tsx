@@ -10,9 +10,6 @@ import { AnswerTurn } from './AnswerTurn'
 import { ArtifactStepCards } from './StepCards'
 import { TurnSteps, type LiveState } from './TurnSteps'
 
-/** So long after its end a turn still moves from how it streamed to how it stands. */
-const JUST_NOW_MS = 2000
-
 const NO_STEPS: readonly TurnStep[] = []
 
 const INCOMPLETE: Readonly<Record<string, PlainTextKey<'chat'>>> = {
@@ -73,7 +70,6 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
   const { onSend, onDeleteTurn, onMoveAddonToQueue } = handlers
   const { id, content = '', steps = NO_STEPS, startedAt, endedAt, incompleteReason } = message
   const live = liveStateOf(message)
-  const isFresh = Date.now() - (message._justFinishedAt ?? 0) < JUST_NOW_MS
   const time = live ? '' : formatTurnTime(message.createdAt ?? message.created_at ?? startedAt)
   return (
     <AnswerTurn
@@ -86,12 +82,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
       isCutOff={props.isCutOff}
       onDelete={canDelete && id && onDeleteTurn ? () => onDeleteTurn(id) : undefined}
     >
-      {(message.firstTake || (isFresh && message._leavingTake)) && (
-        <FirstTakeFold
-          take={message.firstTake}
-          leavingText={isFresh ? message._leavingTake : undefined}
-        />
-      )}
+      <FirstTakeFold take={message.firstTake} />
       <TurnSteps
         steps={steps}
         startedAt={startedAt}

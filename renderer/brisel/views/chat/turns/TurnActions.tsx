@@ -98,9 +98,9 @@ export const TurnActions = memo(function TurnActions(props: TurnActionsProps) {
       )}
       {props.children}
       {canCopy && (isCopied || status === 'failed') && (
-        <span role="status" className={isCopied ? 'unseen' : 'turn-actions__error'}>
+        <output className={isCopied ? 'unseen' : 'turn-actions__error'}>
           {t(isCopied ? 'turnActions.copied' : 'turnActions.copyFailed')}
-        </span>
+        </output>
       )}
     </div>
   )

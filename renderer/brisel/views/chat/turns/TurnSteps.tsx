@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react'
 import { AskUserCard } from '../../../components/chat/AskUserCard'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
-import { StepList } from '../../../components/chat/steps/StepList'
+import { StepList, type StepListProps } from '../../../components/chat/steps/StepList'
 import { isHandOverQuestion, isStepApproval } from '../../../lib/turn/browser-approvals'
 import { collapseBrowserSteps } from '../../../lib/turn/browser-steps'
 import { stepTitle } from '../../../lib/turn/turn-activity'
@@ -9,7 +9,12 @@ import type { CurrentThought, MessageStep, TurnStep } from '../../../lib/turn/ty
 import type { ChatHandlers } from '../chat-props'
 import { AddonRow } from './AddonRow'
 import { GeneratedImageCard } from './GeneratedImageCard'
-import { liveSegmentIndex, TranscriptSegmenter, type TurnSegment } from './TranscriptSegmenter'
+import {
+  liveSegmentIndex,
+  TranscriptSegmenter,
+  type StepsSegment,
+  type TurnSegment,
+} from './TranscriptSegmenter'
 
 /** How a running turn stands. */
 export interface LiveState {
@@ -30,7 +35,6 @@ export interface TurnStepsProps {
   readonly reply?: string | null
   readonly live?: LiveState
   readonly idPrefix?: string
-  readonly collapseOnMount?: boolean
   readonly agentLabel: string
   readonly onAnswered?: ChatHandlers['onQuestionAnswered']
   readonly onAnswerAsMessage?: (text: string) => void
@@ -58,38 +62,35 @@ export const TurnSteps = memo(function TurnSteps(props: TurnStepsProps) {
     [steps, startedAt, endedAt, conversationLive, reopenable, reply],
   )
   const liveIndex = live ? liveSegmentIndex(segments) : -1
-  return segments.map((segment, index) =>
-    index === liveIndex && live ? (
-      <LiveSteps key={segment.key} {...{ segments, index, live }} turn={props} />
-    ) : (
-      <Segment
+  return segments.map((segment, index) => {
+    if (segment.kind !== 'steps')
+      return <Standing key={segment.key} {...{ segment }} turn={props} />
+    return index === liveIndex && live ? (
+      <StepList
         key={segment.key}
-        segment={segment}
-        turn={props}
-        isLast={index === segments.length - 1}
+        {...liveRun(segments, index, live)}
+        onActivateStep={props.onActivateStep}
       />
-    ),
-  )
+    ) : (
+      <StepList
+        key={segment.key}
+        steps={segment.steps}
+        startedAt={segment.startedAt}
+        endedAt={segment.endedAt}
+        onActivateStep={props.onActivateStep}
+      />
+    )
+  })
 })
 
-interface SegmentProps {
-  readonly segment: TurnSegment
+interface StandingProps {
+  readonly segment: Exclude<TurnSegment, StepsSegment>
   readonly turn: TurnStepsProps
-  readonly isLast: boolean
 }
 
-function Segment({ segment, turn, isLast }: SegmentProps) {
+/** What stands between the runs of steps. */
+function Standing({ segment, turn }: StandingProps) {
   switch (segment.kind) {
-    case 'steps':
-      return (
-        <StepList
-          steps={segment.steps}
-          startedAt={segment.startedAt}
-          endedAt={segment.endedAt}
-          collapseOnMount={isLast && turn.collapseOnMount}
-          onActivateStep={turn.onActivateStep}
-        />
-      )
     case 'question':
       return (
         <AskUserCard
@@ -131,39 +132,23 @@ const InterimMessage = memo(function InterimMessage(props: {
   )
 })
 
-interface LiveStepsProps {
-  readonly segments: readonly TurnSegment[]
-  readonly index: number
-  readonly live: LiveState
-  readonly turn: TurnStepsProps
-}
-
 /** The run of steps that grows, with what goes on right now. */
-function LiveSteps({ segments, index, live, turn }: LiveStepsProps) {
+function liveRun(segments: readonly TurnSegment[], index: number, live: LiveState): StepListProps {
   const segment = segments[index]
   const next = segments[index + 1]
   const question = next?.kind === 'question' && !next.step.data.answer ? next.step : null
-  if (segment?.kind !== 'steps') return null
-  const { steps, startedAt } = segment
+  const { steps, startedAt } = segment?.kind === 'steps' ? segment : NO_RUN
   const { isActive, hasBodyText, currentThought, slotId, placeholderLabel } = live
-  const hasThought = Boolean(currentThought?.text)
-  const isShown =
-    steps.length > 0 ||
-    hasThought ||
-    question !== null ||
-    (isActive && (!hasBodyText || segments.length > 1))
-  if (!isShown) return null
+  const hasMore = steps.length > 0 || Boolean(currentThought?.text) || question !== null
   const running = steps.findLast(({ status }) => status === 'in_progress')
-  const label = question?.label || (running && stepTitle(running)) || placeholderLabel
-  return (
-    <StepList
-      steps={steps}
-      startedAt={startedAt}
-      isActive={isActive}
-      currentThought={currentThought}
-      currentLabel={label}
-      slotId={slotId}
-      onActivateStep={turn.onActivateStep}
-    />
-  )
+  return {
+    steps,
+    startedAt,
+    // With nothing more to tell, the answer that is being written tells enough.
+    isActive: isActive && (hasMore || !hasBodyText || segments.length > 1),
+    currentThought,
+    currentLabel: question?.label || (running && stepTitle(running)) || placeholderLabel,
+    slotId,
+  }
 }
+const NO_RUN = { steps: [], startedAt: null }

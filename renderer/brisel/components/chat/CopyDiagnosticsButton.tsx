@@ -1,0 +1,72 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
+import type { Health } from '../../api/core'
+import { textOf } from '../../lib/records'
+import { copyTextToClipboard } from '../markdown/clipboard'
+import { diagnosticsText, versionDiagnosticsRows } from './diagnostics'
+
+const SHOWN_MS = 1500
+
+const TEXTS = {
+  idle: 'diagnostics.copy',
+  copied: 'diagnostics.copied',
+  failed: 'diagnostics.copyFailed',
+} as const
+
+export interface CopyDiagnosticsButtonProps {
+  readonly requestId: string
+  readonly code: string | null
+  readonly health?: Health
+}
+
+async function copyReport({ requestId, code, health }: CopyDiagnosticsButtonProps) {
+  const [info, server] = await Promise.all([
+    host.getVersionInfo().catch((error: unknown) => {
+      console.warn('[diagnostics] versions unavailable', error)
+      return {}
+    }),
+    host.serverDiagnostics().catch((error: unknown) => {
+      console.warn('[diagnostics] server diagnostics unavailable', error)
+      return null
+    }),
+  ])
+  const rows = versionDiagnosticsRows({
+    info,
+    server: textOf(health?.['server_version']),
+    agent: textOf(health?.['vekko_version']),
+  })
+  const log = textOf(server && 'recentLog' in server ? server.recentLog : '')
+  return copyTextToClipboard(diagnosticsText({ rows, requestId, code, log }))
+}
+
+/** Copies what helps others to find out why something failed. */
+export function CopyDiagnosticsButton(props: CopyDiagnosticsButtonProps) {
+  const t = useTexts('shell')
+  const [state, setState] = useState<keyof typeof TEXTS>('idle')
+  const isBusy = useRef(false)
+  useEffect(() => {
+    if (state === 'idle') return
+    const timer = setTimeout(() => setState('idle'), SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [state])
+  const copy = async () => {
+    if (isBusy.current) return
+    isBusy.current = true
+    const isCopied = await copyReport(props)
+    isBusy.current = false
+    setState(isCopied ? 'copied' : 'failed')
+  }
+  return (
+    <span aria-live="polite">
+      <button
+        type="button"
+        className="link"
+        onClick={() => void copy()}
+        onBlur={() => setState('idle')}
+      >
+        {t(TEXTS[state])}
+      </button>
+    </span>
+  )
+}

@@ -1,0 +1,35 @@
+import type { ReactNode } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { toCardActions, type CardButton } from '../../../components/chat/card-actions'
+import { ChatCardShell } from '../../../components/chat/ChatCardShell'
+import type { Notice } from './notice'
+
+export interface ChatNoticeCardProps extends Omit<Notice, 'actions'> {
+  readonly buttons?: readonly CardButton[]
+  readonly children?: ReactNode
+}
+
+/** Stands where the answer would. */
+export function ChatNoticeCard({ kind, title, body, buttons = [], children }: ChatNoticeCardProps) {
+  return (
+    <ChatCardShell
+      className="notice-card"
+      kind={kind}
+      title={title}
+      actions={toCardActions(buttons)}
+    >
+      {body && <p>{body}</p>}
+      {children}
+    </ChatCardShell>
+  )
+}
+
+export function ReconnectingIndicator() {
+  const t = useTexts('chat')
+  return (
+    <output className="chat-reconnecting">
+      {t('chatView.reconnecting')}
+      <span className="log-dots" aria-hidden="true" />
+    </output>
+  )
+}
