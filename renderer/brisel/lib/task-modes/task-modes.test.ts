@@ -53,7 +53,13 @@ test('every sample and job has its text in the catalogue, and a prompt of its ow
     'Review what is on my plate this week',
   ])
   expect(EXAMPLES_MODE.samples.map(sampleUsesOwnData)).toEqual([
-    ...[false, false, true, false, true, true, true],
+    false,
+    false,
+    true,
+    false,
+    true,
+    true,
+    true,
   ])
 })
 
@@ -139,7 +145,10 @@ test.each([
 
 test('only texts of the app itself may be thrown away', () => {
   expect([job, ` ${dashboard.prompt} `, `${job} my list`, ''].map(isStockPrompt)).toEqual([
-    ...[true, true, false, false],
+    true,
+    true,
+    false,
+    false,
   ])
 })
 
