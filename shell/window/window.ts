@@ -40,22 +40,10 @@ export async function openAppWindow(
   ])
   home.views.setOpener((partition) => views.open(partition, parked))
   const menus = createMenus(page, main, () => [...views.all.values()], frame)
-  const visibility = createListeners<[boolean]>()
-  const closed = createListeners<[]>()
+  views.onOpened((view) => view.onReport(menus.report(view)))
   const closing = watchClosing(page.session)
-  let isClosed = false
-
-  const end = () => {
-    offTarget()
-    offEngine()
-    isClosed = true
-    views.all.forEach((view) => views.forget(view))
-    closed.emit()
-  }
-  const offTarget = engine.onTargetGone((targetId) => {
-    if (targetId === page.targetId) end()
-  })
-  const offEngine = engine.onGone(end)
+  const life = followLife(engine, page, () => views.all.forEach((view) => views.forget(view)))
+  const visibility = createListeners<[boolean]>()
   main.onReport((report: Report) => {
     if (report.kind === 'visible') visibility.emit(report.visible)
     else if (report.kind === 'colours')
@@ -71,17 +59,10 @@ export async function openAppWindow(
     main,
     embedsViews: page.embedsViews,
     get closed() {
-      return isClosed
+      return life.isClosed()
     },
-    async addView(view, at) {
-      const added = await views.open(
-        view.partition.name,
-        { bounds: at, isParked: false },
-        view.startup,
-      )
-      added.onReport(menus.report(added))
-      return added
-    },
+    addView: (view, bounds) =>
+      views.open(view.partition.name, { bounds, isParked: false }, view.startup),
     async removeView(view) {
       const inner = views.all.get(view.id)
       if (!inner || inner === main) return
@@ -100,21 +81,40 @@ export async function openAppWindow(
     },
     setBounds: (bounds) => frame.setBounds(bounds),
     async close() {
-      if (!isClosed) await page.session.send('Page.close')
+      if (!life.isClosed()) await page.session.send('Page.close')
     },
     popupMenu: (items, at) => menus.popup(items, at),
     setMenuBar: (items) => menus.setBar(items),
     onPainted: (listener) => main.onPainted(listener),
     onVisibility: visibility.add,
-    onClosed: closed.add,
+    onClosed: life.onClosed,
     onCloseRequest: closing.onRequest,
   }
+}
+
+/** A window ends when the person or we close it, and with the browser. */
+function followLife(engine: Engine, { targetId }: HostPage, dropViews: () => void) {
+  const closed = createListeners<[]>()
+  let isClosed = false
+  const end = () => {
+    offTarget()
+    offEngine()
+    isClosed = true
+    dropViews()
+    closed.emit()
+  }
+  const offTarget = engine.onTargetGone((gone) => {
+    if (gone === targetId) end()
+  })
+  const offEngine = engine.onGone(end)
+  return { isClosed: () => isClosed, onClosed: closed.add }
 }
 
 /** The views of one window, each an element of its page. */
 function createViews(home: WindowHome, page: HostPage) {
   const { engine, origin } = home
   const all = new Map<string, InnerView>()
+  const opened = createListeners<[InnerView]>()
   const elementFor = (id: string, partition: string, src = ''): ElementOptions => ({
     id,
     partition,
@@ -125,6 +125,7 @@ function createViews(home: WindowHome, page: HostPage) {
     const view = await createView(viewHome, options)
     all.set(view.id, view)
     home.views.add({ view, clearData: (types) => page.call('clearData', view.id, types) })
+    opened.emit(view)
     return view
   }
   const viewHome: ViewHome = {
@@ -142,6 +143,7 @@ function createViews(home: WindowHome, page: HostPage) {
   }
   return {
     all,
+    onOpened: opened.add,
     async open(
       partition: string,
       placement: Placement,
