@@ -1,5 +1,6 @@
 import { isRecord, type JsonRecord } from '../../../shared/json'
 import { recordsOf, shaped, textOf, type Shaped } from '../lib/records'
+import type { SharingCapabilities } from '../lib/sharing/capabilities'
 import { apiJson, apiRecord, route, sending, whenRefused } from './core'
 
 const SKILL = {
@@ -82,18 +83,8 @@ export const setSkillAccess = async (
 ): Promise<Shaped<typeof SKILL_ACCESS>> =>
   shaped(await apiRecord(route`/skills/${name}/sharing`, sending('PUT', access)), SKILL_ACCESS)
 
-/** What this organisation lets its members share. */
-export interface SkillSharingCapabilities {
-  readonly enabled: boolean
-  readonly canShareSkillsOrg: boolean
-  readonly canWriteSkillsOrg: boolean
-  readonly canShareArtifactsOrg: boolean
-  readonly permissionsKnown: boolean
-  readonly teamsKnown: boolean
-}
-
 /** A server without the route shares nothing. */
-export async function fetchSkillSharingCapabilities(): Promise<SkillSharingCapabilities> {
+export async function fetchSkillSharingCapabilities(): Promise<SharingCapabilities> {
   const answer = await whenRefused([404], null, apiJson('/skills/sharing-capabilities'))
   const told: JsonRecord = isRecord(answer) ? answer : {}
   return {
