@@ -65,6 +65,8 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
   window.onVisibility((visible) => push(IPC.APP_WINDOW_VISIBILITY, visible))
   window.onPainted(() => {
     window.reveal()
+    // Otherwise the first keys go to the page around the view.
+    void window.main.focus().catch(() => {})
     setTimeout(() => void window.main.evaluate(LIFT_VEIL).catch(() => {}), VEIL_DELAY_MS)
   })
   window.onClosed(() => {
