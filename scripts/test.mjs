@@ -16,6 +16,7 @@ const checks = [
   ['types: node', [bin('typescript/bin/tsc'), '-p', 'tsconfig.node.json']],
   ['types: page', [bin('typescript/bin/tsc'), '-p', 'tsconfig.page.json']],
   ['types: tests', [bin('typescript/bin/tsc'), '-p', 'tsconfig.tests.json']],
+  ['types: window', [bin('typescript/bin/tsc'), '-p', 'shell/tsconfig.pages.json']],
   ['types: shared', [bin('typescript/bin/tsc'), '-p', 'tsconfig.shared.json']],
   ['imports', [join(root, 'scripts/check-imports.mjs')]],
   ['unused code', [bin('knip/bin/knip.js'), '--no-progress']],
