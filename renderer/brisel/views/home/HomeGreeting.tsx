@@ -1,6 +1,6 @@
-import { type CSSProperties, type RefObject, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, type RefObject, useEffect, useState } from 'react'
 import { cx, OrbitMark } from '../../../ui'
-import { type HandOffPhase, useCenterOffset } from './use-hand-off-animation'
+import type { HandOffPhase } from './use-hand-off-animation'
 
 interface HomeGreetingProps {
   readonly phase: HandOffPhase
@@ -9,7 +9,9 @@ interface HomeGreetingProps {
   /** Somebody writes, or the agent works. */
   readonly busy: boolean
   readonly skipIntro: boolean
-  readonly container: RefObject<HTMLElement | null>
+  readonly orb: RefObject<HTMLSpanElement | null>
+  /** How far the mark is from the middle. Null until that is measured. */
+  readonly offset: number | null
 }
 
 const MOVES: Readonly<Partial<Record<HandOffPhase, string>>> = {
@@ -19,9 +21,7 @@ const MOVES: Readonly<Partial<Record<HandOffPhase, string>>> = {
 
 /** The agent's mark comes from the middle of the screen and says hello. */
 export function HomeGreeting(props: HomeGreetingProps) {
-  const { phase, text, typedCount, busy, skipIntro, container } = props
-  const orb = useRef<HTMLSpanElement>(null)
-  const offset = useCenterOffset(orb, container)
+  const { phase, text, typedCount, busy, skipIntro, orb, offset } = props
   const isCentered = phase === 'loading' || phase === 'collapsing'
   const place: CSSProperties = {
     transform: isCentered ? `translateX(${offset ?? 0}px)` : undefined,

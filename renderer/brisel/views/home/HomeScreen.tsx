@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
-import { Button, Icon, IconButton } from '../../../ui'
+import { Button, cx, Icon, IconButton } from '../../../ui'
 import { Composer } from '../../components/composer/Composer'
 import { takeSignupWelcome } from '../../lib/task-modes/console-handoff'
 import { hasOwnMaterial, ownWorkJobOf } from '../../lib/task-modes/own-work'
@@ -11,7 +11,7 @@ import type { HomeScreenProps } from './home-props'
 import { HomeGreeting } from './HomeGreeting'
 import { OwnWorkStart } from './OwnWorkStart'
 import { SamplePrompts, TaskModePills } from './TaskModePills'
-import { useHandOffAnimation } from './use-hand-off-animation'
+import { useCenterOffset, useHandOffAnimation } from './use-hand-off-animation'
 import { useHomeModes } from './use-home-modes'
 import './home.css'
 
@@ -25,6 +25,8 @@ export function HomeScreen(props: HomeScreenProps) {
   const { activeTasks = NO_TASKS } = props
   const t = useTexts('shell')
   const column = useRef<HTMLDivElement>(null)
+  const orb = useRef<HTMLSpanElement>(null)
+  const offset = useCenterOffset(orb, column)
   const [isTyping, setIsTyping] = useState(false)
   const greeting = props.greeting || t('home.greetingFallback')
   const intro = useHandOffAnimation({ serverOnline, configReady, greeting, skipIntro })
@@ -43,29 +45,33 @@ export function HomeScreen(props: HomeScreenProps) {
           typedCount={intro.typedCount}
           busy={isTyping || activeTasks.length > 0}
           skipIntro={skipIntro}
-          container={column}
+          orb={orb}
+          offset={offset}
         />
-        {isOpen && (
-          <div className="home-body">
-            {configReady === false ? (
-              <ConnectProviderCard onOpenSettings={props.onOpenSettings} />
-            ) : (
-              <NewTask
-                props={props}
-                home={home}
-                onTypingChange={(typing) => {
-                  setIsTyping(typing)
-                  if (typing) onComposeTask?.()
-                }}
-              />
-            )}
-            <ActiveTasksList
-              tasks={activeTasks}
-              onSelect={props.onSelectTask}
-              onClear={props.onClearActive}
+        {/* It has its place from the start: the greeting must not jump when it comes. */}
+        <div
+          className={cx('home-body', isOpen && 'is-shown')}
+          style={isOpen ? undefined : { visibility: 'hidden' }}
+        >
+          {configReady === false ? (
+            <ConnectProviderCard onOpenSettings={props.onOpenSettings} />
+          ) : (
+            <NewTask
+              props={props}
+              home={home}
+              isOpen={isOpen}
+              onTypingChange={(typing) => {
+                setIsTyping(typing)
+                if (typing) onComposeTask?.()
+              }}
             />
-          </div>
-        )}
+          )}
+          <ActiveTasksList
+            tasks={activeTasks}
+            onSelect={props.onSelectTask}
+            onClear={props.onClearActive}
+          />
+        </div>
       </div>
     </div>
   )
@@ -74,11 +80,12 @@ export function HomeScreen(props: HomeScreenProps) {
 interface NewTaskProps {
   readonly props: HomeScreenProps
   readonly home: ReturnType<typeof useHomeModes>
+  readonly isOpen: boolean
   readonly onTypingChange: (typing: boolean) => void
 }
 
 /** The composer, and below it what it could be filled with. */
-function NewTask({ props, home, onTypingChange }: NewTaskProps) {
+function NewTask({ props, home, isOpen, onTypingChange }: NewTaskProps) {
   const t = useTexts('shell')
   const { mode, hint, isOwnWork } = home
   const [hasBareJob, setHasBareJob] = useState(false)
@@ -88,7 +95,7 @@ function NewTask({ props, home, onTypingChange }: NewTaskProps) {
       <Composer
         {...props}
         sendsMeta
-        startsFocused
+        startsFocused={isOpen}
         onSend={home.sendFromHome}
         onTypingChange={onTypingChange}
         taskMode={mode}
