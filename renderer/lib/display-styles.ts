@@ -74,7 +74,6 @@ export const switchStyleLabel = (id: string): string =>
 
 export const brandProductName = (stock: string = STOCK_PRODUCT_NAME): string =>
   deploymentBrand?.productName ?? stock
-export const brandLogoUrl = (): string | null => deploymentBrand?.logoUrl ?? null
 
 interface Toggles {
   readonly showThemeToggle?: boolean

@@ -35,9 +35,8 @@ test('people are looked up by fifty, each once', async () => {
   })
   const ids = Array.from({ length: 120 }, (_, i) => `p${i}`)
   const found = await trial.api.fetchVerdilePeopleByIds([...ids, 'p0', ''])
-  expect(trial.asked.map(({ path }) => parameter(path, 'ids').length).toSorted()).toEqual([
-    20, 50, 50,
-  ])
+  const sizes = trial.asked.map(({ path }) => parameter(path, 'ids').length)
+  expect(sizes.toSorted((a, b) => a - b)).toEqual([20, 50, 50])
   expect(found.people.map(({ id }) => id).toSorted()).toEqual(ids.toSorted())
   expect(found).toMatchObject({ reachable: true, failure: null, unanswered: [], invalid: [] })
   trial.answerJson({})

@@ -1,10 +1,11 @@
 /** What the page can show without a server. Its settings stand in while there is none. */
+import { STOCK_GREETING } from '../../lib/look/org-branding'
 import { PROVIDER_DEFAULTS, type SettingsRecord } from '../lib/settings/settings-model'
 
 const HOSTED_MODEL = 'verdile_ruv'
 
 const settings: SettingsRecord = {
-  greeting: 'What should we work on?',
+  greeting: STOCK_GREETING,
   tone: 'balanced',
   defaultModel: HOSTED_MODEL,
   planningModel: HOSTED_MODEL,

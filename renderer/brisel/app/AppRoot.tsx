@@ -1,7 +1,7 @@
 import { Suspense, lazy, useEffect, useState } from 'react'
 import { useTexts } from '../../lib/i18n'
+import { flipTheme, look } from '../../lib/look/look'
 import { useStore } from '../../lib/store'
-import { flipTheme, theme } from '../../lib/theme'
 import { host } from '../../platform/host'
 import { InstallScreen } from '../../pages/arcade/InstallScreen'
 import { OnboardingScreen } from '../../pages/arcade/OnboardingScreen'
@@ -61,7 +61,7 @@ export function AppRoot() {
 
 function ThemeToggle() {
   const t = useTexts('app')
-  const isDark = useStore(theme) === 'dark'
+  const isDark = useStore(look).theme === 'dark'
   return (
     <IconButton
       of={isDark ? 'sun' : 'moon'}

@@ -1,9 +1,8 @@
 import { displayToggleMode, nextDisplayStyle, switchStyleLabel } from '../../lib/display-styles'
 import { useTexts } from '../../lib/i18n'
+import { flipTheme, look, setSkin } from '../../lib/look/look'
 import { useStore } from '../../lib/store'
-import { flipTheme, theme } from '../../lib/theme'
 import { IconButton, type IconName } from '../../ui'
-import { displayStyle, setDisplayStyle } from './boot/appearance'
 import { settings } from './data/settings'
 import { displaySettingsOpen } from './store/frame'
 
@@ -16,14 +15,13 @@ interface Entry {
 /** What the frame offers to change the look. Null where everything is decided by others. */
 export function useDisplayEntry(): Entry | null {
   const t = useTexts('app')
-  const isDark = useStore(theme) === 'dark'
-  const style = useStore(displayStyle)
+  const { theme, skin, lockedByOrg } = useStore(look)
   const { showThemeToggle, show8bitToggle } = useStore(settings)
   const shown = {
     showThemeToggle: showThemeToggle !== false,
     show8bitToggle: show8bitToggle !== false,
   }
-  switch (displayToggleMode(shown, null)) {
+  switch (displayToggleMode(shown, lockedByOrg)) {
     case 'menu':
       return {
         label: t('display.settings'),
@@ -33,14 +31,14 @@ export function useDisplayEntry(): Entry | null {
     case 'theme':
       return {
         label: t('display.toggleTheme'),
-        icon: isDark ? 'sun' : 'moon',
+        icon: theme === 'dark' ? 'sun' : 'moon',
         onClick: flipTheme,
       }
     case 'style':
       return {
-        label: switchStyleLabel(style),
+        label: switchStyleLabel(skin),
         icon: 'gamepad',
-        onClick: () => setDisplayStyle(nextDisplayStyle(style)),
+        onClick: () => setSkin(nextDisplayStyle(skin)),
       }
     case null:
       return null

@@ -2,7 +2,7 @@
  * One look out of four: that of the deployment, of the organisation, of the person, and the stock
  * one. What the organisation locks beats the person's choice; what it only proposes does not.
  */
-import type { CustomTheme } from './custom-theme'
+import type { CustomTheme, Theme } from './custom-theme'
 import {
   STOCK_GREETING,
   orgLogoFor,
@@ -10,7 +10,6 @@ import {
   type OrgBranding,
   type StyleChoice,
 } from './org-branding'
-import type { Theme } from '../theme'
 
 export type LookSource = 'deployment' | 'org' | 'member' | 'stock'
 

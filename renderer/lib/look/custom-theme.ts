@@ -17,7 +17,8 @@ import {
   type Hsl,
   type Rgb,
 } from './colour'
-import type { Theme } from '../theme'
+
+export type Theme = 'light' | 'dark'
 
 export interface CustomTheme {
   /** Colours are `#` and six digits. */

@@ -1,6 +1,5 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { displayToggleMode, readDisplayStyle, stylesWith } from '../display-styles'
-import type { Theme } from '../theme'
 import { resolveBrandLook, type LookInputs } from './brand-look'
 import { contrastRatio, fromHsl, parseHex, toHex, toHsl } from './colour'
 import {
@@ -11,6 +10,7 @@ import {
   loadCustomTheme,
   saveCustomTheme,
   themeVariables,
+  type Theme,
 } from './custom-theme'
 import { loadDeploymentBrand } from './deployment-brand'
 import {

@@ -1,9 +1,8 @@
 /** How an organisation's pages look, and whose choice counts for what. */
 import { isRecord, type JsonRecord } from '../../../shared/json'
-import { DEFAULT_CUSTOM_THEME, type CustomTheme } from './custom-theme'
+import { DEFAULT_CUSTOM_THEME, type CustomTheme, type Theme } from './custom-theme'
 import { IDENTITY_BASE_URL } from '../hosted-links'
 import { isHexColour } from './colour'
-import type { Theme } from '../theme'
 
 /** What an organisation set for its members. */
 export interface OrgAppearance {

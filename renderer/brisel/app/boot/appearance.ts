@@ -1,8 +1,4 @@
-import { readDisplayStyle, saveDisplayStyle } from '../../../lib/display-styles'
-import { createStore } from '../../../lib/store'
-import { applyTheme, theme } from '../../../lib/theme'
-
-export const displayStyle = createStore(readDisplayStyle())
+import { look, startLook } from '../../../lib/look/look'
 
 /** Before the App the style shows as a preset of its own, for day or night. */
 const PRESETS = {
@@ -10,24 +6,17 @@ const PRESETS = {
   other: { light: 'daylight', dark: 'midnight' },
 } as const
 
-export function applyArcadePreset(style: string): void {
-  const presets = style === '8bit' ? PRESETS['8bit'] : PRESETS.other
-  const preset = presets[document.body.dataset['theme'] === 'light' ? 'light' : 'dark']
+function applyArcadePreset(): void {
+  const { skin, theme } = look.get()
+  const preset = PRESETS[skin === '8bit' ? skin : 'other'][theme]
   if (preset) document.body.dataset['arcadePreset'] = preset
   else delete document.body.dataset['arcadePreset']
 }
 
 /** Gives the page the look that was chosen, before anything is drawn. */
 export function applyAppearance(): void {
-  applyTheme()
-  document.body.dataset['skin'] = displayStyle.get()
-  applyArcadePreset(displayStyle.get())
+  startLook()
+  applyArcadePreset()
 }
 
-export function setDisplayStyle(style: string): void {
-  saveDisplayStyle(style)
-  displayStyle.set(readDisplayStyle())
-  applyAppearance()
-}
-
-theme.subscribe(applyAppearance)
+look.subscribe(applyArcadePreset)

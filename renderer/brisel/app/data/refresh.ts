@@ -3,8 +3,10 @@ import { fetchSessions } from '../../api/conversations'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
 import { reloadArtifacts } from './artifacts'
+import { watchBranding } from './branding'
 import { reloadConnections, watchSignIns } from './connections'
 import { watchInFlight } from './in-flight'
+import { watchPageChrome } from './page-chrome'
 import { reloadPins } from './pins'
 import { reloadProjects } from './projects'
 import { reloadSettings, watchSettings } from './settings'
@@ -66,12 +68,16 @@ export function startData(): () => void {
   const endPolling = watchInFlight()
   const endSignIns = watchSignIns()
   const endSettings = watchSettings()
+  const endChrome = watchPageChrome()
+  const endBranding = watchBranding()
   void refreshData()
   return () => {
     endWatch()
     endPolling()
     endSignIns()
     endSettings()
+    endChrome()
+    endBranding()
     window.removeEventListener('vekko:projects-changed', onProjectsChanged)
     window.removeEventListener('vekko:connections-changed', onConnectionsChanged)
   }

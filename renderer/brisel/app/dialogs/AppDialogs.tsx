@@ -1,5 +1,5 @@
+import { look, setSkin, setTheme } from '../../../lib/look/look'
 import { useStore } from '../../../lib/store'
-import { setTheme, theme } from '../../../lib/theme'
 import { host } from '../../../platform/host'
 import { searchBrisel } from '../../api/conversations'
 import { MoveToProjectModal } from '../../components/shell/MoveToProjectModal'
@@ -9,7 +9,6 @@ import { ServerHelpModal } from '../../components/shell/ServerHelpModal'
 import { ThemeModal } from '../../components/shell/ThemeModal'
 import { moveTaskToProjectAndRefresh } from '../actions/move-task'
 import { openSearchResult } from '../actions/search'
-import { displayStyle, setDisplayStyle } from '../boot/appearance'
 import { handleServerStart, handleServerStop, serverActivity } from '../data/local-server'
 import { displaySettingsOpen, searchOpen, serverHelpOpen, taskToMove } from '../store/frame'
 import { projects } from '../store/projects'
@@ -44,15 +43,16 @@ function Search() {
 }
 
 function DisplaySettings() {
+  const { theme, skin, lockedByOrg } = useStore(look)
   return (
     <ThemeModal
       open={useStore(displaySettingsOpen)}
       onClose={() => displaySettingsOpen.set(false)}
-      theme={useStore(theme)}
+      theme={theme}
       onThemeChange={setTheme}
-      skin={useStore(displayStyle)}
-      onSkinChange={setDisplayStyle}
-      orgLocks={null}
+      skin={skin}
+      onSkinChange={setSkin}
+      orgLocks={lockedByOrg}
     />
   )
 }

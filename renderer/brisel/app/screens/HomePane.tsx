@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react'
+import { look } from '../../../lib/look/look'
 import { useStore } from '../../../lib/store'
 import type { TaskRecord } from '../../lib/turn/types'
 import { HomeScreen, type HomeScreenProps } from '../../views/home/HomeScreen'
@@ -65,6 +66,7 @@ export function HomePane() {
       {...models}
       {...connectors}
       {...useComposerFiles('new')}
+      greeting={useStore(look).greeting ?? undefined}
       onSend={send}
       serverOnline={online}
       configReady={status === 'offline' ? null : configReady !== false}

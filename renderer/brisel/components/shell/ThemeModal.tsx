@@ -1,6 +1,6 @@
 import { DISPLAY_STYLES, displayStyleLabel, displayStyleLocked } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
-import type { Theme } from '../../../lib/theme'
+import type { Theme } from '../../../lib/look/custom-theme'
 import { Modal, ModalBody, ModalHeader, SegmentedControl } from '../../../ui'
 
 /** What an organisation decides for its members. */

@@ -1,8 +1,10 @@
 import type { ReactNode } from 'react'
 import { STOCK_WORDMARK } from '../../../../../shared/product-name'
-import { brandLogoUrl, brandProductName } from '../../../../lib/display-styles'
+import { brandProductName } from '../../../../lib/display-styles'
 import type { PlainTextKey } from '../../../../lib/i18n'
 import { useTexts } from '../../../../lib/i18n'
+import { look } from '../../../../lib/look/look'
+import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { Icon, IconButton, Kbd, cx, type IconName } from '../../../../ui'
 import { shortcutLabel } from '../shortcut-label'
@@ -128,7 +130,7 @@ function Sections({ entries, heading, offered, counts = {}, ...props }: Sections
 
 function TitleBar({ collapsed, onToggleCollapsed, onOpenSearch, notices }: SidebarProps) {
   const t = useTexts('shell')
-  const logo = brandLogoUrl()
+  const { logo, navTitle, navTitleHidden } = useStore(look)
   const withKey = (name: string, letter: string) => `${name}  (${shortcutLabel(letter)})`
   const toggle = t(collapsed ? 'sidebar.expand' : 'sidebar.collapse')
   return (
@@ -156,7 +158,7 @@ function TitleBar({ collapsed, onToggleCollapsed, onOpenSearch, notices }: Sideb
       {notices}
       <span className="brand">
         {logo && <img src={logo} alt="" />}
-        {brandProductName(STOCK_WORDMARK)}
+        {!navTitleHidden && (navTitle ?? brandProductName(STOCK_WORDMARK))}
       </span>
     </header>
   )

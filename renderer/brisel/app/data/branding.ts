@@ -1,0 +1,105 @@
+/**
+ * The organisation's branding, kept for its next window and asked for anew when the account or the
+ * organisation changes. An answer that was asked for before such a change is never shown.
+ */
+import { setOrgLook } from '../../../lib/look/look'
+import {
+  parseOrgBranding,
+  withDesktopBrandImages,
+  withoutBrandImages,
+  type OrgBranding,
+} from '../../../lib/look/org-branding'
+import {
+  dropBrandingCache,
+  readBrandingCache,
+  writeBrandingCache,
+} from '../../../lib/organization-caches'
+import { onOrganizationChange } from '../../../lib/organizationChanges'
+import { createStore } from '../../../lib/store'
+import { host, verdileBrandImages } from '../../../platform/host'
+import { fetchOrgBranding } from '../../api/hub'
+import { isOrgMode } from '../../lib/feature-flags'
+import { readUserClaims } from '../../lib/account/user'
+
+/** Null where nothing is known of any. */
+export const orgBranding = createStore<OrgBranding | null>(null)
+orgBranding.subscribe(() => setOrgLook(orgBranding.get()))
+
+/** Grows with each change and each new question: older answers then count for nothing. */
+let generation = 0
+
+const isActive = (): boolean => host.isDesktop || isOrgMode()
+
+/** The desktop gives the images as data, and takes the organisation's icon for its own. */
+async function withImages(branding: OrgBranding): Promise<OrgBranding> {
+  if (!host.isDesktop) return branding
+  const { enabled, iconUrl, logoUrl, logoDarkUrl } = branding
+  const images = await verdileBrandImages(enabled ? { iconUrl, logoUrl, logoDarkUrl } : null)
+  return withDesktopBrandImages(branding, images)
+}
+
+export async function refreshBranding({ orgChanged = false } = {}): Promise<void> {
+  if (!isActive()) return
+  generation += 1
+  const asked = generation
+  if (orgChanged) {
+    orgBranding.set(null)
+    dropBrandingCache()
+    if (host.isDesktop) void verdileBrandImages(null)
+  }
+  const answer = await fetchOrgBranding().catch(() => null)
+  if (!answer || answer['reachable'] === false || asked !== generation) return
+  const branding = parseOrgBranding(answer)
+  writeBrandingCache(branding)
+  const shown = await withImages(branding)
+  if (asked === generation) orgBranding.set(shown)
+}
+
+/** Takes over the server's answer to a change that the person saved. */
+export function applyBranding(answer: unknown): OrgBranding {
+  generation += 1
+  const branding = parseOrgBranding(answer)
+  writeBrandingCache(branding)
+  const shown = orgBranding.get()
+  const next = host.isDesktop && shown ? { ...branding, ...imagesOf(shown) } : branding
+  orgBranding.set(next)
+  return next
+}
+
+const imagesOf = ({ iconUrl, logoUrl, logoDarkUrl }: OrgBranding) => ({
+  iconUrl,
+  logoUrl,
+  logoDarkUrl,
+})
+
+/** Whose branding it is. */
+async function accountBrandingKey(): Promise<string> {
+  try {
+    const user = readUserClaims(await host.getAccessToken())
+    return user ? `${user.sub ?? ''}|${user.orgId ?? ''}` : 'signed-out'
+  } catch {
+    return 'unknown'
+  }
+}
+
+/** Begins when the App mounts. Gives back how to end it. */
+export function watchBranding(): () => void {
+  if (isActive()) {
+    const cached = readBrandingCache(parseOrgBranding)
+    // Their images are files of the desktop's, which it gives out anew.
+    orgBranding.set(host.isDesktop ? withoutBrandImages(cached) : cached)
+  }
+  let known: Promise<string> | string = accountBrandingKey()
+  const endOrganizations = onOrganizationChange(() => void refreshBranding({ orgChanged: true }))
+  const endSignIns = host.onVerdileAuthChanged(async () => {
+    const before = await known
+    const now = await accountBrandingKey()
+    known = now
+    if (now !== before) await refreshBranding({ orgChanged: true })
+  })
+  void refreshBranding()
+  return () => {
+    endOrganizations()
+    endSignIns()
+  }
+}

@@ -1,0 +1,164 @@
+/**
+ * How the page looks now. Everything that has a say in it comes together here; the page's body
+ * carries the outcome, and everything draws by the body.
+ */
+import type { JsonRecord } from '../../../shared/json'
+import {
+  DISPLAY_STYLES,
+  defaultDisplayStyle,
+  deploymentLook,
+  displayStyleLocked,
+  normalizeDisplayStyle,
+  readDisplayStyle,
+  saveDisplayStyle,
+} from '../display-styles'
+import { createStore } from '../store'
+import { resolveBrandLook, type BrandLook, type MemberLook } from './brand-look'
+import {
+  DEFAULT_CUSTOM_THEME,
+  applyCustomTheme,
+  loadCustomTheme,
+  saveCustomTheme,
+  type CustomTheme,
+  type Theme,
+} from './custom-theme'
+import type { OrgBranding } from './org-branding'
+
+const THEME_KEY = 'vekko.theme'
+const THEME_CHOSEN_KEY = 'vekko.themeChosen'
+const SKIN_CHOSEN_KEY = 'vekko.skinChosen'
+
+function read(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+function write(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value)
+  } catch {
+    // Without storage the choice still holds until the page closes.
+  }
+}
+
+/** What somebody chose on this machine, and what their settings say of the brand. */
+let member: MemberLook = {
+  skin: defaultDisplayStyle,
+  skinChosen: false,
+  customTheme: DEFAULT_CUSTOM_THEME,
+  theme: 'dark',
+  themeChosen: false,
+  greeting: null,
+  navLogo: null,
+  favicon: null,
+  navTitle: null,
+  navTitleColor: null,
+}
+let org: OrgBranding | null = null
+
+const resolve = (): BrandLook =>
+  resolveBrandLook({
+    deployment: deploymentLook,
+    org,
+    member,
+    knownSkins: DISPLAY_STYLES.map(({ id }) => id),
+  })
+
+export const look = createStore(resolve())
+
+/** The page's moving background, where it has one. */
+interface Background {
+  readonly setTheme: (theme: Theme) => void
+  readonly setActive: (isActive: boolean) => void
+  readonly setFrameRate: (framesPerSecond: number) => void
+}
+export const pageBackground = (): Partial<Background> =>
+  (window as { gravityField?: Partial<Background> }).gravityField ?? {}
+
+function draw({ theme, skin, customTheme }: BrandLook): void {
+  const { classList, dataset } = document.body
+  dataset['theme'] = theme
+  dataset['skin'] = skin
+  classList.toggle('app-theme-light', theme === 'light')
+  classList.toggle('app-theme-dark', theme === 'dark')
+  applyCustomTheme(customTheme, theme)
+  pageBackground().setTheme?.(theme)
+}
+
+function update(): void {
+  const next = resolve()
+  if (JSON.stringify(next) === JSON.stringify(look.get())) return
+  look.set(next)
+  draw(next)
+}
+
+const change = (changes: Partial<MemberLook>): void => {
+  member = { ...member, ...changes }
+  update()
+}
+
+/** Gives the page the look that was chosen, before anything is drawn. */
+export function startLook(): void {
+  const skin = readDisplayStyle()
+  const theme = read(THEME_KEY) === 'light' ? 'light' : 'dark'
+  member = {
+    ...member,
+    skin,
+    // Older versions did not note it: what is not the standard was chosen.
+    skinChosen: read(SKIN_CHOSEN_KEY) === '1' || skin !== defaultDisplayStyle,
+    customTheme: loadCustomTheme(),
+    theme,
+    themeChosen: read(THEME_CHOSEN_KEY) === '1' || theme === 'light',
+  }
+  update()
+  draw(look.get())
+}
+
+export function setTheme(theme: Theme): void {
+  if (look.get().lockedByOrg.theme) return
+  write(THEME_KEY, theme)
+  write(THEME_CHOSEN_KEY, '1')
+  change({ theme, themeChosen: true })
+}
+export const flipTheme = (): void => setTheme(look.get().theme === 'dark' ? 'light' : 'dark')
+
+export function setSkin(id: string): void {
+  if (displayStyleLocked || look.get().lockedByOrg.style) return
+  saveDisplayStyle(id)
+  write(SKIN_CHOSEN_KEY, '1')
+  change({ skin: normalizeDisplayStyle(id), skinChosen: true })
+}
+
+export function setCustomTheme(customTheme: CustomTheme): void {
+  const { skin, skinSource, lockedByOrg } = look.get()
+  if (lockedByOrg.style) return
+  saveCustomTheme(customTheme)
+  // Who changes the look that somebody else proposed makes it their own.
+  const isAdopted = skin === 'custom' && skinSource !== 'member'
+  change({ customTheme })
+  if (isAdopted) setSkin('custom')
+}
+
+/** What the appearance screen shows: the look in effect, or the person's own recipe. */
+export const shownCustomTheme = (): CustomTheme => look.get().customTheme ?? member.customTheme
+
+export function setOrgLook(branding: OrgBranding | null): void {
+  org = branding
+  update()
+}
+
+const textOrNull = (value: unknown): string | null =>
+  typeof value === 'string' && value !== '' ? value : null
+
+/** Takes over what the person's settings say of the brand. */
+export const setMemberBrand = (settings: JsonRecord): void =>
+  change({
+    greeting: textOrNull(settings['greeting']),
+    navLogo: textOrNull(settings['navLogo']),
+    favicon: textOrNull(settings['favicon']),
+    navTitle: textOrNull(settings['navTitle']),
+    navTitleColor: textOrNull(settings['navTitleColor']),
+  })
