@@ -2,22 +2,20 @@ import type { Element, Root, RootContent } from 'hast'
 import { toJsxRuntime, type Components } from 'hast-util-to-jsx-runtime'
 import { cloneElement, isValidElement, memo, type ReactElement, type ReactNode } from 'react'
 import { Fragment, jsx, jsxs } from 'react/jsx-runtime'
-import { MarkdownCode } from './code/MarkdownCode'
+import { MarkdownCode, type MarkdownCodeProps } from './code/MarkdownCode'
+import { FigureMark } from './figures/FigureMark'
 import { MarkdownImage } from './MarkdownImage'
 import { MarkdownLink } from './MarkdownLink'
-import { parseMarkdown, splitWords, toElements, type ReadingRules } from './parse-markdown'
-
-const isOwnCode = (child: ReactNode): child is ReactElement<{ readonly className?: string }> =>
-  isValidElement<{ readonly className?: string }>(child)
+import { readMarkdown, splitWords, type Passage, type ReadingRules } from './parse-markdown'
 
 /** Code draws its own frame; without a language it must hear that it is a block. */
 function MarkdownPre({ children }: { readonly children?: ReactNode }) {
-  if (isOwnCode(children)) return cloneElement(children, { block: true } as object)
-  return <pre>{children}</pre>
+  if (!isValidElement(children)) return <pre>{children}</pre>
+  return cloneElement(children as ReactElement<MarkdownCodeProps>, { block: true })
 }
 
 /** A wide table scrolls within the answer. */
-const MarkdownTable = ({ children }: { readonly children?: ReactNode }) => (
+export const MarkdownTable = ({ children }: { readonly children?: ReactNode }) => (
   <div className="markdown-table">
     <table>{children}</table>
   </div>
@@ -29,36 +27,67 @@ const components = {
   img: MarkdownImage,
   pre: MarkdownPre,
   table: MarkdownTable,
-} satisfies Partial<Components>
+  'vekko-figure': FigureMark,
+} satisfies Partial<Components> & Readonly<Record<'vekko-figure', typeof FigureMark>>
 
 const draw = (tree: Root): ReactNode =>
   toJsxRuntime(tree, { Fragment, jsx, jsxs, components, ignoreInvalidStyle: true, passKeys: true })
+
+type Within = 'list' | 'thead' | 'tbody'
 
 const isElement = (node: RootContent): node is Element => node.type === 'element'
 const named = (nodes: readonly RootContent[], ...names: readonly string[]): Element | undefined =>
   nodes.filter(isElement).find(({ tagName }) => names.includes(tagName))
 
-/** Takes the items out of a list, or the rows out of a table. What else is there stays in place. */
-function unwrap(tree: Root, within: 'ol' | 'ul' | 'tbody' | 'thead'): Root {
-  const isTable = within === 'tbody' || within === 'thead'
-  const outer = isTable ? named(tree.children, 'table') : named(tree.children, 'ol', 'ul')
-  const inner = isTable ? named(outer?.children ?? [], within) : outer
-  return { type: 'root', children: inner?.children.filter(isElement) ?? [] }
+/** Takes the items out of a list, or the rows out of a table. */
+function unwrap(tree: Root, within: Within): Root {
+  const table = named(tree.children, 'table')
+  const parent =
+    within === 'list' ? named(tree.children, 'ol', 'ul') : named(table?.children ?? [], within)
+  return { type: 'root', children: parent?.children.filter(isElement) ?? [] }
 }
 
-export interface AnswerPartProps {
-  readonly text: string
+/** What was drawn lately: who comes back to a task, or sees an answer settle, need not wait again. */
+const drawn = new Map<string, { readonly rules: ReadingRules; readonly node: ReactNode }>()
+const MOST_LETTERS = 500_000
+let letters = 0
+
+function remember(key: string, rules: ReadingRules, node: ReactNode): void {
+  if (drawn.delete(key)) letters -= key.length
+  drawn.set(key, { rules, node })
+  letters += key.length
+  for (const oldest of drawn.keys()) {
+    if (letters <= MOST_LETTERS) return
+    drawn.delete(oldest)
+    letters -= oldest.length
+  }
+}
+
+const keyOf = (text: string, references: string, within = ''): string =>
+  `${within}\n${references}\n${text}`
+
+export const wasDrawn = (text: string, rules: ReadingRules): boolean =>
+  drawn.get(keyOf(text, ''))?.rules === rules
+
+export interface AnswerPartProps extends Passage {
   readonly rules: ReadingRules
   /** Its words fade in as they come. */
-  readonly isLive: boolean
+  readonly isLive?: boolean
   /** The element around it that a part of a list or a table has already. */
-  readonly within?: 'ol' | 'ul' | 'tbody' | 'thead'
+  readonly within?: Within
 }
 
 /** Draws a text that can be parsed on its own. As long as it stays the same, it costs nothing. */
 export const AnswerPart = memo(function AnswerPart(props: AnswerPartProps) {
-  const { text, rules, isLive, within } = props
-  const tree = toElements(parseMarkdown(text, rules), rules)
+  const { text, references = '', marks, rules, isLive = false, within } = props
+  const isPlain = !isLive && !marks?.length
+  const key = keyOf(text, references, within)
+  const known = isPlain ? drawn.get(key) : undefined
+  if (known?.rules === rules) return known.node
+
+  const tree = readMarkdown(props, rules)
   if (isLive) splitWords(tree)
-  return draw(within ? unwrap(tree, within) : tree)
+  const node = draw(within ? unwrap(tree, within) : tree)
+  if (isPlain) remember(key, rules, node)
+  return node
 })

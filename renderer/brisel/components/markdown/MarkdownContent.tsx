@@ -1,15 +1,16 @@
-import { memo, useMemo, useState, type ReactNode } from 'react'
+import { memo, useMemo, type ReactNode } from 'react'
 import { host } from '../../../platform/host'
 import { useTexts } from '../../../lib/i18n'
 import { cx } from '../../../ui'
 import { useSkillLabels } from '../chat/skill-catalogue'
 import { AnswerContext, type AnswerSettings, type LoadImage } from './answer-context'
-import { createBlockReader, type AnswerBlock } from './answer-blocks'
-import { AnswerPart } from './AnswerPart'
-import { MarkdownCode } from './code/MarkdownCode'
+import { AnswerBlocks } from './AnswerBlocks'
 import { answerClicks } from './answer-clicks'
-import type { ReadingRules } from './parse-markdown'
+import { placeFigures, type FigureTable } from './figures/figure-marks'
+import { FigureProvider, type FigureActions } from './figures/figure-context'
+import { shareRules, type ReadingRules } from './parse-markdown'
 import { dedentUserText, isolateFormFences } from './prepare-text'
+import { useSteadyText } from './steady-text'
 import './markdown.css'
 
 const MARKDOWN_CLASS_SETS = {
@@ -40,68 +41,11 @@ export interface MarkdownContentProps {
   readonly neutralizeLoopback?: boolean
   /** Loads the images that have no address on the web. */
   readonly loadImage?: LoadImage | null
-}
-
-interface BlockProps {
-  readonly block: AnswerBlock
-  readonly rules: ReadingRules
-  readonly isLive: boolean
-  /** More of the answer may come, and this is its end. */
-  readonly grows: boolean
-}
-
-const Block = memo(function Block({ block, rules, isLive, grows }: BlockProps) {
-  switch (block.kind) {
-    case 'text':
-      return <AnswerPart text={block.text} rules={rules} isLive={isLive} />
-    case 'code': {
-      const className = block.language && `language-${block.language}`
-      return (
-        <MarkdownCode className={className} block grows={grows}>
-          {block.code}
-        </MarkdownCode>
-      )
-    }
-    case 'list':
-      return <ListBlock {...{ block, rules, isLive, grows }} />
-    case 'table':
-      return <TableBlock {...{ block, rules, isLive, grows }} />
-  }
-})
-
-function partsOf({ block, rules, isLive }: BlockProps, within: 'ol' | 'ul' | 'tbody'): ReactNode {
-  const parts = 'parts' in block ? block.parts : []
-  return parts.map((text, index) => (
-    <AnswerPart
-      // Parts are only ever added.
-      // oxlint-disable-next-line react/no-array-index-key
-      key={index}
-      {...{ text, rules, within }}
-      isLive={isLive && index === parts.length - 1}
-    />
-  ))
-}
-
-function ListBlock(props: BlockProps) {
-  const [first = ''] = 'parts' in props.block ? props.block.parts : []
-  const start = Number.parseInt(first, 10)
-  if (Number.isNaN(start)) return <ul>{partsOf(props, 'ul')}</ul>
-  return <ol start={start}>{partsOf(props, 'ol')}</ol>
-}
-
-function TableBlock(props: BlockProps) {
-  const [first = ''] = 'parts' in props.block ? props.block.parts : []
-  const head = first.split('\n', 2).join('\n')
-  return (
-    <div className="markdown-table">
-      <table>
-        <thead>
-          <AnswerPart text={head} rules={props.rules} isLive={false} within="thead" />
-        </thead>
-        <tbody>{partsOf(props, 'tbody')}</tbody>
-      </table>
-    </div>
-  )
+  /** The figures of the answer, with where each came from. */
+  readonly figureSources?: FigureTable | null
+  /** Opens the step that found a figure. */
+  readonly onOpenFigureStep?: FigureActions['onOpenStep']
+  readonly onViewFigureFile?: FigureActions['onViewFile']
 }
 
 function useReadingRules(props: MarkdownContentProps): ReadingRules {
@@ -109,10 +53,7 @@ function useReadingRules(props: MarkdownContentProps): ReadingRules {
   const skillLabels = useSkillLabels()
   const localLinkTitle = useTexts('chat')('markdown.artifactLocalLinkTitle')
   const loopbackIsLocal = host.isWeb && neutralizeLoopback
-  return useMemo(
-    () => ({ isAssistant, softBreaks, loopbackIsLocal, skillLabels, localLinkTitle }),
-    [isAssistant, softBreaks, loopbackIsLocal, skillLabels, localLinkTitle],
-  )
+  return shareRules({ isAssistant, softBreaks, loopbackIsLocal, skillLabels, localLinkTitle })
 }
 
 function useAnswerSettings(props: MarkdownContentProps): AnswerSettings {
@@ -146,37 +87,51 @@ function useAnswerSettings(props: MarkdownContentProps): AnswerSettings {
   )
 }
 
-/** Draws a markdown text. While it grows, only its last block is read and drawn again. */
+function prepareText(text: string, isOfUser: boolean, enableForms: boolean): string {
+  const written = text.replaceAll('\r\n', '\n')
+  const dedented = isOfUser ? dedentUserText(written) : written
+  return enableForms ? isolateFormFences(dedented) : dedented
+}
+
+/** Draws a markdown text: the one way to do so. */
 export const MarkdownContent = memo(function MarkdownContent(props: MarkdownContentProps) {
   const { text, complete = true, dense, size = dense ? 'dense' : 'default' } = props
-  const { variant, enableForms = true, animateStreamingWords = true } = props
+  const { variant, enableForms = true, animateStreamingWords = true, figureSources = null } = props
   const settings = useAnswerSettings(props)
   const rules = useReadingRules(props)
-  const [readBlocks] = useState(createBlockReader)
-
-  const written = (text ?? '').replaceAll('\r\n', '\n')
-  const ofUser = variant === 'user' ? dedentUserText(written) : written
-  const blocks = readBlocks(enableForms ? isolateFormFences(ofUser) : ofUser)
+  const { text: steady, isTorrent } = useSteadyText(text ?? '', complete)
+  const prepared = useMemo(
+    () => prepareText(steady, variant === 'user', enableForms),
+    [steady, variant, enableForms],
+  )
+  const figures = useMemo(
+    () => placeFigures(prepared, steady, figureSources),
+    [prepared, steady, figureSources],
+  )
   const isAnimated = !complete && animateStreamingWords
-  const last = blocks.at(-1)
   return (
     <AnswerContext value={settings}>
-      <div
-        className={cx(
-          MARKDOWN_CLASS_SETS[size] ?? MARKDOWN_CLASS_SETS.default,
-          isAnimated && 'is-streaming',
-        )}
-        ref={answerClicks}
+      <FigureProvider
+        figures={figures.length > 0 ? figureSources : null}
+        onOpenStep={props.onOpenFigureStep}
+        onViewFile={props.onViewFigureFile}
       >
-        {blocks.map((block) => (
-          <Block
-            key={block.start}
-            {...{ block, rules }}
-            isLive={isAnimated && block === last}
-            grows={!complete && block === last}
+        <div
+          className={cx(
+            MARKDOWN_CLASS_SETS[size] ?? MARKDOWN_CLASS_SETS.default,
+            isAnimated && 'is-streaming',
+          )}
+          ref={answerClicks}
+        >
+          <AnswerBlocks
+            text={prepared}
+            rules={rules}
+            figures={figures}
+            isLive={isAnimated && !isTorrent}
+            grows={!complete}
           />
-        ))}
-      </div>
+        </div>
+      </FigureProvider>
     </AnswerContext>
   )
 })

@@ -12,11 +12,20 @@ export type AnswerBlock =
       readonly language: string
       readonly code: string
     }
-  /** Items, or groups of rows with the head before each: a long one grows by its parts. */
+  /** A long list or table grows by its parts: some items each, or some rows. */
   | {
-      readonly kind: 'list' | 'table'
+      readonly kind: 'list'
       readonly start: number
       readonly end: number
+      readonly parts: readonly string[]
+    }
+  | {
+      readonly kind: 'table'
+      readonly start: number
+      readonly end: number
+      /** The two lines that make rows of those after them. */
+      readonly head: string
+      readonly rowsStart: number
       readonly parts: readonly string[]
     }
 
@@ -40,6 +49,7 @@ const MARKUP: readonly (readonly [opens: RegExp, closes: RegExp])[] = [
 const ROW = /^ {0,3}\|/
 const DELIMITERS = /^ {0,3}\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
 const ROWS_A_PART = 8
+const ITEMS_A_PART = 4
 /** A bracket that is not closed within so much text opened no formula. */
 const LONGEST_FORMULA = 4000
 
@@ -137,10 +147,10 @@ function readTable(text: string, first: Line): AnswerBlock | null {
   }
   const head = `${first.text}\n${alignNumbers(delimiters.text, rows.slice(0, ROWS_A_PART))}`
   const parts: string[] = []
-  for (let at = 0; at === 0 || at < rows.length; at += ROWS_A_PART) {
-    parts.push([head, ...rows.slice(at, at + ROWS_A_PART)].join('\n'))
+  for (let at = 0; at < rows.length; at += ROWS_A_PART) {
+    parts.push(rows.slice(at, at + ROWS_A_PART).join('\n'))
   }
-  return { kind: 'table', start: first.start, end, parts }
+  return { kind: 'table', start: first.start, end, head, rowsStart: delimiters.end, parts }
 }
 
 function readList(text: string, first: Line): AnswerBlock | null {
@@ -177,7 +187,8 @@ function readList(text: string, first: Line): AnswerBlock | null {
     afterBlank = false
     end = line.end
   }
-  const parts = items.map((start, index) => text.slice(start, items[index + 1] ?? end))
+  const starts = items.filter((_, index) => index % ITEMS_A_PART === 0)
+  const parts = starts.map((start, index) => text.slice(start, starts[index + 1] ?? end))
   return { kind: 'list', start: first.start, end, parts }
 }
 

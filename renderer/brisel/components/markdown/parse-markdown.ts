@@ -1,11 +1,13 @@
 import type { Element, Root as Elements, RootContent } from 'hast'
-import { toHast } from 'mdast-util-to-hast'
-import type { Root } from 'mdast'
+import type { FootnoteReference } from 'mdast'
+import { toHast, type State } from 'mdast-util-to-hast'
+import { toString } from 'mdast-util-to-string'
 import rehypeSanitize, { defaultSchema, type Options as Schema } from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import remarkParse from 'remark-parse'
 import { unified } from 'unified'
+import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
 import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showCommentLinks } from './tree-steps'
 
@@ -32,7 +34,7 @@ export const markdownSanitizeSchema: Schema = {
 }
 const sanitize = rehypeSanitize(markdownSanitizeSchema)
 
-/** How the texts of one answer are read. Keep the object while nothing of it changes. */
+/** How the texts of an answer are read. */
 export interface ReadingRules {
   readonly isAssistant: boolean
   readonly softBreaks: boolean
@@ -42,19 +44,69 @@ export interface ReadingRules {
   readonly localLinkTitle: string
 }
 
-export function parseMarkdown(text: string, rules: ReadingRules): Root {
-  const mended = rules.isAssistant ? fenceInlineCodeRuns(text) : text
-  return parser.parse(normalizeMathDelimiters(mended))
+const knownRules: ReadingRules[] = []
+
+/** Answers that are read alike share one object, and with it what was drawn before. */
+export function shareRules(rules: ReadingRules): ReadingRules {
+  const names = Object.keys(rules) as readonly (keyof ReadingRules)[]
+  const known = knownRules.find((other) => names.every((name) => other[name] === rules[name]))
+  if (known) return known
+  knownRules.push(rules)
+  if (knownRules.length > MOST_RULES) knownRules.shift()
+  return rules
+}
+const MOST_RULES = 12
+
+/** Notes are counted through the whole answer, and stand at its end: a mark only names its number. */
+const footnoteReference = (state: State, node: FootnoteReference): Element => {
+  const definition = state.footnoteById.get(node.identifier.toUpperCase())
+  const number = definition ? toString(definition) : node.identifier
+  const link: Element = {
+    type: 'element',
+    tagName: 'a',
+    properties: { href: `#note-${number}`, dataFootnoteRef: true },
+    children: [{ type: 'text', value: number }],
+  }
+  return { type: 'element', tagName: 'sup', properties: {}, children: [link] }
 }
 
-/** Turns a parsed text into clean elements, with everything that the app makes of it. */
-export function toElements(tree: Root, rules: ReadingRules): Elements {
+export interface Passage {
+  readonly text: string
+  /** The definitions that its links and notes need. */
+  readonly references?: string
+  readonly marks?: readonly FigureMark[]
+}
+
+/** Reads a text that can be parsed on its own, into clean elements with all that the app adds. */
+export function readMarkdown(
+  { text, references = '', marks = [] }: Passage,
+  rules: ReadingRules,
+): Elements {
+  const mended = rules.isAssistant ? fenceInlineCodeRuns(text) : text
+  const parsed = normalizeMathDelimiters(mended)
+  const tree = parser.parse(references ? `${parsed}\n\n${references}` : parsed)
+  markFigures(tree, text, parsed, marks)
   showCommentLinks(tree)
   markSkillMentions(tree, rules.skillLabels)
   disarmLocalLinks(tree, rules.localLinkTitle, rules.loopbackIsLocal)
   if (rules.softBreaks) keepLineBreaks(tree)
   // A whole text becomes whole elements, and stays so.
-  return sanitize(toHast(tree) as Elements) as Elements
+  const elements = sanitize(
+    toHast(tree, { handlers: { footnoteReference } }) as Elements,
+  ) as Elements
+  keepShortCells(elements)
+  return elements
+}
+
+const LONGEST_SHORT_CELL = 14
+
+/** Lets no line end within a date or an amount. */
+function keepShortCells(parent: Elements | Element): void {
+  for (const child of parent.children) {
+    if (child.type !== 'element') continue
+    if (child.tagName !== 'td') keepShortCells(child)
+    else if (toString(child).length <= LONGEST_SHORT_CELL) child.properties.className = ['is-short']
+  }
 }
 
 const HAS_WORDS: ReadonlySet<string> = new Set(['p', 'h1', 'h2', 'h3', 'li'])

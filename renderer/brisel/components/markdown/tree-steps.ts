@@ -4,10 +4,11 @@ import { COMMENT_SCHEME, isLocalArtifactLink } from './links'
 
 type Replacement = readonly RootContent[] | null
 
-/** Offers each child of each node; what is kept is walked further. */
+/** Offers each child of each node; what is kept is walked further, unless its kind is `closed`. */
 function replaceNodes(
   parent: Parents,
   replace: (node: Nodes, parent: Parents) => Replacement,
+  closed?: ReadonlySet<string>,
 ): void {
   let changed = false
   const children = parent.children.flatMap((child): readonly RootContent[] => {
@@ -16,7 +17,7 @@ function replaceNodes(
       changed = true
       return replacement
     }
-    if ('children' in child) replaceNodes(child, replace)
+    if ('children' in child && !closed?.has(child.type)) replaceNodes(child, replace, closed)
     return [child]
   })
   // Whoever replaces a node answers for it fitting where that node stood.
@@ -26,7 +27,9 @@ function replaceNodes(
 export const replaceTextNodes = (
   tree: Parents,
   replace: (value: string, node: Text) => Replacement,
-): void => replaceNodes(tree, (node) => (node.type === 'text' ? replace(node.value, node) : null))
+  closed?: ReadonlySet<string>,
+): void =>
+  replaceNodes(tree, (node) => (node.type === 'text' ? replace(node.value, node) : null), closed)
 
 export const textNode = (value: string): Text => ({ type: 'text', value })
 

@@ -26,7 +26,7 @@ function CodeText({ name, text, isComplete }: CodeTextProps) {
         <Coloured key={index} html={html} />
       ))}
       {open && <Coloured key="open" html={open} />}
-      {text.slice(end)}
+      {end < text.length && <span key="plain">{text.slice(end)}</span>}
     </code>
   )
 }

@@ -1,47 +1,15 @@
 import { useEffect, useReducer, useState } from 'react'
+import { whenIdle } from '../idle-steps'
 import { colourCode, isKnownLanguage } from './highlight-code'
 
 const LINES_A_STEP = 40
-/** How long a run of steps may keep the page from a key press. */
-const BUDGET_MS = 5
-const LATEST_MS = 300
+/** What a growing code gained since it was last drawn is coloured with it: one drawing, not two. */
+const FEW_LETTERS = 2000
 /** A construct that goes on is coloured again once it grew by so much, not with every line. */
 const GROWTH = 1.3
 const GROWTH_AT_ONCE = 2
 /** More than that in one construct (a script within a page, mostly) is coloured as it stands. */
 const LONGEST_CONSTRUCT = 40_000
-
-type Step = () => boolean
-const waiting = new Set<Step>()
-let isScheduled = false
-
-function runSteps(): void {
-  isScheduled = false
-  const start = performance.now()
-  for (const step of waiting) {
-    while (performance.now() - start < BUDGET_MS) {
-      if (step()) continue
-      waiting.delete(step)
-      break
-    }
-    if (performance.now() - start >= BUDGET_MS) break
-  }
-  schedule()
-}
-
-function schedule(): void {
-  if (isScheduled || waiting.size === 0) return
-  isScheduled = true
-  if ('requestIdleCallback' in window) requestIdleCallback(runSteps, { timeout: LATEST_MS })
-  else setTimeout(runSteps)
-}
-
-/** Runs a step whenever the page has nothing better to do, until it says that nothing is left. */
-function whenIdle(step: Step): () => void {
-  waiting.add(step)
-  schedule()
-  return () => waiting.delete(step)
-}
 
 export interface Colouring {
   /** Stretches of markup, each of which stays as it is. */
@@ -89,7 +57,10 @@ class CodePainter {
     if (before) {
       this.colouring = before
       this.settledEnd = text.length
+      return
     }
+    const isGrowing = !isComplete || this.colouring.end > 0
+    if (isGrowing && text.length - this.settledEnd < FEW_LETTERS) this.step()
   }
 
   isDone(): boolean {

@@ -1,0 +1,208 @@
+import { memo, useEffect, useState, type ReactNode } from 'react'
+import { flushSync } from 'react-dom'
+import type { FigurePlacement } from '../../lib/turn/figure-sources'
+import { createBlockReader, type AnswerBlock } from './answer-blocks'
+import { groupBlocks, guessGroupHeight, type AnswerGroup } from './answer-groups'
+import { AnswerPart, MarkdownTable, wasDrawn, type AnswerPartProps } from './AnswerPart'
+import { MarkdownCode } from './code/MarkdownCode'
+import { marksWithin } from './figures/figure-marks'
+import { whenIdle } from './idle-steps'
+import type { ReadingRules } from './parse-markdown'
+import { mayMention, readReferences, type AnswerNote } from './references'
+
+/** What all blocks of an answer are drawn with. */
+interface Surroundings {
+  readonly rules: ReadingRules
+  /** The text that the blocks were cut from. */
+  readonly answer: string
+  readonly references: string
+  readonly figures: readonly FigurePlacement[]
+}
+
+interface BlockProps extends Omit<Surroundings, 'answer'> {
+  readonly block: AnswerBlock
+  /** Null where no figure needs it: a settled block must not change with every letter. */
+  readonly answer: string | null
+  /** More of the answer may come, and this is its end. */
+  readonly grows: boolean
+  /** Its new words fade in. */
+  readonly isLive: boolean
+}
+
+interface Stretch {
+  readonly text: string
+  /** Where it comes from in the answer. */
+  readonly from: number
+  /** What stands before it in its text, though not in the answer. */
+  readonly prefix?: string
+}
+
+const Block = memo(function Block(props: BlockProps) {
+  const { block, answer, rules, references, figures, grows, isLive } = props
+  const part = ({ text, from, prefix = '' }: Stretch): AnswerPartProps => ({
+    text: prefix + text,
+    rules,
+    references: references && mayMention(text) ? references : '',
+    marks:
+      answer === null
+        ? undefined
+        : marksWithin(figures, answer, { from, to: from + text.length, offset: prefix.length }),
+  })
+
+  switch (block.kind) {
+    case 'text':
+      return <AnswerPart {...part({ text: block.text, from: block.start })} isLive={isLive} />
+    case 'code':
+      return (
+        <MarkdownCode
+          className={block.language && `language-${block.language}`}
+          block
+          grows={grows}
+        >
+          {block.code}
+        </MarkdownCode>
+      )
+    case 'list': {
+      const parts = drawParts(block.parts, block.start, '', isLive, (stretch) => ({
+        ...part(stretch),
+        within: 'list',
+      }))
+      const start = Number.parseInt(block.parts[0] ?? '', 10)
+      return Number.isNaN(start) ? <ul>{parts}</ul> : <ol start={start}>{parts}</ol>
+    }
+    case 'table': {
+      const { head, rowsStart } = block
+      return (
+        <MarkdownTable>
+          <thead>
+            <AnswerPart {...part({ text: head, from: block.start })} within="thead" />
+          </thead>
+          <tbody>
+            {drawParts(block.parts, rowsStart, `${head}\n`, isLive, (stretch) => ({
+              ...part(stretch),
+              within: 'tbody',
+            }))}
+          </tbody>
+        </MarkdownTable>
+      )
+    }
+  }
+})
+
+/** Parts are only ever added, and only the last one grows. */
+function drawParts(
+  texts: readonly string[],
+  start: number,
+  prefix: string,
+  isLive: boolean,
+  part: (stretch: Stretch) => AnswerPartProps,
+): ReactNode {
+  const lineBreak = prefix ? 1 : 0
+  let from = start
+  return texts.map((text, index) => {
+    const props = part({ text, from, prefix })
+    from += text.length + lineBreak
+    // oxlint-disable-next-line react/no-array-index-key
+    return <AnswerPart key={index} {...props} isLive={isLive && index === texts.length - 1} />
+  })
+}
+
+interface GroupProps extends Omit<BlockProps, 'block'> {
+  readonly group: AnswerGroup
+  readonly isLast: boolean
+  /** It can wait until the page has time. */
+  readonly canWait: boolean
+}
+
+/** All but the last group of a long answer cost nothing while they are off the screen. */
+const Group = memo(function Group({ group, isLast, canWait, ...surroundings }: GroupProps) {
+  const { rules } = surroundings
+  const [waits, setWaits] = useState(
+    () => canWait && !group.some((block) => block.kind === 'text' && wasDrawn(block.text, rules)),
+  )
+  useEffect(() => {
+    if (!waits) return undefined
+    return whenIdle(() => {
+      // At once, so that the time it took counts before the next one starts.
+      flushSync(() => setWaits(false))
+      return false
+    })
+  }, [waits])
+  const last = group.at(-1)
+  const height = guessGroupHeight(group)
+  if (waits) return <div className="markdown-group" style={{ height }} />
+  return (
+    <div
+      className="markdown-group"
+      style={isLast ? undefined : { containIntrinsicBlockSize: `auto ${height}px` }}
+    >
+      {group.map((block) => (
+        <Block
+          key={block.start}
+          {...surroundings}
+          block={block}
+          isLive={surroundings.isLive && block === last}
+          grows={surroundings.grows && block === last}
+        />
+      ))}
+    </div>
+  )
+})
+
+/** So many groups at either end of an answer are drawn at once: one of them is what a person sees. */
+const FIRST_DRAWN = 2
+
+function Notes({ notes, rules }: { readonly notes: readonly AnswerNote[]; rules: ReadingRules }) {
+  if (notes.length === 0) return null
+  return (
+    <ol className="markdown-notes">
+      {notes.map(({ label, text }, index) => (
+        <li key={label} data-note={index + 1} tabIndex={-1}>
+          <AnswerPart text={text} rules={rules} />
+        </li>
+      ))}
+    </ol>
+  )
+}
+
+export interface AnswerBlocksProps extends Pick<GroupProps, 'rules' | 'isLive' | 'grows'> {
+  readonly text: string
+  readonly figures: readonly FigurePlacement[]
+}
+
+function createGroupReader() {
+  const readBlocks = createBlockReader()
+  let groups: readonly AnswerGroup[] = []
+  return (text: string) => {
+    const blocks = readBlocks(text)
+    groups = groupBlocks(blocks, groups)
+    return { groups, references: readReferences(text, blocks) }
+  }
+}
+
+/** Draws a text block by block. While it grows, only its last block is read and drawn again. */
+export const AnswerBlocks = memo(function AnswerBlocks(props: AnswerBlocksProps) {
+  const { text, figures, rules, isLive, grows } = props
+  const [readGroups] = useState(createGroupReader)
+  const { groups, references } = readGroups(text)
+  const end = groups.length - 1
+  return (
+    <>
+      {groups.map((group, index) => (
+        <Group
+          // Groups are only ever added.
+          // oxlint-disable-next-line react/no-array-index-key
+          key={index}
+          {...{ group, rules, figures }}
+          answer={figures.length > 0 ? text : null}
+          references={references.source}
+          isLast={index === end}
+          canWait={index >= FIRST_DRAWN && index <= end - FIRST_DRAWN}
+          isLive={isLive && index === end}
+          grows={grows && index === end}
+        />
+      ))}
+      <Notes notes={references.notes} rules={rules} />
+    </>
+  )
+})

@@ -1,0 +1,113 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, type CDPSession, chromium } from 'playwright-core'
+import { build, preview } from 'vite'
+import { findBrowser } from '../../shell/find-browser'
+
+const page = 'tests/benchmarks/answer-page'
+const LONGEST_TASK_MS = 50
+/** Short tasks do not make a long one better: only the longest of each moment counts. */
+const MOMENT_MS = 100
+
+interface Task {
+  readonly at: number
+  readonly ms: number
+}
+
+interface TraceEvent {
+  readonly name: string
+  readonly pid: number
+  readonly tid: number
+  readonly ts: number
+  readonly tdur?: number
+  readonly args?: { readonly name?: string }
+}
+
+/** What the page's thread did meanwhile, in its own time: other programs do not count. */
+async function tasksDuring(
+  session: CDPSession,
+  work: () => Promise<unknown>,
+): Promise<readonly Task[]> {
+  const events: TraceEvent[] = []
+  const collect = ({ value }: { readonly value: readonly object[] }): void => {
+    events.push(...(value as readonly TraceEvent[]))
+  }
+  session.on('Tracing.dataCollected', collect)
+  await session.send('Tracing.start', {
+    transferMode: 'ReportEvents',
+    traceConfig: { includedCategories: ['toplevel', '__metadata'], excludedCategories: ['*'] },
+  })
+  await work()
+  const complete = new Promise((resolve) => session.once('Tracing.tracingComplete', resolve))
+  await session.send('Tracing.end')
+  await complete
+  session.off('Tracing.dataCollected', collect)
+
+  const threads = events.filter(({ name, args }) => {
+    return name === 'thread_name' && args?.name === 'CrRendererMain'
+  })
+  const isOfPage = ({ pid, tid }: TraceEvent): boolean =>
+    threads.some((thread) => thread.pid === pid && thread.tid === tid)
+  return events
+    .filter((event) => event.name === 'ThreadControllerImpl::RunTask' && isOfPage(event))
+    .map(({ ts, tdur = 0 }) => ({ at: ts / 1000, ms: tdur / 1000 }))
+}
+
+const total = (tasks: readonly Task[]): number => tasks.reduce((sum, { ms }) => sum + ms, 0)
+
+function longestAt95(tasks: readonly Task[]): number {
+  const longest = new Map<number, number>()
+  for (const { at, ms } of tasks) {
+    const moment = Math.floor(at / MOMENT_MS)
+    longest.set(moment, Math.max(longest.get(moment) ?? 0, ms))
+  }
+  const sorted = [...longest.values()].toSorted((a, b) => a - b)
+  return sorted[Math.floor(sorted.length * 0.95)] ?? 0
+}
+
+async function measure(browser: Browser, address: string) {
+  const view = await browser.newPage({ viewport: { width: 1000, height: 800 } })
+  const session = await browser.newBrowserCDPSession()
+  await view.goto(address)
+  await view.waitForFunction('window.streamed')
+  await view.evaluate('finished()') // everything is loaded and warm
+  const once = await tasksDuring(session, () => view.evaluate('finished()'))
+  const unseen = await tasksDuring(session, () => view.evaluate('unseen()'))
+  const streamed = await tasksDuring(session, () => view.evaluate('streamed()'))
+  return { once, unseen, streamed }
+}
+
+/** What a long answer costs while it is written, beside drawing it when it is done. */
+export async function run(): Promise<
+  readonly { readonly name: string; readonly ratio: number; readonly atMost: number }[]
+> {
+  const folder = await mkdtemp(join(tmpdir(), 'brisel-bench-'))
+  const config = { configFile: false, root: page, logLevel: 'error' } as const
+  await build({ ...config, build: { outDir: folder, emptyOutDir: true } })
+  const server = await preview({
+    ...config,
+    build: { outDir: folder },
+    preview: { port: 0, host: '127.0.0.1' },
+  })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
+  try {
+    const { once, unseen, streamed } = await measure(browser, server.resolvedUrls?.local[0] ?? '')
+    return [
+      {
+        name: 'an answer as it streams, beside drawing it once',
+        ratio: (total(streamed) - total(unseen)) / total(once),
+        atMost: 3,
+      },
+      {
+        name: 'its longest tasks, of the time that a person feels',
+        ratio: longestAt95(streamed) / LONGEST_TASK_MS,
+        atMost: 1,
+      },
+    ]
+  } finally {
+    await browser.close()
+    await server.close()
+    await rm(folder, { recursive: true, force: true })
+  }
+}
