@@ -30,10 +30,12 @@ function useShared(props: ChatViewProps) {
   const { task, project, health, model = null, modelLabels, pane = false } = props
   const { agentLabel = 'Vekko', approvals = ASK } = props
   const handlers = useStableHandlers(props)
+  const harness = task.harness ?? null
   const projectPath = task.projectPath || project?.path || ''
   const facts = useMemo<TranscriptFacts>(
     () => ({
       taskId: task.id,
+      harness,
       projectPath,
       agentLabel,
       model,
@@ -42,7 +44,7 @@ function useShared(props: ChatViewProps) {
       pane,
       handlers,
     }),
-    [task.id, projectPath, agentLabel, model, modelLabels, health, pane, handlers],
+    [task.id, harness, projectPath, agentLabel, model, modelLabels, health, pane, handlers],
   )
   const projectName = project?.name ?? task.projectName ?? null
   const images = useMemo(

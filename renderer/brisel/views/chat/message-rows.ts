@@ -37,6 +37,8 @@ export interface AnswerRow extends RowOf<'answer'> {
 }
 export interface FailureRow extends RowOf<'failure'> {
   readonly message: DisplayMessage
+  /** What the agent had written until then. */
+  readonly cutOff: DisplayMessage | null
   /** The message that can be sent again. */
   readonly retryFrom: DisplayMessage | null
   readonly canRetryNow: boolean
@@ -96,11 +98,14 @@ export function buildMessageRows(facts: RowFacts): {
       return { kind: 'user', ...base, message, isLast, canDelete }
     }
     if (isFailure(message)) {
+      const before = messages[index - 1]
+      const cutOff = before?.role === 'assistant' && !isSupersededAnswer(messages, index - 1)
       const canRetryNow = !isStreaming && !facts.isInFlight
       return {
         kind: 'failure',
         ...base,
         message,
+        cutOff: cutOff ? before : null,
         retryFrom: promptBefore(messages, index),
         canRetryNow,
       }

@@ -7,6 +7,8 @@ import type { ChatHandlers } from './chat-props'
 export interface TranscriptFacts {
   readonly taskId: string
   readonly projectPath: string
+  /** Which agent the task was given to. */
+  readonly harness: string | null
   readonly agentLabel: string
   readonly model: string | null
   readonly modelLabels?: ModelCatalog['modelLabels']

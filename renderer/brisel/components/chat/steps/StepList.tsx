@@ -21,7 +21,7 @@ export interface StepListProps {
 }
 
 const isWork = ({ badge, _isScratchpad, _isToolCall }: TurnStep): boolean =>
-  badge === 'ToolProgress' || badge === 'Script' || Boolean(_isScratchpad ?? _isToolCall)
+  badge === 'ToolProgress' || _isScratchpad === true || _isToolCall === true
 
 /** Opens by itself once there is something to watch, and folds when the turn ends. */
 function useExpanded(isActive: boolean, hasMore: boolean) {
@@ -34,7 +34,8 @@ function useExpanded(isActive: boolean, hasMore: boolean) {
   }
   if (wasActive !== isActive) {
     setWasActive(isActive)
-    if (!isActive) setIsOpen(false)
+    // A message that joins the turn parts its log for a moment: what was open opens again.
+    setIsOpen(isActive && hasMore)
   }
   return [isOpen, setIsOpen] as const
 }

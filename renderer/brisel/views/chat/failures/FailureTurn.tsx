@@ -13,11 +13,15 @@ import { useNoticeActions } from './useNoticeActions'
 
 /** A turn that failed: what happened, and the way on. */
 export function FailureTurn({ row }: { readonly row: FailureRow }) {
-  const { agentLabel } = useTranscript()
-  const { message, deleting } = row
+  const { agentLabel, handlers } = useTranscript()
+  const { message, deleting, cutOff } = row
+  const { onDeleteTurn } = handlers
+  const id = cutOff?.id
   return (
     <AnswerTurn
-      showActions={false}
+      showActions={cutOff !== null}
+      copyText={cutOff?.content}
+      onDelete={id && onDeleteTurn ? () => onDeleteTurn(id) : undefined}
       time={formatTurnTime(message.createdAt ?? message.created_at)}
       agentLabel={agentLabel}
       deleting={deleting}
@@ -31,7 +35,7 @@ const WAITING: ReadonlySet<string> = new Set(['rate_limited', 'server_busy', 'br
 
 function FailureCard({ row }: { readonly row: FailureRow }) {
   const { message } = row
-  const { facts, toButton } = useNoticeActions(row)
+  const { facts, isOffered, toButton } = useNoticeActions(row)
   const code = message.code ?? ''
   if (WAITING.has(code)) {
     return (
@@ -46,7 +50,7 @@ function FailureCard({ row }: { readonly row: FailureRow }) {
   if (!notice) return <UnknownFailure row={row} />
   const { actions = [], ...words } = notice
   return (
-    <ChatNoticeCard {...words} buttons={actions.map(toButton)}>
+    <ChatNoticeCard {...words} buttons={actions.filter(isOffered).map(toButton)}>
       {message._reconnecting && <ReconnectingIndicator />}
     </ChatNoticeCard>
   )

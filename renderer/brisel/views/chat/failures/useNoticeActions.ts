@@ -73,5 +73,8 @@ export function useNoticeActions({ message, retryFrom, canRetryNow }: FailureRow
     primary: action.primary,
     onClick: () => act(action),
   })
-  return { facts, toButton }
+  /** There may be no settings to open yet. */
+  const isOffered = ({ to }: NoticeAction): boolean =>
+    to !== 'openSettings' || onOpenSettings !== undefined
+  return { facts, isOffered, toButton }
 }

@@ -66,7 +66,7 @@ export interface AgentTurnProps {
 export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
   const { message, rowKey, isLast = false, deleting = false, canDelete = false } = props
   const t = useTexts('chat')
-  const { taskId, agentLabel, handlers } = useTranscript()
+  const { taskId, harness, agentLabel, handlers } = useTranscript()
   const { onSend, onDeleteTurn, onMoveAddonToQueue } = handlers
   const { id, content = '', steps = NO_STEPS, startedAt, endedAt, incompleteReason } = message
   const live = liveStateOf(message)
@@ -75,7 +75,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
     <AnswerTurn
       state={live ? 'thinking' : 'done'}
       time={time}
-      agentLabel={nameOf(message, t('chatView.turn.agentFallback'))}
+      agentLabel={nameOf(message.harness ?? harness, t('chatView.turn.agentFallback'))}
       copyText={content}
       isLast={isLast}
       deleting={deleting}
@@ -105,5 +105,5 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
   )
 })
 
-const nameOf = ({ harness }: DisplayMessage, fallback: string): string =>
+const nameOf = (harness: string | null | undefined, fallback: string): string =>
   harness ? harness.charAt(0).toUpperCase() + harness.slice(1) : fallback

@@ -12,7 +12,7 @@ export interface AnswerTurnProps {
   readonly onDelete?: () => void
   readonly isLast?: boolean
   readonly deleting?: boolean
-  /** A notice below says why it ends here, and carries the time of both. */
+  /** A notice below says why it ends here. The time and the actions stand under that. */
   readonly isCutOff?: boolean
   readonly children?: ReactNode
 }
@@ -33,7 +33,7 @@ export function AnswerTurn(props: AnswerTurnProps) {
       aria-busy={deleting || undefined}
     >
       {props.children}
-      {state !== 'thinking' && (
+      {state !== 'thinking' && !props.isCutOff && (
         <div className="turn-foot">
           {showActions && !deleting && (
             <TurnActions
