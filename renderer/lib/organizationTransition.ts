@@ -1,6 +1,4 @@
 import { diagnostic } from '../../shared/diagnostics'
-import { clearComposerDrafts } from './composer-drafts'
-import { clearBrandingCache, clearSettingsCache } from './organization-caches'
 import {
   PAGE_EPOCH,
   TRANSITION_KEY,
@@ -12,6 +10,7 @@ import {
   type TransitionRecord,
 } from './organization-epoch'
 import { takeReloadBudget } from './reload-budget'
+import { clearTenantState } from './tenant-state'
 
 /**
  * Changes the active organisation of a hosted page in all its tabs at once. A change is announced
@@ -33,12 +32,6 @@ let pageEpoch = PAGE_EPOCH
 let ownTransition: string | null = null
 let pendingTimer: ReturnType<typeof setTimeout> | undefined
 let reloadAnswer: boolean | null = null
-
-function clearTenantState(): void {
-  clearSettingsCache()
-  clearBrandingCache()
-  clearComposerDrafts()
-}
 
 /** Ends an announced change whose tab has died, once its time is over. */
 function watchPending(record: TransitionRecord | null): void {

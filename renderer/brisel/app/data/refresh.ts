@@ -2,6 +2,7 @@
 import { fetchSessions } from '../../api/conversations'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
+import { watchAccount } from './account'
 import { reloadArtifacts } from './artifacts'
 import { watchBranding } from './branding'
 import { reloadConnections, watchSignIns } from './connections'
@@ -70,6 +71,7 @@ export function startData(): () => void {
   const endSettings = watchSettings()
   const endChrome = watchPageChrome()
   const endBranding = watchBranding()
+  const endAccount = watchAccount()
   void refreshData()
   return () => {
     endWatch()
@@ -78,6 +80,7 @@ export function startData(): () => void {
     endSettings()
     endChrome()
     endBranding()
+    endAccount()
     window.removeEventListener('vekko:projects-changed', onProjectsChanged)
     window.removeEventListener('vekko:connections-changed', onConnectionsChanged)
   }
