@@ -2,6 +2,7 @@
 import { upgradeUrl, withOrganizationContext } from '../../lib/hosted-links'
 import { nextTier, type PaidTier, paidTierOrNull, tierRank } from '../../lib/plan-tiers'
 import { host } from '../../platform/host'
+import { trackBillingOpened, trackUpgradeClicked } from '../lib/analytics/account'
 import { parsePlanUsage } from '../lib/usage/plan-usage'
 import { usageActionUrl } from '../lib/usage/usage-links'
 import { USAGE_ACTIONS, type UsageAction } from '../lib/usage/usage-texts'
@@ -24,6 +25,15 @@ export const useOpenConsole = (): ((url: string) => void) => {
   return (url) => open(consoleUrl(url))
 }
 
+/** Opens a page about money. `trigger` says which notice or button led there. */
+export function useOpenBilling(): (url: string, trigger: string) => void {
+  const openConsole = useOpenConsole()
+  return (url, trigger) => {
+    trackBillingOpened(trigger)
+    openConsole(url)
+  }
+}
+
 /** Who may be offered a larger plan, and where it is bought. */
 export function usePlanUpgrade() {
   const plan = parsePlanUsage(useUsageContext()?.usage)
@@ -40,7 +50,10 @@ export function usePlanUpgrade() {
     tier: eligible ? nextTier(plan.tier) : null,
     canOffer,
     urlFor,
-    open: (tier: unknown, placement: string) => open(urlFor(tier, placement)),
+    open: (tier: PaidTier | null | undefined, placement: string) => {
+      trackUpgradeClicked(placement, tier, plan?.tier)
+      open(urlFor(tier, placement))
+    },
     manageUrl: withOrganizationContext(usageActionUrl(USAGE_ACTIONS.viewUsage), account),
     account,
   }

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton } from '../../../ui'
-import { useOpenConsole, useUpgradePills } from '../../hooks/plan-upgrade'
+import { useOpenBilling, useUpgradePills } from '../../hooks/plan-upgrade'
 import { useDismissedNotices, useUsageContext } from '../../hooks/usage'
 import { allowanceNotice, noticeDismissKey } from '../../lib/usage/allowance-notice'
 import { usageActionUrl } from '../../lib/usage/usage-links'
@@ -53,10 +53,10 @@ interface NoticeActionsProps {
 
 function NoticeActions({ actions, isBillingOwner }: NoticeActionsProps) {
   const { visible, isUpgrade, openUpgrade } = useUpgradePills()
-  const openConsole = useOpenConsole()
+  const openBilling = useOpenBilling()
   const follow = (action: UsageAction) => {
     if (isUpgrade(action)) openUpgrade(action, 'usage_bar')
-    else openConsole(usageActionUrl(action, { isBillingOwner }))
+    else openBilling(usageActionUrl(action, { isBillingOwner }), 'usage_notice')
   }
   return visible(actions).map((action) => (
     <button key={action.key} type="button" className="link" onClick={() => follow(action)}>

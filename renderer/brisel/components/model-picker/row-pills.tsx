@@ -2,7 +2,7 @@ import type { ReactNode, SyntheticEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import type { PaidTier } from '../../../lib/plan-tiers'
 import { cx, Tooltip } from '../../../ui'
-import { useOpenConsole, usePlanUpgrade } from '../../hooks/plan-upgrade'
+import { useOpenBilling, usePlanUpgrade } from '../../hooks/plan-upgrade'
 import { useUsageContext } from '../../hooks/usage'
 import { usageActionUrl } from '../../lib/usage/usage-links'
 import { USAGE_ACTIONS } from '../../lib/usage/usage-texts'
@@ -38,12 +38,14 @@ function RowPill({ tooltip, filled = false, onPress, children }: RowPillProps) {
 
 export function AddCreditsPill() {
   const t = useTexts('models')
-  const openConsole = useOpenConsole()
+  const openBilling = useOpenBilling()
   const isBillingOwner = useUsageContext()?.usage?.isBillingOwner
   return (
     <RowPill
       tooltip={t('picker.addCreditsTooltip')}
-      onPress={() => openConsole(usageActionUrl(USAGE_ACTIONS.addFunds, { isBillingOwner }))}
+      onPress={() =>
+        openBilling(usageActionUrl(USAGE_ACTIONS.addFunds, { isBillingOwner }), 'locked_model_row')
+      }
     >
       {t('picker.addCredits')}
     </RowPill>

@@ -56,6 +56,14 @@ export function readConsoleEntry(
   }
 }
 
+/** Its arrival is told once, though the entry may wait for a provider. */
+export function markConsoleHandoffRecorded(storage: SessionStore = sessionStorage): void {
+  attempt(() => {
+    const entry = parseJson(storage.getItem(HANDOFF_KEY) ?? '')
+    if (isRecord(entry)) storage.setItem(HANDOFF_KEY, JSON.stringify({ ...entry, recorded: true }))
+  })
+}
+
 export function takeConsoleHandoff(
   storage: SessionStore = sessionStorage,
   now = Date.now(),

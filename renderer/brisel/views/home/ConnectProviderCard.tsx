@@ -1,22 +1,43 @@
 import { useTexts } from '../../../lib/i18n'
+import { useEffect } from 'react'
 import { BILLING_URL } from '../../../lib/hosted-links'
 import { Button } from '../../../ui'
-import { useOpenConsole } from '../../hooks/plan-upgrade'
+import { useOpenBilling } from '../../hooks/plan-upgrade'
+import { trackComposerReady } from '../../lib/analytics/tasks'
+import { markConsoleHandoffRecorded, readConsoleEntry } from '../../lib/task-modes/console-handoff'
+import { exampleSlug } from '../../lib/task-modes/samples'
 
 interface ConnectProviderCardProps {
   readonly onOpenSettings?: (section: string) => void
 }
 
+/** Until then it may only stand in for a server that is still starting. */
+const STANDS_FOR_MS = 5000
+
+/** Somebody came from the hosted pages to try something, and cannot. */
+function tellWhoWaits(): void {
+  const entry = readConsoleEntry()
+  if (!entry || entry.recorded) return
+  markConsoleHandoffRecorded()
+  const { entrySource, sample, start, placement } = entry
+  const exampleId = sample ? exampleSlug(sample.label) : start
+  trackComposerReady({ entrySource, exampleId, placement, prefilled: false, blocked: true })
+}
+
 /** Stands in place of the composer while no model could answer. */
 export function ConnectProviderCard({ onOpenSettings }: ConnectProviderCardProps) {
   const t = useTexts('shell')
-  const openConsole = useOpenConsole()
+  const openBilling = useOpenBilling()
+  useEffect(() => {
+    const timer = setTimeout(tellWhoWaits, STANDS_FOR_MS)
+    return () => clearTimeout(timer)
+  }, [])
   return (
     <section className="home-connect-card">
       <h2>{t('home.connectProvider.title')}</h2>
       <p>{t('home.connectProvider.body')}</p>
       <div className="home-connect-actions">
-        <Button variant="primary" onClick={() => openConsole(BILLING_URL)}>
+        <Button variant="primary" onClick={() => openBilling(BILLING_URL, 'connect_provider')}>
           {t('home.connectProvider.startFree')}
         </Button>
         {onOpenSettings && (

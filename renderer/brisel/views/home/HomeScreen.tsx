@@ -1,8 +1,9 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { Button, cx, Icon, IconButton } from '../../../ui'
 import { Composer } from '../../components/composer/Composer'
+import { trackSignupLanded } from '../../lib/analytics/tasks'
 import { takeSignupWelcome } from '../../lib/task-modes/console-handoff'
 import { hasOwnMaterial, ownWorkJobOf } from '../../lib/task-modes/own-work'
 import { ActiveTasksList } from './ActiveTasksList'
@@ -148,6 +149,10 @@ function HomeCorner({ onOpenGallery, children }: CornerProps) {
 function SignupWelcome() {
   const t = useTexts('shell')
   const [from, setFrom] = useState(takeSignupWelcome)
+  const [landedFrom] = useState(from)
+  useEffect(() => {
+    if (landedFrom) trackSignupLanded(landedFrom)
+  }, [landedFrom])
   if (from !== 'desktop') return null
   return (
     <div className="signup-welcome">

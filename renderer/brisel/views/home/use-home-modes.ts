@@ -2,10 +2,16 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { getComposerDraft, setComposerDraft } from '../../../lib/composer-drafts'
 import { type ComposerMeta, KEEP_TEXT } from '../../components/composer/Composer'
+import {
+  noteEntryAttribution,
+  trackComposerReady,
+  trackExamplePicked,
+} from '../../lib/analytics/tasks'
 import { takeConsoleHandoff } from '../../lib/task-modes/console-handoff'
 import { composeOwnWorkMessage, ownMaterialOf, ownWorkJobOf } from '../../lib/task-modes/own-work'
 import {
   applyTaskModeInstruction,
+  exampleSlug,
   isStockPrompt,
   sampleWithPrompt,
 } from '../../lib/task-modes/samples'
@@ -60,11 +66,19 @@ export function useHomeModes(props: HomeScreenProps, isReady: boolean) {
     const draft = draftText()
     const canPlace = onPrefill && (draft === '' || sampleWithPrompt(draft) !== null)
     const entry = takeConsoleHandoff()
-    if (props.ownWorkRequest) return
-    if (entry?.mode && entry.sample && canPlace) {
-      place(entry.mode, entry.sample, { kind: 'handoff' })
-    } else if (entry?.start === 'own-work' && onPrefill) enterOwnWork({ fromConsole: true })
-    else if (isStockPrompt(draft)) onPrefill?.('')
+    const isWanted = !props.ownWorkRequest
+    const placed = isWanted && canPlace ? entry?.sample : null
+    const startsOwnWork = isWanted && entry?.start === 'own-work' && onPrefill !== undefined
+    if (entry?.mode && placed) place(entry.mode, placed, { kind: 'handoff' })
+    else if (startsOwnWork) enterOwnWork({ fromConsole: true })
+    else if (isWanted && isStockPrompt(draft)) onPrefill?.('')
+
+    const exampleId = placed ? exampleSlug(placed.label) : null
+    const { entrySource, placement } = entry ?? {}
+    if (entry) noteEntryAttribution(entrySource, exampleId, placement)
+    if (entry?.recorded) return
+    const prefilled = Boolean(placed) || startsOwnWork
+    trackComposerReady({ entrySource, exampleId, prefilled, placement })
   })
   useRequest(isReady && props.ownWorkRequest, () => {
     enterOwnWork({ startVia: 'checklist' })
@@ -78,12 +92,15 @@ export function useHomeModes(props: HomeScreenProps, isReady: boolean) {
     const atOnce = send && props.configReady === true && !props.attachments?.length
     sendingAtOnce.current = atOnce ? entry.sample.prompt : null
     const hint = { kind: 'gallery', title: atOnce ? '' : entry.title } as const
+    trackExamplePicked(entry.id, 'gallery')
     place(entry.mode, entry.sample, hint, atOnce)
   })
   useLeaving(isOwnWork, isReady, props.onPrefillConsumed)
 
   const pickSample = (prompt: string) => {
-    choose({ ...chosen, placed: sampleWithPrompt(prompt)?.sample ?? null, hint: null })
+    const placed = sampleWithPrompt(prompt)?.sample ?? null
+    if (placed) trackExamplePicked(exampleSlug(placed.label), chosen.mode?.id ?? EXAMPLES_MODE.id)
+    choose({ ...chosen, placed, hint: null })
     onPrefill?.(prompt)
   }
   const pickJob = (prompt: string) => {
