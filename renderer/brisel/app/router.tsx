@@ -1,5 +1,8 @@
-/** Keeps the address and the App in step, so that back and forward work. */
-import { useEffect, useEffectEvent, useRef } from 'react'
+/**
+ * Keeps the address and the App in step, so that back and forward work. All effects run with the
+ * drawing that they belong to: one that came later would undo what the person has done since.
+ */
+import { useEffectEvent, useLayoutEffect, useRef } from 'react'
 import {
   createBrowserRouter,
   createMemoryRouter,
@@ -64,7 +67,7 @@ function RouteSync() {
     // Back to where the address still is: that calls off what is being loaded.
     void navigate(next, { replace: isSamePath(next, pathname), state: BY_THE_APP })
   })
-  useEffect(() => {
+  useLayoutEffect(() => {
     // The first address leads the App, not the other way round.
     if (isFirst.current) isFirst.current = false
     else follow(path)
@@ -82,7 +85,7 @@ function HomeRoute() {
   const { key } = useLocation()
   const enter = useEffectEvent(enterHome)
   // Also when a task that was opened from here turns out to be gone.
-  useEffect(() => enter(), [key])
+  useLayoutEffect(() => enter(), [key])
   return null
 }
 
@@ -94,7 +97,7 @@ function ConversationRoute() {
   const open = useEffectEvent((id: string, loaded: ConversationRouteData) => {
     if (!isFollowing || activeTaskId === id) openConversation(id, loaded)
   })
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (data.id === conversationId) open(conversationId, data)
   }, [conversationId, data])
   return null
@@ -108,7 +111,7 @@ function ProjectRoute() {
     const isKnown = await enterProjectDetail(id)
     if (!isKnown && isCurrent()) await navigate('/projects', { replace: true })
   })
-  useEffect(() => {
+  useLayoutEffect(() => {
     let isCurrent = true
     void enter(projectId, () => isCurrent)
     return () => {
@@ -122,14 +125,14 @@ function ScheduleRoute() {
   const { enterScheduleDetail } = useBrisel()
   const { scheduleId = '' } = useParams()
   const enter = useEffectEvent(enterScheduleDetail)
-  useEffect(() => enter(scheduleId), [scheduleId])
+  useLayoutEffect(() => enter(scheduleId), [scheduleId])
   return null
 }
 
 function SectionRoute({ name }: { readonly name: AppRouteName }) {
   const { enterRoute } = useBrisel()
   const enter = useEffectEvent(enterRoute)
-  useEffect(() => enter(name), [name])
+  useLayoutEffect(() => enter(name), [name])
   return null
 }
 

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { openSearch, showNewTask, toggleSidebar } from './navigation'
 import { navPopoutOpen } from './store/frame'
 
@@ -29,7 +29,8 @@ function onMouseUp({ target }: MouseEvent): void {
 const keepPage = (event: DragEvent): void => event.preventDefault()
 
 export function useShortcuts(): void {
-  useEffect(() => {
+  // Before the first picture: who sees the App can press its keys.
+  useLayoutEffect(() => {
     const ended = new AbortController()
     const { signal } = ended
     window.addEventListener('keydown', onKeyDown, { signal })
