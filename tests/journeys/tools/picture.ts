@@ -56,7 +56,7 @@ async function takeKitPicture({ file, theme, language, size }: PictureOptions): 
 }
 
 /** Installs the server and agrees to the terms as the first run does, without its screens. */
-async function openHome(app: JourneyApp): Promise<void> {
+export async function openHome(app: JourneyApp): Promise<void> {
   await app.evaluate('vekkotron.startInstall()')
   await app.evaluate(`vekkotron.saveSettings('VEKKO_TERMS_CONSENT=true')`)
   await app.reload()

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { journey, type JourneyApp } from './tools/app'
+import { openHome } from './tools/picture'
+
+/** What needs a real caret, a real undo history and real line breaks. */
+
+const FIELD = `document.querySelector('.composer-textarea')`
+
+/** The text with its caret as a bar. */
+const written = (app: JourneyApp) =>
+  app.evaluate<string>(
+    `(({ value, selectionStart: at }) => value.slice(0, at) + '|' + value.slice(at))(${FIELD})`,
+  )
+const undo = (app: JourneyApp) => app.evaluate(`document.execCommand('undo')`)
+const keys = async (app: JourneyApp, ...pressed: readonly string[]) => {
+  for (const key of pressed) await app.press(key)
+}
+
+test('the composer knows code, and takes back what it wrote', () =>
+  journey('composer', {}, async (app) => {
+    await openHome(app)
+    await expect.poll(() => app.evaluate(`document.activeElement === ${FIELD}`)).toBe(true)
+
+    await keys(app, '`', '`', '`', 'j', 's', 'Enter')
+    expect(await written(app)).toBe('```js\n|\n```')
+    await undo(app)
+    expect(await written(app)).toBe('```js|')
+    await keys(app, 'Enter', 'a', 'Enter', 'b')
+    expect(await written(app)).toBe('```js\na\nb|\n```')
+    await keys(app, 'Escape', 'c', 'ArrowUp')
+    expect(await written(app)).toMatch(/^```js\na\nb\|\n```\nc$/)
+
+    await app.press('Escape')
+    await app.evaluate(`${FIELD}.setSelectionRange(99, 99)`)
+    const line =
+      'Check `the totals` against\tthe list and_a_name_that_has_no_place_to_break_in_it. 合計を確認。 '
+    await app.type(`\n${Array.from({ length: 30 }, () => line).join('')}`)
+    const marks = await app.evaluate<readonly unknown[]>(`(() => {
+      const field = ${FIELD}, copy = document.querySelector('.composer-textarea-overlay')
+      field.scrollTop = 120
+      return new Promise(requestAnimationFrame).then(() => [
+        field.offsetHeight, copy.scrollTop,
+        copy.scrollHeight - field.scrollHeight, copy.clientWidth - field.clientWidth,
+      ])
+    })()`)
+    expect(marks).toEqual([220, 120, 0, 0])
+
+    const before = await app.evaluate<string>(`${FIELD}.value`)
+    await expect
+      .poll(() => app.evaluate(`localStorage.getItem('vekko.composerDrafts') ?? ''`))
+      .toContain('the totals')
+    await app.reload()
+    await app.see('.composer-textarea')
+    expect(await app.evaluate(`${FIELD}.value`)).toBe(before)
+  }))
