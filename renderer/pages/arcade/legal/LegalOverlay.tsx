@@ -28,7 +28,13 @@ export function LegalOverlay({ doc, onClose }: LegalOverlayProps) {
           {t('legal.back')}
         </button>
       </header>
-      <div className="arc-legal-text" lang="en">
+      <div
+        className="arc-legal-text"
+        lang="en"
+        // The arrow keys scroll it only while it has the focus.
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
+        tabIndex={0}
+      >
         {isTerms ? TERMS_TEXT : PRIVACY_TEXT}
       </div>
     </Modal>
