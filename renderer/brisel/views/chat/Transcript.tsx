@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef, useState, type RefObject } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState, type RefObject } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button } from '../../../ui'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
@@ -42,6 +42,7 @@ export function Transcript(props: TranscriptProps) {
   const column = useRef<HTMLDivElement>(null)
   const turns = useTurnElements(shown, live)
   useScrollPolicy({ task, settled, isStreaming, stick, pane })
+  useOpenQuestion(column, stick, live)
   usePlaceWhileGrowing(column, stick, `${origin} ${shown[0]?.key}`)
 
   return (
@@ -135,6 +136,21 @@ function useScrollPolicy({ task, settled, isStreaming, stick, pane }: ScrollPoli
     // Another stick is another box: only what the conversation holds moves it.
     // oxlint-disable-next-line react/exhaustive-deps
   }, [task.id, settled.length, isStreaming])
+}
+
+/** A question that the agent asks now must be seen, however little room there is. */
+function useOpenQuestion(
+  column: RefObject<HTMLElement | null>,
+  stick: ScrollStick,
+  live: DisplayMessage | null,
+): void {
+  const last = live?.steps?.findLast(({ badge }) => badge === 'AskUser')
+  const openId = last?.badge === 'AskUser' && !last.data.answer ? last.id : null
+  useEffect(() => {
+    const card = openId === null ? null : column.current?.querySelector('.ask:not(.is-answered)')
+    stick.reveal(card ?? null)
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [openId])
 }
 
 /** Older rows come in above what is being read without moving it. */

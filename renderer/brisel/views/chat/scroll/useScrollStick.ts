@@ -39,6 +39,7 @@ class Stick {
   #stuck = true
   #selecting = false
   #anchor: Anchor | null = null
+  #revealed: Element | null = null
   #lastTop = 0
   #reserve = 0
 
@@ -105,6 +106,11 @@ class Stick {
     this.#see({ isAtBottom: true })
     this.#scrollTo(box, target, behavior)
   }
+  /** Keeps a part of the content on the screen, unless the person has scrolled away. */
+  readonly reveal = (part: Element | null): void => {
+    this.#revealed = part
+    this.#showRevealed()
+  }
   /** Keeps a transcript's place while messages come in above. */
   readonly moveBy = (delta: number): void => {
     const box = this.scrollRef.current
@@ -125,10 +131,14 @@ class Stick {
       if (anchor.isActive && reserve > before) this.#scrollTo(box, anchor.target, anchor.behavior)
       if (reserve === 0 && !anchor.isActive) this.#anchor = null
     }
+    this.#showRevealed()
     if (!this.#stuck) this.#see({ isAtBottom: this.#gap(box) < NEAR })
     this.#see({ isFar: this.#isFar(box) })
   }
 
+  #showRevealed(): void {
+    if (this.#stuck || this.#anchor?.isActive) this.#revealed?.scrollIntoView({ block: 'nearest' })
+  }
   #stick(stuck: boolean): void {
     this.#stuck = stuck
     this.#see({ isAtBottom: stuck })
