@@ -252,8 +252,7 @@ function useSlashMenu({ text, caret, isFocused, slashActions, projectName, inser
     takesKey,
     fieldProps: isOpen
       ? ({
-          role: 'combobox',
-          'aria-expanded': true,
+          'aria-autocomplete': 'list',
           'aria-controls': MENU_ID,
           'aria-activedescendant': `${MENU_ID}-${index}`,
         } as const)

@@ -151,6 +151,7 @@ function useRouterOption(
         <IconButton
           of="settings"
           size="xxs"
+          tabIndex={-1}
           label={t('composer.model.routerSettings')}
           // The row itself is not chosen.
           onPointerDown={stop}

@@ -22,6 +22,8 @@ function RowPill({ tooltip, filled = false, onPress, children }: RowPillProps) {
     <Tooltip content={tooltip}>
       <button
         type="button"
+        // The list keeps the focus; the same pages are a step away in the settings.
+        tabIndex={-1}
         className={cx('row-pill', filled && 'is-filled')}
         onPointerDown={stop}
         onMouseDown={stop}

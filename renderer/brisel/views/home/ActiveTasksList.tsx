@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, RunningDot } from '../../../ui'
 import type { ActiveTask } from './home-props'
@@ -10,6 +11,7 @@ interface ActiveTasksListProps {
 
 export function ActiveTasksList({ tasks, onSelect, onClear }: ActiveTasksListProps) {
   const t = useTexts('shell')
+  const listId = useId()
   if (tasks.length === 0) return null
   return (
     <section className="active-tasks" aria-label={t('home.active')}>
@@ -26,13 +28,15 @@ export function ActiveTasksList({ tasks, onSelect, onClear }: ActiveTasksListPro
           key={id}
           type="button"
           className="active-task"
-          aria-label={title}
+          aria-describedby={`${listId}-${id}`}
           title={title}
           onClick={() => onSelect?.(id)}
         >
           <RunningDot />
           <span className="active-title cut">{title}</span>
-          <span className="active-subtitle cut">{subtitle}</span>
+          <span id={`${listId}-${id}`} className="active-subtitle cut" aria-hidden="true">
+            {subtitle}
+          </span>
           <Icon of="chevRight" size={14} />
         </button>
       ))}
