@@ -6,6 +6,8 @@ import { ensureBrowser, ensurePackages, root } from './setup.mjs'
 
 ensurePackages()
 process.env.BRISEL_BROWSER = ensureBrowser()
+// Pages that benchmarks build are built as they are shipped.
+process.env.NODE_ENV = 'production'
 build()
 
 const { runnerImport } = await import('vite')

@@ -2,11 +2,11 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import { subscribeDraftAttachments } from '../../../lib/composer-attachments'
 import { useStore } from '../../../lib/store'
-import type { ComposerProps, ModelMeta } from '../../components/composer/Composer'
+import type { ComposerProps } from '../../components/composer/Composer'
 import type { ConnectionRef } from '../../lib/turn/types'
 import { attachFiles, removeAttachment } from '../actions/attachments'
 import { connections } from '../data/connections'
-import { planningModels, refreshModels, settings } from '../data/settings'
+import { useOfferedModels } from '../data/models'
 import { composerAttachments } from '../store/composer'
 
 type Files = Pick<ComposerProps, 'attachments' | 'onAttachFiles' | 'onRemoveAttachment'>
@@ -40,29 +40,9 @@ export function useComposerModels(
   { model, effort }: ModelPicks,
   onPick: (change: Partial<ModelPicks>) => void,
 ): Models {
-  const known = useStore(settings)
-  const { modelLabels } = known
-  const offered = useMemo(
-    () => ({
-      models: planningModels(known).map((id) => ({ id, name: known.modelLabels?.[id] })),
-      modelMeta: {
-        modelProviders: known.modelProviders,
-        modelFamilies: known.modelFamilies,
-        modelEnabled: known.modelEnabled,
-        modelDisabledReasons: known.modelDisabledReasons,
-        modelCoveredByTier: known.modelCoveredByTier,
-        modelEfforts: known.modelEfforts,
-        planningReasoningEffort:
-          typeof known.planningReasoningEffort === 'string' ? known.planningReasoningEffort : null,
-        onRefresh: () => void refreshModels('all'),
-      } satisfies ModelMeta,
-    }),
-    [known],
-  )
-  const picked = useMemo(() => ({ id: model, name: modelLabels?.[model] }), [model, modelLabels])
   return {
-    ...offered,
-    model: picked,
+    ...useOfferedModels(),
+    model: useMemo(() => ({ id: model }), [model]),
     onModelChange: ({ id }) => onPick({ model: id }),
     effort,
     onEffortChange: (level) => onPick({ effort: level }),

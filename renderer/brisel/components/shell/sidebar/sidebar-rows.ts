@@ -18,16 +18,29 @@ export interface SidebarRow extends Pick<
   TaskRecord,
   'id' | 'title' | 'subtitle' | 'updatedAt' | 'projectName' | 'pinned'
 > {
+  /** When it was last touched, in milliseconds. */
+  readonly time: number
   /** None for a pin whose task is not in the list, and for a group. */
   readonly task?: TaskRecord
   readonly group?: ScheduleGroup
 }
 
-const newestTime = ({ updatedAt, subtitle }: SidebarRow): number => timeOf(updatedAt || subtitle)
+type Rows = WeakMap<TaskRecord, SidebarRow>
+/** A task that stays as it is keeps its row, which then is not drawn again. */
+const rows: { readonly pinned: Rows; readonly recent: Rows } = {
+  pinned: new WeakMap(),
+  recent: new WeakMap(),
+}
 
-const rowOf = (task: TaskRecord, pinned: boolean): SidebarRow => {
+function rowOf(task: TaskRecord, section: keyof typeof rows): SidebarRow {
+  const known = rows[section].get(task)
+  if (known) return known
   const { id, title, subtitle, updatedAt, projectName } = task
-  return { id, title, subtitle, updatedAt, projectName, pinned, task }
+  const time = timeOf(updatedAt || subtitle)
+  const pinned = section === 'pinned'
+  const row = { id, title, subtitle, updatedAt, projectName, pinned, time, task }
+  rows[section].set(task, row)
+  return row
 }
 
 const pinnedIds = (pins: readonly Pin[]): readonly string[] =>
@@ -43,7 +56,7 @@ export function buildPinnedRows(
     .map((id) => {
       const task = byId.get(id)
       const title = pins.find(({ item_id: pinned }) => pinned === id)?.title || id
-      return task ? rowOf(task, true) : { id, title, pinned: true }
+      return task ? rowOf(task, 'pinned') : { id, title, pinned: true, time: 0 }
     })
 }
 
@@ -55,28 +68,29 @@ export function buildRecentRows(
 ): readonly SidebarRow[] {
   const pinned = new Set(pinnedIds(pins))
   const resolve = buildScheduleResolver(schedules)
-  const rows = new Map<string, SidebarRow>()
+  const found = new Map<string, SidebarRow>()
   for (const task of tasks) {
     if (pinned.has(task.id)) continue
-    const row = rowOf(task, false)
+    const row = rowOf(task, 'recent')
     const scheduleId = resolve(task)
     if (!scheduleId) {
-      rows.set(task.id, row)
+      found.set(task.id, row)
       continue
     }
     const id = `sched:${scheduleId}`
-    const group = rows.get(id)
+    const group = found.get(id)
     const schedule = schedules.find((one) => one.id === scheduleId)
-    rows.set(id, group ? withRun(group, row) : groupOf(scheduleId, row, schedule, untitledSchedule))
+    found.set(
+      id,
+      group ? withRun(group, row) : groupOf(scheduleId, row, schedule, untitledSchedule),
+    )
   }
-  return [...rows.values()]
-    .toSorted((one, other) => newestTime(other) - newestTime(one))
-    .slice(0, MOST_RECENT)
+  return [...found.values()].toSorted((one, other) => other.time - one.time).slice(0, MOST_RECENT)
 }
 
 function groupOf(
   scheduleId: string,
-  { title: runTitle, subtitle, updatedAt, projectName }: SidebarRow,
+  { title: runTitle, subtitle, updatedAt, projectName, time }: SidebarRow,
   schedule: ScheduleRecord | undefined,
   untitled: string,
 ): SidebarRow {
@@ -86,6 +100,7 @@ function groupOf(
     title,
     subtitle,
     updatedAt,
+    time,
     projectName: schedule?.project || projectName || 'general',
     group: { scheduleId, runs: 1, baseTitle: title },
   }
@@ -93,6 +108,6 @@ function groupOf(
 
 function withRun(row: SidebarRow, run: SidebarRow): SidebarRow {
   if (!row.group) return row
-  const { subtitle, updatedAt } = newestTime(run) > newestTime(row) ? run : row
-  return { ...row, subtitle, updatedAt, group: { ...row.group, runs: row.group.runs + 1 } }
+  const { subtitle, updatedAt, time } = run.time > row.time ? run : row
+  return { ...row, subtitle, updatedAt, time, group: { ...row.group, runs: row.group.runs + 1 } }
 }

@@ -1,0 +1,54 @@
+import { createRoot } from 'react-dom/client'
+import { flushSync } from 'react-dom'
+import '../../../renderer/ui'
+import { AppSidebar } from '../../../renderer/brisel/app/AppSidebar'
+import { selectTask } from '../../../renderer/brisel/app/navigation'
+import { changeTask, setTasks } from '../../../renderer/brisel/app/store/tasks'
+
+const ROUNDS = 40
+const DAY_MS = 86_400_000
+
+const root = createRoot(document.body.appendChild(document.createElement('div')))
+
+/** Until the change is drawn and laid out. */
+function timeOf(change: () => void): number {
+  const start = performance.now()
+  flushSync(change)
+  void document.body.offsetHeight
+  return performance.now() - start
+}
+
+const leastOf = (work: (round: number) => number): number =>
+  Math.min(...Array.from({ length: ROUNDS }, (_, round) => work(round)))
+
+const tasksOf = (count: number) =>
+  Array.from({ length: count }, (_, at) => ({
+    id: `task-${at}`,
+    title: `What the ${at}th customer wrote about their order`,
+    messages: [],
+    updatedAt: new Date(Date.now() - at * DAY_MS).toISOString(),
+  }))
+
+Object.assign(window, {
+  /** What a person does all day, in milliseconds each. */
+  measure(count: number) {
+    flushSync(() => {
+      setTasks(tasksOf(count))
+      root.render(<AppSidebar />)
+    })
+    return {
+      open: leastOf((round) => timeOf(() => selectTask(`task-${round}`))),
+      rename: leastOf((round) =>
+        timeOf(() => changeTask('task-3', (task) => ({ ...task, title: `Name ${round}` }))),
+      ),
+      stream: leastOf((round) =>
+        timeOf(() =>
+          changeTask('task-3', (task) => ({
+            ...task,
+            messages: [{ role: '_streaming', content: `Word ${round}` }],
+          })),
+        ),
+      ),
+    }
+  },
+})
