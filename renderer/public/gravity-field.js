@@ -2,11 +2,10 @@
 // little towards them. A script of its own, so that the page can mount it before the app is loaded.
 ;(() => {
   const SPACING = 28
-  const DOT = 1.1
   const REACH = 220
   const PULL = 9
   const FRAMES_PER_SECOND = 4
-  const STRENGTH = { light: 0.9, dark: 0.55 }
+  const STRENGTH = { light: 1, dark: 0.8 }
 
   /** Where the weights are, as parts of the window. They meet again only after many minutes. */
   const weightsAt = (seconds) => [
@@ -45,7 +44,8 @@
             dx += (wx - x) * pull
             dy += (wy - y) * pull
           }
-          context.fillRect(x + dx - DOT / 2, y + dy - DOT / 2, DOT, DOT)
+          // Whole pixels: a dot between two would be a smudge.
+          context.fillRect(Math.round(x + dx), Math.round(y + dy), 1, 1)
         }
       }
     }
