@@ -2,20 +2,27 @@ import { memo, useEffect, useState, type ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import type { FigurePlacement } from '../../lib/turn/figure-sources'
 import { createBlockReader, type AnswerBlock } from './answer-blocks'
-import { groupBlocks, guessGroupHeight, type AnswerGroup } from './answer-groups'
+import { groupBlocks, groupClass, guessGroupHeight, type AnswerGroup } from './answer-groups'
 import { AnswerPart, MarkdownTable, wasDrawn, type AnswerPartProps } from './AnswerPart'
 import { MarkdownCode } from './code/MarkdownCode'
 import { marksWithin } from './figures/figure-marks'
 import { whenIdle } from './idle-steps'
 import type { ReadingRules } from './parse-markdown'
-import { mayMention, readReferences, type AnswerNote } from './references'
+import {
+  NO_REFERENCES,
+  keepReferences,
+  definitionsFor,
+  readReferences,
+  type AnswerNote,
+  type References,
+} from './references'
 
 /** What all blocks of an answer are drawn with. */
 interface Surroundings {
   readonly rules: ReadingRules
   /** The text that the blocks were cut from. */
   readonly answer: string
-  readonly references: string
+  readonly references: References
   readonly figures: readonly FigurePlacement[]
 }
 
@@ -42,7 +49,7 @@ const Block = memo(function Block(props: BlockProps) {
   const part = ({ text, from, prefix = '' }: Stretch): AnswerPartProps => ({
     text: prefix + text,
     rules,
-    references: references && mayMention(text) ? references : '',
+    references: definitionsFor(text, references),
     marks:
       answer === null
         ? undefined
@@ -109,13 +116,15 @@ function drawParts(
 
 interface GroupProps extends Omit<BlockProps, 'block'> {
   readonly group: AnswerGroup
+  readonly className: string
   readonly isLast: boolean
   /** It can wait until the page has time. */
   readonly canWait: boolean
 }
 
 /** All but the last group of a long answer cost nothing while they are off the screen. */
-const Group = memo(function Group({ group, isLast, canWait, ...surroundings }: GroupProps) {
+const Group = memo(function Group(props: GroupProps) {
+  const { group, className, isLast, canWait, ...surroundings } = props
   const { rules } = surroundings
   const [waits, setWaits] = useState(
     () => canWait && !group.some((block) => block.kind === 'text' && wasDrawn(block.text, rules)),
@@ -130,10 +139,10 @@ const Group = memo(function Group({ group, isLast, canWait, ...surroundings }: G
   }, [waits])
   const last = group.at(-1)
   const height = guessGroupHeight(group)
-  if (waits) return <div className="markdown-group" style={{ height }} />
+  if (waits) return <div className={className} style={{ height }} />
   return (
     <div
-      className="markdown-group"
+      className={className}
       style={isLast ? undefined : { containIntrinsicBlockSize: `auto ${height}px` }}
     >
       {group.map((block) => (
@@ -173,10 +182,12 @@ export interface AnswerBlocksProps extends Pick<GroupProps, 'rules' | 'isLive' |
 function createGroupReader() {
   const readBlocks = createBlockReader()
   let groups: readonly AnswerGroup[] = []
+  let references = NO_REFERENCES
   return (text: string) => {
     const blocks = readBlocks(text)
     groups = groupBlocks(blocks, groups)
-    return { groups, references: readReferences(text, blocks) }
+    references = keepReferences(references, readReferences(text, blocks))
+    return { groups, references }
   }
 }
 
@@ -195,7 +206,8 @@ export const AnswerBlocks = memo(function AnswerBlocks(props: AnswerBlocksProps)
           key={index}
           {...{ group, rules, figures }}
           answer={figures.length > 0 ? text : null}
-          references={references.source}
+          references={references}
+          className={groupClass(group, groups[index - 1])}
           isLast={index === end}
           canWait={index >= FIRST_DRAWN && index <= end - FIRST_DRAWN}
           isLive={isLive && index === end}

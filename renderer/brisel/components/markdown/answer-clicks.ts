@@ -1,11 +1,16 @@
+import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
+import { saveBlobAs } from '../../hooks/auth-files'
+import { exportBlockPng } from './charts/export-png'
 import { copyTextToClipboard } from './clipboard'
+import { openSafeLink } from './links'
 
+const SCOPE = 'renderer.brisel.components.markdown.MarkdownContent'
 const CONFIRMED_MS = 1200
 const confirmations = new WeakMap<Element, ReturnType<typeof setTimeout>>()
 
 /** Says on the button that it is done, and takes it back a moment later. */
-export function confirmOn(button: Element, done: string, atRest: string): void {
+function confirmOn(button: Element, done: string, atRest: string): void {
   const label = button.querySelector('.vekko-code-block-copy-label')
   const say = (text: string): void => {
     if (label) label.textContent = text
@@ -28,12 +33,55 @@ async function copyCode(button: Element): Promise<void> {
   if (await copyTextToClipboard(text)) confirmOn(button, t('markdown.copied'), t('markdown.copy'))
 }
 
+async function copyImage(picture: Blob): Promise<boolean> {
+  try {
+    await navigator.clipboard.write([new ClipboardItem({ [picture.type]: picture })])
+    return true
+  } catch {
+    return false
+  }
+}
+
+async function exportChart(button: Element): Promise<void> {
+  const block = button.closest('[data-chart-block]')
+  const label = button.getAttribute('aria-label') ?? ''
+  try {
+    const picture = block && (await exportBlockPng(block))
+    if (!picture) return
+    if (button.getAttribute('data-chart-action') === 'download-png') {
+      const isDiagram = block.getAttribute('data-chart-block') === 'mermaid'
+      saveBlobAs(picture, isDiagram ? 'diagram.png' : 'chart.png')
+      confirmOn(button, label, label)
+    } else if (await copyImage(picture)) {
+      confirmOn(button, sharedTranslator('chat')('markdown.copied'), label)
+    }
+  } catch (error) {
+    diagnostic(SCOPE, 'ERROR', 'chart_export_error', error)
+  }
+}
+
+/** A link in a drawing is a link of the answer like any other. */
+function openDrawnLink(link: Element, event: Event): void {
+  event.preventDefault()
+  openSafeLink(link.getAttribute('href') ?? link.getAttribute('xlink:href'))
+}
+
+const ACTIONS: readonly (readonly [string, (found: Element, event: Event) => unknown])[] = [
+  ['[data-chart-action]', exportChart],
+  ['[data-copy-code]', copyCode],
+  ['.vekko-mermaid-svg a', openDrawnLink],
+]
+
 /** Handles the buttons of all blocks of an answer: one listener, however many there are. */
 export function answerClicks(answer: Element | null): (() => void) | undefined {
   if (!answer) return undefined
-  const handle = ({ target }: Event): void => {
-    const button = target instanceof Element ? target.closest('[data-copy-code]') : null
-    if (button && answer.contains(button)) void copyCode(button)
+  const handle = (event: Event): void => {
+    const { target } = event
+    if (!(target instanceof Element)) return
+    for (const [selector, act] of ACTIONS) {
+      const found = target.closest(selector)
+      if (found && answer.contains(found)) return void act(found, event)
+    }
   }
   answer.addEventListener('click', handle)
   return () => answer.removeEventListener('click', handle)

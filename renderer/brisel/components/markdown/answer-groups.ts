@@ -18,6 +18,16 @@ export function groupBlocks(
   })
 }
 
+const isHeading = (block: AnswerBlock | undefined): boolean =>
+  block?.kind === 'text' && /^#{1,6}\s/.test(block.text)
+
+/** A group begins with the space that its first block asks for: a heading needs more, and what
+    stands under one less. */
+export function groupClass(group: AnswerGroup, before: AnswerGroup | undefined): string {
+  if (isHeading(before?.at(-1))) return 'markdown-group is-under-heading'
+  return isHeading(group[0]) ? 'markdown-group is-chapter' : 'markdown-group'
+}
+
 const linesIn = (text: string): number => text.split('\n').length
 
 /** How high a block will be, more or less: enough for a steady scroll bar. */

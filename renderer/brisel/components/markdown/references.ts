@@ -9,14 +9,19 @@ export interface AnswerNote {
   readonly text: string
 }
 
-export interface References {
-  /** What a block must hear to understand its links and the marks of its notes. */
+interface Definition {
+  /** As links and marks of notes name it, with its brackets and in small letters. */
+  readonly mention: string
   readonly source: string
+}
+
+export interface References {
+  readonly definitions: readonly Definition[]
   /** In the order in which the answer mentions them, which is how they are counted. */
   readonly notes: readonly AnswerNote[]
 }
 
-export const NO_REFERENCES: References = { source: '', notes: [] }
+export const NO_REFERENCES: References = { definitions: [], notes: [] }
 
 interface Definitions {
   readonly links: readonly string[]
@@ -54,10 +59,34 @@ export function readReferences(text: string, blocks: readonly AnswerBlock[]): Re
   const mentions = text.matchAll(/\[\^([^\]\s]+)\](?!:)/g)
   const labels = new Set(Array.from(mentions, ([, label = '']) => label.toLowerCase()))
   const notes = [...labels].flatMap((label) => all.get(label) ?? [])
+  const links = found
+    .flatMap((definitions) => definitions.links)
+    .map((source) => ({
+      mention: source.slice(source.indexOf('['), source.indexOf(']:') + 1).toLowerCase(),
+      source,
+    }))
   // A mark knows its note's number by what is defined for it.
-  const marks = notes.map(({ label }, index) => `[^${label}]: ${index + 1}`)
-  return { source: [...found.flatMap(({ links }) => links), ...marks].join('\n\n'), notes }
+  const marks = notes.map(({ label }, index) => ({
+    mention: `[^${label}]`,
+    source: `[^${label}]: ${index + 1}`,
+  }))
+  return { definitions: [...links, ...marks], notes }
 }
 
-/** Most blocks mention nothing, and need not be read again when a definition comes. */
-export const mayMention = (text: string): boolean => text.includes('[')
+/** The same definitions stay the same object, so that the blocks that need none rest. */
+export function keepReferences(before: References, now: References): References {
+  const isSame =
+    before.definitions.length === now.definitions.length &&
+    before.notes.length === now.notes.length &&
+    now.definitions.every(({ source }, index) => source === before.definitions[index]?.source) &&
+    now.notes.every(({ text }, index) => text === before.notes[index]?.text)
+  return isSame ? before : now
+}
+
+/** The definitions that a text needs. Most mention nothing, and need not be read again for one. */
+export function definitionsFor(text: string, { definitions }: References): string {
+  if (definitions.length === 0 || !text.includes('[')) return ''
+  const small = text.toLowerCase()
+  const needed = definitions.filter(({ mention }) => small.includes(mention))
+  return needed.map(({ source }) => source).join('\n\n')
+}

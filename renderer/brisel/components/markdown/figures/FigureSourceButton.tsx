@@ -1,4 +1,5 @@
 import { useId, useState, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
 import { useTexts, type Translate } from '../../../../lib/i18n'
 import { cx, OutsideDismissLayer, Popover, TooltipPopup } from '../../../../ui'
 import { figureSourceLabel, type SourcedFigure } from '../../../lib/turn/figure-sources'
@@ -84,11 +85,14 @@ export function FigureSourceButton(props: FigureSourceButtonProps) {
       )}
       {open && (
         <>
-          <OutsideDismissLayer
-            data-testid="figure-sources-outside-dismiss"
-            zIndex={POPOVER_LAYER - 1}
-            onPress={close}
-          />
+          {createPortal(
+            <OutsideDismissLayer
+              data-testid="figure-sources-outside-dismiss"
+              zIndex={POPOVER_LAYER - 1}
+              onPress={close}
+            />,
+            document.body,
+          )}
           <Popover
             open
             onOpenChange={setOpen}

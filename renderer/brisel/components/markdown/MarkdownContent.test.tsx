@@ -1,0 +1,171 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { host } from '../../../platform/host'
+import { loadSkillCatalogue } from '../chat/skill-catalogue'
+import { MarkdownContent, type MarkdownContentProps } from './MarkdownContent'
+
+const server = vi.fn<typeof fetch>()
+beforeEach(() => {
+  server.mockImplementation(async () => Response.json({ skills: [{ label: 'report' }] }))
+  vi.stubGlobal('fetch', server)
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const show = (text: string, props: MarkdownContentProps = {}) =>
+  render(<MarkdownContent text={text} {...props} />).container
+
+const lines = (...all: readonly string[]): string => all.join('\n')
+
+describe('what comes from outside', () => {
+  test('opens web links outside the app, and no others', () => {
+    const open = vi.spyOn(host, 'openExternal').mockResolvedValue()
+    show('[web](https://a.example/b) [bad](javascript:alert(1)) [near](../secret) [#x](#x)')
+    const [link, ...others] = screen.getAllByRole('link')
+    expect(others).toEqual([])
+    fireEvent.click(link ?? document.body)
+    expect(open).toHaveBeenCalledWith('https://a.example/b')
+    expect(screen.getByText('bad').title).toBe('Link blocked: unsupported URL scheme')
+  })
+
+  test('draws no markup, and runs nothing', () => {
+    const markup =
+      '<img src=x onerror=alert(1)><script>alert(1)</script><iframe src="//a"></iframe>'
+    const answer = show(lines(`a ${markup} b`, '', markup, '', '![](javascript:alert(1))'))
+    expect(answer.querySelector('script, iframe, [onerror], img[src]')).toBeNull()
+  })
+
+  test('shows code as it is written', () => {
+    const answer = show('```html\n<b onclick="x()">&amp;</b>\n```')
+    expect(answer.querySelector('pre')?.textContent).toBe('<b onclick="x()">&amp;</b>')
+    expect(answer.querySelector('pre b')).toBeNull()
+  })
+
+  test('links into the workspace lead nowhere, written out or by reference', () => {
+    const answer = show('[a](.vekko/artifacts/a.html) and [b][c]\n\n[c]: /mnt/data/b.csv')
+    expect(screen.queryByRole('link')).toBeNull()
+    expect(answer.querySelectorAll('.artifact-local-link')).toHaveLength(2)
+  })
+})
+
+test('comments show what a passage is about, and nothing else', () => {
+  const answer = show('a\n\n<!-- topic:budget owner:finance -->\n\n<!-- only words -->\n\nb')
+  const marks = Array.from(answer.querySelectorAll('.markdown-remark'), (mark) => mark.textContent)
+  expect(marks).toEqual(['topic: budget', 'owner: finance'])
+  expect(answer.textContent).not.toContain('only words')
+})
+
+test('names the skills that there are', async () => {
+  const answer = show('use /report, not /other or a/report')
+  await act(() => loadSkillCatalogue())
+  const mentions = Array.from(answer.querySelectorAll('.vekko-skill-mention'), (e) => e.textContent)
+  expect(mentions).toEqual(['/report'])
+})
+
+test('keeps the line breaks of a person, and no indentation', () => {
+  const answer = show('    one\n    two', { variant: 'user', softBreaks: true })
+  expect(answer.querySelector('p')?.innerHTML).toBe('one<br>\ntwo')
+})
+
+test('counts notes and finds links through the whole answer', () => {
+  const answer = show(
+    'a[^b] and c[^a]\n\nsee [d]\n\n[^a]: second\n\n[^b]: first\n\n[d]: https://d.example',
+  )
+  const notes = Array.from(answer.querySelectorAll('[data-note]'), (note) => note.textContent)
+  expect(notes).toEqual(['first', 'second'])
+  expect(Array.from(answer.querySelectorAll('sup'), (mark) => mark.textContent)).toEqual(['1', '2'])
+  expect(screen.getByRole('link', { name: /^d/ })).toHaveProperty('href', 'https://d.example/')
+})
+
+test('an answer that grows keeps the elements of what is settled', () => {
+  vi.useFakeTimers()
+  const view = render(<MarkdownContent text={'one\n\n- a\n'} complete={false} />)
+  const [first, item] = view.container.querySelectorAll('p, li')
+  for (const text of ['one\n\n- a\n- b', 'one\n\n- a\n- b\n\ntwo']) {
+    view.rerender(<MarkdownContent text={text} complete={false} />)
+    act(() => void vi.advanceTimersByTime(200))
+  }
+  view.rerender(<MarkdownContent text={'one\n\n- a\n- b\n\ntwo'} />)
+  vi.useRealTimers()
+  expect(view.container.textContent).toBe('oneabtwo')
+  expect(view.container.querySelector('p')).toBe(first)
+  expect(view.container.querySelector('li')).toBe(item)
+})
+
+test('copies a code block, and says so for a moment', async () => {
+  vi.useFakeTimers()
+  const writeText = vi.fn(async () => undefined)
+  vi.stubGlobal('navigator', { clipboard: { writeText } })
+  show('```py\na = 1\n```')
+  const button = screen.getByRole('button', { name: 'Copy python code' })
+  await act(async () => fireEvent.click(button))
+  expect(writeText).toHaveBeenCalledWith('a = 1')
+  expect(button.textContent).toBe('Copied')
+  act(() => void vi.advanceTimersByTime(1200))
+  vi.useRealTimers()
+  expect(button.textContent).toBe('Copy')
+})
+
+const source = {
+  tool_use_id: 't',
+  kind: 'query',
+  label: 'query',
+  path: null,
+  attachment_id: null,
+  url: null,
+  queries: ['SELECT 1'],
+  requests: [],
+  page: null,
+  stepId: 's1',
+  project_id: null,
+} as const
+
+const figure = (text: string, answer: string, origin: 'step' | 'none' | 'question' = 'step') => {
+  const start = answer.indexOf(text)
+  return {
+    start,
+    end: start + text.length,
+    text,
+    origin,
+    sources: origin === 'step' ? [source] : [],
+  }
+}
+
+describe('figures', () => {
+  test('tell where they came from, and lead there', async () => {
+    const answer = 'Lost **4.1 %** of `7.7` and 2.3 % and 9'
+    const figures = [
+      figure('4.1 %', answer),
+      figure('7.7', answer),
+      figure('2.3 %', answer, 'none'),
+      figure('9', answer, 'question'),
+    ]
+    const openStep = vi.fn()
+    show(answer, { figureSources: figures, onOpenFigureStep: openStep })
+    const names = screen.getAllByRole('button').map((button) => button.getAttribute('aria-label'))
+    expect(names).toEqual(['4.1 %, from a query', '2.3 %, no source'])
+
+    await act(async () => fireEvent.click(screen.getByRole('button', { name: /^4.1/ })))
+    const dialog = screen.getByRole('dialog', { name: 'Where 4.1 % came from' })
+    expect(dialog.textContent).toContain('SELECT 1')
+    await act(async () => fireEvent.click(within(dialog).getByText('Open step')))
+    expect(openStep).toHaveBeenCalledWith('s1')
+    expect(screen.queryByRole('dialog')).toBeNull()
+  })
+
+  test('are one stop of a table', () => {
+    const answer = lines('| a | b |', '|---|---|', '| 11 | 22 |', '| 33 | x |')
+    show(answer, { figureSources: ['11', '22', '33'].map((text) => figure(text, answer)) })
+    const figures = screen.getAllByRole('button')
+    const stops = () => figures.map(({ tabIndex }) => tabIndex)
+    expect(stops()).toEqual([0, -1, -1])
+    act(() => figures[0]?.focus())
+    act(() => void fireEvent.keyDown(figures[0] ?? document.body, { key: 'ArrowDown' }))
+    expect(document.activeElement).toBe(figures[1])
+    expect(stops()).toEqual([-1, 0, -1])
+  })
+})

@@ -1,0 +1,72 @@
+import { useEffect, useId, useState } from 'react'
+import { diagnostic } from '../../../../../shared/diagnostics'
+import { ChartError, ChartLoading } from './ChartBlockFrame'
+import { readChartTheme, useThemeVersion } from './chart-theme'
+import { DIAGRAM_LIMITS, diagramThemeVariables } from './diagram-spec'
+
+const SCOPE = 'renderer.brisel.components.markdown.MessageMermaid'
+
+/** What a diagram's own text must not change: its rights, its limits and the look of the page. */
+const SECURE = [
+  'secure',
+  'securityLevel',
+  'startOnLoad',
+  'maxTextSize',
+  'maxEdges',
+  'suppressErrorRendering',
+  'htmlLabels',
+  'themeCSS',
+]
+
+let renders = 0
+
+async function renderDiagram(source: string, owner: string): Promise<string> {
+  renders += 1
+  const id = `vekko-mermaid-${owner.replaceAll(/[^\w-]/g, '')}-${renders}`
+  try {
+    const { default: mermaid } = await import('mermaid')
+    const theme = readChartTheme()
+    mermaid.initialize({
+      startOnLoad: false,
+      securityLevel: 'strict',
+      secure: SECURE,
+      theme: 'base',
+      themeVariables: diagramThemeVariables(theme),
+      fontFamily: theme.fontBody,
+      htmlLabels: false,
+      flowchart: { htmlLabels: false },
+      maxTextSize: DIAGRAM_LIMITS.maxBytes,
+    })
+    return (await mermaid.render(id, source)).svg
+  } finally {
+    // The renderer leaves its sketch behind where it fails.
+    document.getElementById(`d${id}`)?.remove()
+  }
+}
+
+type Drawn = { readonly svg: string } | { readonly error: string }
+
+export function MessageMermaid({ source }: { readonly source: string }) {
+  const owner = useId()
+  const themeVersion = useThemeVersion()
+  const [drawn, setDrawn] = useState<Drawn | null>(null)
+
+  useEffect(() => {
+    let isWanted = true
+    renderDiagram(source, owner).then(
+      (svg) => isWanted && setDrawn({ svg }),
+      (error: unknown) => {
+        diagnostic(SCOPE, 'ERROR', 'messagemermaid_render_error', error)
+        const message = error instanceof Error ? error.message : String(error)
+        if (isWanted) setDrawn({ error: message })
+      },
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [source, owner, themeVersion])
+
+  if (!drawn) return <ChartLoading />
+  if ('error' in drawn) return <ChartError error={drawn.error} />
+  return <div className="vekko-mermaid-svg" dangerouslySetInnerHTML={{ __html: drawn.svg }} />
+}

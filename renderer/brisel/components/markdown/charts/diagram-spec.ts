@@ -1,0 +1,80 @@
+import type { Translate } from '../../../../lib/i18n'
+import { bytesOf, inKilobytes } from './chart-spec'
+import type { ChartTheme } from './chart-theme'
+
+export const DIAGRAM_LIMITS = Object.freeze({ maxBytes: 20_000, maxNodes: 100 })
+
+const DIAGRAM_KEYWORDS: ReadonlySet<string> = new Set(
+  (
+    'graph flowchart subgraph end direction style classdef class click linkstyle participant ' +
+    'actor note loop alt else opt par and rect activate deactivate title section autonumber ' +
+    'critical break td tb bt lr rl'
+  ).split(' '),
+)
+
+const LABEL = /"[^"]*"|\[[^\]]*\]|\([^)]*\)|\{[^}]*\}/g
+const EDGE_TEXT = /(?:--|==)\s+[^-=]+?\s*(-->|==>|---|===)/g
+const LINK = /\s*(?:<?[-=.]{2,}!?[>xo)]*|<?-+!?>>?|-[x)])(?:\s*\|[^|]*\|)?\s*/
+
+/** How many things a diagram names: more than a page can lay out without a long pause is refused. */
+export function countDiagramNodes(text: string): number {
+  const nodes = text
+    .split('\n')
+    .slice(1)
+    .flatMap((line) =>
+      line
+        .replace(/%%.*$/, '')
+        .replace(/:.*$/, '')
+        .replaceAll(LABEL, ' ')
+        .replaceAll(EDGE_TEXT, ' $1 ')
+        .trim()
+        .split(LINK),
+    )
+    .flatMap((piece) => piece.split('&'))
+    .map((piece) => /^[\p{L}\p{N}_][\p{L}\p{N}_-]*/u.exec(piece.trim())?.[0] ?? '')
+    .filter((name) => name !== '' && !DIAGRAM_KEYWORDS.has(name.toLowerCase()))
+  return new Set(nodes).size
+}
+
+export type DiagramSpec =
+  | { readonly source: string; readonly error?: undefined }
+  | { readonly error: string }
+
+export function parseDiagramSpec(text: string, t: Translate<'chat'>): DiagramSpec {
+  const { maxBytes, maxNodes } = DIAGRAM_LIMITS
+  const source = text.replace(/\n$/, '')
+  if (source.trim() === '') return { error: t('markdown.chart.emptyDiagram') }
+  if (bytesOf(source) > maxBytes) {
+    return { error: t('markdown.chart.tooLarge', { limit: inKilobytes(maxBytes) }) }
+  }
+  const count = countDiagramNodes(source)
+  if (count > maxNodes)
+    return { error: t('markdown.chart.tooManyNodes', { count, limit: maxNodes }) }
+  return { source }
+}
+
+export const diagramThemeVariables = (theme: ChartTheme) => ({
+  darkMode: theme.dark,
+  background: theme.surface2,
+  fontFamily: theme.fontBody,
+  primaryColor: theme.surface,
+  primaryTextColor: theme.ink,
+  primaryBorderColor: theme.accent,
+  secondaryColor: theme.surface2,
+  tertiaryColor: theme.surface2,
+  lineColor: theme.ink3,
+  textColor: theme.ink2,
+  mainBkg: theme.surface,
+  nodeBorder: theme.accent,
+  clusterBkg: theme.surface2,
+  clusterBorder: theme.line,
+  edgeLabelBackground: theme.surface2,
+  actorBkg: theme.surface,
+  actorBorder: theme.accent,
+  actorTextColor: theme.ink,
+  signalColor: theme.ink3,
+  signalTextColor: theme.ink2,
+  noteBkgColor: theme.surface2,
+  noteTextColor: theme.ink2,
+  noteBorderColor: theme.line,
+})
