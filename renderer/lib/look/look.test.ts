@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { IDENTITY_BASE_URL } from '../hosted-links'
 import { displayToggleMode, readDisplayStyle, stylesWith } from '../display-styles'
 import { resolveBrandLook, type LookInputs } from './brand-look'
 import { contrastRatio, fromHsl, parseHex, toHex, toHsl } from './colour'
@@ -13,6 +14,7 @@ import {
   type Theme,
 } from './custom-theme'
 import { loadDeploymentBrand } from './deployment-brand'
+import { keepDataUriIcons, orgIconsFromList } from './org-icons'
 import {
   DISABLED_BRANDING,
   applyAppearanceEdit,
@@ -136,6 +138,16 @@ describe('an organisation’s branding', () => {
     const long = { ...branding, orgName: 'x'.repeat(25) }
     expect(applyAppearanceEdit(long, edited, 'Home').sidebarTitle).toBe('Home')
     expect(applyAppearanceEdit({ ...branding, canEdit: false }, edited).sidebarTitle).toBeNull()
+  })
+})
+
+test('icons of organisations come from the hosted service, or as data', () => {
+  const own = `${IDENTITY_BASE_URL}/icon.png`
+  const orgs = [{ id: ' a ', iconUrl: own }, { id: 'b', iconUrl: 'https://else.where/i.png' }, 1]
+  expect(orgIconsFromList({ orgs })).toEqual({ a: own })
+  const data = 'data:image/png;base64,AAAA'
+  expect(keepDataUriIcons({ a: data, b: own, c: 'data:text/html;base64,AAAA' })).toEqual({
+    a: data,
   })
 })
 

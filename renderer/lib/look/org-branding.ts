@@ -149,7 +149,8 @@ export function parseOrgBranding(answer: unknown, expectedHost?: string): OrgBra
 
 type BrandImageUrls = Pick<OrgBranding, 'iconUrl' | 'logoUrl' | 'logoDarkUrl'>
 
-const imageOf = (uri: unknown): string | null =>
+/** Null for anything but a picture that the address itself holds. */
+export const dataImage = (uri: unknown): string | null =>
   typeof uri === 'string' && /^data:image\/(?:png|jpeg|webp);base64,[a-z\d+/]+=*$/i.test(uri)
     ? uri
     : null
@@ -160,9 +161,9 @@ export const withDesktopBrandImages = (
   images: Partial<Readonly<Record<keyof BrandImageUrls, unknown>>> | null | undefined,
 ): OrgBranding => ({
   ...branding,
-  iconUrl: imageOf(images?.iconUrl),
-  logoUrl: imageOf(images?.logoUrl),
-  logoDarkUrl: imageOf(images?.logoDarkUrl),
+  iconUrl: dataImage(images?.iconUrl),
+  logoUrl: dataImage(images?.logoUrl),
+  logoDarkUrl: dataImage(images?.logoDarkUrl),
 })
 
 export const withoutBrandImages = <Branding extends OrgBranding | null>(

@@ -10,14 +10,19 @@ import {
   type OrgBranding,
 } from '../../../lib/look/org-branding'
 import {
+  keepDataUriIcons,
+  orgIconsFromList,
+  setOrgIconOverrides,
+} from '../../../lib/look/org-icons'
+import {
   dropBrandingCache,
   readBrandingCache,
   writeBrandingCache,
 } from '../../../lib/organization-caches'
 import { onOrganizationChange } from '../../../lib/organizationChanges'
 import { createStore } from '../../../lib/store'
-import { host, verdileBrandImages } from '../../../platform/host'
-import { fetchOrgBranding } from '../../api/hub'
+import { host, verdileBrandImages, verdileOrgIconUris } from '../../../platform/host'
+import { fetchHubOrgIcons, fetchOrgBranding } from '../../api/hub'
 import { isOrgMode } from '../../lib/feature-flags'
 import { readUserClaims } from '../../lib/account/user'
 
@@ -38,6 +43,14 @@ async function withImages(branding: OrgBranding): Promise<OrgBranding> {
   return withDesktopBrandImages(branding, images)
 }
 
+async function refreshIcons(asked: number): Promise<void> {
+  const answer = await fetchHubOrgIcons()
+  if (!answer || answer['reachable'] === false) return
+  const icons = orgIconsFromList(answer)
+  const shown = host.isDesktop ? keepDataUriIcons(await verdileOrgIconUris(icons)) : icons
+  if (asked === generation) setOrgIconOverrides(shown)
+}
+
 export async function refreshBranding({ orgChanged = false } = {}): Promise<void> {
   if (!isActive()) return
   generation += 1
@@ -47,6 +60,7 @@ export async function refreshBranding({ orgChanged = false } = {}): Promise<void
     dropBrandingCache()
     if (host.isDesktop) void verdileBrandImages(null)
   }
+  void refreshIcons(asked)
   const answer = await fetchOrgBranding().catch(() => null)
   if (!answer || answer['reachable'] === false || asked !== generation) return
   const branding = parseOrgBranding(answer)
