@@ -4,6 +4,7 @@ import { diagnostic } from '../shared/diagnostics'
 import { fetchHealth } from './brisel/api/core'
 import { AppRoot } from './brisel/app/AppRoot'
 import { applyAppearance } from './brisel/app/boot/appearance'
+import { DesktopOnly } from './brisel/app/boot/WelcomeLoading'
 import {
   reconcileAccountLocalData,
   reconcileOrganizationLocalData,
@@ -33,18 +34,9 @@ function settleLocalData(): void {
 async function start(root: HTMLElement): Promise<void> {
   void logBuilds()
   settleLocalData()
-  if (host.isWeb) {
-    const { showDesktopOnly } = await import('./desktop-only')
-    showDesktopOnly()
-    return
-  }
   applyAppearance()
   await waitForInitialLanguage()
-  createRoot(root).render(
-    <StrictMode>
-      <AppRoot />
-    </StrictMode>,
-  )
+  createRoot(root).render(<StrictMode>{host.isWeb ? <DesktopOnly /> : <AppRoot />}</StrictMode>)
 }
 
 const root = document.getElementById('root')

@@ -1,6 +1,8 @@
 import { useStore } from '../../lib/store'
+import { UserMenu } from '../components/shell/account/UserMenu'
 import { Sidebar, type SidebarRoute } from '../components/shell/sidebar/Sidebar'
 import type { TaskRowActions } from '../components/shell/sidebar/SidebarTaskRow'
+import { useCurrentUser } from '../hooks/useCurrentUser'
 import { pinTask, renameTask, unpinTask } from './actions/tasks'
 import { serverActivity } from './data/local-server'
 import { pins } from './data/pins'
@@ -39,6 +41,7 @@ export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean
   const { route, activeTaskId } = useStore(selection)
   const shownWorkspace = useStore(workspace)
   const activity = useStore(serverActivity)
+  const user = useCurrentUser()
   return (
     <Sidebar
       collapsed={collapsed}
@@ -65,6 +68,7 @@ export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean
         serverOnline: useStore(isServerOnline),
         serverBusy: activity !== null,
         serverBusyKind: activity ?? undefined,
+        userMenu: user && <UserMenu user={user} />,
         onShowServerHelp: () => serverHelpOpen.set(true),
       }}
     />

@@ -206,6 +206,9 @@ export interface Messages {
     'voiceCall.anotherCall': None
     'notion.connectTitle': None
     'notion.connectMessage': None
+    'desktopOnly.title': None
+    'desktopOnly.body': None
+    'desktopOnly.start': None
   }
   artifacts: {
     'documentPreview.failed': None

@@ -14,7 +14,7 @@ const root = createRoot(document.body.appendChild(document.createElement('div'))
 function timeOf(change: () => void): number {
   const start = performance.now()
   flushSync(change)
-  void document.body.offsetHeight
+  document.body.getBoundingClientRect()
   return performance.now() - start
 }
 

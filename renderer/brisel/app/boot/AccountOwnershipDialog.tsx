@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { host, type PendingOwnership } from '../../../platform/host'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
+import '../../components/shell/dialogs.css'
 import type { BootState } from './boot'
 
 type Failure = 'ownership.accountChanged' | 'ownership.claimFailed'

@@ -10,6 +10,7 @@ import type { ShellUpdateSnapshot } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { Button, Callout, IconButton } from '../../../ui'
+import './boot.css'
 
 const OS_CAPPED_KEY = 'vekko.shellOsCappedDismissed.13'
 

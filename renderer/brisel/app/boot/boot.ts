@@ -1,6 +1,7 @@
 import { createStore } from '../../../lib/store'
 import { replayModelSettings, syncProviderSettings } from '../../../lib/syncSettings'
 import { host } from '../../../platform/host'
+import { reportUpdateJournal, trackBootScreenResolved } from '../../lib/analytics'
 import {
   resolveDocsEnabled,
   setArtifactWebsitesEnabled,
@@ -58,6 +59,8 @@ async function decide(): Promise<BootTarget> {
   const hasBootedBefore = isNoted(BOOTED_KEY)
   const decision = await resolveBootTarget(host, isNoted(CONSENT_KEY), await isWebSignedIn())
   applyFeatures(decision)
+  void trackBootScreenResolved(decision.target)
+  void reportUpdateJournal()
   const elapsed = performance.now() - startedAt
   const delay = minimumSplashDelay(host.isWeb, hasBootedBefore, elapsed, BOOT_MIN_SPLASH_MS)
   await new Promise((resolve) => setTimeout(resolve, delay))

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { ShellUpdateSnapshot, UiUpdateStatus } from '../../../../shared/ipc-records'
 import type { ShellSupportVerdict } from '../../../../shared/shell-support'
 import { host } from '../../../platform/host'
+import { trackShellUpdatePhase } from '../../lib/analytics'
 
 /** What the app's shell says of its own updates, newest first heard. */
 export function useShellSnapshot(): ShellUpdateSnapshot | null {
@@ -9,7 +10,9 @@ export function useShellSnapshot(): ShellUpdateSnapshot | null {
   useEffect(() => {
     let isMounted = true
     const show = (next: ShellUpdateSnapshot) => {
-      if (isMounted) setSnapshot(next)
+      if (!isMounted) return
+      setSnapshot(next)
+      trackShellUpdatePhase(next)
     }
     host.getShellAutoUpdate().then(show, () => undefined)
     const end = host.onShellAutoUpdate(show)

@@ -2,6 +2,7 @@ import { look, setSkin, setTheme } from '../../../lib/look/look'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { searchBrisel } from '../../api/conversations'
+import { ComingSoonDialog } from '../../components/shell/ComingSoonDialog'
 import { MoveToProjectModal } from '../../components/shell/MoveToProjectModal'
 import { recentSearchRows } from '../../components/shell/search-items'
 import { SearchPalette } from '../../components/shell/SearchPalette'
@@ -10,7 +11,13 @@ import { ThemeModal } from '../../components/shell/ThemeModal'
 import { moveTaskToProjectAndRefresh } from '../actions/move-task'
 import { openSearchResult } from '../actions/search'
 import { handleServerStart, handleServerStop, serverActivity } from '../data/local-server'
-import { displaySettingsOpen, searchOpen, serverHelpOpen, taskToMove } from '../store/frame'
+import {
+  comingSoon,
+  displaySettingsOpen,
+  searchOpen,
+  serverHelpOpen,
+  taskToMove,
+} from '../store/frame'
 import { projects } from '../store/projects'
 import { agentLabel, isServerOnline } from '../store/server'
 import { listedTasks } from '../store/tasks'
@@ -25,6 +32,7 @@ export function AppDialogs() {
       {host.isDesktop && <ServerHelp />}
       <Confirmations />
       <MoveTask />
+      <ComingSoon />
     </>
   )
 }
@@ -82,4 +90,9 @@ function MoveTask() {
       onConfirm={moveTaskToProjectAndRefresh}
     />
   )
+}
+
+function ComingSoon() {
+  const asked = useStore(comingSoon) ?? { feature: null }
+  return <ComingSoonDialog {...asked} onClose={() => comingSoon.set(null)} />
 }

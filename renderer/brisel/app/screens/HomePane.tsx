@@ -20,7 +20,7 @@ const send: HomeScreenProps['onSend'] = (text, { harness, output, taskMode, ...o
   sendFromComposer(text, {
     harness,
     output,
-    taskMode: taskMode?.task_mode,
+    taskMode,
     startVia: options.startVia,
     entryExampleId: options.entryExampleId,
   })

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader, Spinner } from '../../../ui'
+import './dialogs.css'
 
 export interface ConfirmOptions {
   readonly title?: string

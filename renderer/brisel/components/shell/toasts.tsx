@@ -61,7 +61,7 @@ function ToastList() {
 }
 
 const GLYPHS: Readonly<Record<string, IconName>> = {
-  success: 'tick',
+  success: 'check',
   warning: 'warning',
   danger: 'alert',
 }

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { STOCK_WORDMARK } from '../../../../../shared/product-name'
 import { brandProductName } from '../../../../lib/display-styles'
 import type { PlainTextKey } from '../../../../lib/i18n'
@@ -7,8 +7,10 @@ import { look } from '../../../../lib/look/look'
 import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { Icon, IconButton, Kbd, cx, type IconName } from '../../../../ui'
+import { showsDesktopOffers } from '../../../lib/desktop-offers'
+import { DesktopOfferDialog } from '../DesktopOfferDialog'
 import { shortcutLabel } from '../shortcut-label'
-import { WorkspaceModeSwitch, type AppWorkspace } from '../WorkspaceModeSwitch'
+import { DesktopTag, WorkspaceModeSwitch, type AppWorkspace } from '../WorkspaceModeSwitch'
 import { NavRow } from './NavRow'
 import { SidebarFooter, type SidebarFooterProps } from './SidebarFooter'
 import { TaskSections, type TaskSectionsProps } from './TaskSections'
@@ -75,8 +77,12 @@ export function Sidebar(props: SidebarProps) {
       <div className="sidebar-inner">
         <TitleBar {...props} />
         <div className="sidebar-top">
-          {props.onWorkspaceChange && (
-            <WorkspaceModeSwitch value={workspace} onChange={props.onWorkspaceChange} />
+          {showsDesktopOffers() ? (
+            <CodeOffer />
+          ) : (
+            props.onWorkspaceChange && (
+              <WorkspaceModeSwitch value={workspace} onChange={props.onWorkspaceChange} />
+            )
           )}
           <button type="button" className="new-task" onClick={props.onNewTask}>
             <Icon of="plus" />
@@ -97,6 +103,25 @@ export function Sidebar(props: SidebarProps) {
         <SidebarFooter {...props.footer} />
       </div>
     </aside>
+  )
+}
+
+/** A hosted page has no workspace for code. It says where there is one. */
+function CodeOffer() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <WorkspaceModeSwitch
+        value="brisel"
+        onChange={() => setIsOpen(true)}
+        codeTag={<DesktopTag />}
+      />
+      <DesktopOfferDialog
+        feature={isOpen ? 'code_mode' : null}
+        entry="sidebar_switch"
+        onClose={() => setIsOpen(false)}
+      />
+    </>
   )
 }
 
