@@ -1,5 +1,6 @@
 /** Loads the App's lists, and keeps them fresh for as long as the App is there. */
 import { fetchSessions } from '../../api/conversations'
+import { trackAppInstalled } from '../../lib/analytics'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
 import { watchAccount } from './account'
@@ -50,6 +51,7 @@ export function refreshData(): Promise<void> {
     reloadSettings(),
   ]).then(() => {
     refreshing = null
+    if (isServerOnline.get()) void trackAppInstalled()
   })
   return refreshing
 }

@@ -1,3 +1,4 @@
+import type { JsonRecord } from '../../../../shared/json'
 import type { ProjectRecord } from '../../lib/projects'
 import type { ConnectionRef, DocContext, MessageAttachment, TaskRecord } from '../../lib/turn/types'
 
@@ -20,7 +21,7 @@ export interface NewTaskOptions {
   readonly docContext?: DocContext | null
   readonly output?: unknown
   /** For analytics alone. */
-  readonly taskMode?: string
+  readonly taskMode?: JsonRecord | null
   readonly startVia?: string
   readonly entryExampleId?: string
 }

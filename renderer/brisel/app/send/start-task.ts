@@ -3,7 +3,13 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { allocateConversationId } from '../../api/conversations'
 import { streamNewSession } from '../../api/turns'
 import { nextPaint } from '../../hooks/frame-scheduler'
+import {
+  trackAgentSessionStarted,
+  trackFirstQuery,
+  trackNewTaskMessageSent,
+} from '../../lib/analytics'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
+import { classifyStartKind } from '../../lib/task-modes/start-kinds'
 import { appendThinkingRow } from '../../lib/turn/history'
 import type {
   ConnectionRef,
@@ -71,8 +77,17 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   workOf(id).isSending = true
   putTaskFirst(task)
   if (!options.background) showTask(id)
+  trackStart(text, attachments.length, options)
   void beginFirstTurn(task, text, sent, options)
   return true
+}
+
+function trackStart(text: string, attachments: number, options: NewTaskOptions): void {
+  const { taskMode, startVia, entryExampleId: exampleId } = options
+  const start = classifyStartKind(text)
+  trackNewTaskMessageSent({ text, attachments, start, taskMode, startVia })
+  trackAgentSessionStarted({ exampleId })
+  void trackFirstQuery()
 }
 
 /** Only members who own a project can run tasks in it. */

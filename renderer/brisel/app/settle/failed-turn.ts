@@ -1,5 +1,6 @@
 /** What is left in a task of a turn that failed, or that this window lost sight of. */
 import type { TurnFailureDetails } from '../../api/turns'
+import { trackChatTurnFailed, trackFirstOutcome } from '../../lib/analytics'
 import { agentErrorText, isProviderSetupError } from '../../lib/turn/agent-errors'
 import { settleActivityRows } from '../../lib/turn/history'
 import { lastFailureFromEvents } from '../../lib/turn/turn-replay'
@@ -32,6 +33,7 @@ const isLost = (failure: TurnFailure): boolean =>
 /** @returns whether the turn may still run on the server */
 export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Promise<boolean> {
   work.isSending = false
+  if (!isLost(failure)) trackFailure(work, failure)
   work.generation += 1
   const { generation } = work
   const settle = readOutcome(work, failure)
@@ -47,6 +49,17 @@ export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Pr
   changeTask(work.id, (task) => failedTask(task, failure, lost))
   if (isProviderSetupError(failure.message, failure.details)) void refreshHealth()
   return lost
+}
+
+function trackFailure({ id }: TaskWork, { message, details }: TurnFailure): void {
+  const code = textOrNull(details.code)
+  trackChatTurnFailed(id, {
+    code,
+    model: textOrNull(details['model']),
+    provider_label: textOrNull(details['provider_label']),
+    request_id: textOrNull(details['request_id']),
+  })
+  trackFirstOutcome({ failed: true, code, isConfigError: isProviderSetupError(message, details) })
 }
 
 interface TurnOutcome {

@@ -1,3 +1,4 @@
+import { trackFirstOutcome } from '../../lib/analytics'
 import { isProviderSetupError } from '../../lib/turn/agent-errors'
 import { answerOf, promoteBodyToAnswer } from '../../lib/turn/turn-activity'
 import { saveTurnSteps } from '../../lib/turn/turn-cache'
@@ -26,6 +27,7 @@ export function finishTurn({ work, activity, leavingTake }: EndedTurn): void {
     saveTurnSteps(work.id, assistantMessageId, steps, startedAt)
   }
   const wasStopped = work.stopping || finished.incompleteReason === 'user_stopped'
+  trackFirstOutcome({ completed: !wasStopped, isConfigError: isProviderSetupError(answer) })
   settleWaiters(work, wasStopped ? STOPPED : { ok: true, answer, taskId: work.id })
   // The turn had ended before anything of it could be followed: only the history has it.
   if (activity.status === 'pending') void refreshSettledConversation(work.id)

@@ -50,22 +50,32 @@ export interface FirstResponse {
   readonly reason?: string
 }
 
+export interface TurnEnd {
+  readonly failed?: boolean
+  /** Not one that was stopped. */
+  readonly completed?: boolean
+  readonly code?: string | null
+  /** There was no model to answer. */
+  readonly isConfigError?: boolean
+}
+
 /** Null for a turn that says nothing, as one that was stopped. */
 export function firstResponseOutcome({
   failed = false,
   completed = false,
   code,
   isConfigError = false,
-}: {
-  readonly failed?: boolean
-  readonly completed?: boolean
-  readonly code?: string | null
-  readonly isConfigError?: boolean
-}): FirstResponse | null {
+}: TurnEnd): FirstResponse | null {
   const unconfigured = isConfigError ? 'config_required' : ''
   if (failed) return { outcome: 'error', reason: code || unconfigured || 'unknown' }
   if (!completed) return null
   return unconfigured ? { outcome: 'error', reason: unconfigured } : { outcome: 'success' }
+}
+
+/** Tells how the first turn on this browser went, when it has ended. */
+export function trackFirstOutcome(end: TurnEnd): void {
+  const first = firstResponseOutcome(end)
+  if (first) void trackFirstResponse(first.outcome, first.reason)
 }
 
 const INSTALLED_FLAG = 'brisel_app_installed_tracked'
