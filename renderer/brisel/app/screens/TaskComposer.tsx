@@ -3,11 +3,11 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Composer, KEEP_TEXT, type ComposerSend } from '../../components/composer/Composer'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
-import type { TaskRecord } from '../../lib/turn/types'
 import { chatHandlers } from '../actions/chat'
+import { pickForTask } from '../actions/tasks'
 import { sendInTask } from '../send/follow-up'
 import { composerPrefill } from '../store/composer'
-import { changeTask, listedTasks } from '../store/tasks'
+import { listedTasks } from '../store/tasks'
 import { inFlightIds } from '../store/work'
 import { useComposerConnectors, useComposerFiles, useComposerModels } from './useComposer'
 
@@ -19,14 +19,13 @@ const send: ComposerSend = async (text, _meta, options) =>
 export const TaskComposer = memo(function TaskComposer({ taskId }: { readonly taskId: string }) {
   const t = useTexts('chat')
   const task = useStore(listedTasks).find(({ id }) => id === taskId)
-  const change = (patch: Partial<TaskRecord>) => changeTask(taskId, (row) => ({ ...row, ...patch }))
   const models = useComposerModels(
     { model: task?.model || MODEL_ROUTER_ID, effort: task?.reasoningEffort ?? '' },
     ({ model = task?.model, effort = task?.reasoningEffort }) =>
-      change({ model, reasoningEffort: effort }),
+      pickForTask(taskId, { model, reasoningEffort: effort }),
   )
   const connectors = useComposerConnectors(task?.disabledConnections ?? [], (disabledConnections) =>
-    change({ disabledConnections }),
+    pickForTask(taskId, { disabledConnections }),
   )
   return (
     <Composer

@@ -1,7 +1,8 @@
 import { useStore } from '../../../lib/store'
+import { useBrowserStepsPolicy } from '../../lib/settings/browser-steps'
 import type { TaskRecord } from '../../lib/turn/types'
 import { ChatView } from '../../views/chat/ChatView'
-import { chatHandlers } from '../actions/chat'
+import { chatHandlers, houseModelHandlers } from '../actions/chat'
 import { settings } from '../data/settings'
 import { taskToMove } from '../store/frame'
 import { projectOfTask, projects } from '../store/projects'
@@ -27,20 +28,23 @@ export function TaskScreen() {
 }
 
 function Chat({ task }: { readonly task: TaskRecord }) {
-  const { modelLabels, showFigureSources } = useStore(settings)
+  const known = useStore(settings)
+  const policy = useBrowserStepsPolicy()
   // The project is found anew when the list of projects changes.
   useStore(projects)
   return (
     <ChatView
       {...chatHandlers}
+      {...houseModelHandlers(known)}
       task={task}
       composer={<TaskComposer taskId={task.id} />}
       project={projectOfTask(task)}
       health={useStore(health)}
       agentLabel={useStore(agentLabel)}
       model={task.model}
-      modelLabels={modelLabels}
-      showFigureSources={showFigureSources !== false}
+      modelLabels={known.modelLabels}
+      showFigureSources={known.showFigureSources !== false}
+      approvals={policy}
       inFlightSet={useStore(inFlightIds)}
       deletingTurnMessageId={useStore(deletingMessages).get(task.id)}
       loadingEarlierMessages={useStore(loadingEarlierIds).has(task.id)}

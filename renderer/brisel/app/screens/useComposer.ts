@@ -3,6 +3,7 @@ import { useMemo, useSyncExternalStore } from 'react'
 import { subscribeDraftAttachments } from '../../../lib/composer-attachments'
 import { useStore } from '../../../lib/store'
 import type { ComposerProps } from '../../components/composer/Composer'
+import { toggleDisabledConnection } from '../../components/composer/connections'
 import type { ConnectionRef } from '../../lib/turn/types'
 import { attachFiles, removeAttachment } from '../actions/attachments'
 import { connections } from '../data/connections'
@@ -49,9 +50,6 @@ export function useComposerModels(
   }
 }
 
-const isSame = (one: ConnectionRef, other: ConnectionRef): boolean =>
-  one.engine === other.engine && one.name === other.name
-
 type Connectors = Pick<
   ComposerProps,
   'connectors' | 'disabledConnections' | 'onUpdateConnectorMute'
@@ -65,11 +63,7 @@ export function useComposerConnectors(
   return {
     connectors: useStore(connections),
     disabledConnections: disabled,
-    onUpdateConnectorMute: ({ engine, name }, isDisabled) =>
-      onChange(
-        isDisabled
-          ? disabled.filter((one) => !isSame(one, { engine, name }))
-          : [...disabled, { engine, name }],
-      ),
+    onUpdateConnectorMute: (connector, isDisabled) =>
+      onChange(toggleDisabledConnection(disabled, connector, isDisabled)),
   }
 }
