@@ -19,7 +19,7 @@ export function useSettledMessages(messages: Messages) {
 
 /** More rows than fit on a screen, even if each is a line. */
 const FIRST_ROWS = 24
-const ROWS_AT_ONCE = 40
+const ROWS_AT_ONCE = 80
 
 /**
  * How many rows to draw, from the end. A long conversation shows its newest screen at once, and gets

@@ -14,6 +14,7 @@ import {
   activeTurnIndex,
   answerPreview,
   minimapGeometry,
+  thinOut,
   turnMinimapEntries,
   type MinimapEntry,
 } from './minimap-turns'
@@ -35,7 +36,7 @@ interface Measured {
 const NOTHING: Measured = { entries: [], geometry: null }
 
 function measure(box: HTMLElement): Measured {
-  const entries = turnMinimapEntries(box)
+  const entries = thinOut(turnMinimapEntries(box))
   const column = entries[0]?.element.closest('.chat-column')
   if (!column || entries.length < FEWEST) return NOTHING
   const space = column.getBoundingClientRect().left - box.getBoundingClientRect().left
@@ -85,11 +86,15 @@ export const TranscriptMinimap = memo(function TranscriptMinimap(props: Transcri
   const [pointed, setPointed] = useState<{ index: number; element: Element } | null>(null)
   if (!geometry) return null
 
-  const goTo = ({ top }: MinimapEntry) =>
-    scrollRef.current?.scrollTo({
-      top: Math.max(0, top - ABOVE_TURN),
-      behavior: isStill ? 'auto' : 'smooth',
-    })
+  const goTo = ({ element }: MinimapEntry) => {
+    const box = scrollRef.current
+    if (!box) return
+    const distance = () =>
+      element.getBoundingClientRect().top - box.getBoundingClientRect().top - ABOVE_TURN
+    // On the way there the heights of turns become known that were only guessed.
+    box.addEventListener('scrollend', () => (box.scrollTop += distance()), { once: true })
+    box.scrollBy({ top: distance(), behavior: isStill ? 'auto' : 'smooth' })
+  }
   const { inset, peak } = geometry
   const style = {
     '--minimap-inset': `${inset}px`,
@@ -117,7 +122,7 @@ export const TranscriptMinimap = memo(function TranscriptMinimap(props: Transcri
           type="button"
           className={cx('chat-minimap__tick', index === active && 'is-active')}
           aria-current={index === active ? 'location' : undefined}
-          aria-label={t('minimap.goTo', { index: index + 1, snippet: entry.snippet })}
+          aria-label={t('minimap.goTo', { index: entry.place, snippet: entry.snippet })}
           tabIndex={index === active ? 0 : -1}
           style={
             pointed

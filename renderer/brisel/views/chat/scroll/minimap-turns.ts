@@ -1,5 +1,7 @@
 export interface MinimapEntry {
   readonly id: string
+  /** Counted from 1. */
+  readonly place: number
   readonly snippet: string
   /** Within the content. */
   readonly top: number
@@ -16,12 +18,22 @@ function cutText(text: string | null | undefined): string {
 /** The turns of a transcript, as its elements tell them. */
 export function turnMinimapEntries(box: Element): readonly MinimapEntry[] {
   const from = box.getBoundingClientRect().top - box.scrollTop
-  return [...box.querySelectorAll('[data-turn-id]')].map((element) => ({
+  return [...box.querySelectorAll('[data-turn-id]')].map((element, index) => ({
     id: element.getAttribute('data-turn-id') ?? '',
+    place: index + 1,
     snippet: cutText((element.querySelector('.user-turn-bubble') ?? element).textContent),
     top: element.getBoundingClientRect().top - from,
     element,
   }))
+}
+
+/** More ticks than this run into one bar. */
+const MOST = 60
+
+/** In a very long conversation each tick stands for several turns. */
+export function thinOut<Entry>(entries: readonly Entry[]): readonly Entry[] {
+  const step = Math.ceil(entries.length / MOST)
+  return step > 1 ? entries.filter((_, index) => index % step === 0) : entries
 }
 
 const ANSWERS = '.answer-turn, .code-agent-message'

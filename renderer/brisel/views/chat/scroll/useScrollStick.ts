@@ -115,7 +115,8 @@ class Stick {
   readonly moveBy = (delta: number): void => {
     const box = this.scrollRef.current
     if (!box) return
-    box.scrollTop += delta
+    // From where the person saw it: the browser may have moved it already.
+    box.scrollTop = this.#lastTop + delta
     this.#lastTop = box.scrollTop
   }
   /** After each change of the content's height. */

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { cx } from '../../../../ui'
+import { guessedHeight } from './guess-height'
 import { TurnActions } from './TurnActions'
 
 export interface AnswerTurnProps {
@@ -17,6 +18,9 @@ export interface AnswerTurnProps {
   readonly children?: ReactNode
 }
 
+/** The log above an answer, and what stands below it. */
+const FRAME = 104
+
 /** The agent's side of an exchange. */
 export function AnswerTurn(props: AnswerTurnProps) {
   const { state = 'done', time, agentLabel, showActions = true, isLast = false } = props
@@ -30,6 +34,7 @@ export function AnswerTurn(props: AnswerTurnProps) {
         isLast && 'is-last',
         props.isCutOff && 'is-cut-off',
       )}
+      style={guessedHeight(props.copyText ?? '', FRAME)}
       aria-busy={deleting || undefined}
     >
       {props.children}

@@ -4,8 +4,11 @@ import { cx } from '../../../../ui'
 import { trimmedRichCopy } from '../../../components/markdown/clipboard'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { observeSize } from '../observe-size'
+import { guessedHeight } from './guess-height'
 
 const LONGEST_WHOLE = 184
+/** Around the text. */
+const FRAME = 46
 
 export interface UserTurnProps {
   readonly content?: string
@@ -25,6 +28,7 @@ export function UserTurn(props: UserTurnProps) {
   return (
     <div
       className={cx('user-turn', deleting && 'is-deleting', className)}
+      style={guessedHeight(content, FRAME)}
       data-turn-id={turnId}
       aria-busy={deleting || undefined}
       onCopy={trimmedRichCopy}

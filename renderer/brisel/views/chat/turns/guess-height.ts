@@ -1,0 +1,13 @@
+import type { CSSProperties } from 'react'
+
+const LINE = 22
+const CHARACTERS_A_LINE = 88
+
+/**
+ * Tells the browser how high a turn will be, more or less, until it has been on the screen: the scroll
+ * bar stays steady.
+ */
+export function guessedHeight(text: string, rest: number): CSSProperties {
+  const lines = text.length / CHARACTERS_A_LINE + (text.split('\n').length - 1) * 0.7 + 1
+  return { '--guessed-height': `${Math.round(rest + lines * LINE)}px` } as CSSProperties
+}
