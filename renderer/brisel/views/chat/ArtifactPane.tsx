@@ -42,7 +42,7 @@ export function ArtifactPane({ artifact, onClose }: ArtifactPaneProps) {
   const preview = usePreview(path)
   return (
     <aside className="artifact-pane" aria-label={title}>
-      <header className="chat-head is-scrolled">
+      <header className="chat-head">
         <h2 className="crumb-now cut grow" title={title}>
           {title}
         </h2>

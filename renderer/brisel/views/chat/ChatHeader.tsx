@@ -12,17 +12,15 @@ export interface ChatHeaderProps {
   readonly task: TaskRecord
   readonly project: ProjectRecord | null
   readonly handlers: ChatHandlers
-  /** The transcript runs under it. */
-  readonly isScrolled: boolean
 }
 
 /** Where the task lies, its title, and what can be done with it. */
-export function ChatHeader({ task, project, handlers, isScrolled }: ChatHeaderProps) {
+export function ChatHeader({ task, project, handlers }: ChatHeaderProps) {
   const t = useTexts('chat')
   const { onOpenProject, onOpenProjectsList } = handlers
   const name = projectDisplayName(project)
   return (
-    <header className={cx('chat-head', isScrolled && 'is-scrolled')}>
+    <header className="chat-head">
       {onOpenProjectsList && (
         <>
           <BreadcrumbButton

@@ -1,9 +1,10 @@
+import { useContext } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Callout } from '../../../../ui'
 import { CopyDiagnosticsButton } from '../../../components/chat/CopyDiagnosticsButton'
 import { formatTurnTime } from '../message-rules'
 import type { FailureRow } from '../message-rows'
-import { useTranscript } from '../transcript-context'
+import { HealthContext, useTranscript } from '../transcript-context'
 import { AnswerTurn } from '../turns/AnswerTurn'
 import { ChatNoticeCard, ReconnectingIndicator } from './ChatNoticeCard'
 import { failureNotice } from './failure-notices'
@@ -58,7 +59,7 @@ function FailureCard({ row }: { readonly row: FailureRow }) {
 
 function UnknownFailure({ row: { message } }: { readonly row: FailureRow }) {
   const t = useTexts('chat')
-  const { health } = useTranscript()
+  const health = useContext(HealthContext)
   const { content, requestId, code, _reconnecting: isReconnecting } = message
   return (
     <>

@@ -98,7 +98,13 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
         onAnswerAsMessage={onSend && ((text) => void onSend(text, []))}
         onMoveAddonToQueue={onMoveAddonToQueue}
       />
-      <AnswerBody text={content} id={rowKey} complete={!live} conversationId={taskId} />
+      <AnswerBody
+        text={content}
+        id={rowKey}
+        complete={!live}
+        figureSources={message.figureSources}
+        steps={steps}
+      />
       <ArtifactStepCards steps={steps} />
       {incompleteReason && <IncompleteNote reason={incompleteReason} />}
     </AnswerTurn>

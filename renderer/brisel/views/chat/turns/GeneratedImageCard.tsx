@@ -1,8 +1,9 @@
-import { memo, useContext, useState } from 'react'
+import { memo, useContext } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
 import { projectFileDownloadUrl } from '../../../api/projects'
 import { ImageSourceContext } from '../../../components/chat/contexts'
+import { useAuthenticatedObjectUrl } from '../../../hooks/auth-files'
 import { resolveArtifactPath } from '../../../lib/turn/turn-activity'
 import type { GeneratedImage } from '../../../lib/turn/types'
 
@@ -13,11 +14,11 @@ export const GeneratedImageCard = memo(function GeneratedImageCard(props: {
   const { image } = props
   const { projectName, projectPath, onOpen } = useContext(ImageSourceContext)
   const t = useTexts('chat')
-  const [failedUrl, setFailedUrl] = useState<string | null>(null)
   const path = resolveArtifactPath(image.path, projectPath)
-  const name = image.name || path || image.path || t('generatedImage.fallbackName')
   const url = projectName && path ? projectFileDownloadUrl(projectName, path) : null
-  if (url === null || url === failedUrl) {
+  const { src, failed } = useAuthenticatedObjectUrl({ url })
+  const name = image.name || path || image.path || t('generatedImage.fallbackName')
+  if (failed) {
     return (
       <p className="made-image-missing" title={image.path}>
         <Icon of="image" size={14} />
@@ -26,20 +27,18 @@ export const GeneratedImageCard = memo(function GeneratedImageCard(props: {
     )
   }
   const { width, height } = image
-  const picture = (
-    <img
-      src={url}
-      alt={image.prompt || t('generatedImage.alt', { name })}
-      width={width ?? undefined}
-      height={height ?? undefined}
-      onError={() => setFailedUrl(url)}
-    />
-  )
+  const ratio = width && height ? `${width} / ${height}` : undefined
+  const picture = src ? (
+    <img src={src} alt={image.prompt || t('generatedImage.alt', { name })} />
+  ) : null
+  const frame = { aspectRatio: ratio }
   return (
-    <figure className="made-image">
-      {onOpen && path ? (
+    <figure className="made-image" data-portrait={Boolean(width && height && height > width)}>
+      {onOpen && path && src ? (
         <button
           type="button"
+          className="made-image-frame"
+          style={frame}
           title={t('attachmentThumbnail.open')}
           aria-label={t('attachmentThumbnail.openNamed', { name })}
           onClick={() => onOpen(path)}
@@ -47,7 +46,9 @@ export const GeneratedImageCard = memo(function GeneratedImageCard(props: {
           {picture}
         </button>
       ) : (
-        picture
+        <div className="made-image-frame" style={frame}>
+          {picture}
+        </div>
       )}
       <figcaption className="cut" title={image.path}>
         {name}

@@ -1,7 +1,11 @@
 import { memo } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon, type IconName } from '../../../../ui'
+import { attachmentRawUrl } from '../../../api/attachments'
+import { AttachmentThumbnail } from '../../../components/composer/attachments'
+import { openAuthenticatedFile } from '../../../hooks/auth-files'
 import type { MessageAttachment } from '../../../lib/turn/types'
+import { useTranscript } from '../transcript-context'
 import { AddonMoveToQueue } from './AddonRow'
 import { TurnActions } from './TurnActions'
 import { UserTurn } from './UserTurn'
@@ -32,7 +36,7 @@ export const UserMessageTurn = memo(function UserMessageTurn(props: UserMessageT
         attachments.length > 0 && (
           <div className="user-turn-attachments">
             {attachments.map((one) => (
-              <AttachmentChip key={one.id} attachment={one} />
+              <SentAttachment key={one.id} attachment={one} />
             ))}
           </div>
         )
@@ -73,6 +77,22 @@ function factOf({ extractionStatus, size, mime }: MessageAttachment): string {
   if (extractionStatus && extractionStatus !== 'ready') return extractionStatus.replaceAll('_', ' ')
   if (size !== undefined && size > 0) return `${Math.ceil(size / 1024)} KB`
   return mime?.split('/').at(-1) ?? ''
+}
+
+/** An image shows itself, anything else its name. */
+function SentAttachment({ attachment }: { readonly attachment: MessageAttachment }) {
+  const t = useTexts('chat')
+  const { taskId, projectName } = useTranscript()
+  const { id, name, mime } = attachment
+  const url = mime?.startsWith('image/') ? attachmentRawUrl(projectName, taskId, id) : null
+  if (!url) return <AttachmentChip attachment={attachment} />
+  return (
+    <AttachmentThumbnail
+      url={url}
+      alt={name || t('chatView.attachment.image')}
+      onOpen={() => void openAuthenticatedFile(url, { filename: name }).catch(() => undefined)}
+    />
+  )
 }
 
 function AttachmentChip({ attachment }: { readonly attachment: MessageAttachment }) {
