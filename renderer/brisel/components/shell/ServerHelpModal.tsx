@@ -195,6 +195,9 @@ function Actions({ onClose, onStart, onStop, onRetry, isOffline, onDone, ...prop
       )}
       <Button
         variant="primary"
+        // What helps is at hand.
+        // oxlint-disable-next-line jsx-a11y/no-autofocus
+        autoFocus
         disabled={isBusy || steps.some((step) => !step)}
         onClick={() => run(...steps)}
       >
