@@ -19,7 +19,7 @@ import { MarkdownContent, PlainTextMarkdown } from '../markdown/MarkdownContent'
 import { ChatCardShell } from './ChatCardShell'
 import { ApprovalContext } from './contexts'
 import { PillRow } from './steps/PillRow'
-import { useAskAnswer, type AskTarget } from './useAskAnswer'
+import { useAskAnswer, type AnswerCalls, type AskTarget } from './useAskAnswer'
 
 /** The app has so long to answer by itself before the person sees the question. */
 const AUTOMATIC_ANSWER_MS = 4000
@@ -33,6 +33,8 @@ export interface AskUserCardProps {
   readonly expired?: boolean
   readonly reopened?: boolean
   readonly lateAnswer?: AskUserAnswer | null
+  /** A test gives its own. */
+  readonly calls?: AnswerCalls
 }
 
 const labelOf = (options: readonly AskUserOption[], value: string): string =>
@@ -64,12 +66,15 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
   const questionId = useId()
   const [chosen, setChosen] = useState<readonly string[]>([])
   const wasClosed = isAnswered(answer, props)
-  const { busy, setBusy, error, notFound, send } = useAskAnswer({
-    question,
-    conversationId,
-    isClosed: wasClosed,
-    onAnswered: props.onAnswered,
-  })
+  const { busy, setBusy, error, notFound, send } = useAskAnswer(
+    {
+      question,
+      conversationId,
+      isClosed: wasClosed,
+      onAnswered: props.onAnswered,
+    },
+    props.calls,
+  )
   const answered = wasClosed || (notFound && !reopened)
   const isMany = question.select === 'many'
 
