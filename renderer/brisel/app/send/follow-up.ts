@@ -1,6 +1,7 @@
 /** Sends a message in a task that exists, now or when its running turn has ended. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { streamMessage } from '../../api/turns'
+import { trackAddonQueued } from '../../lib/analytics'
 import { isDocsEnabled } from '../../lib/feature-flags'
 import { isRunnableProject } from '../../lib/projects'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
@@ -157,6 +158,7 @@ function joinOrQueue({ work, text, attachments, options }: Message): void {
       return
     }
     queuedReason = eligible.reason
+    trackAddonQueued(queuedReason)
   }
   const id = enqueueMessage(work.id, {
     text,
