@@ -1,11 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { type Browser, type CDPSession, chromium } from 'playwright-core'
-import { build, preview } from 'vite'
-import { findBrowser } from '../../shell/find-browser'
+import type { Browser, CDPSession, Page } from 'playwright-core'
+import { type Measured, withPage } from './tools/page'
 
-const page = 'tests/benchmarks/answer-page'
 const LONGEST_TASK_MS = 50
 /** Short tasks do not make a long one better: only the longest of each moment counts. */
 const MOMENT_MS = 100
@@ -66,11 +61,8 @@ function longestAt95(tasks: readonly Task[]): number {
   return sorted[Math.floor(sorted.length * 0.95)] ?? 0
 }
 
-async function measure(browser: Browser, address: string) {
-  const view = await browser.newPage({ viewport: { width: 1000, height: 800 } })
+async function measure(view: Page, browser: Browser) {
   const session = await browser.newBrowserCDPSession()
-  await view.goto(address)
-  await view.waitForFunction('window.streamed')
   await view.evaluate('finished()') // everything is loaded and warm
   const once = await tasksDuring(session, () => view.evaluate('finished()'))
   const unseen = await tasksDuring(session, () => view.evaluate('unseen()'))
@@ -79,35 +71,18 @@ async function measure(browser: Browser, address: string) {
 }
 
 /** What a long answer costs while it is written, beside drawing it when it is done. */
-export async function run(): Promise<
-  readonly { readonly name: string; readonly ratio: number; readonly atMost: number }[]
-> {
-  const folder = await mkdtemp(join(tmpdir(), 'brisel-bench-'))
-  const config = { configFile: false, root: page, logLevel: 'error' } as const
-  await build({ ...config, build: { outDir: folder, emptyOutDir: true } })
-  const server = await preview({
-    ...config,
-    build: { outDir: folder },
-    preview: { port: 0, host: '127.0.0.1' },
-  })
-  const browser = await chromium.launch({ executablePath: findBrowser() })
-  try {
-    const { once, unseen, streamed } = await measure(browser, server.resolvedUrls?.local[0] ?? '')
-    return [
-      {
-        name: 'an answer as it streams, beside drawing it once',
-        ratio: (total(streamed) - total(unseen)) / total(once),
-        atMost: 3,
-      },
-      {
-        name: 'its longest tasks, of the time that a person feels',
-        ratio: longestAt95(streamed) / LONGEST_TASK_MS,
-        atMost: 1,
-      },
-    ]
-  } finally {
-    await browser.close()
-    await server.close()
-    await rm(folder, { recursive: true, force: true })
-  }
+export async function run(): Promise<readonly Measured[]> {
+  const { once, unseen, streamed } = await withPage('answer-page', 'streamed', measure)
+  return [
+    {
+      name: 'an answer as it streams, beside drawing it once',
+      ratio: (total(streamed) - total(unseen)) / total(once),
+      atMost: 3,
+    },
+    {
+      name: 'its longest tasks, of the time that a person feels',
+      ratio: longestAt95(streamed) / LONGEST_TASK_MS,
+      atMost: 1,
+    },
+  ]
 }

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import type { FigurePlacement } from '../../lib/turn/figure-sources'
 import { createBlockReader, type AnswerBlock } from './answer-blocks'
 import { groupBlocks, groupClass, guessGroupHeight, type AnswerGroup } from './answer-groups'
+import { GrowingContext } from './answer-context'
 import { AnswerPart, MarkdownTable, wasDrawn, type AnswerPartProps } from './AnswerPart'
 import { MarkdownCode } from './code/MarkdownCode'
 import { marksWithin } from './figures/figure-marks'
@@ -30,8 +31,6 @@ interface BlockProps extends Omit<Surroundings, 'answer'> {
   readonly block: AnswerBlock
   /** Null where no figure needs it: a settled block must not change with every letter. */
   readonly answer: string | null
-  /** More of the answer may come, and this is its end. */
-  readonly grows: boolean
   /** Its new words fade in. */
   readonly isLive: boolean
 }
@@ -45,7 +44,7 @@ interface Stretch {
 }
 
 const Block = memo(function Block(props: BlockProps) {
-  const { block, answer, rules, references, figures, grows, isLive } = props
+  const { block, answer, rules, references, figures, isLive } = props
   const part = ({ text, from, prefix = '' }: Stretch): AnswerPartProps => ({
     text: prefix + text,
     rules,
@@ -61,11 +60,7 @@ const Block = memo(function Block(props: BlockProps) {
       return <AnswerPart {...part({ text: block.text, from: block.start })} isLive={isLive} />
     case 'code':
       return (
-        <MarkdownCode
-          className={block.language && `language-${block.language}`}
-          block
-          grows={grows}
-        >
+        <MarkdownCode className={block.language && `language-${block.language}`} block>
           {block.code}
         </MarkdownCode>
       )
@@ -116,6 +111,8 @@ function drawParts(
 
 interface GroupProps extends Omit<BlockProps, 'block'> {
   readonly group: AnswerGroup
+  /** More of the answer may come, and this is its end. */
+  readonly grows: boolean
   readonly className: string
   readonly isLast: boolean
   /** It can wait until the page has time. */
@@ -124,7 +121,7 @@ interface GroupProps extends Omit<BlockProps, 'block'> {
 
 /** All but the last group of a long answer cost nothing while they are off the screen. */
 const Group = memo(function Group(props: GroupProps) {
-  const { group, className, isLast, canWait, ...surroundings } = props
+  const { group, grows, className, isLast, canWait, ...surroundings } = props
   const { rules } = surroundings
   const [waits, setWaits] = useState(
     () => canWait && !group.some((block) => block.kind === 'text' && wasDrawn(block.text, rules)),
@@ -146,13 +143,9 @@ const Group = memo(function Group(props: GroupProps) {
       style={isLast ? undefined : { containIntrinsicBlockSize: `auto ${height}px` }}
     >
       {group.map((block) => (
-        <Block
-          key={block.start}
-          {...surroundings}
-          block={block}
-          isLive={surroundings.isLive && block === last}
-          grows={surroundings.grows && block === last}
-        />
+        <GrowingContext key={block.start} value={grows && block === last}>
+          <Block {...surroundings} block={block} isLive={surroundings.isLive && block === last} />
+        </GrowingContext>
       ))}
     </div>
   )

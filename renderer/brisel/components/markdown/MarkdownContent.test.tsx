@@ -96,6 +96,27 @@ test('an answer that grows keeps the elements of what is settled', () => {
   expect(view.container.querySelector('li')).toBe(item)
 })
 
+test('colours code by whole lines while it grows, in a list too', () => {
+  vi.useFakeTimers()
+  const text = '- a\n  ```sh\n  echo "one two"\n  # three\n  ```'
+  const view = render(<MarkdownContent text="" complete={false} />)
+  for (let length = 1; length <= text.length; length += 1) {
+    view.rerender(<MarkdownContent text={text.slice(0, length)} complete={false} />)
+    act(() => void vi.advanceTimersByTime(60))
+  }
+  view.rerender(<MarkdownContent text={text} />)
+  act(() => void vi.runAllTimers())
+  vi.useRealTimers()
+  const stretches = Array.from(view.container.querySelectorAll('pre code > span'), (span) => [
+    span.textContent,
+    span.querySelector('[class]')?.className,
+  ])
+  expect(stretches).toEqual([
+    ['echo "one two"\n', 'hljs-built_in'],
+    ['# three', 'hljs-comment'],
+  ])
+})
+
 test('copies a code block, and says so for a moment', async () => {
   vi.useFakeTimers()
   const writeText = vi.fn(async () => undefined)

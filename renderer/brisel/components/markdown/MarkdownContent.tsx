@@ -93,20 +93,23 @@ function prepareText(text: string, isOfUser: boolean, enableForms: boolean): str
   return enableForms ? isolateFormFences(dedented) : dedented
 }
 
-/** Draws a markdown text: the one way to do so. */
-export const MarkdownContent = memo(function MarkdownContent(props: MarkdownContentProps) {
-  const { text, complete = true, dense, size = dense ? 'dense' : 'default' } = props
+interface SteadyMarkdownProps extends MarkdownContentProps {
+  readonly text: string
+  readonly isTorrent: boolean
+}
+
+const SteadyMarkdown = memo(function SteadyMarkdown(props: SteadyMarkdownProps) {
+  const { text, isTorrent, complete = true, dense, size = dense ? 'dense' : 'default' } = props
   const { variant, enableForms = true, animateStreamingWords = true, figureSources = null } = props
   const settings = useAnswerSettings(props)
   const rules = useReadingRules(props)
-  const { text: steady, isTorrent } = useSteadyText(text ?? '', complete)
   const prepared = useMemo(
-    () => prepareText(steady, variant === 'user', enableForms),
-    [steady, variant, enableForms],
+    () => prepareText(text, variant === 'user', enableForms),
+    [text, variant, enableForms],
   )
   const figures = useMemo(
-    () => placeFigures(prepared, steady, figureSources),
-    [prepared, steady, figureSources],
+    () => placeFigures(prepared, text, figureSources),
+    [prepared, text, figureSources],
   )
   const isAnimated = !complete && animateStreamingWords
   return (
@@ -134,6 +137,12 @@ export const MarkdownContent = memo(function MarkdownContent(props: MarkdownCont
       </FigureProvider>
     </AnswerContext>
   )
+})
+
+/** Draws a markdown text: the one way to do so. */
+export const MarkdownContent = memo(function MarkdownContent(props: MarkdownContentProps) {
+  const steady = useSteadyText(props.text ?? '', props.complete ?? true)
+  return <SteadyMarkdown {...props} {...steady} />
 })
 
 /** For texts that must not be parsed: shows them as they are, line by line. */

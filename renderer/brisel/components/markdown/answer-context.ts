@@ -17,6 +17,9 @@ export interface AnswerSettings {
   readonly loadImage: LoadImage | null
 }
 
+/** Whether more of the very block around may come: its last line is not whole yet. */
+export const GrowingContext = createContext(false)
+
 export const AnswerContext = createContext<AnswerSettings>({
   complete: true,
   conversationId: null,

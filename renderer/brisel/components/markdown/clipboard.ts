@@ -39,7 +39,9 @@ function copyThroughField(text: string): boolean {
   } finally {
     field.remove()
     focused?.focus({ preventScroll: true })
-    if (range) {
+    // A text field keeps its own selection; the page's would move its caret.
+    const isField = focused?.matches('input, textarea')
+    if (range && !isField) {
       selection?.removeAllRanges()
       selection?.addRange(range)
     }

@@ -4,7 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 const LEAST_PAUSE_MS = 50
 const MOST_PAUSE_MS = 200
 /** A torrent comes in larger steps, and its words do not fade in: nobody reads it as it flies by. */
-const PAUSE_A_LETTER_MS = 0.1
+const PAUSE_A_LETTER_MS = 0.15
 const TORRENT_LETTERS = 300
 
 const pauseAfter = (letters: number): number =>

@@ -1,5 +1,5 @@
 import { useContext, type ReactNode } from 'react'
-import { AnswerContext } from '../answer-context'
+import { AnswerContext, GrowingContext } from '../answer-context'
 import { fenceNamed } from '../fences'
 import { MathFormula } from '../MathFormula'
 import { CodeBlock } from './CodeBlock'
@@ -9,8 +9,6 @@ export interface MarkdownCodeProps {
   readonly children?: ReactNode
   /** A block, though it names no language. */
   readonly block?: boolean
-  /** More of this very code may come. */
-  readonly grows?: boolean
 }
 
 const textOf = (children: ReactNode): string => {
@@ -19,9 +17,10 @@ const textOf = (children: ReactNode): string => {
 }
 
 /** All code of an answer: within a line, as a block, or as what a special fence makes of it. */
-export function MarkdownCode({ className, children, block = false, grows }: MarkdownCodeProps) {
+export function MarkdownCode({ className, children, block = false }: MarkdownCodeProps) {
   const { id, complete, conversationId, enableForms, enableCharts, codeOverflowCue } =
     useContext(AnswerContext)
+  const grows = useContext(GrowingContext)
   const name = className?.replace('language-', '') ?? ''
   const text = textOf(children)
 

@@ -46,7 +46,10 @@ class CodePainter {
 
   /** Takes the text as it is now. What it began with keeps its colours. */
   read(text: string, isComplete: boolean): void {
-    if (!text.startsWith(this.text.slice(0, this.colouring.end))) {
+    const { end } = this.colouring
+    // A line that was taken for whole and then went on needs its colours anew, too.
+    const isWithinLine = end > 0 && end < text.length && text[end - 1] !== '\n'
+    if (isWithinLine || !text.startsWith(this.text.slice(0, end))) {
       this.colouring = NOTHING
       this.settledEnd = 0
     }
