@@ -1,0 +1,69 @@
+// A conversation as it is lived in: by keyboard, by ear, and while reading on in what came before.
+import { expect, test } from 'vitest'
+import { journey, type JourneyApp } from './tools/app'
+import { openHome } from './tools/picture'
+
+const COMPOSER = '.composer-frame textarea'
+
+async function write(app: JourneyApp, message: string): Promise<void> {
+  await app.see(COMPOSER)
+  await app.type(message)
+  await app.press('Enter')
+}
+
+/** What a screen reader was told of the turn, in its order. */
+const LISTEN = `(() => {
+  const said = (window.said = [])
+  const hear = () => {
+    for (const region of document.querySelectorAll('.chat-main output, .chat-main [aria-live=polite]')) {
+      const text = region.textContent.trim()
+      if (text && !said.includes(text)) said.push(text)
+    }
+  }
+  new MutationObserver(hear).observe(document.body, { subtree: true, childList: true, characterData: true })
+})()`
+
+test('by keyboard alone, and told as it goes', async () => {
+  await journey('chat by keyboard', { size: { width: 1000, height: 700 } }, async (app) => {
+    await openHome(app)
+    await app.click(COMPOSER)
+    await app.evaluate(LISTEN)
+    await write(app, '/scenario question')
+    await app.see('By team')
+    for (const key of ['Shift+Tab', 'Shift+Tab', '2']) await app.press(key)
+    await app.see('Answered:')
+    await app.see('The report will follow that order.')
+    const said = await app.evaluate<readonly string[]>('window.said')
+    expect(said.slice(0, 2)).toEqual([
+      'Vekko is working on this task',
+      'The agent is asking a question',
+    ])
+    expect(said.at(-1)).toMatch(/^Worked for /)
+  })
+})
+
+test('who reads on is left in peace', async () => {
+  await journey('chat scrolling', { size: { width: 1000, height: 600 } }, async (app) => {
+    await openHome(app)
+    await app.click(COMPOSER)
+    await write(app, '/scenario markdown')
+    await app.see('Copy response')
+    const top = () => app.evaluate<number>(`document.querySelector('[data-scroll]').scrollTop`)
+
+    // The next message goes to the top, with the answer below it.
+    await write(app, '/scenario long')
+    await app.see('Stop generation')
+    await app.see('Working for')
+    const place = `[...document.querySelectorAll('.user-turn')].at(-1).getBoundingClientRect().top`
+    await expect.poll(() => app.evaluate<number>(place)).toBeLessThan(90)
+
+    await app.evaluate(`document.querySelector('[data-scroll]').dispatchEvent(
+      new WheelEvent('wheel', { deltaY: -400, bubbles: true }))`)
+    await app.evaluate(`document.querySelector('[data-scroll]').scrollTop = 100`)
+    const isAnswered = `document.body.textContent.includes('All labels are checked.')`
+    await expect.poll(() => app.evaluate(isAnswered), { timeout: 20_000 }).toBe(true)
+    expect(await top()).toBe(100)
+    await app.click('Scroll to latest')
+    await app.see('All labels are checked.')
+  })
+})
