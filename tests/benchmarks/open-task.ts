@@ -1,11 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { type Page, chromium } from 'playwright-core'
-import { build, preview } from 'vite'
-import { findBrowser } from '../../shell/find-browser'
+import type { Page } from 'playwright-core'
+import { type Measured, withPage } from './tools/page'
 
-const page = 'tests/benchmarks/task-page'
 const ROUNDS = 5
 
 const median = (values: readonly number[]): number =>
@@ -23,22 +18,8 @@ async function compare(view: Page): Promise<number> {
 }
 
 /** What it takes to open a task of 500 exchanges, beside a page that just holds them. */
-export async function run(): Promise<
-  readonly { readonly name: string; readonly ratio: number; readonly atMost: number }[]
-> {
-  const folder = await mkdtemp(join(tmpdir(), 'brisel-bench-'))
-  const config = { configFile: false, root: page, logLevel: 'error' } as const
-  await build({ ...config, build: { outDir: folder, emptyOutDir: true } })
-  const server = await preview({
-    ...config,
-    build: { outDir: folder },
-    preview: { port: 0, host: '127.0.0.1' },
-  })
-  const browser = await chromium.launch({ executablePath: findBrowser() })
-  try {
-    const view = await browser.newPage({ viewport: { width: 1000, height: 800 } })
-    await view.goto(server.resolvedUrls?.local[0] ?? '')
-    await view.waitForFunction('window.scrollUp')
+export const run = (): Promise<readonly Measured[]> =>
+  withPage('task-page', 'scrollUp', async (view) => {
     const ratio = await compare(view)
     const { blanks, screens } = await view.evaluate<{ blanks: number; screens: number }>(
       'scrollUp()',
@@ -59,9 +40,4 @@ export async function run(): Promise<
         atMost: 3,
       },
     ]
-  } finally {
-    await browser.close()
-    await server.close()
-    await rm(folder, { recursive: true, force: true })
-  }
-}
+  })
