@@ -31,12 +31,17 @@ function settleLocalData(): void {
   reconcileOrganizationLocalData(session?.organizationId)
 }
 
+/** Only this build may stand on a server: the desktop's page carries no sign-in of its own. */
+const isWebBuild = import.meta.env.MODE === 'web'
+
 async function start(root: HTMLElement): Promise<void> {
+  if (isWebBuild) await (await import('./web/start')).openHostedPage()
   void logBuilds()
   settleLocalData()
   applyAppearance()
   await waitForInitialLanguage()
-  createRoot(root).render(<StrictMode>{host.isWeb ? <DesktopOnly /> : <AppRoot />}</StrictMode>)
+  const isAtHome = host.isDesktop || isWebBuild
+  createRoot(root).render(<StrictMode>{isAtHome ? <AppRoot /> : <DesktopOnly />}</StrictMode>)
 }
 
 const root = document.getElementById('root')

@@ -11,6 +11,11 @@ const targets = [
     sources: ['renderer', 'shared', 'vite.config.ts', 'package-lock.json'],
   },
   {
+    name: 'web',
+    config: 'vite.web.config.ts',
+    sources: ['renderer', 'shared', 'vite.web.config.ts', 'package-lock.json'],
+  },
+  {
     name: 'node',
     config: 'vite.node.config.ts',
     sources: ['main', 'shell', 'stand-ins', 'shared', 'vite.node.config.ts', 'package-lock.json'],
@@ -26,8 +31,10 @@ function newest(path) {
   )
 }
 
-export function build({ force = false } = {}) {
+/** @param {{ force?: boolean, web?: boolean }} [options] `web` also builds the hosted page */
+export function build({ force = false, web = false } = {}) {
   for (const target of targets) {
+    if (target.name === 'web' && !web) continue
     const stamp = join(root, 'dist', `${target.name}.built`)
     const startedAt = new Date()
     const changedAt = Math.max(...target.sources.map((source) => newest(join(root, source))))
@@ -36,6 +43,8 @@ export function build({ force = false } = {}) {
     if (
       !run(process.execPath, [vite, 'build', '--config', target.config, '--logLevel', 'warn'], {
         shell: false,
+        // The web page's settings are modules that the page reads too, which have no endings.
+        env: { ...process.env, VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true' },
       })
     ) {
       console.error(`The ${target.name} could not be built.`)
@@ -48,5 +57,5 @@ export function build({ force = false } = {}) {
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   ensurePackages()
-  build({ force: process.argv.includes('--force') })
+  build({ force: process.argv.includes('--force'), web: true })
 }

@@ -66,7 +66,7 @@ function tests() {
 }
 
 const held = await Promise.all(checks.map(check))
-build()
+build({ web: true })
 const { passed, failed } = await tests()
 const broken = held.filter((ok) => !ok).length
 console.log(`${passed + held.length - broken} passed, ${failed + broken} failed`)

@@ -1,11 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
-import {
-  BILLING_URL,
-  hostedServiceUrl,
-  registrationUrl,
-  upgradeUrl,
-  withOrganizationContext,
-} from './hosted-links'
+import { hostedServiceUrl } from '../../shared/hosted-services'
+import { BILLING_URL, registrationUrl, upgradeUrl, withOrganizationContext } from './hosted-links'
 import { notifyOrganizationChange, onOrganizationChange } from './organizationChanges'
 import {
   armBillingReturnWatch,

@@ -1,24 +1,19 @@
 /** The hosted service's pages. One build setting, the address of its API, leads to all of them. */
 import { BUILD_HOSTED_DOMAIN, BUILD_QUORL_API_URL } from '../../shared/build-channel.gen'
+import { hostedServiceUrl } from '../../shared/hosted-services'
 import { SHELL_DOWNLOAD_PAGE } from '../../shared/release-feed'
 
-export const HOSTED_API_URL = BUILD_QUORL_API_URL || `https://api.${BUILD_HOSTED_DOMAIN}`
+export const HOSTED_API_URL =
+  import.meta.env['VITE_QUORL_API_URL'] ||
+  BUILD_QUORL_API_URL ||
+  `https://api.${BUILD_HOSTED_DOMAIN}`
 
-type Service = 'auth' | 'console' | 'brisel' | 'view'
-
-/** An environment under review has a name of its own behind each service but the console. */
-export function hostedServiceUrl(service: Service, api = HOSTED_API_URL): string {
-  return service === 'console' && api.includes('://api-')
-    ? api.replace('://api-', '://')
-    : api.replace(/:\/\/api([.-])/, `://${service}$1`)
-}
-
-const IDENTITY_ROOT = hostedServiceUrl('auth')
+const IDENTITY_ROOT = hostedServiceUrl('auth', HOSTED_API_URL)
 export const IDENTITY_BASE_URL = `${IDENTITY_ROOT}/auth`
-export const WEB_APP_URL = hostedServiceUrl('brisel')
-export const VIEWER_URL = hostedServiceUrl('view')
+export const WEB_APP_URL = hostedServiceUrl('brisel', HOSTED_API_URL)
+export const VIEWER_URL = hostedServiceUrl('view', HOSTED_API_URL)
 
-export const CONSOLE_URL = hostedServiceUrl('console')
+export const CONSOLE_URL = hostedServiceUrl('console', HOSTED_API_URL)
 export const CONSOLE_HOME_URL = `${CONSOLE_URL}/home`
 export const API_KEYS_URL = `${CONSOLE_URL}/apiKeys`
 export const WORKSPACES_URL = `${CONSOLE_URL}/settings/workspaces`

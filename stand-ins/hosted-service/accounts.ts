@@ -23,6 +23,8 @@ export interface Account {
 interface Session {
   readonly refreshToken: string
   readonly account: string
+  /** The browser that a page was signed in from. Its sessions end together. */
+  readonly browser?: string
 }
 
 interface State {
@@ -38,28 +40,31 @@ export interface Accounts {
   readonly register: (name: string, email: string) => Promise<Account>
   readonly switchTo: (account: Account, organization: string) => Promise<boolean>
   /** Opens a session and answers its refresh token. */
-  readonly openSession: (account: string) => Promise<string>
+  readonly openSession: (account: string, browser?: string) => Promise<string>
   /** Takes a refresh token in exchange for a new one. It is good for one use. */
   readonly renewSession: (
     refreshToken: string,
   ) => Promise<{ readonly account: Account; readonly refreshToken: string } | null>
   readonly closeSession: (refreshToken: string) => Promise<void>
+  readonly closeBrowser: (browser: string) => Promise<void>
 }
 
+export const organizationId = (name: string): string => `org-${name.replace('personal_', '')}`
+
 const BAKERY: Organization = {
-  id: 'org-nordlicht',
+  id: organizationId('nordlicht'),
   name: 'nordlicht',
   displayName: 'Nordlicht Bakery',
   entitled: true,
 }
 const MARKET: Organization = {
-  id: 'org-harbour-market',
+  id: organizationId('harbour-market'),
   name: 'harbour-market',
   displayName: 'Harbour Market',
   entitled: true,
 }
 const ownOrganization = (id: string): Organization => ({
-  id: `org-${id}`,
+  id: organizationId(`personal_${id}`),
   name: `personal_${id}`,
   displayName: 'Personal',
   entitled: true,
@@ -90,9 +95,10 @@ export async function openAccounts(folder: string | null): Promise<Accounts> {
     await saved
   }
   const get = (id: string) => state.accounts.find((candidate) => candidate.id === id)
-  const openSession = async (id: string) => {
-    const refreshToken = randomBytes(32).toString('base64url')
-    await change({ sessions: [...state.sessions, { refreshToken, account: id }] })
+  const openSession = async (id: string, browser?: string) => {
+    // Clients in pages read it as a token, though it says nothing.
+    const refreshToken = `e30.e30.${randomBytes(32).toString('base64url')}`
+    await change({ sessions: [...state.sessions, { refreshToken, account: id, browser }] })
     return refreshToken
   }
   const closeSession = (refreshToken: string) =>
@@ -122,12 +128,14 @@ export async function openAccounts(folder: string | null): Promise<Accounts> {
     },
     openSession,
     closeSession,
+    closeBrowser: (browser) =>
+      change({ sessions: state.sessions.filter((open) => open.browser !== browser) }),
     async renewSession(refreshToken) {
       const session = state.sessions.find((open) => open.refreshToken === refreshToken)
       const owner = session && get(session.account)
       if (!owner) return null
       await closeSession(refreshToken)
-      return { account: owner, refreshToken: await openSession(owner.id) }
+      return { account: owner, refreshToken: await openSession(owner.id, session.browser) }
     },
   }
 }

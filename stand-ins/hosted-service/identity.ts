@@ -5,6 +5,7 @@ import { empty, json, refuse } from '../http/replies'
 import type { Reply } from '../http/replies'
 import { route } from '../http/router'
 import type { Account, Accounts } from './accounts'
+import { openBrowsers } from './browsers'
 import { signInPage } from './sign-in-page'
 import type { Tokens } from './tokens'
 import type { Trial } from './trial'
@@ -12,11 +13,15 @@ import type { Trial } from './trial'
 const REALM = '/auth/realms/tasmery'
 const CONNECT = `${REALM}/protocol/openid-connect` as const
 const CODE_LIFETIME_MS = 60_000
-/** The desktop is a public client: it proves itself by the verifier and its loopback address. */
-const CLIENT = 'vekko-desktop'
+/** Public clients prove themselves by the verifier and by an address on this machine. */
+const PAGE = 'public-client'
+const CLIENTS: readonly string[] = ['vekko-desktop', PAGE]
 
 interface Grant {
   readonly account: string
+  /** Only of a page, which shares its session with the other tabs of its browser. */
+  readonly browser?: string
+  readonly nonce: string
   readonly redirectUri: string
   readonly challenge: string
   readonly expiresAt: number
@@ -25,23 +30,48 @@ interface Grant {
 /** Sign-in by code and proof key, renewal, sign-out, and the organisations of an account. */
 export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial) {
   const grants = new Map<string, Grant>()
+  const browsers = openBrowsers()
 
-  const tokenAnswer = (account: Account, refreshToken: string) => {
+  const tokenAnswer = (account: Account, refreshToken: string, nonce = '') => {
     const organizations = accounts.organizationsOf(account)
     const active = organizations.find(({ id }) => id === account.activeOrganization)
     const lifetime = trial.wishes().tokenLifetimeS
     return json({
       access_token: tokens.issue(account, active, lifetime),
       refresh_token: refreshToken,
+      id_token: tokens.identify(account, nonce),
       expires_in: lifetime,
       token_type: 'Bearer',
       scope: 'openid profile email organization offline_access',
     })
   }
 
+  /** Sends the person back to where they came from, with a code. */
+  const grant = (request: URLSearchParams, account: string, browser?: string, cookie?: string) => {
+    const code = randomBytes(24).toString('base64url')
+    const redirectUri = request.get('redirect_uri') ?? ''
+    grants.set(code, {
+      account,
+      browser,
+      nonce: request.get('nonce') ?? '',
+      redirectUri,
+      challenge: request.get('code_challenge') ?? '',
+      expiresAt: Date.now() + CODE_LIFETIME_MS,
+    })
+    const target = new URL(redirectUri)
+    const outcome = new URLSearchParams({ code, state: request.get('state') ?? '' })
+    if (request.get('response_mode') === 'fragment') target.hash = outcome.toString()
+    else for (const [name, value] of outcome) target.searchParams.set(name, value)
+    return redirect(target.href, cookie)
+  }
+
   const page = (registering: boolean) => (call: Call) => {
     const fault = faultOf(call.query)
-    return fault ? refuse(400, fault) : html(signInPage(call.query, accounts.list(), registering))
+    if (fault) return refuse(400, fault)
+    const known = call.query.get('client_id') === PAGE ? browsers.find(call.headers.cookie) : null
+    return known && !registering
+      ? grant(call.query, known.account, known.browser)
+      : html(signInPage(call.query, accounts.list(), registering))
   }
   const submit = (registering: boolean) => async (call: Call) => {
     const form = await formOf(call)
@@ -53,34 +83,26 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
       ? name && email && (await accounts.register(name, email))
       : accounts.get(form.get('account') ?? '')
     if (!account) return refuse(400, 'Nobody was chosen.')
-    const code = randomBytes(24).toString('base64url')
-    const redirectUri = form.get('redirect_uri') ?? ''
-    grants.set(code, {
-      account: account.id,
-      redirectUri,
-      challenge: form.get('code_challenge') ?? '',
-      expiresAt: Date.now() + CODE_LIFETIME_MS,
-    })
-    const target = new URL(redirectUri)
-    target.searchParams.set('code', code)
-    target.searchParams.set('state', form.get('state') ?? '')
-    return redirect(target.href)
+    if (form.get('client_id') !== PAGE) return grant(form, account.id)
+    const { browser, cookie } = browsers.remember(account.id)
+    return grant(form, account.id, browser, cookie)
   }
 
   const exchange = async (form: URLSearchParams) => {
     const code = form.get('code') ?? ''
-    const grant = grants.get(code)
+    const given = grants.get(code)
     // A code is good for one try, whether or not the try succeeds.
     grants.delete(code)
     const proof = createHash('sha256').update(form.get('code_verifier') ?? '')
     const fits =
-      grant !== undefined &&
-      grant.expiresAt > Date.now() &&
-      grant.redirectUri === form.get('redirect_uri') &&
-      grant.challenge === proof.digest('base64url')
-    const account = fits ? accounts.get(grant.account) : undefined
+      given !== undefined &&
+      given.expiresAt > Date.now() &&
+      given.redirectUri === form.get('redirect_uri') &&
+      given.challenge === proof.digest('base64url')
+    const account = fits ? accounts.get(given.account) : undefined
     if (!account) return oauthError('invalid_grant', 'Code not valid')
-    return tokenAnswer(account, await accounts.openSession(account.id))
+    const refreshToken = await accounts.openSession(account.id, given?.browser)
+    return tokenAnswer(account, refreshToken, given?.nonce)
   }
   const renew = async (form: URLSearchParams) => {
     const session = await accounts.renewSession(form.get('refresh_token') ?? '')
@@ -109,10 +131,21 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
     route(`POST ${CONNECT}/registrations`, submit(true)),
     route(`POST ${CONNECT}/token`, async (call) => {
       const form = await formOf(call)
-      if (form.get('client_id') !== CLIENT) return oauthError('invalid_client', 'No such client')
+      if (!CLIENTS.includes(form.get('client_id') ?? ''))
+        return oauthError('invalid_client', 'No such client')
       if (form.get('grant_type') === 'authorization_code') return exchange(form)
       if (form.get('grant_type') === 'refresh_token') return renew(form)
       return oauthError('unsupported_grant_type', 'This grant is not offered')
+    }),
+    /** A page signs out by coming here, and all tabs of its browser with it. */
+    route(`GET ${CONNECT}/logout`, async (call) => {
+      const known = browsers.find(call.headers.cookie)
+      if (known) {
+        browsers.forget(known.browser)
+        await accounts.closeBrowser(known.browser)
+      }
+      const back = call.query.get('post_logout_redirect_uri') ?? ''
+      return isLocal(back) ? redirect(back) : refuse(400, AWAY)
     }),
     route(`POST ${CONNECT}/logout`, async (call) => {
       await accounts.closeSession((await formOf(call)).get('refresh_token') ?? '')
@@ -146,14 +179,20 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
 
 /** What is wrong with a request to sign in. Nothing may be sent to a stranger's address. */
 function faultOf(request: URLSearchParams): string | null {
-  if (request.get('client_id') !== CLIENT) return 'This client is not known.'
+  if (!CLIENTS.includes(request.get('client_id') ?? '')) return 'This client is not known.'
   if (request.get('response_type') !== 'code') return 'Only the code flow is offered.'
   if (request.get('code_challenge_method') !== 'S256' || !request.get('code_challenge')) {
     return 'A proof key is required.'
   }
-  const target = URL.parse(request.get('redirect_uri') ?? '')
-  const local = target?.protocol === 'http:' && ['127.0.0.1', '[::1]'].includes(target.hostname)
-  return local ? null : 'The way back must lead to this machine.'
+  return isLocal(request.get('redirect_uri') ?? '') ? null : AWAY
+}
+
+const AWAY = 'The way back must lead to this machine.'
+
+function isLocal(address: string): boolean {
+  const { protocol, hostname } = URL.parse(address) ?? {}
+  const isHere = ['127.0.0.1', '[::1]'].includes(hostname ?? '') || hostname?.endsWith('.localhost')
+  return protocol === 'http:' && isHere === true
 }
 
 const formOf = async (call: Call) => new URLSearchParams((await call.bytes()).toString('utf8'))
@@ -163,9 +202,9 @@ const oauthError = (error: string, description: string) =>
 
 const html = (body: string): Reply => ({ kind: 'bytes', body, type: 'text/html; charset=utf-8' })
 
-const redirect = (location: string): Reply => ({
+const redirect = (location: string, cookie?: string): Reply => ({
   kind: 'json',
   status: 302,
   body: {},
-  headers: { Location: location },
+  headers: { Location: location, ...(cookie && { 'Set-Cookie': cookie }) },
 })

@@ -1,4 +1,6 @@
+import { existsSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { createHostedService } from './service'
 
 const DEFAULT_PORT = 26_880
@@ -6,7 +8,13 @@ const DEFAULT_PORT = 26_880
 /** `BRISEL_HOSTED_PORT` 0 takes a free port; the first line of output names it either way. */
 const port = Number(process.env.BRISEL_HOSTED_PORT ?? DEFAULT_PORT)
 
-createHostedService({ folder: process.env.BRISEL_HOSTED_DIR ?? null }).then(
+/** The hosted page is served where it has been built. */
+const page = join(import.meta.dirname, '../web')
+
+createHostedService({
+  folder: process.env.BRISEL_HOSTED_DIR ?? null,
+  ...(existsSync(page) && { page }),
+}).then(
   (server) => {
     server.once('error', (error) => {
       console.error(`hosted-service: ${error.message}`)
@@ -15,6 +23,7 @@ createHostedService({ folder: process.env.BRISEL_HOSTED_DIR ?? null }).then(
     server.listen(port, '127.0.0.1', () => {
       const address = server.address() as AddressInfo
       console.log(`hosted-service on http://127.0.0.1:${address.port}`)
+      if (existsSync(page)) console.log(`The page is on http://brisel.localhost:${address.port}`)
     })
   },
   (error: unknown) => {

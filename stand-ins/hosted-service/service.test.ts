@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { isFields, text } from '../http/calls'
 import type { Fields } from '../http/calls'
+import { organizationId } from './accounts'
 import { createHostedService } from './service'
 
 const CONNECT = '/auth/realms/tasmery/protocol/openid-connect'
@@ -111,8 +112,8 @@ test('a new organisation is in the next token', async () => {
       headers,
       body: JSON.stringify({ id }),
     })
-  expect((await change('org-jonas')).status).toBe(403)
-  expect((await change('org-harbour-market')).ok).toBe(true)
+  expect((await change(organizationId('personal_jonas'))).status).toBe(403)
+  expect((await change(organizationId('harbour-market'))).ok).toBe(true)
   const next = await read(
     await service.token({
       grant_type: 'refresh_token',
@@ -122,7 +123,7 @@ test('a new organisation is in the next token', async () => {
   const claims = Buffer.from(text(next.access_token).split('.')[1] ?? '', 'base64url').toString()
   expect(JSON.parse(claims)).toMatchObject({
     sub: 'mira',
-    active_organization: { id: 'org-harbour-market' },
+    active_organization: { id: organizationId('harbour-market') },
   })
   expect(await read(await fetch(`${service.url}/v1/authenticate/`, { headers }))).toMatchObject({
     entitlements: { permissions: { agents: { use: true } }, allocations: { deploy_agents: 1 } },

@@ -1,4 +1,7 @@
+import { mkdtemp } from 'node:fs/promises'
 import type { Server } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { refuse } from '../http/replies'
 import { findRoute } from '../http/router'
 import { callOf, methodOf, serve } from '../http/serve'
@@ -7,12 +10,16 @@ import { openAccounts } from './accounts'
 import { identityRoutes } from './identity'
 import { openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
+import { withWebDeployment } from './web-deployment'
 
 /** The hosted service on one port: identity, accounts and the gateway, told apart by their paths. */
 export async function createHostedService({
   folder,
+  page,
 }: {
   readonly folder: string | null
+  /** A build of the hosted page, served under a name of its own. */
+  readonly page?: string
 }): Promise<Server> {
   const accounts = await openAccounts(folder)
   const tokens = openTokens()
@@ -22,7 +29,7 @@ export async function createHostedService({
     ...identityRoutes(accounts, tokens, trial),
     ...accountServiceRoutes(accounts, tokens),
   ]
-  return serve(async (request, url) => {
+  const services = serve(async (request, url) => {
     const met = url.pathname === TRIAL_PATH ? null : await trial.meet(url.pathname)
     if (met === 'cut') request.socket.destroy()
     if (met) return met === 'cut' ? refuse(503, '') : met
@@ -31,4 +38,7 @@ export async function createHostedService({
       ? found.handler(callOf(request, url, found.params))
       : refuse(404, 'This service has no such address.', 'not_found')
   })
+  if (!page) return services
+  const data = join(folder ?? (await mkdtemp(join(tmpdir(), 'brisel-web-'))), 'people')
+  return withWebDeployment(services, { accounts, tokens, page, data })
 }

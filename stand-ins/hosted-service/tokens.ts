@@ -1,5 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { isFields, text } from '../http/calls'
+import type { Fields } from '../http/calls'
 import type { Account, Organization } from './accounts'
 
 /** Access tokens carry what the app reads of them, and are good until they expire. */
@@ -9,40 +10,54 @@ export interface Tokens {
     organization: Organization | undefined,
     lifetimeS: number,
   ) => string
+  /** Tells a page who signed in, in answer to its own request. */
+  readonly identify: (account: Account, nonce: string) => string
   /** The account that a request's bearer token names, or null. */
   readonly accountOf: (authorization: string | undefined) => string | null
+  readonly organizationOf: (authorization: string | undefined) => string | null
 }
 
 export function openTokens(): Tokens {
   const key = randomBytes(32)
   const sign = (content: string) => createHmac('sha256', key).update(content).digest('base64url')
+  const signed = (claims: object) => {
+    const content = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(claims)}`
+    return `${content}.${sign(content)}`
+  }
+  const claimsOf = (authorization = ''): Fields | null => {
+    const [, head, body = '', signature = ''] =
+      /^Bearer ([\w-]+)\.([\w-]+)\.([\w-]+)$/.exec(authorization) ?? []
+    const expected = Buffer.from(sign(`${head}.${body}`))
+    const given = Buffer.from(signature)
+    if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
+    const claims: unknown = JSON.parse(Buffer.from(body, 'base64url').toString())
+    return isFields(claims) && Number(claims.exp) * 1000 > Date.now() ? claims : null
+  }
 
   return {
     issue(account, organization, lifetimeS) {
       const now = Math.floor(Date.now() / 1000)
-      const claims = {
+      const active = organization && {
+        id: organization.id,
+        name: organization.name,
+        displayName: organization.displayName,
+      }
+      return signed({
         sub: account.id,
         email: account.email,
         name: account.name,
         preferred_username: account.email,
         iat: now,
         exp: now + lifetimeS,
-        ...(organization
-          ? { active_organization: { id: organization.id, name: organization.name } }
-          : {}),
-      }
-      const content = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(claims)}`
-      return `${content}.${sign(content)}`
+        // The desktop reads one name of it, pages the other.
+        ...(active && { active_organization: active, activate_organization: active }),
+      })
     },
-    accountOf(authorization = '') {
-      const [, head, body = '', signature = ''] =
-        /^Bearer ([\w-]+)\.([\w-]+)\.([\w-]+)$/.exec(authorization) ?? []
-      const expected = Buffer.from(sign(`${head}.${body}`))
-      const given = Buffer.from(signature)
-      if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
-      const claims: unknown = JSON.parse(Buffer.from(body, 'base64url').toString())
-      const valid = isFields(claims) && Number(claims.exp) * 1000 > Date.now()
-      return valid ? text(claims.sub) : null
+    identify: ({ id }, nonce) => signed({ sub: id, nonce }),
+    accountOf: (authorization) => text(claimsOf(authorization)?.sub) || null,
+    organizationOf(authorization) {
+      const active = claimsOf(authorization)?.activate_organization
+      return isFields(active) ? text(active.id) : null
     },
   }
 }

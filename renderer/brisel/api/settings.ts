@@ -30,6 +30,9 @@ function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   return result
 }
 
+/** Ends when everything that was asked for so far is saved. Never fails. */
+export const settingsSaved = (): Promise<unknown> => settingsChain
+
 const readSettings = async (): Promise<SettingsRecord> =>
   providerStatusFromSettings(await apiJson('/settings/'))
 

@@ -4,6 +4,11 @@
  */
 import { diagnostic } from '../../../shared/diagnostics'
 import { isRecord, type JsonRecord } from '../../../shared/json'
+import {
+  BRAND_GLOBAL,
+  BRAND_SCRIPT_PATH,
+  PRODUCT_NAME_MAX_LENGTH,
+} from '../../../shared/web-page/deployment-brand'
 
 export interface DeploymentBrand {
   readonly productName: string | null
@@ -48,7 +53,7 @@ const fileOf = (value: unknown): string | null =>
 const READERS: {
   readonly [Field in keyof DeploymentBrand]: (value: unknown) => DeploymentBrand[Field]
 } = {
-  productName: nameOf(64),
+  productName: nameOf(PRODUCT_NAME_MAX_LENGTH),
   skin: skinOf,
   theme: (value) => (value === 'light' || value === 'dark' ? value : null),
   logoUrl: fileOf,
@@ -73,7 +78,7 @@ export function loadDeploymentBrand(isEnabled: boolean, raw: unknown): Deploymen
 }
 
 const SCOPE = 'renderer.lib.deploymentBrand'
-const SOURCE = { config_source: '/brand/brand.js' }
+const SOURCE = { config_source: BRAND_SCRIPT_PATH }
 
 function report(load: DeploymentBrandLoad): DeploymentBrandLoad {
   if (load.status === 'failed') diagnostic(SCOPE, 'ERROR', 'deployment_brand_missing', SOURCE)
@@ -84,10 +89,7 @@ function report(load: DeploymentBrandLoad): DeploymentBrandLoad {
 }
 
 export const deploymentBrandLoad = report(
-  loadDeploymentBrand(
-    import.meta.env['VITE_DEPLOYMENT_BRAND'] === 'on',
-    Reflect.get(globalThis, 'BRISEL_DEPLOYMENT_BRAND'),
-  ),
+  loadDeploymentBrand(import.meta.env.MODE === 'web', Reflect.get(globalThis, BRAND_GLOBAL)),
 )
 
 /** Null where the page looks stock. */

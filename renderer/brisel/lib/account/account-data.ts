@@ -57,6 +57,28 @@ export const reconcileOrganizationLocalData = (
   state: 'keep' | 'purge' = 'keep',
 ): boolean => reconcile(LAST_ORGANIZATION_KEY, organizationId, state)
 
+/**
+ * All tabs of a browser share one storage. When another one opens for somebody else, this one must
+ * not write into theirs any more.
+ */
+export function watchLocalOwners(
+  { account, organization }: { readonly account: string; readonly organization: string | null },
+  onOther: () => void,
+): void {
+  const isOther = (key: string, owner: string | null): boolean => {
+    const last = localStorage.getItem(key)
+    return last !== null && owner !== null && last !== owner
+  }
+  const look = () => {
+    const isLeft =
+      isOther(LAST_ACCOUNT_KEY, account) || isOther(LAST_ORGANIZATION_KEY, organization)
+    if (isLeft) onOther()
+  }
+  window.addEventListener('storage', look)
+  // A page that comes back from the browser's memory was told nothing meanwhile.
+  window.addEventListener('pageshow', look)
+}
+
 /** What the desktop decided for an account. It speaks for the signed-in one alone. */
 export function accountLegacyState(
   accountId: string,

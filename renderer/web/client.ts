@@ -1,0 +1,33 @@
+import Keycloak from 'keycloak-js'
+import { IDENTITY_BASE_URL } from '../lib/hosted-links'
+import { takeReloadBudget } from '../lib/reload-budget'
+
+const REALM = 'tasmery'
+
+/** Set for the page inside the phone app. No build sets it yet. */
+export const IS_MOBILE_SHELL = import.meta.env['VITE_MOBILE_SHELL'] === 'on'
+
+export const CLIENT_ID = IS_MOBILE_SHELL ? 'brisel-mobile' : 'public-client'
+
+export const REALM_URL = `${IDENTITY_BASE_URL.replace(/\/$/, '')}/realms/${REALM}`
+
+/** Where a sign-in or sign-out comes back to. */
+export const pageAddress = (): string => {
+  const { origin, pathname } = window.location
+  return origin + pathname
+}
+
+/** The page's one client of the identity server. */
+export const identityClient = new Keycloak({
+  url: IDENTITY_BASE_URL,
+  realm: REALM,
+  clientId: CLIENT_ID,
+})
+
+identityClient.onAuthError = () => {
+  void identityClient.clearToken()
+  // A server that refuses every sign-in would otherwise send the page round for ever.
+  if (!IS_MOBILE_SHELL && takeReloadBudget()) {
+    void identityClient.login({ redirectUri: pageAddress() })
+  }
+}

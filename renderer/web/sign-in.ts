@@ -1,0 +1,58 @@
+/**
+ * Signs people in to the page that a hosted deployment serves. On the desktop the main process does
+ * it, and this module is never loaded.
+ */
+import { revokeLiveAppPreviews } from '../brisel/api/live-apps'
+import { settingsSaved } from '../brisel/api/settings'
+import { CLIENT_ID, IS_MOBILE_SHELL, REALM_URL, identityClient, pageAddress } from './client'
+import {
+  createMobileSession,
+  createMobileShellAdapter,
+  type VerdileAuthPlugin,
+} from './mobile-shell'
+
+export { getAccessToken } from './access-token'
+export { identityClient } from './client'
+export { listWebOrganizations, switchWebOrganization } from './organizations'
+
+/** Running previews would go on without their owner, and what is being saved needs the session. */
+const LONGEST_PREPARATION_MS = 3000
+const prepareSignOut = () =>
+  Promise.race([
+    Promise.allSettled([revokeLiveAppPreviews(), settingsSaved()]),
+    new Promise((resolve) => setTimeout(resolve, LONGEST_PREPARATION_MS)),
+  ])
+
+export async function logout(): Promise<void> {
+  if (!identityClient.authenticated) return
+  await prepareSignOut()
+  await identityClient.logout({ redirectUri: pageAddress() })
+}
+
+declare global {
+  interface Window {
+    /** The plugins of the phone app around this page. */
+    readonly vekkoMobile?: { readonly VerdileAuth?: VerdileAuthPlugin }
+  }
+}
+
+function openMobileShell() {
+  const plugin = window.vekkoMobile?.VerdileAuth
+  const connect = `${REALM_URL}/protocol/openid-connect`
+  const session = createMobileSession(plugin, `${connect}/token`, CLIENT_ID)
+  return {
+    session,
+    adapter: createMobileShellAdapter(identityClient, {
+      plugin,
+      callbackScheme: import.meta.env['VITE_MOBILE_CALLBACK_SCHEME'],
+      session,
+      logoutUrl: `${connect}/logout`,
+      beforeLogout: () => Promise.resolve(),
+    }),
+  }
+}
+const mobile = IS_MOBILE_SHELL ? openMobileShell() : undefined
+
+/** Both only inside the phone app. */
+export const mobileSession = mobile?.session
+export const mobileShellAdapter = mobile?.adapter

@@ -1,0 +1,44 @@
+import {
+  reconcileAccountLocalData,
+  reconcileOrganizationLocalData,
+  watchLocalOwners,
+} from '../brisel/lib/account/account-data'
+import { readUserClaims } from '../brisel/lib/account/user'
+import { requestOrganizationReload } from '../lib/organizationTransition'
+import { provideWebModules } from '../platform/host'
+
+/**
+ * What a hosted page does before it shows anything: it finds out who is there, and puts away what
+ * this browser kept for somebody else.
+ */
+export async function openHostedPage(): Promise<void> {
+  const signIn = () => import('./sign-in')
+  provideWebModules({ signIn, boundary: () => import('../organizationRequestBoundary') })
+  if (!(await isForMembers())) return
+  const { identityClient, mobileSession, mobileShellAdapter } = await signIn()
+  const restored = await mobileSession?.restore()
+  await identityClient
+    .init({
+      onLoad: 'login-required',
+      pkceMethod: 'S256',
+      // It would need cookies of another site, which browsers withhold.
+      checkLoginIframe: false,
+      ...(mobileShellAdapter && { adapter: mobileShellAdapter }),
+      ...(restored?.kind === 'restored' && restored.session),
+    })
+    // The page then shows what it has for strangers.
+    .catch(() => undefined)
+  const user = readUserClaims(identityClient.token ?? null)
+  if (!user?.sub) return
+  reconcileAccountLocalData(user.sub, 'keep')
+  reconcileOrganizationLocalData(user.orgId)
+  watchLocalOwners({ account: user.sub, organization: user.orgId }, requestOrganizationReload)
+}
+
+/** Somebody's own server lets everyone in who reaches it; a deployment asks who is there. */
+async function isForMembers(): Promise<boolean> {
+  const response = await fetch('/api/v1/health', { cache: 'no-store' }).catch(() => null)
+  if (!response || response.status === 401) return response !== null
+  const health: unknown = await response.json().catch(() => null)
+  return typeof health === 'object' && health !== null && 'org_mode' in health && !!health.org_mode
+}

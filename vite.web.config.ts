@@ -1,0 +1,54 @@
+import { readFileSync } from 'node:fs'
+import react from '@vitejs/plugin-react'
+import { defineConfig, type Plugin } from 'vite'
+import { BUILD_QUORL_API_URL } from './shared/build-channel.gen'
+import { hostedServiceUrl } from './shared/hosted-services'
+import { withDeploymentBrand } from './shared/web-page/deployment-brand'
+import {
+  galleryImageOrigins,
+  orgBrandImageOrigins,
+  withDraftLinkFrameSources,
+  withGalleryImageSources,
+  withOrgBrandImageSources,
+  withSignInSources,
+} from './shared/web-page/policy'
+
+/** A build that is no release meets the hosted service's stand-in. */
+const apiUrl = process.env.VITE_QUORL_API_URL || BUILD_QUORL_API_URL || 'http://api.localhost:26880'
+process.env.VITE_QUORL_API_URL = apiUrl
+
+/** What a hosted deployment's page has more than the desktop's: wider reach, and a brand. */
+function hostedPage(): Plugin {
+  const environment = process.env.BRISEL_WEB_ENVIRONMENT
+  return {
+    name: 'hosted-page',
+    transformIndexHtml: {
+      order: 'post',
+      handler(page) {
+        const gallery = withGalleryImageSources(page, galleryImageOrigins(environment))
+        const images = withOrgBrandImageSources(gallery, orgBrandImageOrigins(environment))
+        const reach = withSignInSources(images, hostedServiceUrl('auth', apiUrl))
+        return withDeploymentBrand(withDraftLinkFrameSources(reach))
+      },
+    },
+    generateBundle() {
+      for (const name of ['brand.js', 'brand.css']) {
+        const source = readFileSync(`renderer/brand/${name}`)
+        this.emitFile({ type: 'asset', fileName: `brand/${name}`, source })
+      }
+    },
+  }
+}
+
+/** The same page for a hosted deployment, where it has addresses of its own and signs people in. */
+export default defineConfig({
+  mode: 'web',
+  root: 'renderer',
+  plugins: [react(), hostedPage()],
+  build: {
+    outDir: '../dist/web',
+    emptyOutDir: true,
+    target: 'chrome130',
+    chunkSizeWarningLimit: 2000,
+  },
+})
