@@ -1,4 +1,4 @@
-import { memo, useMemo, type ReactNode } from 'react'
+import { memo, useMemo, useState, type ReactNode } from 'react'
 import { host } from '../../../platform/host'
 import { useTexts } from '../../../lib/i18n'
 import { cx } from '../../../ui'
@@ -60,31 +60,17 @@ function useAnswerSettings(props: MarkdownContentProps): AnswerSettings {
   const { id, complete = true, conversationId = null, variant = 'assistant' } = props
   const { enableForms = true, enableCharts = true, codeOverflowCue = false } = props
   const { size, loadImage = null } = props
-  const showsImages = size !== 'steps'
-  return useMemo(
-    () => ({
-      id,
-      complete,
-      conversationId,
-      variant,
-      enableForms,
-      enableCharts,
-      codeOverflowCue,
-      showsImages,
-      loadImage,
-    }),
-    [
-      id,
-      complete,
-      conversationId,
-      variant,
-      enableForms,
-      enableCharts,
-      codeOverflowCue,
-      showsImages,
-      loadImage,
-    ],
-  )
+  const switches = { enableForms, enableCharts, codeOverflowCue, showsImages: size !== 'steps' }
+  return useUnchanged({ id, complete, conversationId, variant, loadImage, ...switches })
+}
+
+/** The same object for as long as what it holds stays the same. */
+function useUnchanged<Value extends object>(value: Value): Value {
+  const [kept, keep] = useState(value)
+  const before = Object.values<unknown>(kept)
+  const isSame = Object.values<unknown>(value).every((entry, at) => Object.is(entry, before[at]))
+  if (!isSame) keep(value)
+  return isSame ? kept : value
 }
 
 function prepareText(text: string, isOfUser: boolean, enableForms: boolean): string {

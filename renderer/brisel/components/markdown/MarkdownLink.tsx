@@ -1,6 +1,7 @@
 import type { ComponentProps, MouseEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { COMMENT_SCHEME, isSafeLinkUrl, openSafeLink } from './links'
+import { COMMENT_SCHEME, isSafeLinkUrl } from './links'
+import { OutsideLink } from './OutsideLink'
 
 const NOTE_MARK = /^#note-\d+$/
 
@@ -28,18 +29,8 @@ export function MarkdownLink({ href, children, title }: ComponentProps<'a'>) {
   // Only a whole address leads anywhere outside the app.
   if (!/^[a-z][a-z\d+.-]*:/i.test(href)) return <span>{children}</span>
   return (
-    <a
-      href={href}
-      title={title}
-      target="_blank"
-      rel="noopener noreferrer"
-      onClick={(event) => {
-        event.preventDefault()
-        openSafeLink(href)
-      }}
-    >
+    <OutsideLink href={href} title={title}>
       {children}
-      <span className="unseen">{t('markdown.opensInNewWindow')}</span>
-    </a>
+    </OutsideLink>
   )
 }

@@ -1,4 +1,3 @@
-import { defaultUrlTransform } from 'react-markdown'
 import { host } from '../../../platform/host'
 
 /** The address behind a remark about a passage, which is shown and leads nowhere. */
@@ -17,9 +16,6 @@ export function openSafeLink(url: unknown): void {
   if (!isSafeLinkUrl(url)) return
   void Promise.resolve(host.openExternal(url)).catch(() => undefined)
 }
-
-export const markdownUrlTransform = (url: string, attribute: string): string =>
-  attribute === 'href' && url.startsWith(COMMENT_SCHEME) ? url : defaultUrlTransform(url)
 
 const LOOPBACK = /^(?:localhost|.*\.localhost|0\.0\.0\.0|\[?::1\]?|127(?:\.\d{1,3}){3})$/
 

@@ -1,7 +1,6 @@
-import type { Element, Root as Elements, RootContent } from 'hast'
-import type { FootnoteReference } from 'mdast'
+import type { Element, Root as Elements, RootContent, Nodes as ElementNode } from 'hast'
+import type { FootnoteReference, Nodes as MarkdownNode } from 'mdast'
 import { toHast, type State } from 'mdast-util-to-hast'
-import { toString } from 'mdast-util-to-string'
 import rehypeSanitize, { defaultSchema, type Options as Schema } from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
@@ -57,10 +56,16 @@ export function shareRules(rules: ReadingRules): ReadingRules {
 }
 const MOST_RULES = 12
 
+function textWithin(node: MarkdownNode | ElementNode): string {
+  if ('children' in node)
+    return Array.from<MarkdownNode | ElementNode, string>(node.children, textWithin).join('')
+  return 'value' in node ? node.value : ''
+}
+
 /** Notes are counted through the whole answer, and stand at its end: a mark only names its number. */
 const footnoteReference = (state: State, node: FootnoteReference): Element => {
   const definition = state.footnoteById.get(node.identifier.toUpperCase())
-  const number = definition ? toString(definition) : node.identifier
+  const number = definition ? textWithin(definition) : node.identifier
   const link: Element = {
     type: 'element',
     tagName: 'a',
@@ -105,7 +110,8 @@ function keepShortCells(parent: Elements | Element): void {
   for (const child of parent.children) {
     if (child.type !== 'element') continue
     if (child.tagName !== 'td') keepShortCells(child)
-    else if (toString(child).length <= LONGEST_SHORT_CELL) child.properties.className = ['is-short']
+    else if (textWithin(child).length <= LONGEST_SHORT_CELL)
+      child.properties.className = ['is-short']
   }
 }
 

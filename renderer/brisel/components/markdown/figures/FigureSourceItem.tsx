@@ -3,7 +3,8 @@ import { host } from '../../../../platform/host'
 import { Button, Icon } from '../../../../ui'
 import type { FigureSource } from '../../../lib/turn/figure-sources'
 import { CodeHighlight } from '../code/CodeHighlight'
-import { isLocalArtifactLink, isSafeLinkUrl, openSafeLink } from '../links'
+import { isLocalArtifactLink, isSafeLinkUrl } from '../links'
+import { OutsideLink } from '../OutsideLink'
 import type { FigureActions } from './figure-context'
 import { FigureCopyButton } from './FigureCopyButton'
 
@@ -69,24 +70,16 @@ export function FigureSourceItem({ source, onViewFile, onOpenStep }: FigureSourc
 }
 
 function FigureSourceUrl({ url }: { readonly url: string }) {
-  const t = useTexts('chat')
   const leadsOut = isSafeLinkUrl(url) && !isLocalArtifactLink(url, { web: host.isWeb })
-  if (!leadsOut) return <p className="figure-source-url">{url}</p>
   return (
     <p className="figure-source-url">
-      <a
-        className="link"
-        href={url}
-        target="_blank"
-        rel="noopener noreferrer"
-        onClick={(event) => {
-          event.preventDefault()
-          openSafeLink(url)
-        }}
-      >
-        {url}
-        <span className="unseen">{t('figure.opensInNewWindow')}</span>
-      </a>
+      {leadsOut ? (
+        <OutsideLink className="link" href={url}>
+          {url}
+        </OutsideLink>
+      ) : (
+        url
+      )}
     </p>
   )
 }
