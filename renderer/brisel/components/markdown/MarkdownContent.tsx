@@ -65,10 +65,12 @@ function useAnswerSettings(props: MarkdownContentProps): AnswerSettings {
 }
 
 /** The same object for as long as what it holds stays the same. */
-function useUnchanged<Value extends object>(value: Value): Value {
+function useUnchanged(value: AnswerSettings): AnswerSettings {
   const [kept, keep] = useState(value)
-  const before = Object.values<unknown>(kept)
-  const isSame = Object.values<unknown>(value).every((entry, at) => Object.is(entry, before[at]))
+  const before = Object.values<unknown>({ ...kept })
+  const isSame = Object.values<unknown>({ ...value }).every((entry, at) =>
+    Object.is(entry, before[at]),
+  )
   if (!isSame) keep(value)
   return isSame ? kept : value
 }
