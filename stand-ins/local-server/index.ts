@@ -5,6 +5,7 @@ import { readFirstLine, readLaunch } from './launch'
 import { createLocalServer } from './server'
 
 const HANDOFF_TIMEOUT_MS = 10_000
+const SCHEDULE_CHECK_MS = 5000
 
 /** Above the least version that the app accepts. */
 const RELEASE = '0.26.12.3.2'
@@ -42,6 +43,12 @@ async function main() {
   server.http.listen(launch.port, '127.0.0.1', () => {
     console.log(`brisel-server ${options.release} on port ${launch.port}, data in ${launch.root}`)
   })
+
+  const runDue = () => {
+    server.scheduler.runDue().catch((error: unknown) => console.error('Schedules failed:', error))
+  }
+  runDue()
+  setInterval(runDue, SCHEDULE_CHECK_MS)
 
   // Turns that run are written down before the program goes.
   const stop = () => {

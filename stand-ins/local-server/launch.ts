@@ -14,6 +14,11 @@ export interface Launch extends LaunchHandOff {
   readonly owner: string
 }
 
+export interface ServerLaunch extends Omit<Launch, 'port'> {
+  /** The version that the server goes by. */
+  readonly release: string
+}
+
 export type LaunchResult =
   | { readonly ok: true; readonly launch: Launch }
   | { readonly ok: false; readonly reason: string }

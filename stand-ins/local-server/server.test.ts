@@ -284,3 +284,17 @@ test('a lost connection loses nothing of the answer', async () => {
   expect(events[0]?.type).toBe('response.created')
   expect(textOf(events)).toContain('needs a new seal before winter')
 })
+
+test.each([
+  ['\n\n## Plan the *summer* menu\nwith cakes', 'Plan the *summer* menu'],
+  [
+    'Compare the prices of flour from all five mills of the region for me, please',
+    'Compare the prices of flour from all five mills of the…',
+  ],
+  ['粉'.repeat(80), `${'粉'.repeat(59)}…`],
+])('a task is named after its first message: %j', async (input, title) => {
+  const { json, say } = await startTestServer()
+  const { id } = await json('POST', '/conversations/', {})
+  await say(input, { conversation: id })
+  expect(await json('GET', `/conversations/${text(id)}`)).toMatchObject({ title })
+})

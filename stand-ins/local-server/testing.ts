@@ -7,6 +7,7 @@ import type { TurnEvent } from './agent/agent'
 import { createAgent } from './agent/choose'
 import { isFields } from '../http/calls'
 import type { Fields } from '../http/calls'
+import type { Scheduler } from './schedules/scheduler'
 import { createLocalServer } from './server'
 
 const AUTH = 'b'.repeat(64)
@@ -16,6 +17,7 @@ export const APP_SECRET = 'a'.repeat(64)
 export interface TestServer {
   readonly root: string
   readonly origin: string
+  readonly scheduler: Scheduler
   readonly call: (method: string, path: string, body?: unknown) => Promise<Response>
   readonly json: (method: string, path: string, body?: unknown) => Promise<Fields>
   /** Sends a message and collects the whole turn. */
@@ -65,6 +67,7 @@ export async function startTestServer(given: { readonly root?: string } = {}): P
   return {
     root,
     origin,
+    scheduler: server.scheduler,
     call,
     kill,
     json: async (method, path, body) => {

@@ -1,4 +1,4 @@
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 import type { Agent } from './agent'
 import { findConnection } from './providers/connections'
 import { modelAgent } from './providers/model-agent'

@@ -17,6 +17,8 @@ export interface Turns {
   get(conversationId: string): LiveTurn | undefined
   isRunning(conversationId: string): boolean
   start(conversation: Conversation, userMessage: Message, task: Task): LiveTurn
+  /** Resolves when nothing runs in the conversation, and what ran is stored. */
+  ended(conversationId: string): Promise<void>
   /** Resolves when the turn has ended and its messages are stored. */
   stop(conversationId: string): Promise<boolean>
   stopAll(): Promise<void>
@@ -117,6 +119,7 @@ export function createTurns(options: {
       endings.set(conversation.id, ending)
       return turn
     },
+    ended: async (id) => endings.get(id),
     async stop(id) {
       const ending = endings.get(id)
       if (!ending) return false

@@ -6,7 +6,7 @@ import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import { typeOfFile } from '../../http/send-file'
 import { openOnDesktop, showOnDesktop } from '../desktop'
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 import { inside } from '../store/files'
 import type { Previews } from '../store/previews'
 

@@ -4,7 +4,7 @@ import type { Call } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import { readUploads } from '../../http/uploads'
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 import { inside, isSafeName } from '../store/files'
 
 export const attachmentRoutes = ({ attachments, projects }: Stores) => {

@@ -4,7 +4,7 @@ import { basename, isAbsolute } from 'node:path'
 import { text } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 import { listFolder } from '../store/folder-listing'
 
 /** Folders of the person's own that a task may work in. They stay where they are. */

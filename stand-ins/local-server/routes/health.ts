@@ -3,7 +3,8 @@ import { HANDOFF_PROTOCOL } from '../../../shared/server-launch'
 import { findConnection } from '../agent/providers/connections'
 import { json } from '../../http/replies'
 import { route } from '../../http/router'
-import type { ServerLaunch, Stores } from '../server'
+import type { ServerLaunch } from '../launch'
+import type { Stores } from '../store/stores'
 
 /**
  * Whether messages can be answered. Scenarios need no provider, so the one thing that stands in the

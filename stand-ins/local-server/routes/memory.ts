@@ -2,7 +2,7 @@ import { text } from '../../http/calls'
 import type { Fields } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 
 /** What the agent should know in every task: an entry for each scope, project and category. */
 export const memoryRoutes = ({ memory }: Stores) => [

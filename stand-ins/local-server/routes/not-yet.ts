@@ -7,10 +7,10 @@ import { route } from '../../http/router'
  */
 export const emptyListRoutes = [
   route('GET /connectors/connections', () => json([])),
-  route('GET /schedules', () => json({ schedules: [] })),
-  route('GET /skills', () => json({ skills: [], canShare: false })),
   route('GET /live-apps/mine', () => json({ apps: [] })),
   route('GET /publish', () => json([])),
   route('GET /publish/datasources', () => json({ pending: [] })),
   route('GET /browse/status', () => json({ enabled: false, available: false })),
+  // The hosted service's answers are not passed on here, which the app takes for one out of reach.
+  route('GET /hub/usage', () => json({ reachable: false })),
 ]

@@ -1,7 +1,7 @@
 import { text } from '../../http/calls'
 import { json } from '../../http/replies'
 import { route } from '../../http/router'
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 
 export const pinRoutes = ({ pins }: Stores) => {
   const pin = (type: string, item: string, title: string) => {

@@ -1,7 +1,7 @@
 import { text } from '../../http/calls'
 import { empty, json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 import { GENERAL } from '../store/projects'
 import type { NewProject, Project } from '../store/projects'
 

@@ -1,7 +1,7 @@
 import { text, textOrNull } from '../../http/calls'
 import { empty, json, refuse } from '../../http/replies'
 import { route } from '../../http/router'
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 
 /** What the main process hands over after a start, and asks for before a stop. */
 export const runtimeRoutes = ({ hosted }: Stores) => [

@@ -6,7 +6,7 @@ import { isFields, list, text } from '../../http/calls'
 import type { Fields } from '../../http/calls'
 import { json, refuse } from '../../http/replies'
 import { route } from '../../http/router'
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 import { CREDENTIAL_KEYS, isKnownSetting } from '../store/settings'
 import { isConfigured } from './health'
 

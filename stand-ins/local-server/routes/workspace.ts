@@ -5,7 +5,7 @@ import { json, notFound } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import { typeOfFile } from '../../http/send-file'
-import type { Stores } from '../server'
+import type { Stores } from '../store/stores'
 import type { ArtifactChange, Revision } from '../store/artifacts'
 import type { Item } from '../store/collection'
 

@@ -6,18 +6,22 @@ import { oneAtATime, readJsonFile, writeJson } from './files'
 export type Item = Fields & { readonly id: string }
 
 /** A short list of records in one file: pins, projects, schedules and the like. */
-export interface Collection {
-  all(): readonly Item[]
-  get(id: string): Item | undefined
+export interface Collection<T extends Item = Item> {
+  all(): readonly T[]
+  get(id: string): T | undefined
   /** Replaces the record of that id, or adds it at the end. */
-  put(item: Item): Promise<Item>
-  remove(test: (item: Item) => boolean): Promise<number>
+  put(item: T): Promise<T>
+  remove(test: (item: T) => boolean): Promise<number>
 }
 
-export async function openCollection(root: string, name: string): Promise<Collection> {
+/** The records of a type are trusted to have its fields: nobody else writes the file. */
+export async function openCollection<T extends Item = Item>(
+  root: string,
+  name: string,
+): Promise<Collection<T>> {
   const path = join(root, `${name}.json`)
   const inTurn = oneAtATime()
-  let items = list(await readJsonFile(path)).filter(isItem)
+  let items = list(await readJsonFile(path)).filter((value): value is T => isItem(value))
   const save = () => inTurn(() => writeJson(path, items))
 
   return {

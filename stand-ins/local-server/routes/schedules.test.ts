@@ -1,0 +1,60 @@
+import { describe, expect, test } from 'vitest'
+import { isFields, list, text } from '../../http/calls'
+import { startTestServer } from '../testing'
+
+const rows = (value: unknown) => list(value).filter(isFields)
+
+describe('schedules', () => {
+  const schedule = { title: 'Digest', prompt: '/scenario hello', cadence: 'daily', timezone: 'UTC' }
+  const DAY_MS = 24 * 60 * 60 * 1000
+
+  test('run when they are due, are told about, and come back after a restart', async () => {
+    const { json, call, scheduler, root } = await startTestServer()
+    await json('PUT', '/settings/schedule_notify_succeeded', { value: 'true' })
+    expect((await call('POST', '/schedules/', schedule)).status).toBe(400)
+    const next = new Date(Math.ceil(Date.now() / 60_000 + 1) * 60_000).toISOString()
+    const { id } = await json('POST', '/schedules/', { ...schedule, next_run_at: next })
+    await scheduler.runDue()
+    expect(rows((await json('GET', `/schedules/${text(id)}/runs`)).runs)).toEqual([])
+
+    // The server was away for three days: the latest run is caught up, the others are skipped.
+    await scheduler.runDue(Date.parse(next) + 3 * DAY_MS)
+    const notices = async () => rows((await json('GET', '/notices/?limit=20')).notices)
+    await expect
+      .poll(notices)
+      .toMatchObject([
+        { kind: 'scheduled_run.succeeded', subject: 'Digest', target: { scheduleId: id } },
+      ])
+    expect(rows((await json('GET', '/schedules/')).schedules)).toMatchObject([
+      {
+        state: 'active',
+        running: false,
+        missedRuns: 3,
+        nextRunAt: new Date(Date.parse(next) + 4 * DAY_MS).toISOString(),
+        lastRun: { status: 'success', isManual: false },
+      },
+    ])
+    await json('POST', '/notices/read-all')
+    const second = await startTestServer({ root })
+    expect(await second.json('GET', '/notices/')).toMatchObject({ unreadCount: 0 })
+    expect(rows((await second.json('GET', '/schedules/')).schedules)).toHaveLength(1)
+  })
+
+  test('that fail three times in a row pause until they are resumed', async () => {
+    const { json, call } = await startTestServer()
+    const next_run_at = new Date(Date.now() + DAY_MS).toISOString()
+    const body = { ...schedule, prompt: '/scenario failure', next_run_at }
+    const path = `/schedules/${text((await json('POST', '/schedules/', body)).id)}`
+    const state = async () => rows((await json('GET', '/schedules/')).schedules)[0]?.state
+    for (const failures of [1, 2, 3]) {
+      await json('POST', `${path}/run-now`)
+      const told = async () => (await json('GET', '/notices/')).unreadCount
+      await expect.poll(told).toBe(failures)
+    }
+    expect(await state()).toBe('auto_paused')
+    expect(await json('POST', `${path}/resume`)).toMatchObject({ state: 'active' })
+    expect(await json('POST', `${path}/pause`)).toMatchObject({ enabled: false })
+    expect((await call('DELETE', path)).status).toBe(200)
+    expect(await state()).toBeUndefined()
+  })
+})

@@ -1,0 +1,108 @@
+import { randomUUID } from 'node:crypto'
+import { isFields, list, text } from '../../http/calls'
+import type { Fields } from '../../http/calls'
+import type { Item } from '../store/collection'
+import type { Timing } from './cadence'
+
+export type ScheduleState = 'active' | 'paused' | 'auto_paused' | 'missed' | 'done'
+
+/** A message that the server gives to the agent at set times. */
+export interface Schedule extends Item, Timing {
+  readonly title: string
+  readonly prompt: string
+  readonly state: ScheduleState
+  readonly nextRunAt: string | null
+  readonly projectId: string | null
+  readonly model: string
+  readonly disabledConnections: readonly unknown[]
+  readonly createdAt: string
+  readonly autoPausedAt: string | null
+  readonly consecutiveFailures: number
+  readonly missedRuns: number
+}
+
+export interface ScheduleRun extends Item {
+  readonly scheduleId: string
+  readonly conversationId: string
+  readonly startedAt: string
+  /** When it was due. */
+  readonly slotAt: string
+  readonly durationMs: number | null
+  readonly status: 'running' | 'success' | 'failed' | 'cancelled'
+  readonly outcome: string | null
+  readonly error: string | null
+  readonly isManual: boolean
+}
+
+export const newSchedule = (): Schedule => ({
+  id: randomUUID(),
+  title: '',
+  prompt: '',
+  cadence: 'daily',
+  recurrence: null,
+  timezone: '',
+  state: 'active',
+  nextRunAt: null,
+  projectId: null,
+  model: 'default',
+  disabledConnections: [],
+  createdAt: new Date().toISOString(),
+  autoPausedAt: null,
+  consecutiveFailures: 0,
+  missedRuns: 0,
+})
+
+export const resumed = {
+  state: 'active',
+  autoPausedAt: null,
+  consecutiveFailures: 0,
+} as const satisfies Partial<Schedule>
+
+/** The schedule with what a request's body changes of it, or null when it says no time to run at. */
+export function changed(schedule: Schedule, body: Fields): Schedule | null {
+  const given = <T>(key: string, read: (value: unknown) => T, old: T) =>
+    body[key] === undefined ? old : read(body[key])
+  const nextRunAt = given('next_run_at', timeOf, schedule.nextRunAt)
+  if (nextRunAt === null && body.next_run_at !== undefined) return null
+  // A one-time task whose time has passed gets another chance with a new time.
+  const revived = body.enabled === true || (schedule.state === 'missed' && isAhead(nextRunAt))
+  return {
+    ...schedule,
+    ...(revived ? resumed : {}),
+    title: given('title', text, schedule.title),
+    prompt: given('prompt', text, schedule.prompt),
+    cadence: given('cadence', text, schedule.cadence),
+    recurrence: given(
+      'recurrence',
+      (value) => (isFields(value) ? value : null),
+      schedule.recurrence,
+    ),
+    timezone: given('timezone', text, schedule.timezone),
+    nextRunAt,
+    projectId: given('project_id', (value) => text(value) || null, schedule.projectId),
+    model: given('model', text, schedule.model),
+    disabledConnections: given('disabled_connections', list, schedule.disabledConnections),
+  }
+}
+
+const timeOf = (value: unknown): string | null => {
+  const time = Date.parse(text(value))
+  return Number.isNaN(time) ? null : new Date(time).toISOString()
+}
+
+const isAhead = (time: string | null) => time !== null && Date.parse(time) > Date.now()
+
+/** The schedule as the page lists it, with what its runs tell. */
+export function scheduleRecord(schedule: Schedule, runs: readonly ScheduleRun[]): Fields {
+  const last = runs[0]
+  return {
+    ...schedule,
+    enabled: schedule.state === 'active',
+    running: runs.some(({ status }) => status === 'running'),
+    runCount: runs.length,
+    lastRunAt: last?.startedAt ?? null,
+    lastRun: last ?? null,
+    lastError: last?.error ?? null,
+    lastResultConversationId: last?.conversationId ?? null,
+  }
+}
