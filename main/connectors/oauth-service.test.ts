@@ -1,0 +1,115 @@
+import { createHash } from 'node:crypto'
+import { createServer, type IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { OAuthConnectOptions } from '../../shared/ipc-records'
+import { cancelCurrentOAuth, oauthConnect } from './oauth-service'
+
+let provider: string
+let answer: { readonly status: number; readonly body: string }
+let exchanged: { readonly form: URLSearchParams; readonly headers: IncomingMessage['headers'] }
+
+beforeAll(async () => {
+  const server = createServer(async (request, response) => {
+    exchanged = { form: new URLSearchParams(await text(request)), headers: request.headers }
+    response.writeHead(answer.status).end(answer.body)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  provider = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return () => server.close()
+})
+
+const options = (more: Partial<OAuthConnectOptions> = {}): OAuthConnectOptions => ({
+  authUrl: `${provider}/auth?client_id=old&kept=1`,
+  tokenUrl: `${provider}/token`,
+  clientId: 'app',
+  scopes: ['a', 'b'],
+  ...more,
+})
+
+/** A browser that comes back with these parameters; "state" is filled in where it is asked for. */
+const comesBack =
+  (...visits: readonly Readonly<Record<string, string>>[]) =>
+  async (address: string) => {
+    const asked = new URL(address).searchParams
+    for (const visit of visits) {
+      const target = new URL(asked.get('redirect_uri') ?? '')
+      for (const [name, value] of Object.entries(visit)) {
+        target.searchParams.set(name, name === 'state' ? (asked.get('state') ?? '') : value)
+      }
+      await fetch(target)
+    }
+  }
+
+test('a code comes back to this machine alone, and is exchanged with its proof', async () => {
+  const body = { access_token: 't', expires_in: 60, id_token: 'id', workspace_id: 'w' }
+  answer = { status: 200, body: JSON.stringify(body) }
+  let asked = new URLSearchParams()
+  const result = await oauthConnect(options({ scopeSeparator: ',' }), async (address) => {
+    asked = new URL(address).searchParams
+    await comesBack({ code: 'stray' }, { code: 'c', state: '' })(address)
+  })
+  expect(result).toEqual({
+    ok: true,
+    access_token: 't',
+    expires_in: 60,
+    extra: { workspace_id: 'w' },
+  })
+  expect([...asked.keys()]).toContain('kept')
+  expect(Object.fromEntries(asked)).toMatchObject({ client_id: 'app', scope: 'a,b' })
+  const { form } = exchanged
+  const proof = createHash('sha256').update(form.get('code_verifier') ?? '')
+  expect(proof.digest('base64url')).toBe(asked.get('code_challenge'))
+  expect(form.get('code')).toBe('c')
+  expect(form.get('redirect_uri')).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/callback$/)
+})
+
+test.each([
+  [500, 'busy', 'Token exchange failed (500): busy'],
+  [200, '{"ok":false,"error":"denied"}', 'Token exchange failed: denied'],
+  [200, '{}', 'Token exchange response did not include an access token.'],
+])('an exchange that is answered %i %s', async (status, body, reason) => {
+  answer = { status, body }
+  const result = await oauthConnect(options(), comesBack({ code: 'c', state: '' }))
+  expect(result).toEqual({ ok: false, reason })
+})
+
+test('the provider says why it refuses', async () => {
+  const denied = comesBack({ error: 'access_denied', error_description: '<Not you>' })
+  expect(await oauthConnect(options(), denied)).toEqual({
+    ok: false,
+    reason: 'Provider returned error: access_denied — <Not you>',
+  })
+})
+
+test.each([
+  ['http://example.com/auth', 'OAuth authorize URL must use https.'],
+  ['file:///etc/passwd', 'OAuth authorize URL must use https.'],
+  ['https://example.com/auth#', 'OAuth authorize URL must not have a fragment.'],
+])('%s is never opened, and disturbs nobody', async (authUrl, reason) => {
+  const waiting = oauthConnect(options(), async () => {})
+  expect(await oauthConnect(options({ authUrl }))).toEqual({ ok: false, reason })
+  cancelCurrentOAuth()
+  expect(await waiting).toEqual({ ok: false, reason: 'cancelled' })
+})
+
+test('a second sign-in takes the place of the first', async () => {
+  answer = { status: 200, body: '{"access_token":"t"}' }
+  const first = oauthConnect(options(), async () => {})
+  const second = oauthConnect(options(), comesBack({ code: 'c', state: '' }))
+  expect(await first).toEqual({ ok: false, reason: 'cancelled' })
+  expect(await second).toMatchObject({ ok: true })
+})
+
+test('a wait ends, and a port that is taken is named', async () => {
+  const late = await oauthConnect(options({ callbackTimeoutMs: 20 }), async () => {})
+  expect(late).toMatchObject({ ok: false, reason: expect.stringContaining('OAuth timed out') })
+  const taken = createServer()
+  await new Promise<void>((resolve) => taken.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void taken.close())
+  const redirectPort = (taken.address() as AddressInfo).port
+  expect(await oauthConnect(options({ redirectPort }), async () => {})).toMatchObject({
+    reason: expect.stringMatching(`^Port ${redirectPort} .* already in use`),
+  })
+})
