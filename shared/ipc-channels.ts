@@ -29,6 +29,7 @@ import type {
   PostResult,
   ProviderValidation,
   PublishOptions,
+  QuorlOrg,
   QuorlOrgList,
   QuorlOrgSwitch,
   Refusal,
@@ -204,7 +205,7 @@ export interface Requests {
   'verdile:finalize': (
     organizationId?: string | null,
     chosenByUser?: boolean,
-  ) => { readonly ok: true; readonly organization: string | null } | Refusal
+  ) => { readonly ok: true; readonly organization: QuorlOrg | null } | Refusal
   'verdile:get-cached-token': () => { readonly access_token: string | null }
   'verdile:set-user-key': (key: string) => Outcome
   'verdile:list-orgs': () => QuorlOrgList

@@ -217,7 +217,13 @@ export type QuorlOrgSwitch =
       readonly reloadRequired: true
       readonly clearTenantState: boolean
     })
-  | (QuorlOrgList & { readonly ok: false; readonly error: string })
+  | (QuorlOrgList & {
+      readonly ok: false
+      readonly error: string
+      /** Also a failed switch can leave the page with data that is no longer its own. */
+      readonly reloadRequired?: boolean
+      readonly clearTenantState?: boolean
+    })
 
 /** Whose browser storage this page may read, known before its first script runs. */
 export interface RendererAccountSession {

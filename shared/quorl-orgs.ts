@@ -1,6 +1,7 @@
 import { englishApp } from './i18n/english'
 import type { Translate } from './i18n/translate'
 import type { QuorlOrg } from './ipc-records'
+import { isRecord, type JsonRecord } from './json'
 
 export type { QuorlOrg } from './ipc-records'
 
@@ -56,6 +57,12 @@ export const rankQuorlOrgs = (orgs: readonly QuorlOrg[]): readonly QuorlOrg[] =>
   ...orgs.filter((org) => org.isPersonal),
 ]
 
+/** The wanted one, while the person still belongs to it; else the first, companies before personal. */
+export const chooseQuorlOrg = (
+  orgs: readonly QuorlOrg[],
+  preferredOrgId: string | null,
+): QuorlOrg | null => orgs.find(({ id }) => id === preferredOrgId) ?? rankQuorlOrgs(orgs)[0] ?? null
+
 export const needsOrgPick = (orgs: readonly QuorlOrg[]): boolean =>
   orgs.filter((org) => !org.isPersonal).length > 1
 
@@ -83,3 +90,35 @@ export function orgDisplayName(
 ): string | null {
   return name === PERSONAL_ORG_LABEL ? t('orgs.personal') : name || null
 }
+
+// --- What a person picked ---------------------------------------------------------------------
+
+const PREFERENCE_KEY = 'quorlOrganization'
+
+export interface OrgPreference {
+  readonly orgId: string
+  readonly chosenByUser: boolean
+}
+
+const preferencesIn = (state: unknown): JsonRecord => {
+  const preferences = isRecord(state) ? state['preferences'] : null
+  return isRecord(preferences) ? preferences : {}
+}
+
+/** Only of this account: the next one on the machine does not inherit it. */
+export function readOrgPreference(state: unknown, subject: string): OrgPreference | null {
+  const entry = preferencesIn(state)[PREFERENCE_KEY]
+  if (!isRecord(entry) || entry['sub'] !== subject) return null
+  const { orgId, chosenByUser } = entry
+  // Without the flag it is from a time when only people wrote it.
+  return typeof orgId === 'string' && orgId ? { orgId, chosenByUser: chosenByUser !== false } : null
+}
+
+export const writeOrgPreference = (
+  state: unknown,
+  subject: string,
+  { orgId, chosenByUser }: OrgPreference,
+): JsonRecord => ({
+  ...(isRecord(state) ? state : {}),
+  preferences: { ...preferencesIn(state), [PREFERENCE_KEY]: { sub: subject, orgId, chosenByUser } },
+})

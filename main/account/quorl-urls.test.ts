@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { BUILD_HOSTED_DOMAIN as D } from '../../shared/build-channel.gen'
-import { authHostOf, envSlugOf, isQuorlHost, resolveApiHost } from './quorl-urls'
+import { hostedServiceUrl } from '../../shared/hosted-services'
+import { envSlugOf, isQuorlHost, resolveApiHost } from './quorl-urls'
 
 test.each([
   [` https://api.staging.${D}/v1/ `, '', `https://api.staging.${D}`],
@@ -12,12 +13,18 @@ test.each([
 })
 
 test.each([
-  [`https://api.staging.${D}`, `https://auth.staging.${D}`, 'staging'],
-  [`https://api-pr-42.dev.${D}`, `https://auth-pr-42.dev.${D}`, 'dev'],
-  [`https://api.${D}`, `https://auth.${D}`, ''],
-  ['http://127.0.0.1:9', 'http://127.0.0.1:9', ''],
-])('%s', (apiHost, authHost, slug) => {
-  expect(authHostOf(apiHost)).toBe(authHost)
+  [
+    `https://api.staging.${D}`,
+    `https://auth.staging.${D}`,
+    `https://console.staging.${D}`,
+    'staging',
+  ],
+  [`https://api-pr-42.dev.${D}`, `https://auth-pr-42.dev.${D}`, `https://pr-42.dev.${D}`, 'dev'],
+  [`https://api.${D}`, `https://auth.${D}`, `https://console.${D}`, ''],
+  ['http://127.0.0.1:9', 'http://127.0.0.1:9', 'http://127.0.0.1:9', ''],
+])('%s', (apiHost, authHost, consoleHost, slug) => {
+  expect(hostedServiceUrl('auth', apiHost)).toBe(authHost)
+  expect(hostedServiceUrl('console', apiHost)).toBe(consoleHost)
   expect(envSlugOf(apiHost)).toBe(slug)
 })
 

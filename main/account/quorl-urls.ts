@@ -1,5 +1,6 @@
 import { BUILD_HOSTED_DOMAIN, BUILD_QUORL_API_URL } from '../../shared/build-channel.gen'
 import { type BuildKind, CHANNELS } from '../../shared/channels'
+import { hostedServiceUrl } from '../../shared/hosted-services'
 import { buildKind } from './brisel-home'
 
 /**
@@ -11,10 +12,6 @@ export function resolveApiHost(override: string, built: string, kind: BuildKind)
   const text = chosen.trim()
   return URL.canParse(text) ? new URL(text).origin : text.replace(/\/+$/, '')
 }
-
-/** The service behind an API origin. A change under review has an origin of its own, `api-pr-42`. */
-export const authHostOf = (apiHost: string): string =>
-  apiHost.replace(/:\/\/api([.-])/, '://auth$1')
 
 const LABEL = new RegExp(
   `^https?://api[.-][a-z0-9-]*?\\.?([a-z0-9-]+)\\.${BUILD_HOSTED_DOMAIN.replaceAll('.', '\\.')}`,
@@ -29,7 +26,11 @@ export const QUORL_API_HOST = resolveApiHost(
   BUILD_QUORL_API_URL,
   buildKind(),
 )
-export const QUORL_AUTH_HOST = authHostOf(QUORL_API_HOST)
+export const QUORL_AUTH_HOST = hostedServiceUrl('auth', QUORL_API_HOST)
+export const QUORL_CONSOLE_HOST = hostedServiceUrl('console', QUORL_API_HOST)
+/** The identity server, and the service that knows what an account may do. */
+export const QUORL_KEYCLOAK_BASE = `${QUORL_AUTH_HOST}/auth`
+export const QUORL_AUTH_SERVICE_URL = `${QUORL_AUTH_HOST}/v1`
 export const QUORL_ENV_SLUG = envSlugOf(QUORL_API_HOST)
 
 /** Free for every account: a paid model refused to an empty wallet reads like a bad key. */

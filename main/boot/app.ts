@@ -3,11 +3,11 @@ import { startShell } from '../../shell'
 import { folderPath } from '../../shell/application'
 import { showError } from '../../shell/os/dialogs'
 import type { AppWindow, Shell } from '../../shell/types'
-import { cancelScheduledRefresh } from '../account/quorl-auth'
 import {
+  cancelScheduledRefresh,
   handOffQuorlCredentialToStartedSidecar,
   refreshQuorlCredentialAfterResume,
-} from '../account/quorl-credential'
+} from '../account/quorl-auth'
 import { initTokenStore } from '../account/token-store'
 import { stopAllRefreshLoops } from '../connectors/token-refresh'
 import { endInstallations } from '../server/installer'

@@ -1,5 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { ConfiguredCheck } from '../../shared/ipc-records'
+import { isSignOutRoutingActive } from '../account/hosted/sign-out-routing'
 import { ensureSidecarOnCurrentAccountRoot } from '../server/server-accounts'
 import { getServerOrigin, isServerRunning } from '../server/server-state'
 import { bootServer } from './boot-gate'
@@ -17,7 +18,9 @@ const KEYS = [
 
 /** Whether a task could be given now: the server's word, or the kept keys while it cannot say. */
 export async function checkConfigured(): Promise<ConfiguredCheck> {
-  if (homeSettings().get('VEKKO_TERMS_CONSENT') !== 'true') return NOT_CONFIGURED
+  if (homeSettings().get('VEKKO_TERMS_CONSENT') !== 'true' || isSignOutRoutingActive()) {
+    return NOT_CONFIGURED
+  }
   const told = await serverConfigured()
   if (told) return told
   const kept = homeSettings()

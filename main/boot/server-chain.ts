@@ -2,6 +2,7 @@ import { diagnostic } from '../../shared/diagnostics'
 import type { ServerStartResult } from '../../shared/ipc-records'
 import { isPackaged } from '../../shell/application'
 import { briselEnvPath } from '../account/brisel-home'
+import { migrateOffDeviceKey } from '../account/hosted/device-key-migration'
 import { refreshTokensOnly } from '../account/quorl-auth'
 import { establishQuorlCredential } from '../account/quorl-credential'
 import { getRefreshToken } from '../account/token-store'
@@ -19,6 +20,8 @@ import { endsWithin } from './quit-flush'
 
 /** A hosted service that hangs must not keep the page on its loading screen. */
 const BOOT_CREDENTIAL_TIMEOUT_MS = 15_000
+/** Enough for a service that answers, and the server starts with the right credential at once. */
+const SESSION_HEAD_START_MS = 5000
 
 const info = (event: string) => diagnostic('main.app', 'INFO', event)
 
@@ -34,7 +37,8 @@ export async function runServerChain(): Promise<void> {
       bootUpdate.release()
       return
     }
-    await refreshStoredSession()
+    const credentialDeadline = Date.now() + BOOT_CREDENTIAL_TIMEOUT_MS
+    await endsWithin(refreshStoredSession(), SESSION_HEAD_START_MS)
     const started = await startWithRepair()
     if (started.ok) {
       info('server_running_on_http_127_0_0_1')
@@ -43,7 +47,10 @@ export async function runServerChain(): Promise<void> {
       diagnostic('main.app', 'ERROR', 'server_start_failed')
     }
     // Before the page is let go: it asks at once whether the server can take a task.
-    await endsWithin(establishQuorlCredential(refreshTokensOnly), BOOT_CREDENTIAL_TIMEOUT_MS)
+    if (!(await migrateOffDeviceKey())) {
+      const left = Math.max(0, credentialDeadline - Date.now())
+      await endsWithin(establishQuorlCredential(refreshTokensOnly), left)
+    }
     bootServer.release()
     startUpdates()
   } catch (error) {

@@ -1,5 +1,6 @@
 import { IPC } from '../../shared/ipc-channels'
 import { answer } from '../window/ipc'
+import { cancelCurrentOAuth } from './oauth-service'
 
 const REFUSED = { ok: false, reason: 'Connections cannot be made in this version.' } as const
 const NO_CUSTOM_MCP = { ...REFUSED, code: 'unavailable' } as const
@@ -7,7 +8,10 @@ const NO_CUSTOM_MCP = { ...REFUSED, code: 'unavailable' } as const
 /** The page's questions about connections. This build makes none, and says so. */
 export function registerConnectorHandlers(): void {
   answer(IPC.OAUTH_CONNECT, () => REFUSED)
-  answer(IPC.OAUTH_CANCEL, () => true)
+  answer(IPC.OAUTH_CANCEL, () => {
+    cancelCurrentOAuth()
+    return true
+  })
   answer(IPC.OAUTH_PICK_DRIVE_FILES, () => REFUSED)
   answer(IPC.OAUTH_CANCEL_PICKER, () => true)
   answer(IPC.KEYCHAIN_REVOKE, () => REFUSED)

@@ -98,15 +98,12 @@ export const runningServerPort = (): number | null => (isServerRunning() ? serve
 /** The stores of the running server, or of the one that starts. */
 const servedStores = (): Stores | null => (isServerRunning() ? server.running : server.starting)
 
-/** @public Sign-out marks the stores that no server clears. */
+/** Sign-out marks the stores that no server clears. */
 export const activeStoreRoot = (): string | null => servedStores()?.storeRoot ?? null
 /** @public The in-app browser keeps its profiles by account. */
 export const activeAccountDataRoot = (): string | null => servedStores()?.accountDataRoot ?? null
 
-/**
- * The organisation that pays for the server's turns.
- * @public Switching organisations asks for it.
- */
+/** The organisation that pays for the server's turns. */
 export function getRunningSidecarOrgId(): string | null {
   const stores = servedStores()
   if (!stores) return null

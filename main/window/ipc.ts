@@ -45,5 +45,10 @@ export function push<Channel extends PushChannel>(
   page?.push(channel, ...values)
 }
 
+/** For a page whose account is another one now. */
+export function reloadPage(): void {
+  if (hasPage()) void page?.reload().catch(() => {})
+}
+
 /** Whether there is a page to ask or tell. */
 export const hasPage = (): boolean => page !== null && !page.gone

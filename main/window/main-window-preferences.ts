@@ -1,5 +1,5 @@
 import type { Shell, ViewOptions } from '../../shell/types'
-import { accountSession } from './handlers/account-handlers'
+import { accountSession } from '../account/account-session'
 import { codeModeValues, VEKKOTRON_SOURCE, type VekkotronValues } from './vekkotron'
 
 /**

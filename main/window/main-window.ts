@@ -83,6 +83,17 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
   return window
 }
 
+/** Brings the app back before the person's eyes. */
+export function focusMainWindow(): void {
+  const window = mainWindow
+  if (!window) return
+  window
+    .restore()
+    .then(() => window.show())
+    .then(() => window.focus())
+    .catch(() => {})
+}
+
 /** Requests to the server wait while it starts, and leave with what opens it. */
 function guardServerRequests(
   { shell, apiPort }: MainWindowOptions,
@@ -98,7 +109,7 @@ function guardServerRequests(
       mainWindow: () => (mainWindow?.main === page ? page : null),
       gate: gatesInOrder(
         holdWhileServerStarts(port, untilServerStartSettles),
-        gateQuorlResponseCreationRequest,
+        gateQuorlResponseCreationRequest(port),
       ),
     }),
   )

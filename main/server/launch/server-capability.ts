@@ -9,10 +9,7 @@ import {
 /** What a server of this run said; null before one answered. It outlives the server's stop. */
 let seen: boolean | null = null
 
-/**
- * Whether the installed server clears, at its start, the keys that a sign-out left behind.
- * @public Sign-out asks before it marks a store.
- */
+/** Whether the installed server clears, at its start, the keys that a sign-out left behind. */
 export const serverClearsPendingCredentials = (): boolean | null =>
   seen ?? installedServerClearsPendingCredentials(briselHome())
 

@@ -1,48 +1,133 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { IPC } from '../../../shared/ipc-channels'
-import type { RendererAccountSession } from '../../../shared/ipc-records'
-import { accountDataRoot, briselHome } from '../../account/brisel-home'
-import { readActiveOrg } from '../../account/org-stores'
-import { rendererAccountSession } from '../../account/ownership'
-import { listQuorlOrgs, switchQuorlOrg } from '../../account/quorl-auth'
+import type {
+  AccountOwnership,
+  AccountOwnershipDecision,
+  BrandImages,
+  Outcome,
+  Refusal,
+  SignInResult,
+} from '../../../shared/ipc-records'
+import { isRecord } from '../../../shared/json'
+import { readActiveAccount } from '../../account/account-data'
+import { briselHome, carryTermsConsentToFreshRoot } from '../../account/brisel-home'
+import { loadDesktopBrandImages, loadOrgIconDataUris } from '../../account/hosted/org-branding'
+import { listQuorlOrgs, switchQuorlOrg } from '../../account/hosted/organization-switch'
+import { finalizeSignIn, signIn } from '../../account/hosted/sign-in'
+import { performQuorlSignOut } from '../../account/hosted/sign-out'
+import { accountLabelFromToken } from '../../account/jwt'
+import {
+  adoptDefaultRootAsIncumbent,
+  needsOwnershipDecision,
+  settleOwnership,
+} from '../../account/ownership'
+import { freshAccessToken, refreshTokensOnly } from '../../account/quorl-auth'
+import { clearUserSuppliedQuorlKey, setUserSuppliedQuorlKey } from '../../account/quorl-credential'
 import { getAccessToken } from '../../account/token-store'
-import { answer } from '../ipc'
+import { ensureSidecarOnCurrentAccountRoot } from '../../server/server-accounts'
+import { answer, reloadPage } from '../ipc'
+import { focusMainWindow } from '../main-window'
+import { saveSettings } from './settings-handlers'
 
-const NO_SIGN_IN = {
-  ok: false,
-  reason: 'Signing in is not available in this version. Use a provider key of your own.',
-} as const
+const log = (level: 'WARNING' | 'ERROR', event: string, detail?: unknown) =>
+  diagnostic('main.app', level, event, detail)
 
-/** Whose page this is. Read at each load, before the page's first script, so it must not fail. */
-export function accountSession(): RendererAccountSession {
+// --- The session -----------------------------------------------------------------------------
+
+/** The person comes back from their browser, where the app is out of sight. */
+async function signInAndReturn(isNew: boolean): Promise<SignInResult> {
+  const result = await signIn({ isNew })
+  if (result.ok) focusMainWindow()
+  return result
+}
+
+async function refresh(): Promise<{ readonly ok: true; readonly access_token: string } | Refusal> {
+  const { status, token } = await refreshTokensOnly()
+  const current = token ?? (status === 'superseded' ? getAccessToken() : null)
+  return current
+    ? { ok: true, access_token: current }
+    : { ok: false, reason: `Token refresh failed (${status}).` }
+}
+
+async function finalize(organizationId: unknown, chosenByUser: unknown) {
+  const result = await finalizeSignIn({
+    preferOrgId: typeof organizationId === 'string' && organizationId ? organizationId : null,
+    chosenByUser: chosenByUser === true,
+  })
+  if (!result.ok) return result
+  if (result.dataRootChanged) {
+    // Who signed in agreed to the terms, and the page that would write it down is about to go.
+    await saveSettings('VEKKO_TERMS_CONSENT=true')
+    // Nothing of the account before may go into the new one's data.
+    reloadPage()
+  }
+  return { ok: true, organization: result.organization } as const
+}
+
+async function setUserKey(typed: unknown): Promise<Outcome> {
+  const key = typeof typed === 'string' ? typed.trim() : ''
   try {
-    const session = rendererAccountSession(briselHome())
-    return { ...session, organizationId: readActiveOrg(accountDataRoot()) }
+    const hasArrived = await (key ? setUserSuppliedQuorlKey(key) : clearUserSuppliedQuorlKey())
+    return hasArrived
+      ? { ok: true }
+      : {
+          ok: false,
+          reason: 'Saved the key, but the local server did not take it. Try again in a moment.',
+        }
   } catch (error) {
-    diagnostic('main.app', 'WARNING', 'account_could_not_resolve_the_signed_in_account', error)
-    return { accountId: null, legacyState: 'keep', organizationId: null }
+    log('ERROR', 'verdile_set_user_key_failed', error)
+    const reason = error instanceof Error ? error.message : ''
+    return { ok: false, reason: reason || 'Could not save the Verdile key.' }
   }
 }
 
-/** The page's questions about the hosted account, as they are answered where there is none. */
+// --- Data from before accounts ---------------------------------------------------------------
+
+function pendingOwnership(): AccountOwnership {
+  const session = readActiveAccount(briselHome())
+  if (session.kind !== 'signed-in' || !needsOwnershipDecision(briselHome(), session)) {
+    return { pending: false }
+  }
+  const accountLabel = accountLabelFromToken(getAccessToken() ?? '')
+  return { pending: true, accountId: session.accountId, accountLabel }
+}
+
+/** Judged by the disk: the account can change between the question and its answer. */
+async function decideOwnership(decision: unknown): Promise<AccountOwnershipDecision> {
+  const { accountId, keepExisting } = isRecord(decision) ? decision : {}
+  const home = briselHome()
+  const pending = pendingOwnership()
+  if (!pending.pending) return { ok: false, reason: 'not-pending' }
+  if (accountId !== pending.accountId) return { ok: false, reason: 'account-changed' }
+  if (keepExisting) {
+    const claim = adoptDefaultRootAsIncumbent(home, pending.accountId)
+    if (claim.kind !== 'claimed' || claim.accountId !== pending.accountId) {
+      log('WARNING', 'account_could_not_take_the_default_root')
+      return { ok: false, reason: 'claim-failed' }
+    }
+  } else await carryTermsConsentToFreshRoot(home)
+  settleOwnership(home)
+  await ensureSidecarOnCurrentAccountRoot()
+  return { ok: true, keptExisting: Boolean(keepExisting) }
+}
+
+const imagesIn = (value: unknown): BrandImages | null =>
+  isRecord(value) ? (value as unknown as BrandImages) : null
+
+/** The page's questions about the hosted account. */
 export function registerAccountHandlers(): void {
-  answer(IPC.VERDILE_LOGIN, () => NO_SIGN_IN)
-  answer(IPC.VERDILE_SIGNUP, () => NO_SIGN_IN)
-  answer(IPC.VERDILE_REFRESH, () => ({
-    ok: false,
-    reason: 'Token refresh failed (no_refresh_token).',
-  }))
-  answer(IPC.VERDILE_FINALIZE, () => ({ ok: false, reason: 'No cached Verdile access token.' }))
+  answer(IPC.VERDILE_LOGIN, () => signInAndReturn(false))
+  answer(IPC.VERDILE_SIGNUP, () => signInAndReturn(true))
+  answer(IPC.VERDILE_REFRESH, refresh)
+  answer(IPC.VERDILE_FINALIZE, finalize)
   answer(IPC.VERDILE_GET_CACHED_TOKEN, () => ({ access_token: getAccessToken() }))
-  answer(IPC.VERDILE_SET_USER_KEY, () => NO_SIGN_IN)
+  answer(IPC.VERDILE_SET_USER_KEY, setUserKey)
   answer(IPC.VERDILE_LIST_ORGS, listQuorlOrgs)
-  answer(IPC.VERDILE_SWITCH_ORG, switchQuorlOrg)
-  answer(IPC.VERDILE_BRAND_IMAGES, () => null)
-  answer(IPC.VERDILE_ORG_ICON_URIS, () => ({}))
-  answer(IPC.AUTH_GET_ACCESS_TOKEN, getAccessToken)
-  answer(IPC.AUTH_LOGOUT, () => {
-    throw new Error('There is no account to sign out of.')
-  })
-  answer(IPC.ACCOUNT_OWNERSHIP_PENDING, () => ({ pending: false }))
-  answer(IPC.ACCOUNT_OWNERSHIP_DECIDE, () => ({ ok: false, reason: 'not-pending' }))
+  answer(IPC.VERDILE_SWITCH_ORG, (organizationId) => switchQuorlOrg(String(organizationId ?? '')))
+  answer(IPC.VERDILE_BRAND_IMAGES, (addresses) => loadDesktopBrandImages(imagesIn(addresses)))
+  answer(IPC.VERDILE_ORG_ICON_URIS, (addresses) => loadOrgIconDataUris(addresses))
+  answer(IPC.AUTH_GET_ACCESS_TOKEN, freshAccessToken)
+  answer(IPC.AUTH_LOGOUT, performQuorlSignOut)
+  answer(IPC.ACCOUNT_OWNERSHIP_PENDING, pendingOwnership)
+  answer(IPC.ACCOUNT_OWNERSHIP_DECIDE, decideOwnership)
 }

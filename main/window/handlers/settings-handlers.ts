@@ -21,7 +21,7 @@ export function mergeEnvLines(file: string, lines: string): string {
   return [...variables].map(([name, value]) => `${name}=${value}\n`).join('')
 }
 
-async function save(lines: string): Promise<true> {
+export async function saveSettings(lines: string): Promise<true> {
   ensureAccountDataRoot()
   await updateFileAtomic(briselEnvPath(), (file) => mergeEnvLines(file ?? '', lines))
   if (lines.includes('VEKKO_TERMS_CONSENT=true')) sendEvent('VEKKOAPP_TERMS_ACCEPTED')
@@ -44,7 +44,7 @@ async function setUsageEvents(enabled: unknown): Promise<{ readonly ok: boolean 
 
 export function registerSettingsHandlers(): void {
   answer(IPC.SETTINGS_READ, () => envForRenderer(readEnvFile()))
-  answer(IPC.SETTINGS_SAVE, save)
+  answer(IPC.SETTINGS_SAVE, saveSettings)
   answer(IPC.SETTINGS_CHECK_CONFIGURED, checkConfigured)
   answer(IPC.SETTINGS_VALIDATE, (provider, apiKey, baseUrl, model) =>
     validateProvider({ provider, apiKey, baseUrl, model }, httpRequest),

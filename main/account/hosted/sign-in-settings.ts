@@ -1,0 +1,66 @@
+import { isRecord, parseJson } from '../../../shared/json'
+import { isQuorlBaseUrl } from '../../../shared/quorl-endpoint'
+
+/** What a sign-in changes of an account's settings. Never a credential: those are handed over. */
+
+/** Keys that older sign-ins, or a provider before this one, left behind. */
+const REPLACED_KEYS = [
+  'VEKKO_QUORL_ENABLED',
+  'VEKKO_QUORL_URL',
+  'VEKKO_QUORL_API_KEY',
+  'VEKKO_ANTHROPIC_API_KEY',
+  'VEKKO_OPENAI_API_KEY_CUSTOM',
+  'VEKKO_GEMINI_API_KEY',
+]
+const PROVIDER_KEYS = ['VEKKO_PLANNING_PROVIDER', 'VEKKO_CODING_PROVIDER']
+
+function valueIn(env: string, key: string): string {
+  const line = env.split('\n').find((candidate) => candidate.startsWith(`${key}=`))
+  return line?.slice(key.length + 1).trim() ?? ''
+}
+
+/** Whether the person's models come from a server of their own, which a sign-in must not replace. */
+export function runsOwnEndpoint(env: string, quorlHost: string): boolean {
+  const base = valueIn(env, 'VEKKO_OPENAI_BASE_URL')
+  return (
+    base !== '' &&
+    !isQuorlBaseUrl(base, valueIn(env, 'VEKKO_QUORL_URL')) &&
+    !isQuorlBaseUrl(base, quorlHost)
+  )
+}
+
+export function buildQuorlEnvContent(env: string, host: string): string {
+  const keepsProvider = runsOwnEndpoint(env, host)
+  const replaced = keepsProvider ? REPLACED_KEYS : [...REPLACED_KEYS, ...PROVIDER_KEYS]
+  const kept = env
+    .split('\n')
+    .filter((line) => line !== '' && !replaced.some((key) => line.startsWith(`${key}=`)))
+  const providers = keepsProvider ? [] : PROVIDER_KEYS.map((key) => `${key}=quorl-cloud`)
+  const added = ['VEKKO_QUORL_ENABLED=true', `VEKKO_QUORL_URL=${host}`, ...providers]
+  return `${[...kept, ...added].join('\n')}\n`
+}
+
+/** The account's state with the hosted service as its only provider. */
+export function withHostedProvider(text: string | null): string {
+  const parsed = parseJson(text ?? '')
+  const state = isRecord(parsed) ? parsed : {}
+  const preferences = isRecord(state['preferences']) ? state['preferences'] : {}
+  const { providers } = preferences
+  const known = Array.isArray(providers) ? providers.filter(isRecord) : []
+  const entry = known.find(({ type }) => type === 'quorl-cloud') ?? { type: 'quorl-cloud' }
+  const next = { ...preferences, providers: [{ ...entry, isDefault: true }] }
+  return `${JSON.stringify({ ...state, preferences: next }, null, 2)}\n`
+}
+
+/** What the running server is told, in this order. */
+export const quorlSignInSettingWrites = (
+  host: string,
+  keepProvider: boolean,
+): readonly (readonly [key: string, value: string])[] => [
+  ['quorl_url', host],
+  ...(keepProvider
+    ? []
+    : ['planning_provider', 'coding_provider', 'router_provider'].map(
+        (key) => [key, 'quorl_cloud'] as const,
+      )),
+]

@@ -1,0 +1,167 @@
+import { diagnostic } from '../../../shared/diagnostics'
+import { isRecord, parseJson } from '../../../shared/json'
+import { SERVER_START_CAP_MS } from '../../../shared/server-status'
+import { endsWithin } from '../../boot/quit-flush'
+import { cancelCurrentOAuth } from '../../connectors/oauth-service'
+import { serverClearsPendingCredentials } from '../../server/launch/server-capability'
+import { authHeader } from '../../server/server-auth'
+import {
+  activeStoreRoot,
+  getServerOrigin,
+  isServerRunning,
+  isServerStarting,
+} from '../../server/server-state'
+import { updateFileAtomic } from '../../system/write-file-atomic'
+import { reloadPage } from '../../window/ipc'
+import { accountDataHome, readActiveAccount } from '../account-data'
+import { briselEnvPathIn, briselHome, briselStatePathIn } from '../brisel-home'
+import { scrubEnvCredentials } from '../logout-env'
+import { markStoresForSignOut, storesToClearAtSignOut } from '../pending-credential-clear'
+import {
+  beginQuorlCredentialSignOut,
+  cancelScheduledRefresh,
+  endQuorlCredentialSignOut,
+  getRevokeToken,
+} from '../quorl-auth'
+import { forgetQuorlCredential } from '../quorl-credential'
+import {
+  resetQuorlResumeCredentialGate,
+  settleQuorlResumeCredentialGate,
+} from './quorl-resume-gate'
+import { clearTokens, getRefreshToken } from '../token-store'
+import { revokeDeviceKeyAndEndSession } from './session-end'
+import { awaitSignOutSidecarFlush, startSignOutSidecarFlush } from './sign-out-restart'
+import { beginSignOutRouting, endSignOutRouting } from './sign-out-routing'
+
+/**
+ * Takes every credential off this install. Agreed terms and personal choices stay. A step that fails
+ * is noted and the next one follows: nobody may be left half signed in.
+ */
+const SERVER_TIMEOUT_MS = 5000
+
+/** For servers that are too old to clear themselves, and cannot say what they hold. */
+const CREDENTIAL_SETTINGS = [
+  'quorl_api_key',
+  'anthropic_api_key',
+  'openai_api_key',
+  'gemini_api_key',
+  'openai_compatible_api_key',
+  'quorl_url',
+  'openai_base_url',
+  'providers_json',
+  'provider_status',
+  'provider_status_details',
+]
+
+const warn = (event: string, detail?: unknown) =>
+  diagnostic('main.sign-out', 'WARNING', event, detail)
+
+/** Ends as soon as the credentials are gone. The server's restart and the services follow. */
+export async function performQuorlSignOut(): Promise<void> {
+  beginQuorlCredentialSignOut()
+  beginSignOutRouting()
+  try {
+    await cleanUp()
+  } finally {
+    endQuorlCredentialSignOut()
+    void awaitSignOutSidecarFlush(SERVER_START_CAP_MS).then(endSignOutRouting)
+  }
+}
+
+async function cleanUp(): Promise<void> {
+  const accountRoot = markStores()
+  const revokeToken = await getRevokeToken()
+  // Only now: getting that one may have exchanged this one.
+  const refreshToken = getRefreshToken()
+  cancelScheduledRefresh()
+  settleQuorlResumeCredentialGate(false)
+  // While the session lives: the server gives its keys back with it.
+  await attempt('logout_could_not_clear_the_verdile_credential', () =>
+    forgetQuorlCredential(revokeToken),
+  )
+  void revokeDeviceKeyAndEndSession(revokeToken, refreshToken)
+  // Its tab would sign the person in again.
+  cancelCurrentOAuth()
+  clearTokens()
+  resetQuorlResumeCredentialGate()
+  if (isServerRunning() || isServerStarting()) await clearServerSettings()
+  await attempt('logout_failed_to_scrub_credential_keys_from_env_best_effort', () =>
+    scrubEnvCredentials(briselEnvPathIn(accountRoot)),
+  )
+  await attempt('logout_failed_to_clear_provider_state', () =>
+    clearStoredProviderState(accountRoot),
+  )
+  void startSignOutSidecarFlush()
+  // The answer must reach the page before the page goes.
+  setImmediate(reloadPage)
+}
+
+async function attempt(event: string, step: () => Promise<unknown>): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    warn(event, error)
+  }
+}
+
+/** Before the sign-out changes whose folder is meant. Answers the account's own. */
+function markStores(): string {
+  const home = briselHome()
+  const session = readActiveAccount(home)
+  const activeStore = activeStoreRoot()
+  const clears = serverClearsPendingCredentials()
+  try {
+    const stores = storesToClearAtSignOut(home, session, activeStore, clears)
+    markStoresForSignOut(home, stores, activeStore, clears)
+  } catch (error) {
+    warn('logout_could_not_mark_stores_for_their_credential_clear', error)
+  }
+  return accountDataHome(home, session)
+}
+
+// --- What the server keeps -------------------------------------------------------------------
+
+const settingsUrl = (name: string) => `${getServerOrigin()}/api/v1/settings/${name}`
+
+async function ask(method: 'POST' | 'DELETE', name: string): Promise<Response> {
+  const response = await fetch(settingsUrl(name), {
+    method,
+    headers: { 'Content-Type': 'application/json', ...authHeader() },
+    signal: AbortSignal.timeout(SERVER_TIMEOUT_MS),
+  })
+  await response.body?.cancel()
+  return response
+}
+
+async function clearServerSettings(): Promise<void> {
+  try {
+    const { ok, status } = await ask('POST', 'logout')
+    if (ok) return
+    warn('logout_post_settings_logout_returned', { status_code: status })
+  } catch (error) {
+    warn('logout_post_settings_logout_failed', error)
+  }
+  diagnostic('main.sign-out', 'INFO', 'logout_falling_back_to_individual_delete_requests')
+  const deletions = CREDENTIAL_SETTINGS.map((key) => ask('DELETE', key))
+  await endsWithin(Promise.allSettled(deletions), SERVER_TIMEOUT_MS)
+}
+
+// --- What the account's files keep -----------------------------------------------------------
+
+const PROVIDER_STATE: readonly string[] = [
+  'providers',
+  'modelMode',
+  'modelOverrides',
+  'providerStatus',
+  'providerStatusDetails',
+]
+
+export const clearStoredProviderState = (accountRoot: string): Promise<void> =>
+  updateFileAtomic(briselStatePathIn(accountRoot), (text) => {
+    const state = parseJson(text ?? '')
+    if (!isRecord(state) || !isRecord(state['preferences'])) return null
+    const kept = Object.entries(state['preferences']).filter(
+      ([key]) => !PROVIDER_STATE.includes(key),
+    )
+    return `${JSON.stringify({ ...state, preferences: Object.fromEntries(kept) }, null, 2)}\n`
+  })

@@ -1,0 +1,65 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { diagnostic } from '../../../shared/diagnostics'
+import { isRecord } from '../../../shared/json'
+import { errorCode } from '../../system/fs-retry'
+import { replaceFileSync } from '../../system/write-file-atomic'
+import { briselHome } from '../brisel-home'
+import { makePrivateFolder } from '../claims'
+import { openSealedText, sealText } from './sealed-text'
+
+/** What the keychain would hold, on machines that have none. Each entry is sealed by itself. */
+const LOG = 'main.keychain-fallback'
+const SEED = 'brisel keychain fallback entries.'
+
+const storeFile = () => join(briselHome(), 'keychain-fallback.json')
+
+/** Both names as one text that no name can imitate. */
+const entryOf = (service: string, account: string) => JSON.stringify([service, account])
+
+function readStore(): Readonly<Record<string, unknown>> {
+  let text: string
+  try {
+    text = readFileSync(storeFile(), 'utf8')
+  } catch (error) {
+    if (errorCode(error) !== 'ENOENT') {
+      const event = 'keychain_fallback_could_not_read_fallback_store_treating_as_empty'
+      diagnostic(LOG, 'WARNING', event, error)
+    }
+    return {}
+  }
+  try {
+    const store: unknown = JSON.parse(text)
+    return isRecord(store) ? store : {}
+  } catch (error) {
+    const event = 'keychain_fallback_fallback_store_is_not_valid_json_treating_as_empty'
+    diagnostic(LOG, 'WARNING', event, error)
+    return {}
+  }
+}
+
+function writeStore(entries: Readonly<Record<string, unknown>>): void {
+  makePrivateFolder(briselHome())
+  replaceFileSync(storeFile(), JSON.stringify(entries))
+}
+
+export function getFallbackPassword(service: string, account: string): string | null {
+  const sealed = readStore()[entryOf(service, account)]
+  if (typeof sealed !== 'string') return null
+  try {
+    return openSealedText(Buffer.from(sealed, 'base64'), SEED)
+  } catch (error) {
+    diagnostic(LOG, 'WARNING', 'keychain_fallback_could_not_decrypt_entry_for', error)
+    return null
+  }
+}
+
+export function setFallbackPassword(service: string, account: string, value: string): void {
+  const sealed = sealText(value, SEED).toString('base64')
+  writeStore({ ...readStore(), [entryOf(service, account)]: sealed })
+}
+
+export function deleteFallbackPassword(service: string, account: string): void {
+  const { [entryOf(service, account)]: removed, ...others } = readStore()
+  if (removed !== undefined) writeStore(others)
+}
