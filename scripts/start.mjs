@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { build } from './build.mjs'
 import { ensureBrowser, ensurePackages, root } from './setup.mjs'
-import { prepareTrial } from './trial.mjs'
+import { prepareTrial, startHostedService } from './trial.mjs'
 
 const help = `npm start -- [--headless] [--screenshot FILE] [--home DIR]
 
@@ -62,7 +62,11 @@ const headless = options.headless || !hasDisplay()
 if (headless && !options.headless)
   console.log('There is no display here: running without a window.')
 
-const env = { ...prepareTrial(resolve(options.home)), BRISEL_BROWSER: browser }
+const home = resolve(options.home)
+const hostedUrl = await startHostedService(home)
+const env = { ...prepareTrial(home, { hostedUrl }), BRISEL_BROWSER: browser }
+// The terminal is for what a person should know.
+env.LOG_LEVEL ??= 'ERROR'
 if (headless) env.BRISEL_HEADLESS = '1'
 if (options.screenshot) env.BRISEL_SCREENSHOT = resolve(options.screenshot)
 if (options.dev) {

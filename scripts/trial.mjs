@@ -1,8 +1,10 @@
 // The surroundings in which the built app meets the stand-ins: a home folder of its own with a `uv`
-// in it, and a few ordinary settings. The app itself knows nothing of this.
+// in it, a hosted service to sign in to, and a few ordinary settings. The app itself knows nothing
+// of this.
+import { fork } from 'node:child_process'
 import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { root } from './setup.mjs'
 
 const ownVariables = [
@@ -13,19 +15,22 @@ const ownVariables = [
   'VEKKO_SERVER_PORT',
   'VEKKO_PACKAGE',
   'BRISEL_AUTH_TOKEN',
+  'QUORL_API_HOST',
 ]
 
 /**
  * Makes what a trial in `folder` needs and answers the environment for the app.
  * @param {string} folder absolute; kept between starts, or fresh for a test
- * @param {{ serverPort?: number }} [options] a port given here is never left by the app
+ * @param {{ serverPort?: number, hostedUrl?: string }} [options] a port given here is never left by
+ *   the app; without a hosted service nobody can sign in
  * @returns {Record<string, string>}
  */
-export function prepareTrial(folder, { serverPort } = {}) {
+export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
   const home = join(folder, 'home')
   const localBin = join(home, '.local', 'bin')
   mkdirSync(localBin, { recursive: true })
   writeProgram(join(localBin, 'uv'), join(root, 'dist/node/uv.js'))
+  const ownBrowser = leadToOwnBrowser(join(folder, 'bin'))
 
   const inherited = Object.fromEntries(
     Object.entries(process.env).filter(([name]) => !ownVariables.includes(name)),
@@ -36,13 +41,47 @@ export function prepareTrial(folder, { serverPort } = {}) {
     ...(!process.env.XAUTHORITY && existsSync(displayAccess) ? { XAUTHORITY: displayAccess } : {}),
     HOME: home,
     USERPROFILE: home,
+    ...ownBrowser,
     BRISEL_DEV_HOME: join(folder, 'brisel'),
     BRISEL_SERVER_CHANNEL: 'pypi',
     BRISEL_SERVER_PACKAGE: 'brisel-server==0.26.12.3.2',
     BRISEL_SERVER_DIR: join(folder, 'no-source'),
     BRISEL_SERVER_DISABLE_AUTOUPDATE: '1',
     ...(serverPort ? { BRISEL_SERVER_PORT: String(serverPort) } : {}),
+    ...(hostedUrl ? { QUORL_API_HOST: hostedUrl } : {}),
   }
+}
+
+/**
+ * Starts the hosted service's stand-in on a free port and answers its address. It keeps its accounts
+ * in the folder, and ends with this process.
+ * @param {string} folder
+ * @returns {Promise<string>}
+ */
+export function startHostedService(folder) {
+  const service = fork(join(root, 'dist/node/hosted-service.js'), [], {
+    env: { ...process.env, BRISEL_HOSTED_PORT: '0', BRISEL_HOSTED_DIR: join(folder, 'hosted') },
+    silent: true,
+  })
+  service.stderr.pipe(process.stderr)
+  return new Promise((resolve, reject) => {
+    service.stdout.once('data', (line) => resolve(/http:\S+/.exec(String(line))[0]))
+    service.once('exit', () => reject(new Error('The hosted service did not start.')))
+  })
+}
+
+/**
+ * On Linux, programs that the app opens would take the trial's home for the person's own, and a
+ * browser would come up empty. Answers the variables that prevent it.
+ */
+function leadToOwnBrowser(folder) {
+  if (process.platform !== 'linux') return {}
+  const path = process.env.PATH ?? ''
+  mkdirSync(folder, { recursive: true })
+  const quoted = (text) => `'${text.replaceAll("'", "'\\''")}'`
+  const script = `#!/bin/sh\nexport HOME=${quoted(homedir())} PATH=${quoted(path)}\nexec xdg-open "$@"\n`
+  writeFileSync(join(folder, 'xdg-open'), script, { mode: 0o755 })
+  return { PATH: folder + delimiter + path }
 }
 
 function writeProgram(path, script) {

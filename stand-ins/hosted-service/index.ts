@@ -11,6 +11,9 @@ const port = Number(process.env.BRISEL_HOSTED_PORT ?? DEFAULT_PORT)
 /** The hosted page is served where it has been built. */
 const page = join(import.meta.dirname, '../web')
 
+// Whoever started it as a part of a trial takes it along.
+process.on('disconnect', () => process.exit())
+
 createHostedService({
   folder: process.env.BRISEL_HOSTED_DIR ?? null,
   ...(existsSync(page) && { page }),

@@ -29,7 +29,7 @@ export function OnboardingScreen({ onComplete, outside = realOutside }: Onboardi
       </ArcadeFrame>
     )
   }
-  switch (shownView(state, outside)) {
+  switch (shownView(state)) {
     case 'welcome':
       return <WelcomeView />
     case 'ready':
@@ -39,7 +39,7 @@ export function OnboardingScreen({ onComplete, outside = realOutside }: Onboardi
     case 'success':
       return <SuccessView state={state} />
     case 'own-key':
-      return <OwnKeyScreen flow={flow} state={state} hasAccount={outside.hostedAccount} />
+      return <OwnKeyScreen flow={flow} state={state} />
     case 'account':
       return <AccountCard flow={flow} state={state} />
   }

@@ -1,11 +1,15 @@
 import type { Stores } from '../store/stores'
 import type { Agent } from './agent'
-import { findConnection } from './providers/connections'
+import { type Connection, findConnection } from './providers/connections'
 import { modelAgent } from './providers/model-agent'
 import { defaultModel } from './providers/models'
 import { isScenario, playScenario } from './scenarios/play'
 
 type Environment = Readonly<Record<string, string | undefined>>
+
+/** The hosted service's stand-in signs people in, and has no models of its own. */
+const isPractice = ({ type, baseUrl }: Connection) =>
+  type === 'quorl_cloud' && URL.parse(baseUrl)?.hostname === '127.0.0.1'
 
 /** Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet. */
 export function createAgent(env: Environment): (stores: Stores) => Agent {
@@ -15,7 +19,7 @@ export function createAgent(env: Environment): (stores: Stores) => Agent {
       const connection = isScenario(task.input)
         ? null
         : findConnection(settings, hosted, task.model)
-      if (!connection) return playScenario(task, stage, speed)
+      if (!connection || isPractice(connection)) return playScenario(task, stage, speed)
       const model = task.model || settings.value('planning_model') || defaultModel(connection.type)
       const limited = settings.value('limits_enabled') === 'true'
       const rounds = limited ? Number(settings.value('max_tool_rounds')) : Infinity

@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto'
 import { HANDOFF_PROTOCOL } from '../../../shared/server-launch'
+import { SIGNED_OUT } from '../store/settings'
 import { findConnection } from '../agent/providers/connections'
 import { json } from '../../http/replies'
 import { route } from '../../http/router'
@@ -7,11 +8,12 @@ import type { ServerLaunch } from '../launch'
 import type { Stores } from '../store/stores'
 
 /**
- * Whether messages can be answered. Scenarios need no provider, so the one thing that stands in the
- * way is a hosted account whose key did not arrive.
+ * Whether messages can be answered. Scenarios need no provider, so only two things stand in the way:
+ * a hosted account whose key did not arrive, and a sign-out.
  */
 export const isConfigured = ({ settings, hosted }: Stores) =>
-  settings.value('planning_provider') !== 'quorl_cloud' || findConnection(settings, hosted) !== null
+  findConnection(settings, hosted) !== null ||
+  (settings.value('planning_provider') !== 'quorl_cloud' && settings.value(SIGNED_OUT) !== 'true')
 
 /** Answers without a key: the app asks it before it trusts the server with one. */
 export const healthRoutes = ({ owner, appSecret, release }: ServerLaunch, stores: Stores) => [

@@ -7,7 +7,7 @@ import type { Fields } from '../../http/calls'
 import { json, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Stores } from '../store/stores'
-import { CREDENTIAL_KEYS, isKnownSetting } from '../store/settings'
+import { CREDENTIAL_KEYS, isKnownSetting, SIGNED_OUT } from '../store/settings'
 import { isConfigured } from './health'
 
 const HIDDEN = '***'
@@ -54,6 +54,7 @@ export const settingsRoutes = (stores: Stores) => {
       hosted.set('', null)
       const hostedRoles = ROLE_PROVIDERS.filter((key) => settings.value(key) === 'quorl_cloud')
       await settings.clear([...CREDENTIAL_KEYS, ...hostedRoles])
+      await settings.write({ [SIGNED_OUT]: 'true' })
       return json({ status: 'ok' })
     }),
     route('PUT /settings/{key}', async ({ params: { key = '' }, json: body }) => {

@@ -29,6 +29,9 @@ export const CREDENTIAL_KEYS = [
   'decision_model_api_key',
 ] as const
 
+/** Stands beside the settings, and is listed nowhere. */
+export const SIGNED_OUT = 'signed_out'
+
 const DEFAULTS: Readonly<Record<string, string>> = {
   act_first: 'true',
   accent_variant: 'aqua',

@@ -2,7 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { modelLabel } from '../../../brisel/lib/models/model-names'
 import { FormField, Input, Select } from '../../../ui'
 import { ArcadeFrame } from '../ArcadeFrame'
-import { AgreementLine, BusyBlock, ErrorBlock } from './blocks'
+import { BusyBlock, ErrorBlock } from './blocks'
 import type { OnboardingFlow } from './flow'
 import {
   canConnectOwn,
@@ -15,14 +15,12 @@ import { modelOptions, type OnboardingState } from './state'
 
 const focusAtOnce = (field: HTMLInputElement | null) => field?.focus()
 
-export interface OwnKeyScreenProps {
+interface OwnKeyScreenProps {
   readonly flow: OnboardingFlow
   readonly state: OnboardingState
-  /** Whether there is an account to go back to. */
-  readonly hasAccount: boolean
 }
 
-export function OwnKeyScreen({ flow, state, hasAccount }: OwnKeyScreenProps) {
+export function OwnKeyScreen({ flow, state }: OwnKeyScreenProps) {
   const t = useTexts('setup')
   const isBusy = state.phase === 'validating'
   return (
@@ -37,13 +35,10 @@ export function OwnKeyScreen({ flow, state, hasAccount }: OwnKeyScreenProps) {
                 state.isSkipped ? 'onboarding.byok.skippedIntro' : 'onboarding.byok.noCreditsIntro',
               )}
             </p>
-            {hasAccount && (
-              <button type="button" className="arc-link" onClick={flow.backToAccount}>
-                {t('onboarding.byok.back')}
-              </button>
-            )}
+            <button type="button" className="arc-link" onClick={flow.backToAccount}>
+              {t('onboarding.byok.back')}
+            </button>
             <ProviderForm flow={flow} state={state} />
-            {!hasAccount && <AgreementLine flow={flow} />}
           </>
         )}
       </div>
@@ -51,7 +46,7 @@ export function OwnKeyScreen({ flow, state, hasAccount }: OwnKeyScreenProps) {
   )
 }
 
-function ProviderForm({ flow, state }: Pick<OwnKeyScreenProps, 'flow' | 'state'>) {
+function ProviderForm({ flow, state }: OwnKeyScreenProps) {
   const t = useTexts('setup')
   const preset = PROVIDER_PRESETS[state.provider]
   const isCustom = state.provider === 'openai-compatible'

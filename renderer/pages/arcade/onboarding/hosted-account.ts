@@ -1,4 +1,4 @@
-import { needsOrgPick, type QuorlOrg, rankQuorlOrgs } from '../../../../shared/quorl-orgs'
+import { needsOrgPick, rankQuorlOrgs } from '../../../../shared/quorl-orgs'
 import { HOSTED_API_URL } from '../../../lib/hosted-links'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../message-of'
@@ -8,12 +8,12 @@ import type { Session } from './session'
 const HOSTED_PROVIDER = 'quorl-cloud'
 
 /** @param key only where nobody but the server can hold it */
-const hostedLines = (key?: string): readonly string[] =>
+const hostedLines = ({ url = HOSTED_API_URL, key = '' } = {}): readonly string[] =>
   toLines([
     ['VEKKO_TERMS_CONSENT', 'true'],
     ['VEKKO_QUORL_ENABLED', 'true'],
     ...(key ? ([['VEKKO_QUORL_API_KEY', key]] as const) : []),
-    ['VEKKO_QUORL_URL', HOSTED_API_URL],
+    ['VEKKO_QUORL_URL', url],
     ['VEKKO_PLANNING_PROVIDER', HOSTED_PROVIDER],
     ['VEKKO_CODING_PROVIDER', HOSTED_PROVIDER],
   ])
@@ -28,10 +28,6 @@ function outcomeOf(reason: string): 'timed-out' | 'cancelled' | 'failed' {
   if (/timed out/i.test(reason)) return 'timed-out'
   return /cancelled/i.test(reason) ? 'cancelled' : 'failed'
 }
-
-/** A sign-in names its organisation by its id or its name. */
-const namedOrg = (name: string | null, orgs: readonly QuorlOrg[]): QuorlOrg | null =>
-  orgs.find((org) => org.id === name || org.name === name) ?? null
 
 const asked = async (answer: Promise<SignInAnswer>): Promise<SignInAnswer> =>
   answer.catch((error: unknown) => ({ ok: false, reason: messageOf(error) }))
@@ -81,6 +77,10 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
     change({ phase: 'pick-org', pickedOrg: ranked[0]?.id ?? '' })
   }
 
+  /** The desktop may have signed in to another environment than the one this page was built for. */
+  const committedUrl = async (): Promise<string | undefined> =>
+    (await outside.readSettings())['VEKKO_QUORL_URL'] || undefined
+
   /** @param organizationId only when the person picked it */
   async function finishHostedSetup(organizationId?: string): Promise<void> {
     change({ phase: 'validating' })
@@ -94,8 +94,8 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
         await outside.saveSettings('VEKKO_TERMS_CONSENT=true')
         change({ view: 'byok', phase: 'quorl-no-llm' })
       } else if (answer.ok) {
-        change({ workingOrg: namedOrg(answer.organization, state.get().orgs) })
-        await saveOnce(hostedLines())
+        change({ workingOrg: answer.organization })
+        await saveOnce(hostedLines({ url: await committedUrl() }))
       } else fail(answer.reason || text('onboarding.errors.quorlSetupFailedRetry'))
     } catch (error) {
       fail(text('onboarding.errors.quorlSetupFailed', { reason: messageOf(error) }))
@@ -111,7 +111,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
       if (!valid.ok) return fail(valid.error || text('onboarding.errors.invalidKey'))
       const { ok, supported, reason } = await outside.verdileSetUserKey(key)
       if (supported && !ok) return fail(reason || text('onboarding.errors.quorlKeySaveFailed'))
-      await saveOnce(hostedLines(supported ? undefined : key))
+      await saveOnce(hostedLines(supported ? {} : { key }))
     } catch (error) {
       fail(messageOf(error))
     }

@@ -16,7 +16,6 @@ const org = (id: string, isPersonal = false): QuorlOrg => ({
 function start(changes: Partial<Outside> = {}) {
   const outside = {
     isWeb: false,
-    hostedAccount: true,
     isMac: () => false,
     canPickOrganization: () => true,
     checkConfigured: async () => ({ configured: false, provider: '' }),
@@ -29,7 +28,7 @@ function start(changes: Partial<Outside> = {}) {
     verdileLogin: async () => ({ ok: true as const, access_token: 'token' }),
     verdileSignup: async () => ({ ok: true as const, access_token: 'token' }),
     verdileListOrgs: async () => ({ orgs: [org('acme')], activeOrgId: null }),
-    verdileFinalize: vi.fn(async () => ({ ok: true as const, organization: 'acme' })),
+    verdileFinalize: vi.fn(async () => ({ ok: true as const, organization: org('acme') })),
     oauthCancel: vi.fn(async () => undefined),
     fetchRecommendedModels: async () => ({
       recommendedModels: { anthropic: ['claude'], gemini: ['gemini'] },
@@ -43,7 +42,7 @@ function start(changes: Partial<Outside> = {}) {
   flow.follow(completed)
   flow.load()
   const saved = () => vi.mocked(outside.saveSettings).mock.calls.map(([lines]) => lines.split('\n'))
-  return { flow, outside, completed, saved, view: () => shownView(flow.state.get(), outside) }
+  return { flow, outside, completed, saved, view: () => shownView(flow.state.get()) }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -75,7 +74,7 @@ test('a key of one’s own is checked, saved with the terms, and opens the works
 })
 
 test('a server of one’s own needs an address and a model, but no key', async () => {
-  const { flow, outside, saved } = start({ hostedAccount: false })
+  const { flow, outside, saved } = start()
   flow.selectProvider('openai-compatible')
   flow.change({ baseUrl: ' http://127.0.0.1:1/v1 ', typedModel: ' mine ' })
   expect(canConnectOwn(flow.state.get())).toBe(true)
@@ -116,12 +115,15 @@ test.each<[string, Partial<Outside>, string]>([
     'Could not save your settings to the server. Please try again.',
   ],
 ])('%s is told, and the next try works', async (_, broken, message) => {
-  const { flow, outside, view } = start({ hostedAccount: false })
+  const { flow, outside, view } = start()
+  flow.continueWithoutAccount()
   const working = { ...outside }
   flow.change({ model: 'claude', providerKey: 'sk' })
   Object.assign(outside, broken)
   await flow.connectOwnProvider()
   expect(flow.state.get()).toMatchObject({ error: message, providerKey: 'sk' })
+  // What was typed is still there behind the account's card.
+  if (view() === 'account') flow.continueWithoutAccount()
   expect(view()).toBe('own-key')
   Object.assign(outside, working)
   await flow.connectOwnProvider()
@@ -174,7 +176,8 @@ test('who works for several companies says who pays', async () => {
   const orgs = [org('me', true), org('acme'), org('globex')]
   const { flow, outside, saved, view } = start({
     verdileListOrgs: async () => ({ orgs, activeOrgId: null }),
-    verdileFinalize: vi.fn(async () => ({ ok: true as const, organization: 'globex' })),
+    verdileFinalize: vi.fn(async () => ({ ok: true as const, organization: org('globex') })),
+    readSettings: async () => ({ VEKKO_QUORL_URL: 'https://api.staging.example' }),
   })
   await flow.signInHosted()
   expect(view()).toBe('pick-org')
@@ -184,6 +187,7 @@ test('who works for several companies says who pays', async () => {
   expect(outside.verdileFinalize).toHaveBeenCalledWith('globex', true)
   expect(flow.state.get().workingOrg?.id).toBe('globex')
   expect(saved()[0]).toContain('VEKKO_PLANNING_PROVIDER=quorl-cloud')
+  expect(saved()[0]).toContain('VEKKO_QUORL_URL=https://api.staging.example')
 })
 
 test('a hosted page sets up a visitor who is signed in, and lets others type a key', async () => {

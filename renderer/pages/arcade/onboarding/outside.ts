@@ -5,11 +5,6 @@ import { host } from '../../../platform/host'
 /** All that the first run asks of the desktop and the local server. */
 export const realOutside = {
   ...host,
-  /**
-   * Signing in to the hosted service is not built into the main process yet. Until it is, the first
-   * run begins with a key of one's own, and offers no account that nobody could open.
-   */
-  hostedAccount: host.isWeb,
   fetchRecommendedModels,
   syncProviderSettings,
   syncModelSettings,
@@ -19,7 +14,6 @@ export type Outside = Pick<
   typeof realOutside,
   | 'isWeb'
   | 'isMac'
-  | 'hostedAccount'
   | 'checkConfigured'
   | 'checkInstall'
   | 'readSettings'

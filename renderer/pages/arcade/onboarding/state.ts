@@ -42,18 +42,11 @@ export const modelOptions = ({
 }: Pick<OnboardingState, 'provider' | 'recommendedModels'>): readonly string[] =>
   provider === 'openai-compatible' ? [] : (recommendedModels[provider] ?? [])
 
-/** What a build and its shell offer. */
-export interface Offers {
-  readonly isWeb: boolean
-  /** Whether there is an account to sign in to, or only a key of one's own. */
-  readonly hostedAccount: boolean
-}
-
-export const initialState = ({ isWeb, hostedAccount }: Offers): OnboardingState => ({
-  view: hostedAccount ? 'quorl' : 'byok',
-  phase: hostedAccount ? 'choose' : 'quorl-no-llm',
+export const initialState = (isWeb: boolean): OnboardingState => ({
+  view: 'quorl',
+  phase: 'choose',
   error: '',
-  isSkipped: !hostedAccount,
+  isSkipped: false,
   provider: 'anthropic',
   providerKey: '',
   baseUrl: '',
@@ -73,7 +66,7 @@ export const initialState = ({ isWeb, hostedAccount }: Offers): OnboardingState 
 
 export type OnboardingView = 'welcome' | 'ready' | 'pick-org' | 'success' | 'own-key' | 'account'
 
-export function shownView(state: OnboardingState, { hostedAccount }: Offers): OnboardingView {
+export function shownView(state: OnboardingState): OnboardingView {
   const { phase, view, isConfigured, isAutomatic } = state
   if (phase !== 'success' && phase !== 'error') {
     if (isConfigured === null || isAutomatic) return 'welcome'
@@ -81,5 +74,5 @@ export function shownView(state: OnboardingState, { hostedAccount }: Offers): On
   }
   if (phase === 'pick-org' || phase === 'success') return phase
   const isOwnKey = view === 'byok' && (phase === 'quorl-no-llm' || phase === 'validating')
-  return isOwnKey || !hostedAccount ? 'own-key' : 'account'
+  return isOwnKey ? 'own-key' : 'account'
 }
