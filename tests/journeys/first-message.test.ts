@@ -27,7 +27,7 @@ async function newTask(app: JourneyApp): Promise<void> {
 }
 
 async function firstRun(app: JourneyApp, modelServer: string): Promise<void> {
-  await app.see('Use your own key')
+  await app.click('Continue without an account →')
   await app.click('Custom')
   await app.click('http://127.0.0.1:11434/v1')
   await app.type(modelServer)

@@ -44,6 +44,7 @@ test('with the mouse, from a fresh home to the home screen', async () => {
     await app.click('.arcade-theme-toggle')
     expect(await app.evaluate('document.body.dataset.theme')).toBe('light')
 
+    await app.click('Continue without an account →')
     await app.click('Enter model name...')
     await app.type(MODEL)
     await app.click('sk-ant-…')
@@ -78,16 +79,19 @@ test('with the keyboard, to a model server of one’s own', async () => {
       }
       throw new Error(`No Tab leads to "${name}"`)
     }
-    await app.see('Use your own key')
+    await app.see('Get started')
     await expect.poll(() => app.evaluate('document.hasFocus()'), { timeout: 5000 }).toBe(true)
-    expect(await focused()).toBe('Use your own key')
+    expect(await focused()).toBe('Get started')
     await tabTo('Privacy Policy')
     await app.press('Enter')
     await app.see('PRIVACY POLICY')
     expect(await focused()).toBe('← BACK')
     await app.press('Escape')
-    await app.see('Use your own key')
+    await app.see('Get started')
 
+    await tabTo('Continue without an account →')
+    await app.press('Enter')
+    await app.see('Use your own key')
     await tabTo('Custom')
     await app.press('Space')
     await tabTo('Base URL')
@@ -110,6 +114,7 @@ test('with the keyboard, to a model server of one’s own', async () => {
 test('every step can fail, says so, and works the next time', async () => {
   const { env } = await startProvider()
   await journey('first-run-failures', { env }, async (app) => {
+    await app.click('Continue without an account →')
     await app.click('Enter model name...')
     await app.type(MODEL)
     await app.click('sk-ant-…')
@@ -125,6 +130,8 @@ test('every step can fail, says so, and works the next time', async () => {
     await app.press('Enter')
     await app.see('[role="alert"]')
     rmdirSync(inTheWay)
+    // What was typed is still there behind the account's card.
+    await app.click('Continue without an account →')
 
     const uv = join(app.home, 'home/.local/bin/uv')
     const working = readFileSync(uv, 'utf8')

@@ -1,0 +1,204 @@
+// The main process's hosted account without a window: its session, organisations and credential, with
+// the real stand-ins at the other end.
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { prepareTrial } from '../../scripts/trial.mjs'
+import { freePort } from './tools/app'
+import { startHosted, temporaryFolder } from './tools/hosted'
+
+/** A browser in which this person signs in at once. */
+const browserOf = (account: string) => `#!${process.execPath}
+const { origin, pathname, searchParams } = new URL(process.argv[2])
+searchParams.set('account', '${account}')
+fetch(origin + pathname, { method: 'POST', body: searchParams })
+`
+
+/** A machine with an installed server, and the main process's modules as at its start. */
+async function launch({
+  home = '',
+  hosted = null as Awaited<ReturnType<typeof startHosted>> | null,
+} = {}) {
+  vi.resetModules()
+  const service = hosted ?? (await startHosted())
+  const folder = home || (await temporaryFolder())
+  const trial = prepareTrial(folder, { serverPort: await freePort(), hostedUrl: service.url })
+  const tools = { UV_TOOL_DIR: join(folder, 'tools'), UV_TOOL_BIN_DIR: join(folder, 'tools/bin') }
+  const env = { ...trial, ...tools, PATH: service.folder + delimiter + process.env.PATH }
+  for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
+  spawnSync(join(trial.HOME ?? '', '.local/bin/uv'), [
+    'tool',
+    'install',
+    trial.BRISEL_SERVER_PACKAGE ?? '',
+  ])
+
+  const auth = await import('../../main/account/quorl-auth')
+  const store = await import('../../main/account/token-store')
+  const { finalizeSignIn, signIn } = await import('../../main/account/hosted/sign-in')
+  const organizations = await import('../../main/account/hosted/organization-switch')
+  const { performQuorlSignOut } = await import('../../main/account/hosted/sign-out')
+  const gate = await import('../../main/account/hosted/quorl-resume-gate')
+  const { setServerStartedHook, startServer } = await import('../../main/server/server-process')
+  const { stopServer } = await import('../../main/server/server-stop')
+  const { getServerOrigin } = await import('../../main/server/server-state')
+  const { authHeader } = await import('../../main/server/server-auth')
+  const { awaitSignOutSidecarFlush } = await import('../../main/account/hosted/sign-out-restart')
+  const { prepareHome } = await import('../../main/boot/housekeeping')
+  await store.initTokenStore()
+  prepareHome()
+  setServerStartedHook(async () => {
+    await auth.handOffQuorlCredentialToStartedSidecar()
+  })
+  onTestFinished(async () => {
+    auth.cancelScheduledRefresh()
+    await awaitSignOutSidecarFlush(10_000)
+    await stopServer()
+  })
+
+  const askServer = async (path: string) => {
+    const response = await fetch(`${getServerOrigin()}/api/v1/${path}`, { headers: authHeader() })
+    return (await response.json()) as Readonly<Record<string, unknown>>
+  }
+  return {
+    folder,
+    service,
+    auth,
+    store,
+    gate,
+    organizations,
+    startServer,
+    signOut: performQuorlSignOut,
+    flushed: () => awaitSignOutSidecarFlush(10_000),
+    async signIn(account: string, organization: string | null = null) {
+      writeFileSync(join(service.folder, 'xdg-open'), browserOf(account), { mode: 0o755 })
+      expect(await signIn({ isNew: false })).toMatchObject({ ok: true })
+      return finalizeSignIn({ preferOrgId: organization, chosenByUser: organization !== null })
+    },
+    /** What the local server pays with, and for whom. */
+    serverHolds: async () => ({
+      token: (await askServer('runtime-credential/quorl/inference-key'))['value'],
+      organization: (await askServer('runtime-credential/quorl/organization'))['organizationId'],
+      isReady: (await askServer('health'))['config_ready'],
+    }),
+    env: () => readFileSync(join(folder, 'brisel/.env'), 'utf8'),
+  }
+}
+
+vi.spyOn(console, 'warn').mockImplementation(() => {})
+vi.spyOn(console, 'error').mockImplementation(() => {})
+afterEach(() => void vi.unstubAllEnvs())
+
+test('the server pays with the session, for the organisation that was picked', async () => {
+  const app = await launch()
+  await app.startServer()
+  expect(await app.signIn('mira', 'org-harbour-market')).toMatchObject({
+    ok: true,
+    organization: { displayName: 'Harbour Market' },
+  })
+  const organization = 'org-harbour-market'
+  const token = app.store.getAccessToken()
+  expect(await app.serverHolds()).toEqual({ token, organization, isReady: true })
+
+  const back = await app.organizations.switchQuorlOrg('org-nordlicht')
+  expect(back).toMatchObject({ ok: true, activeOrgId: 'org-nordlicht', clearTenantState: true })
+  const now = await app.serverHolds()
+  expect(now).toMatchObject({ token: app.store.getAccessToken(), organization: 'org-nordlicht' })
+  expect(now.token).not.toBe(token)
+  expect(await app.organizations.switchQuorlOrg('org-jonas')).toMatchObject({
+    ok: false,
+    error: 'That organization is not one you belong to.',
+  })
+
+  // Where the session cannot follow, everything stays.
+  await app.service.wish({ refuse: { path: '/switch-organization', status: 503 } })
+  expect(await app.organizations.switchQuorlOrg(organization)).toMatchObject({
+    ok: false,
+    activeOrgId: 'org-nordlicht',
+    error: 'Verdile would not switch to Harbour Market. Nothing changed.',
+  })
+  expect(await app.serverHolds()).toEqual(now)
+
+  await app.service.wish()
+  await app.signOut()
+  await app.flushed()
+  expect(await app.serverHolds()).toMatchObject({ token: undefined, isReady: false })
+  expect(app.env()).not.toContain('QUORL')
+  await expect.poll(app.service.sessions).toEqual([])
+  expect(existsSync(join(app.folder, 'brisel/refresh-token.dat'))).toBe(false)
+})
+
+test('only a plain refusal ends the session', async () => {
+  const app = await launch()
+  await app.signIn('jonas')
+  const { getRefreshToken } = app.store
+  const first = getRefreshToken()
+  const both = await Promise.all([app.auth.refreshTokensOnly(), app.auth.refreshTokensOnly()])
+  expect(both[0]).toBe(both[1])
+  expect(both[0]).toMatchObject({ status: 'ok' })
+  const renewed = getRefreshToken()
+  expect(renewed).not.toBe(first)
+
+  for (const trouble of [{ refuse: { path: '/token', status: 400 } }, { away: true }]) {
+    await app.service.wish(trouble)
+    expect(await app.auth.refreshTokensOnly()).toMatchObject({ status: 'transient' })
+    expect(getRefreshToken()).toBe(renewed)
+    await app.service.wish().catch(() => {})
+  }
+})
+
+test('who was signed out elsewhere is signed out here', async () => {
+  const app = await launch()
+  await app.signIn('jonas')
+  const logout = `${app.service.url}/auth/realms/tasmery/protocol/openid-connect/logout`
+  const body = new URLSearchParams({ refresh_token: app.store.getRefreshToken() ?? '' })
+  await fetch(logout, { method: 'POST', body })
+  expect(await app.auth.refreshTokensOnly()).toMatchObject({ status: 'invalid_grant' })
+  expect(app.store.getRefreshToken()).toBeNull()
+  expect(await app.auth.freshAccessToken()).toBeNull()
+})
+
+test('after a sleep the server gets a fresh token before a turn may leave', async () => {
+  const app = await launch()
+  await app.startServer()
+  await app.service.wish({ tokenLifetimeS: 61 })
+  await app.signIn('jonas')
+  expect(app.auth.refreshQuorlCredentialAfterResume()).toBeNull()
+  const old = app.store.getAccessToken()
+  await app.service.wish()
+
+  vi.setSystemTime(Date.now() + 3_600_000)
+  onTestFinished(() => void vi.useRealTimers())
+  const woken = app.auth.refreshQuorlCredentialAfterResume()
+  expect(app.gate.isQuorlResumeCredentialGateActive()).toBe(true)
+  const turn = app.gate.waitForQuorlResumeCredential()
+  expect(await woken).toMatchObject({ status: 'ok' })
+  expect(await turn).toBe(true)
+  const { token } = await app.serverHolds()
+  expect(token).toBe(app.store.getAccessToken())
+  expect(token).not.toBe(old)
+})
+
+test('an identity server that hangs keeps nobody from signing out', async () => {
+  const app = await launch()
+  await app.service.wish({ tokenLifetimeS: 1 })
+  await app.signIn('jonas')
+  await app.service.wish({ delayMs: 20_000 })
+  const started = Date.now()
+  await app.signOut()
+  expect(Date.now() - started).toBeLessThan(6500)
+  expect(app.store.getRefreshToken()).toBeNull()
+})
+
+test('the session is there again at the next start', async () => {
+  const first = await launch()
+  await first.signIn('mira', 'org-harbour-market')
+  await first.store.flushTokenStore()
+  const next = await launch({ home: first.folder, hosted: first.service })
+  await next.startServer()
+  expect(await next.serverHolds()).toMatchObject({
+    token: next.store.getAccessToken(),
+    organization: 'org-harbour-market',
+    isReady: true,
+  })
+})

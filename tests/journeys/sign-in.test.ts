@@ -1,0 +1,100 @@
+// Without a key: a newcomer signs in with the browser, works, is still signed in the next day, and leaves.
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { delimiter, join } from 'node:path'
+import { type Browser, chromium } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../shell/find-browser'
+import { journey, type JourneyApp } from './tools/app'
+import { startHosted, temporaryFolder } from './tools/hosted'
+
+const COMPOSER = '.composer-frame textarea, .composer-frame [contenteditable]'
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser(process.env.BRISEL_BROWSER) })
+})
+afterAll(() => browser.close())
+
+/** A hosted service to sign in to, and the person's browser, which opens what the app asks it to. */
+async function surroundings() {
+  const hosted = await startHosted()
+  const asked = join(hosted.folder, 'asked')
+  const program = `#!/bin/sh\necho "$1" > '${asked}.new' && mv '${asked}.new' '${asked}'\n`
+  writeFileSync(join(hosted.folder, 'xdg-open'), program, { mode: 0o755 })
+  return {
+    ...hosted,
+    env: { QUORL_API_HOST: hosted.url, PATH: hosted.folder + delimiter + process.env.PATH },
+    /** The page that the app opened for the person. */
+    async page() {
+      await expect.poll(() => existsSync(asked), { timeout: 10_000 }).toBe(true)
+      const page = await browser.newPage()
+      await page.goto(readFileSync(asked, 'utf8').trim())
+      await rm(asked)
+      return page
+    },
+  }
+}
+type Surroundings = Awaited<ReturnType<typeof surroundings>>
+
+async function signIn(app: JourneyApp, person: Surroundings, name: string): Promise<void> {
+  await app.click('Sign in')
+  const page = await person.page()
+  await page.getByRole('button', { name }).click()
+  await page.getByText("You're authorized!").waitFor()
+  await page.close()
+}
+
+async function ask(app: JourneyApp, message: string): Promise<void> {
+  await app.click(COMPOSER)
+  await app.type(message)
+  await app.press('Enter')
+}
+
+/** All that stands in the files of a folder. */
+function textsIn(folder: string): string {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => readFileSync(join(entry.parentPath, entry.name), 'latin1'))
+    .join('\n')
+}
+
+test('from a fresh home by signing in to an answer, and out again', async () => {
+  const home = await temporaryFolder()
+  const person = await surroundings()
+  const { env } = person
+
+  await journey('sign in', { home, env }, async (app) => {
+    await app.see('Get started')
+    await signIn(app, person, 'Mira Lund')
+    await app.see('Choose an organization')
+    await app.click('Harbour Market')
+    await app.click('Continue')
+    await app.see('SETUP COMPLETE!')
+    await app.see('No tasks yet')
+    await ask(app, 'Hello')
+    await app.see('/scenario')
+    expect(person.sessions()).toHaveLength(1)
+  })
+
+  await journey('still signed in', { home, env }, async (app) => {
+    await app.see('Hello')
+    const token = await app.evaluate<string>('vekkotron.getAccessToken()')
+    const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())
+    expect(claims).toMatchObject({ sub: 'mira', active_organization: { id: 'org-harbour-market' } })
+    const [session] = person.sessions()
+    const kept = textsIn(join(home, 'brisel')) + app.log()
+    expect(kept).not.toContain(token)
+    expect(kept).not.toContain(session?.refreshToken)
+
+    await app.click('.user-menu')
+    await app.click('Logout')
+    await app.click('Sign out')
+    await app.see('Get started')
+    await expect.poll(person.sessions).toEqual([])
+    expect(await app.evaluate('vekkotron.getAccessToken()')).toBeNull()
+    expect(readFileSync(join(home, 'brisel/.env'), 'utf8')).not.toContain('QUORL')
+  })
+
+  await journey('signed out', { home, env }, (app) => app.see('Get started'))
+})

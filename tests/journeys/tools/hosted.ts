@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
+import { createHostedService } from '../../../stand-ins/hosted-service/service'
+
+/** A folder that goes with the test. */
+export async function temporaryFolder(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'brisel-account-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+  return folder
+}
+
+interface OpenSession {
+  readonly refreshToken: string
+}
+
+export interface Hosted {
+  readonly url: string
+  readonly folder: string
+  /** How the service behaves from now on; what is not named goes back to normal. */
+  readonly wish: (wishes?: object) => Promise<unknown>
+  /** Who is signed in there. */
+  readonly sessions: () => readonly OpenSession[]
+}
+
+/** A hosted service to sign in to. It ends with the test. */
+export async function startHosted(): Promise<Hosted> {
+  const folder = await temporaryFolder()
+  const service = await createHostedService({ folder })
+  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    service.closeAllConnections()
+    service.close()
+  })
+  const url = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+  return {
+    url,
+    folder,
+    wish: (wishes = {}) => fetch(`${url}/trial`, { method: 'PUT', body: JSON.stringify(wishes) }),
+    sessions() {
+      const state = JSON.parse(readFileSync(join(folder, 'hosted-service.json'), 'utf8')) as {
+        readonly sessions: readonly OpenSession[]
+      }
+      return state.sessions
+    },
+  }
+}
