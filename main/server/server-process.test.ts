@@ -11,7 +11,7 @@ import {
   type Trial,
   writeProgram,
 } from './launch/fixtures/trial'
-import { isPortFree } from './launch/port-holders'
+import { findFreePort, isPortFree } from './launch/port-holders'
 import { untilServerStartSettles } from './request-hold'
 import { countRunningTasks } from './running-tasks'
 import { ensureSidecarOnCurrentAccountRoot } from './server-accounts'
@@ -204,15 +204,19 @@ it('leaves another program alone: names it on a pinned port, moves off any other
   }
 })
 
-it('replaces the server that an earlier run left on the port', async () => {
-  await startServer()
-  const orphan = server.child
-  // As after a crash of the app: the process lives, and nobody here knows of it.
-  Object.assign(server, { child: null, latestChild: null, started: false, running: null })
-  expect(await startServer()).toEqual({ ok: true, port })
-  expect(server.child?.pid).not.toBe(orphan?.pid)
-  expect(orphan?.exitCode ?? orphan?.signalCode).not.toBeNull()
-})
+it.each(['the same', 'another'])(
+  'replaces the server that an earlier run left, also when it takes %s port itself',
+  async (which) => {
+    await startServer()
+    const orphan = server.child
+    // As after a crash of the app: the process lives, and nobody here knows of it.
+    Object.assign(server, { child: null, latestChild: null, started: false, running: null })
+    const next = which === 'another' ? await findFreePort() : port
+    expect(await startServer({ port: next })).toEqual({ ok: true, port: next })
+    expect(server.child?.pid).not.toBe(orphan?.pid)
+    expect(orphan?.exitCode ?? orphan?.signalCode).not.toBeNull()
+  },
+)
 
 it('never touches the server of another home', async () => {
   const env = {

@@ -7,6 +7,7 @@ import { judgeServer, newAppChallenge, serverTrust } from './app-secret'
 import { endServersOnPort, findPortHolders, isPortFree } from './launch/port-holders'
 import { holdRequestsForStart, releaseRequestsHeldForStart } from './request-hold'
 import { launchServer, type ServerCommand } from './launch/attempt'
+import { lastServerPort } from './launch/last-port'
 import { type HealthProbe, probeHealthOnce } from './server-health'
 import { withServerLifecycle } from './server-lifecycle'
 import { currentOwnerToken, isOwnerTokenOurs } from './launch/owner'
@@ -83,7 +84,7 @@ async function begin(options: StartOptions, reaps: number): Promise<ServerStartR
   if (options.port === undefined) await resolveServerPort()
   else server.port = options.port
 
-  const refused = await clearPort(options.port !== undefined)
+  const refused = (await clearLastPort()) ?? (await clearPort(options.port !== undefined))
   if (refused) return refused
   resetDiagnostics()
   const command = await findServerCommand()
@@ -111,6 +112,15 @@ async function handedOffServerIsWell(): Promise<boolean> {
 }
 
 // --- The port --------------------------------------------------------------------------------
+
+/** Ends what a killed app left on another port: two servers on the same stores would damage them. */
+async function clearLastPort(): Promise<ServerStartResult | null> {
+  const port = lastServerPort()
+  if (port === null || port === server.port || (await isPortFree(port))) return null
+  const { owner } = await probeHealthOnce(port, ADOPTION_PROBE_MS)
+  if (owner === null || !isOwnerTokenOurs(owner)) return null
+  return (await endServersOnPort(port)) ? null : orphanRemains(port, 'not-spawned')
+}
 
 /**
  * Makes room on the port, or leaves it to a program that is not ours. Answers the failure when

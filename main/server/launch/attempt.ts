@@ -11,6 +11,7 @@ import {
   type StartWaitStep,
 } from '../../updates/update-logic'
 import { judgeServer, newAppChallenge, newAppSecret, setServerTrust } from '../app-secret'
+import { rememberServerPort } from './last-port'
 import { findPortHolders, killProcessOnPort } from './port-holders'
 import { endTree, endWithApp } from './process-tree'
 import { releaseRequestsHeldForStart } from '../request-hold'
@@ -116,6 +117,7 @@ function spawnServer(command: ServerCommand, handOff: LaunchHandOff): Attempt | 
   })
   const log = openServerLog()
   server.log = log
+  rememberServerPort(server.port)
   let child: ChildProcess
   try {
     child = spawn(command.file, command.args, {
