@@ -37,7 +37,7 @@ export const run = (): Promise<readonly Measured[]> =>
       {
         name: 'an answer in a long task, beside one in a short task',
         ratio: answering[1] / answering[0],
-        atMost: 3,
+        atMost: 2,
       },
     ]
   })

@@ -9,6 +9,7 @@ import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { ApprovalSettings } from '../../lib/turn/browser-approvals'
 import type { ChatHandlers, ChatViewProps } from './chat-props'
 import type { ShownFile } from './FileDialog'
+import { useSameRecord } from './same-fields'
 import { HealthContext, TranscriptContext, type TranscriptFacts } from './transcript-context'
 
 const ASK: ApprovalSettings = { askToApprove: true, approvalsOffAtMs: null }
@@ -27,50 +28,31 @@ export function ChatContexts(props: ChatContextsProps) {
   const { handlers, openArtifact, viewFile } = props
   const { task, project, health, model = null, modelLabels, pane = false } = props.chat
   const { agentLabel = 'Vekko', approvals = ASK, showFigureSources = true } = props.chat
-  const taskId = task.id
-  const harness = task.harness ?? null
-  const projectId = task.projectId ?? project?.id ?? null
   const projectName = project?.name ?? task.projectName ?? null
   const projectPath = task.projectPath || project?.path || ''
-  const facts = useMemo<TranscriptFacts>(
-    () => ({
-      taskId,
-      harness,
-      projectId,
-      projectName,
-      projectPath,
-      showFigureSources,
-      viewFile,
-      agentLabel,
-      model,
-      modelLabels,
-      pane,
-      handlers,
-    }),
-    [
-      taskId,
-      harness,
-      projectId,
-      projectName,
-      projectPath,
-      showFigureSources,
-      viewFile,
-      agentLabel,
-      model,
-      modelLabels,
-      pane,
-      handlers,
-    ],
-  )
+  const facts = useSameRecord<TranscriptFacts>({
+    taskId: task.id,
+    harness: task.harness ?? null,
+    projectId: task.projectId ?? project?.id ?? null,
+    projectName,
+    projectPath,
+    showFigureSources,
+    viewFile,
+    agentLabel,
+    model,
+    modelLabels,
+    pane,
+    handlers,
+  })
   const images = useMemo(() => {
     const onOpen = (path: string) =>
       viewFile({ url: projectFileDownloadUrl(projectName ?? '', path), title: path })
     return { projectName, projectPath, onOpen }
   }, [projectName, projectPath, viewFile])
-  const approval = useMemo(
-    () => ({ settings: approvals, saveAskToApprove: handlers.onSaveAskToApprove ?? null }),
-    [approvals, handlers],
-  )
+  const approval = useSameRecord({
+    settings: approvals,
+    saveAskToApprove: handlers.onSaveAskToApprove ?? null,
+  })
   const opener = useMemo(
     () => (pane ? null : { open: openArtifact, share: null }),
     [pane, openArtifact],

@@ -3,23 +3,18 @@ import { useTexts } from '../../../lib/i18n'
 import { FailureTurn } from './failures/FailureTurn'
 import { UsageAlertCard } from './failures/UsageAlertCard'
 import type { TranscriptRow, UserRow } from './message-rows'
+import { haveSameFields } from './same-fields'
 import { useTranscript } from './transcript-context'
 import { AgentTurn } from './turns/AgentTurn'
 import { QuickEditCard } from './turns/QuickEditCard'
 import { UserMessageTurn } from './turns/UserMessageTurn'
 
-/** Rows are made anew whenever a message comes; most are as they were. */
-function isSameRow({ row: a }: MessageRowProps, { row: b }: MessageRowProps): boolean {
-  const names = Object.keys(a)
-  return (
-    names.length === Object.keys(b).length &&
-    names.every((name) => Object.is(Reflect.get(a, name), Reflect.get(b, name)))
-  )
-}
-
 interface MessageRowProps {
   readonly row: TranscriptRow
 }
+
+/** Rows are made anew whenever a message comes; most are as they were. */
+const isSameRow = (a: MessageRowProps, b: MessageRowProps): boolean => haveSameFields(a.row, b.row)
 
 export const MessageRow = memo(function MessageRow({ row }: MessageRowProps) {
   switch (row.kind) {

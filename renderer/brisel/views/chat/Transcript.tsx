@@ -61,6 +61,9 @@ export function Transcript(props: TranscriptProps) {
   )
 }
 
+const Rows = ({ rows }: { readonly rows: readonly TranscriptRow[] }) =>
+  rows.map((row) => <MessageRow key={row.key} row={row} />)
+
 const liveRow = (message: DisplayMessage): AnswerRow => ({
   kind: 'answer',
   key: `streaming:${message.id ?? 'live'}`,
@@ -94,11 +97,21 @@ function useTurnElements(rows: readonly TranscriptRow[], live: DisplayMessage | 
     const next = answer?.kind === 'answer' ? new Map(taken).set(answer.key, livePlace) : taken
     setPlaces({ isLive: false, count, taken: next })
   }
+  // What was there when the task was opened lies apart, so that a frame of an answer passes it by.
+  const [opened] = useState(() => new Set(rows.map(({ key }) => key)))
+  const own = useMemo(() => rows.findLastIndex(({ key }) => opened.has(key)) + 1, [rows, opened])
   const settled = useMemo(
-    () => rows.map((row) => <MessageRow key={taken.get(row.key) ?? row.key} row={row} />),
-    [rows, taken],
+    () =>
+      rows.slice(own).map((row) => <MessageRow key={taken.get(row.key) ?? row.key} row={row} />),
+    [rows, own, taken],
   )
-  return live ? [...settled, <MessageRow key={livePlace} row={liveRow(live)} />] : settled
+  const before = useMemo(() => <Rows rows={rows.slice(0, own)} />, [rows, own])
+  return (
+    <>
+      {before}
+      {live ? [...settled, <MessageRow key={livePlace} row={liveRow(live)} />] : settled}
+    </>
+  )
 }
 
 // --- Scrolling ------------------------------------------------------------------------------

@@ -19,11 +19,18 @@ export function anchorTarget({ turnTop, baseHeight, clientHeight }: AnchorMeasur
 }
 
 interface Anchor {
+  readonly turn: Element
+  /** How many turns there were with it. */
+  readonly turns: number
   readonly target: number
   readonly behavior: ScrollBehavior
   /** The person has not scrolled away from it. */
   readonly isActive: boolean
 }
+
+const turnsIn = (box: Element | null): readonly Element[] => [
+  ...(box?.querySelectorAll('[data-turn-id]') ?? []),
+]
 
 interface View {
   readonly isAtBottom: boolean
@@ -95,12 +102,13 @@ class Stick {
   /** Puts the turn that was sent last at the top, even while there is little below it. */
   readonly anchorLastTurn = (behavior: ScrollBehavior = 'smooth'): void => {
     const box = this.scrollRef.current
-    const turn = [...(box?.querySelectorAll('[data-turn-id]') ?? [])].at(-1)
+    const turns = turnsIn(box)
+    const turn = turns.at(-1)
     if (!box || !turn) return this.scrollToBottom()
     const turnTop =
       turn.getBoundingClientRect().top - box.getBoundingClientRect().top + box.scrollTop
     const { target, reserve } = anchorTarget({ turnTop, ...this.#measure(box) })
-    this.#anchor = { target, behavior, isActive: true }
+    this.#anchor = { turn, turns: turns.length, target, behavior, isActive: true }
     this.#stuck = false
     this.#setReserve(reserve)
     this.#see({ isAtBottom: true })
@@ -123,6 +131,7 @@ class Stick {
   readonly updateReserve = (): void => {
     const box = this.scrollRef.current
     if (!box) return
+    this.#checkAnchor(box)
     const anchor = this.#anchor
     if (anchor) {
       const before = this.#reserve
@@ -137,6 +146,15 @@ class Stick {
     this.#see({ isFar: this.#isFar(box) })
   }
 
+  /** The turn may have been deleted, or drawn anew under the id that the server gave it. */
+  #checkAnchor(box: HTMLElement): void {
+    const anchor = this.#anchor
+    if (!anchor || anchor.turn.isConnected) return
+    const turns = turnsIn(box)
+    const turn = turns.at(-1)
+    this.#anchor = turn && turns.length >= anchor.turns ? { ...anchor, turn } : null
+    if (!this.#anchor) this.#setReserve(0)
+  }
   #showRevealed(): void {
     if (this.#stuck || this.#anchor?.isActive) this.#revealed?.scrollIntoView({ block: 'nearest' })
   }
