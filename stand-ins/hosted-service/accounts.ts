@@ -1,4 +1,4 @@
-import { randomBytes, randomUUID } from 'node:crypto'
+import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isFields, list } from '../http/calls'
@@ -49,7 +49,12 @@ export interface Accounts {
   readonly closeBrowser: (browser: string) => Promise<void>
 }
 
-export const organizationId = (name: string): string => `org-${name.replace('personal_', '')}`
+/** Pages take only ids of this form for organisations. The same name always has the same one. */
+export const organizationId = (name: string): string =>
+  createHash('sha256')
+    .update(name)
+    .digest('hex')
+    .replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5')
 
 const BAKERY: Organization = {
   id: organizationId('nordlicht'),

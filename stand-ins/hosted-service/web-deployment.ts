@@ -10,7 +10,7 @@ import { callOf, methodOf } from '../http/serve'
 import { writeReply } from '../http/write-reply'
 import { createAgent } from '../local-server/agent/choose'
 import { createLocalServer } from '../local-server/server'
-import type { Accounts } from './accounts'
+import type { Accounts, Organization } from './accounts'
 import type { Tokens } from './tokens'
 
 const API = '/api/v1'
@@ -39,11 +39,15 @@ export function withWebDeployment(services: Server, deployment: Deployment): Ser
     }
     const member = admit(request, deployment)
     if ('refusal' in member) return writeReply(member.refusal, request, response)
-    const found = findRoute(ownRoutes, methodOf(request), url.pathname.slice(API.length))
+    const found = findRoute(
+      ownRoutes(member.organization),
+      methodOf(request),
+      url.pathname.slice(API.length),
+    )
     if (found) {
       return writeReply(await found.handler(callOf(request, url, found.params)), request, response)
     }
-    const tenant = await tenants.open(member.account, member.organization)
+    const tenant = await tenants.open(member.account, member.organization.id)
     request.headers.authorization = `Bearer ${tenants.authToken}`
     return tenant.emit('request', request, response)
   }
@@ -62,7 +66,7 @@ export function withWebDeployment(services: Server, deployment: Deployment): Ser
 // --- Who may come in --------------------------------------------------------------------------
 
 type Member =
-  | { readonly account: string; readonly organization: string }
+  | { readonly account: string; readonly organization: Organization }
   | { readonly refusal: Reply }
 
 /** A page that still works for another organisation must load anew before it does anything. */
@@ -77,10 +81,13 @@ function admit(request: IncomingMessage, { accounts, tokens }: Deployment): Memb
   const { authorization, [EXPECTED_ORGANIZATION]: expected } = request.headers
   const account = accounts.get(tokens.accountOf(authorization) ?? '')
   if (!account) return { refusal: refuse(401, 'Sign in to go on.', 'unauthorized') }
-  const active = account.activeOrganization
-  const isCurrent = tokens.organizationOf(authorization) === active
-  if (!isCurrent || (expected !== undefined && expected !== active)) return { refusal: RELOAD }
-  return { account: account.id, organization: active }
+  const organization = accounts
+    .organizationsOf(account)
+    .find(({ id }) => id === account.activeOrganization)
+  const claimed = [tokens.organizationOf(authorization), expected ?? organization?.id]
+  return organization && claimed.every((id) => id === organization.id)
+    ? { account: account.id, organization }
+    : { refusal: RELOAD }
 }
 
 /** The page asks the identity server from an origin of its own. True when there is more to answer. */
@@ -99,16 +106,29 @@ function greetPage({ method, headers }: IncomingMessage, response: ServerRespons
 
 // --- What it answers itself -------------------------------------------------------------------
 
-const ownRoutes = [
+const ownRoutes = ({ name, displayName }: Organization) => [
+  route('GET /health', () =>
+    json({ status: 'ok', config_ready: true, provider: 'Verdile', org_mode: true }),
+  ),
   route('GET /capabilities/organization-switch', () =>
     json({ protocolVersion: 1, expectedOrganizationEnforced: true, enabled: true }),
   ),
+  route('GET /org-branding', () => {
+    const accent = ACCENTS.get(name)
+    return json({ enabled: accent !== undefined, org_name: displayName, appearance: { accent } })
+  }),
   route('GET /settings/install-status', () =>
     json({ vekkoInstalled: true, serverDepsReady: true }),
   ),
   route('GET /settings/raw', () => refuse(403, 'This deployment keeps its settings file.')),
   route('POST /settings/raw', () => refuse(403, 'This deployment keeps its settings file.')),
 ]
+
+/** Companies have a look of their own. */
+const ACCENTS = new Map([
+  ['nordlicht', '#c2571b'],
+  ['harbour-market', '#3b6fd4'],
+])
 
 /** Every address that names no file is one of the page's own. */
 function fileReply(page: string, path: string): Reply {

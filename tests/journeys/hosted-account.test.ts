@@ -7,6 +7,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { prepareTrial } from '../../scripts/trial.mjs'
 import { freePort } from './tools/app'
 import { startHosted, temporaryFolder } from './tools/hosted'
+import { organizationId } from '../../stand-ins/hosted-service/accounts'
 
 /** A browser in which this person signs in at once. */
 const browserOf = (account: string) => `#!${process.execPath}
@@ -92,20 +93,27 @@ afterEach(() => void vi.unstubAllEnvs())
 test('the server pays with the session, for the organisation that was picked', async () => {
   const app = await launch()
   await app.startServer()
-  expect(await app.signIn('mira', 'org-harbour-market')).toMatchObject({
+  expect(await app.signIn('mira', organizationId('harbour-market'))).toMatchObject({
     ok: true,
     organization: { displayName: 'Harbour Market' },
   })
-  const organization = 'org-harbour-market'
+  const organization = organizationId('harbour-market')
   const token = app.store.getAccessToken()
   expect(await app.serverHolds()).toEqual({ token, organization, isReady: true })
 
-  const back = await app.organizations.switchQuorlOrg('org-nordlicht')
-  expect(back).toMatchObject({ ok: true, activeOrgId: 'org-nordlicht', clearTenantState: true })
+  const back = await app.organizations.switchQuorlOrg(organizationId('nordlicht'))
+  expect(back).toMatchObject({
+    ok: true,
+    activeOrgId: organizationId('nordlicht'),
+    clearTenantState: true,
+  })
   const now = await app.serverHolds()
-  expect(now).toMatchObject({ token: app.store.getAccessToken(), organization: 'org-nordlicht' })
+  expect(now).toMatchObject({
+    token: app.store.getAccessToken(),
+    organization: organizationId('nordlicht'),
+  })
   expect(now.token).not.toBe(token)
-  expect(await app.organizations.switchQuorlOrg('org-jonas')).toMatchObject({
+  expect(await app.organizations.switchQuorlOrg(organizationId('personal_jonas'))).toMatchObject({
     ok: false,
     error: 'That organization is not one you belong to.',
   })
@@ -114,7 +122,7 @@ test('the server pays with the session, for the organisation that was picked', a
   await app.service.wish({ refuse: { path: '/switch-organization', status: 503 } })
   expect(await app.organizations.switchQuorlOrg(organization)).toMatchObject({
     ok: false,
-    activeOrgId: 'org-nordlicht',
+    activeOrgId: organizationId('nordlicht'),
     error: 'Verdile would not switch to Harbour Market. Nothing changed.',
   })
   expect(await app.serverHolds()).toEqual(now)
@@ -192,13 +200,13 @@ test('an identity server that hangs keeps nobody from signing out', async () => 
 
 test('the session is there again at the next start', async () => {
   const first = await launch()
-  await first.signIn('mira', 'org-harbour-market')
+  await first.signIn('mira', organizationId('harbour-market'))
   await first.store.flushTokenStore()
   const next = await launch({ home: first.folder, hosted: first.service })
   await next.startServer()
   expect(await next.serverHolds()).toMatchObject({
     token: next.store.getAccessToken(),
-    organization: 'org-harbour-market',
+    organization: organizationId('harbour-market'),
     isReady: true,
   })
 })

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../shell/find-browser'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted, temporaryFolder } from './tools/hosted'
+import { organizationId } from '../../stand-ins/hosted-service/accounts'
 
 const COMPOSER = '.composer-frame textarea, .composer-frame [contenteditable]'
 
@@ -81,7 +82,10 @@ test('from a fresh home by signing in to an answer, and out again', async () => 
     await app.see('Hello')
     const token = await app.evaluate<string>('vekkotron.getAccessToken()')
     const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())
-    expect(claims).toMatchObject({ sub: 'mira', active_organization: { id: 'org-harbour-market' } })
+    expect(claims).toMatchObject({
+      sub: 'mira',
+      active_organization: { id: organizationId('harbour-market') },
+    })
     const [session] = person.sessions()
     const kept = textsIn(join(home, 'brisel')) + app.log()
     expect(kept).not.toContain(token)

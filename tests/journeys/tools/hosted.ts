@@ -26,10 +26,13 @@ export interface Hosted {
   readonly sessions: () => readonly OpenSession[]
 }
 
-/** A hosted service to sign in to. It ends with the test. */
-export async function startHosted(): Promise<Hosted> {
+/**
+ * A hosted service to sign in to. It ends with the test.
+ * @param page the folder of a hosted page to serve as well
+ */
+export async function startHosted(page?: string): Promise<Hosted> {
   const folder = await temporaryFolder()
-  const service = await createHostedService({ folder })
+  const service = await createHostedService({ folder, page })
   await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {
     service.closeAllConnections()

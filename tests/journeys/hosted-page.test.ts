@@ -1,0 +1,106 @@
+// The page as a hosted deployment serves it: who shares a browser, and what they see of each other.
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { callSignIn, startHostedPage, visit } from './tools/hosted-page'
+
+const COMPOSER = '.composer-frame textarea, .composer-frame [contenteditable]'
+
+const accent = (page: Page) =>
+  page.evaluate<string>(`getComputedStyle(document.body).getPropertyValue('--accent').trim()`)
+const stored = (page: Page) => page.evaluate<string>('JSON.stringify(localStorage)')
+
+const composed = (page: Page) =>
+  page.locator(COMPOSER).evaluate((field) => ('value' in field ? field.value : field.textContent))
+
+interface OrganizationList {
+  readonly orgs: readonly { readonly id: string; readonly displayName: string }[]
+  readonly activeOrgId: string | null
+}
+
+const activeOrganization = (page: Page) =>
+  callSignIn<OrganizationList>(page, 'listWebOrganizations').then(
+    ({ activeOrgId }) => activeOrgId,
+    whenReloaded,
+  )
+
+/** A page that loads anew takes its answer along. */
+const whenReloaded = () => undefined
+
+async function saveGreeting(page: Page, greeting: string): Promise<void> {
+  const token = await callSignIn<string>(page, 'getAccessToken')
+  const status = await page.evaluate(
+    async ([bearer, value]) => {
+      const answer = await fetch('/api/v1/settings/', {
+        method: 'PUT',
+        headers: { Authorization: `Bearer ${bearer}`, 'Content-Type': 'application/json' },
+        body: JSON.stringify({ values: { greeting: value } }),
+      })
+      return answer.status
+    },
+    [token, greeting],
+  )
+  expect(status).toBe(200)
+}
+
+test('who signs in after somebody else finds nothing of theirs, in any tab', async () => {
+  const { browser } = await startHostedPage()
+  const first = await visit(browser, 'Mira Lund')
+  await saveGreeting(first, 'The ovens are warm')
+  const second = await visit(browser)
+  await second.getByText('The ovens are warm').waitFor()
+  const accentOfCompany = await accent(second)
+  await second.locator(COMPOSER).fill('A secret recipe')
+
+  await first.getByText('Mira Lund').click()
+  await first.getByText('Logout').click()
+  // She still writes in the other tab.
+  await second.locator(COMPOSER).fill('A secret recipe with rye')
+  await first.getByRole('button', { name: 'Sign out' }).click()
+  await first.getByText('Jonas Falk').click()
+  for (const page of [first, second]) {
+    await page.getByText('Jonas Falk').waitFor()
+    await page.getByText('Create slides').waitFor()
+    expect(await page.locator('body').textContent()).not.toContain('The ovens are warm')
+    expect(await composed(page)).toBe('')
+    expect(await accent(page)).not.toBe(accentOfCompany)
+    expect(await stored(page)).not.toMatch(/secret recipe|ovens are warm|Nordlicht/)
+  }
+})
+
+test('a change of organisation takes all tabs along, and leaves everything of the old one', async () => {
+  const { browser, switchElsewhere } = await startHostedPage()
+  const first = await visit(browser, 'Mira Lund')
+  const second = await visit(browser)
+  await saveGreeting(first, 'The ovens are warm')
+  await first.locator(COMPOSER).fill('Rye for Monday')
+  const accentOfBakery = await accent(first)
+  const list = await callSignIn<OrganizationList>(first, 'listWebOrganizations')
+  expect(list.orgs.map(({ displayName }) => displayName)).toEqual([
+    'Nordlicht Bakery',
+    'Harbour Market',
+    'Personal',
+  ])
+  const [bakery = '', market = ''] = list.orgs.map(({ id }) => id)
+
+  const arriveAt = async (organization: string) => {
+    for (const page of [first, second]) {
+      await expect.poll(() => activeOrganization(page), { timeout: 30_000 }).toBe(organization)
+      await page.getByText('Create slides').waitFor()
+    }
+  }
+  await callSignIn(first, 'switchWebOrganization', market).catch(whenReloaded)
+  await arriveAt(market)
+  for (const page of [first, second]) {
+    expect(await composed(page)).toBe('')
+    expect(await stored(page)).not.toMatch(/Rye for Monday|ovens are warm|Nordlicht/)
+    await expect.poll(() => accent(page)).not.toBe(accentOfBakery)
+  }
+
+  await first.locator(COMPOSER).fill('Stalls by the water')
+  await switchElsewhere(await callSignIn(first, 'getAccessToken'), bakery)
+  await arriveAt(bakery)
+  for (const page of [first, second]) {
+    expect(await stored(page)).not.toMatch(/Stalls by the water|Harbour/)
+    await page.getByText('The ovens are warm').waitFor()
+  }
+})
