@@ -45,8 +45,8 @@ test('with the mouse, from a fresh home to the home screen', async () => {
     expect(await app.evaluate('document.body.dataset.theme')).toBe('light')
 
     await app.click('Continue without an account →')
-    await app.click('Enter model name...')
-    await app.type(MODEL)
+    // A model is chosen already, before there is a server to name any.
+    await app.see('Claude Sonnet 4.6')
     await app.click('sk-ant-…')
     await app.type(KEY)
     await app.click('Connect')
@@ -115,7 +115,9 @@ test('every step can fail, says so, and works the next time', async () => {
   const { env } = await startProvider()
   await journey('first-run-failures', { env }, async (app) => {
     await app.click('Continue without an account →')
-    await app.click('Enter model name...')
+    await app.click('Claude Sonnet 4.6')
+    await app.click('Custom...')
+    await app.see('Enter model ID...')
     await app.type(MODEL)
     await app.click('sk-ant-…')
     await app.type('wrong')

@@ -90,7 +90,8 @@ export function Combobox<Item extends ComboboxItem>(props: ComboboxProps<Item>) 
           chosenId={chosenId}
           chosenText={chosenText}
           loading={props.loading}
-          glyph="chevUpDown"
+          // Quiet ones stand in a row with selects, and look like them.
+          glyph={props.variant === 'quiet' ? 'chevDown' : 'chevUpDown'}
         >
           {renderValue ? renderValue(chosen) : words}
         </TriggerContent>

@@ -1,3 +1,4 @@
+import { isNoted, note } from '../../../lib/noted'
 import { createStore } from '../../../lib/store'
 import { replayModelSettings, syncProviderSettings } from '../../../lib/syncSettings'
 import { host } from '../../../platform/host'
@@ -10,6 +11,7 @@ import {
   setLiveAppsEnabled,
   setOrgMode,
 } from '../../lib/feature-flags'
+import { refreshHealth } from '../store/server'
 import {
   finishBootSetup,
   isInstalled,
@@ -24,22 +26,6 @@ const BOOTED_KEY = 'vekko.booted'
 const CONSENT_KEY = 'vekko.termsConsent'
 
 export type BootState = 'loading' | 'setupError' | BootTarget
-
-function isNoted(key: string): boolean {
-  try {
-    return localStorage.getItem(key) === 'true'
-  } catch {
-    return false
-  }
-}
-
-function note(key: string): void {
-  try {
-    localStorage.setItem(key, 'true')
-  } catch {
-    // The next start then asks again.
-  }
-}
 
 /** A hosted page belongs to somebody who is signed in. */
 const isWebSignedIn = async (): Promise<boolean> =>
@@ -59,6 +45,8 @@ async function decide(): Promise<BootTarget> {
   const hasBootedBefore = isNoted(BOOTED_KEY)
   const decision = await resolveBootTarget(host, isNoted(CONSENT_KEY), await isWebSignedIn())
   applyFeatures(decision)
+  // The App's first picture then shows what there is.
+  if (decision.target === 'terminal') void refreshHealth()
   void trackBootScreenResolved(decision.target)
   void reportUpdateJournal()
   const elapsed = performance.now() - startedAt
@@ -93,6 +81,7 @@ export async function completeSetup(): Promise<void> {
     deferredModels,
   )
   if (clearDeferred) deferredModels = null
+  void refreshHealth()
   bootState.set(next)
 }
 

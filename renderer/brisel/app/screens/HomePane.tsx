@@ -1,5 +1,6 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { look } from '../../../lib/look/look'
+import { isNoted, note } from '../../../lib/noted'
 import { useStore } from '../../../lib/store'
 import type { TaskRecord } from '../../lib/turn/types'
 import { HomeScreen, type HomeScreenProps } from '../../views/home/HomeScreen'
@@ -43,12 +44,15 @@ function nextBump(): number {
   return lastBump
 }
 
+/** The greeting comes in once. Who opens the app every day would soon have seen enough of it. */
+const GREETED_KEY = 'vekko.greeted'
+
 /** The home screen with what the App knows. */
 export function HomePane() {
   const online = useStore(isServerOnline)
   const { status, config_ready: configReady } = useStore(health)
-  // The start shows once: who comes back finds the composer at once.
-  const [skipIntro] = useState(online)
+  const [skipIntro] = useState(() => isNoted(GREETED_KEY))
+  useEffect(() => note(GREETED_KEY), [])
   const picks = useStore(newTaskPicks)
   const all = useStore(projects)
   const selected = useStore(selectedProject)

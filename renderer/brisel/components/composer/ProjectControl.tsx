@@ -26,7 +26,8 @@ export const ProjectControl = memo(function ProjectControl({
       </div>
     )
   }
-  if (projects.length === 0) return null
+  // The place is kept: what stands below must not move when the projects are known.
+  if (projects.length === 0) return <div className="composer-meta" />
   return (
     <div className="composer-meta">
       <Select

@@ -129,17 +129,13 @@ test('without a provider the composer gives way to how to get one', async () => 
   expect(onOpenSettings).toHaveBeenCalledWith('agent')
 })
 
-test('the greeting is typed once the server is there, then the composer follows', () => {
+test('the greeting is typed once the server is there, while people already write', () => {
   vi.useFakeTimers()
   open({ skipIntro: false, greeting: 'Hello' })
-  const wait = (ms: number) => {
-    act(() => void vi.advanceTimersByTime(ms))
-  }
-  const said = () => document.querySelector('.home-greeting-text')?.textContent
-  for (const ms of [500, 700, 420, 22, 22]) wait(ms)
-  expect(said()).toBe('He')
-  expect(screen.queryByRole('textbox')).toBeNull()
-  for (const ms of [22, 22, 22, 380]) wait(ms)
-  expect(said()).toBe('Hello')
   expect(field()).toBe(document.activeElement)
+  const said = () => document.querySelector('.home-greeting-text')?.textContent
+  for (const ms of [500, 700, 420, 22, 22]) act(() => void vi.advanceTimersByTime(ms))
+  expect(said()).toBe('He')
+  for (const ms of [22, 22, 22, 380]) act(() => void vi.advanceTimersByTime(ms))
+  expect(said()).toBe('Hello')
 })

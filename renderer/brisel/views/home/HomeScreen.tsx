@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
-import { Button, cx, Icon, IconButton } from '../../../ui'
+import { Button, Icon, IconButton } from '../../../ui'
 import { Composer } from '../../components/composer/Composer'
 import { trackSignupLanded } from '../../lib/analytics/tasks'
 import { takeSignupWelcome } from '../../lib/task-modes/console-handoff'
@@ -31,8 +31,7 @@ export function HomeScreen(props: HomeScreenProps) {
   const [isTyping, setIsTyping] = useState(false)
   const greeting = props.greeting || t('home.greetingFallback')
   const intro = useHandOffAnimation({ serverOnline, configReady, greeting, skipIntro })
-  const isOpen = intro.phase === 'settling' || intro.phase === 'idle'
-  const home = useHomeModes(props, isOpen && configReady !== false)
+  const home = useHomeModes(props, configReady !== false)
   const product = brandProductName()
 
   return (
@@ -49,30 +48,24 @@ export function HomeScreen(props: HomeScreenProps) {
           orb={orb}
           offset={offset}
         />
-        {/* It has its place from the start: the greeting must not jump when it comes. */}
-        <div
-          className={cx('home-body', isOpen && 'is-shown')}
-          style={isOpen ? undefined : { visibility: 'hidden' }}
-        >
-          {configReady === false ? (
-            <ConnectProviderCard onOpenSettings={props.onOpenSettings} />
-          ) : (
-            <NewTask
-              props={props}
-              home={home}
-              isOpen={isOpen}
-              onTypingChange={(typing) => {
-                setIsTyping(typing)
-                if (typing) onComposeTask?.()
-              }}
-            />
-          )}
-          <ActiveTasksList
-            tasks={activeTasks}
-            onSelect={props.onSelectTask}
-            onClear={props.onClearActive}
+        {/* Who comes to write need not wait for the greeting to end. */}
+        {configReady === false ? (
+          <ConnectProviderCard onOpenSettings={props.onOpenSettings} />
+        ) : (
+          <NewTask
+            props={props}
+            home={home}
+            onTypingChange={(typing) => {
+              setIsTyping(typing)
+              if (typing) onComposeTask?.()
+            }}
           />
-        </div>
+        )}
+        <ActiveTasksList
+          tasks={activeTasks}
+          onSelect={props.onSelectTask}
+          onClear={props.onClearActive}
+        />
       </div>
     </div>
   )
@@ -81,12 +74,11 @@ export function HomeScreen(props: HomeScreenProps) {
 interface NewTaskProps {
   readonly props: HomeScreenProps
   readonly home: ReturnType<typeof useHomeModes>
-  readonly isOpen: boolean
   readonly onTypingChange: (typing: boolean) => void
 }
 
 /** The composer, and below it what it could be filled with. */
-function NewTask({ props, home, isOpen, onTypingChange }: NewTaskProps) {
+function NewTask({ props, home, onTypingChange }: NewTaskProps) {
   const t = useTexts('shell')
   const { mode, hint, isOwnWork } = home
   const [hasBareJob, setHasBareJob] = useState(false)
@@ -96,7 +88,7 @@ function NewTask({ props, home, isOpen, onTypingChange }: NewTaskProps) {
       <Composer
         {...props}
         sendsMeta
-        startsFocused={isOpen}
+        startsFocused
         onSend={home.sendFromHome}
         onTypingChange={onTypingChange}
         taskMode={mode}

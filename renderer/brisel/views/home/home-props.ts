@@ -74,7 +74,7 @@ export interface HomeScreenProps extends PassedToComposer {
   readonly serverOnline?: boolean
   /** Whether a model provider is set up. Null while nobody knows. */
   readonly configReady?: boolean | null
-  /** The window has shown the start before. */
+  /** The greeting has come in before: it stands there from the first picture. */
   readonly skipIntro?: boolean
 
   readonly prefill?: ComposerPrefill | null

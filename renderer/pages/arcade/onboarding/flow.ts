@@ -1,7 +1,9 @@
 import { isRecord } from '../../../../shared/json'
+import { KNOWN_MODELS } from '../../../brisel/lib/models/known-models'
 import { hostedRoad } from './hosted-account'
 import { type Outside, realOutside } from './outside'
 import { ownKeyRoad } from './own-key'
+import { CUSTOM_MODEL } from './provider-choice'
 import { createSession } from './session'
 import type { OnboardingState } from './state'
 
@@ -16,8 +18,12 @@ export function createOnboarding(outside: Outside = realOutside) {
   async function loadModels(): Promise<void> {
     const catalog = await outside.fetchRecommendedModels()
     if (!catalog) return
-    const { recommendedModels, modelLabels } = catalog
-    change({ recommendedModels: listsOf(recommendedModels), modelLabels: textsOf(modelLabels) })
+    const lists = listsOf(catalog.recommendedModels)
+    const recommendedModels = Object.keys(lists).length > 0 ? lists : KNOWN_MODELS
+    const { provider, model } = state.get()
+    const isOffered = model === CUSTOM_MODEL || recommendedModels[provider]?.includes(model)
+    const modelLabels = textsOf(catalog.modelLabels)
+    change({ recommendedModels, modelLabels, model: isOffered ? model : '' })
   }
 
   return {

@@ -1,3 +1,4 @@
+import { KNOWN_MODELS } from '../../../brisel/lib/models/known-models'
 import type { QuorlOrg } from '../../../../shared/quorl-orgs'
 import type { LegalDocument } from '../legal/LegalOverlay'
 import type { ProviderEntry } from './provider-choice'
@@ -59,7 +60,7 @@ export const initialState = (isWeb: boolean): OnboardingState => ({
   isConfigured: isWeb ? null : false,
   orgMode: isWeb ? null : false,
   isAutomatic: false,
-  recommendedModels: {},
+  recommendedModels: KNOWN_MODELS,
   modelLabels: {},
   legalText: null,
 })
