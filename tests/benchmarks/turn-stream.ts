@@ -8,7 +8,7 @@ interface Measured {
 
 const EVENTS = 40_000
 const PIECE_BYTES = 16_384
-const ROUNDS = 15
+const ROUNDS = 25
 
 /** A long turn as the server sends it: mostly small pieces of text, some large results. */
 const lines = Array.from({ length: EVENTS }, (_, index) =>
@@ -37,24 +37,30 @@ function piecesOf(text: string): readonly Uint8Array[] {
   )
 }
 
-/** The quickest round says what the work costs: the slower ones were disturbed. */
-function quickest(work: () => number): number {
-  const times = Array.from({ length: ROUNDS }, () => {
-    const start = performance.now()
-    if (work() !== EVENTS) throw new Error('Not every event was read')
-    return performance.now() - start
-  })
-  return Math.min(...times)
+function timeOf(work: () => number): number {
+  const start = performance.now()
+  if (work() !== EVENTS) throw new Error('Not every event was read')
+  return performance.now() - start
+}
+
+/**
+ * The quickest rounds say what the work costs: the slower ones were disturbed. Both take turns, so
+ * that a busy minute of the machine meets both.
+ */
+function ratioOf(work: () => number, floor: () => number): number {
+  const rounds = Array.from({ length: ROUNDS }, () => [timeOf(floor), timeOf(work)] as const)
+  const quickest = (which: 0 | 1) => Math.min(...rounds.map((round) => round[which]))
+  return quickest(1) / quickest(0)
 }
 
 export async function run(): Promise<readonly Measured[]> {
   const pieces = piecesOf(lines.map((line) => `data: ${line}\n\n`).join(''))
-  const parsing = quickest(() => {
+  const parse = () => {
     let count = 0
     for (const line of lines) if (JSON.parse(line).type) count += 1
     return count
-  })
-  const reading = quickest(() => {
+  }
+  const read = () => {
     const decoder = new TextDecoder()
     const readFrames = createFrameReader()
     let count = 0
@@ -64,6 +70,8 @@ export async function run(): Promise<readonly Measured[]> {
       }
     }
     return count
-  })
-  return [{ name: "reading a turn's stream, to parsing it", ratio: reading / parsing, atMost: 2 }]
+  }
+  return [
+    { name: "reading a turn's stream, to parsing it", ratio: ratioOf(read, parse), atMost: 2 },
+  ]
 }

@@ -38,7 +38,8 @@ export function tryApi(): ApiTrial {
     vi.stubGlobal('vekkotron', { serverPort: server.port })
     vi.stubGlobal('location', { protocol: 'app:', origin: 'null' })
     trial.api = await import('../index')
-  })
+    // All families are made ready for the first time, which a busy machine takes long for.
+  }, 60_000)
   afterAll(() => {
     close()
     vi.unstubAllGlobals()
