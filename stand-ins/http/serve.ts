@@ -16,6 +16,7 @@ export const serve = (answer: Answer): Server =>
       .catch((error: unknown): Reply => {
         if (error instanceof BadBody) return refuse(error.status, error.message)
         console.error(`${request.method} ${url.pathname} failed:`, error)
+        if (isDiskFull(error)) return refuse(507, 'There is no room left on this machine’s disk.')
         return refuse(500, 'The server could not finish this request. Its log says why.')
       })
       .then((reply) => writeReply(reply, request, response))
@@ -24,6 +25,9 @@ export const serve = (answer: Answer): Server =>
         response.destroy()
       })
   })
+
+const isDiskFull = (error: unknown) =>
+  error instanceof Error && 'code' in error && error.code === 'ENOSPC'
 
 /** A HEAD request is answered as a GET request, without the body. */
 export const methodOf = ({ method = 'GET' }: IncomingMessage) =>

@@ -1,4 +1,4 @@
-import { open, readFile, truncate } from 'node:fs/promises'
+import { appendFile, open, readFile, truncate } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
 import { oneAtATime, writeWhole } from './files'
 
@@ -53,12 +53,10 @@ export function openMessageLog(path: string): MessageLog {
     append: (message) =>
       inTurn(async () => {
         await mendTail()
-        const file = await open(path, 'a', 0o600)
-        try {
-          await file.write(`${JSON.stringify(message)}\n`)
-        } finally {
-          await file.close()
-        }
+        // A full disk takes part of a line, too.
+        whole = false
+        await appendFile(path, `${JSON.stringify(message)}\n`, { mode: 0o600 })
+        whole = true
       }),
     page: (limit, before) => inTurn(() => readPage(path, limit, before)),
     all: () => inTurn(all),

@@ -1,4 +1,5 @@
 import { isFields, list, text } from '../../../http/calls'
+import type { Fields } from '../../../http/calls'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
 import type { ModelCall, ModelMessage, ModelPart, ModelRequest } from './model'
@@ -18,7 +19,7 @@ export function apiUrl({ baseUrl }: Connection, path: string) {
 export async function* askChatCompletions(request: ModelRequest): AsyncGenerator<ModelPart> {
   const { connection, signal } = request
   const calls = new Map<number, ModelCall>()
-  for await (const event of streamEvents(connection, wireRequest(request), signal)) {
+  for await (const event of streamEvents(connection, wireRequest(request), isEnd, signal)) {
     if (event.error) {
       const message = providerMessage(JSON.stringify(event)) || 'The provider broke off its answer.'
       throw new ProviderError('provider_overloaded', message, { provider_label: connection.label })
@@ -50,6 +51,9 @@ function extend(known: ModelCall | undefined, id: unknown, piece: unknown): Mode
     args: (known?.args ?? '') + text(fields.arguments),
   }
 }
+
+const isEnd = ({ choices }: Fields) =>
+  list(choices).some((choice) => isFields(choice) && Boolean(choice.finish_reason))
 
 function wireRequest(request: ModelRequest): WireRequest {
   const { connection, model, effort, system, messages, tools } = request

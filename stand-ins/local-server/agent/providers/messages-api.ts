@@ -1,4 +1,5 @@
 import { isFields, text } from '../../../http/calls'
+import type { Fields } from '../../../http/calls'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
 import type { ModelMessage, ModelPart, ModelRequest } from './model'
@@ -19,7 +20,7 @@ export const messagesUrl = ({ baseUrl }: Connection) =>
 export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelPart> {
   const { connection, signal } = request
   let call: { readonly id: string; readonly name: string; args: string } | null = null
-  for await (const event of streamEvents(connection, wireRequest(request), signal)) {
+  for await (const event of streamEvents(connection, wireRequest(request), isEnd, signal)) {
     const delta = isFields(event.delta) ? event.delta : {}
     switch (event.type) {
       case 'content_block_start': {
@@ -51,6 +52,8 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
     }
   }
 }
+
+const isEnd = ({ type }: Fields) => type === 'message_stop'
 
 function wireRequest({ connection, model, system, messages, tools }: ModelRequest): WireRequest {
   return {

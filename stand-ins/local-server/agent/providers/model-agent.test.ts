@@ -30,8 +30,12 @@ const messagesProtocol = [
     },
     { type: 'content_block_stop' },
     { type: 'message_delta', delta: { stop_reason: 'tool_use' } },
+    { type: 'message_stop' },
   ],
-  [{ type: 'content_block_delta', delta: { type: 'text_delta', text: 'Here is your **list**.' } }],
+  [
+    { type: 'content_block_delta', delta: { type: 'text_delta', text: 'Here is your **list**.' } },
+    { type: 'message_stop' },
+  ],
 ]
 
 const piece = (delta: object) => ({ choices: [{ index: 0, delta }] })
@@ -46,7 +50,10 @@ const completionsProtocol = [
     call({ arguments: FILE.slice(20) }),
     { choices: [{ index: 0, delta: {}, finish_reason: 'tool_calls' }] },
   ],
-  [piece({ content: 'Here is your **list**.' })],
+  [
+    piece({ content: 'Here is your **list**.' }),
+    { choices: [{ index: 0, delta: {}, finish_reason: 'stop' }] },
+  ],
 ]
 
 test.each([
@@ -114,6 +121,15 @@ test.each([
   const last = (await say('Hello')).at(-1)
   expect(last).toMatchObject({ type: 'response.failed', code, provider_label: 'OpenAI-compatible' })
   if (code === 'rate_limited') expect(last).toMatchObject({ retry_after: 7, error: 'Slow down' })
+})
+
+test('an answer that stops without an end was broken off, and keeps what it said', async () => {
+  const provider = await startTestProvider([[piece({ content: 'The first half, and' })]])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const events = await say('Hello')
+  expect(textOf(events)).toBe('The first half, and')
+  expect(events.at(-1)).toMatchObject({ type: 'response.failed', code: 'provider_overloaded' })
 })
 
 test('a provider that is not there fails the turn and not the server', async () => {

@@ -27,7 +27,7 @@ export async function startTestProvider(
       // Providers differ in their line ends, and cut their frames anywhere.
       const stream = answer.map((event) => `data: ${JSON.stringify(event)}\r\n\r\n`).join('')
       response.write(stream.slice(0, 40))
-      setTimeout(() => response.end(`${stream.slice(40)}data: [DONE]\r\n\r\n`), 5)
+      setTimeout(() => response.end(stream.slice(40)), 5)
     })
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))

@@ -9,32 +9,52 @@ export interface WireRequest {
   readonly body: Fields
 }
 
-/** Sends a request and answers the events of its streamed answer as they come. */
+/** Both protocols put one JSON object on each data line. Some servers end with this one instead. */
+const END_LINE = /^data:\s*\[DONE\]/
+
+/**
+ * Sends a request and answers the events of its streamed answer as they come. An answer that stops
+ * before the provider says that it ends was broken off, however politely the connection closed.
+ */
 export async function* streamEvents(
   connection: Connection,
   request: WireRequest,
+  isEnd: (event: Fields) => boolean,
   signal: AbortSignal,
 ): AsyncGenerator<Fields> {
   const response = await send(connection, request, signal)
   if (!response.ok) throw await refusalOf(connection, response)
-  if (!response.body) return
+  let ended = false
+  for await (const line of linesOf(response, signal)) {
+    if (END_LINE.test(line)) ended = true
+    for (const event of eventOfLine(line)) {
+      if (isEnd(event)) ended = true
+      yield event
+    }
+  }
+  if (ended) return
+  const { label } = connection
+  throw new ProviderError(
+    'provider_overloaded',
+    `${label} broke off in the middle of its answer.`,
+    { provider_label: label, reconnectable: false },
+  )
+}
+
+/** A lost connection ends the lines like any other end. */
+async function* linesOf({ body }: Response, signal: AbortSignal): AsyncGenerator<string> {
   let rest = ''
   const decoder = new TextDecoder()
   try {
-    for await (const chunk of response.body) {
+    for await (const chunk of body ?? []) {
       const lines = (rest + decoder.decode(chunk, { stream: true })).split(/\r?\n/)
       rest = lines.pop() ?? ''
-      yield* lines.flatMap(eventOfLine)
+      yield* lines
     }
-  } catch (error) {
+  } catch {
     signal.throwIfAborted()
-    const { label } = connection
-    throw new ProviderError('provider_overloaded', `${label} broke off in the middle: ${error}.`, {
-      provider_label: label,
-      reconnectable: false,
-    })
   }
-  yield* eventOfLine(rest)
+  yield rest
 }
 
 export const send = (
@@ -58,7 +78,6 @@ export const send = (
     )
   })
 
-/** Both protocols put one JSON object on each data line, and both may end with a marker. */
 function eventOfLine(line: string): readonly Fields[] {
   if (!line.startsWith('data:')) return []
   try {
