@@ -175,14 +175,15 @@ export const switchWebOrganization: WebSignIn['switchWebOrganization'] = async (
   const offer = await probeOrganizationSwitch(token)
   if (offer === 'reload') return unconfirmed
   if (offer === 'not-offered') return refused(NOT_OFFERED)
+  let transition: string
   try {
     // What is still being saved belongs to the organisation that is left.
     await inTime(settingsSaved())
-    const transition = await beginOrganizationTransition(subjectOfClient())
-    return await changeTo(id, token, transition)
+    transition = await beginOrganizationTransition(subjectOfClient())
   } catch {
     return refused(NOT_SAFE)
   }
+  return changeTo(id, token, transition)
 }
 
 /** From here on every doubt ends in a reload: no page goes on in an organisation it cannot name. */
