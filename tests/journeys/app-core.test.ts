@@ -180,6 +180,16 @@ test('a message that never reached the server can be sent again', async () => {
   expect(page.only().id).not.toMatch(/^tmp-/)
 })
 
+test('a message that had not left when the page went is in the composer again', async () => {
+  const server = await startServer()
+  const page = await openPage(server.port)
+  await page.startNewTask('Which bread keeps longest?', { attachments: [aFile('list.txt')] })
+  window.dispatchEvent(new Event('pagehide'))
+  expect(page.getComposerDraft('new')).toBe('Which bread keeps longest?')
+  expect(page.composerAttachments('new')).toMatchObject([{ name: 'list.txt' }])
+  await until(() => expect(page.rows()).toBe('user assistant'))
+})
+
 test('a reload in mid-answer loses nothing, and a restart finds everything', async () => {
   const server = await startServer(20)
   const first = await openPage(server.port)
@@ -262,4 +272,24 @@ test('a message about an artifact goes to the task that made it', async () => {
   await page.sendFromArtifact({ artifact, prompt: '/scenario hello' })
   await until(() => expect(page.rows()).toBe('user assistant'))
   expect(page.tasks.get()).toHaveLength(2)
+})
+
+test('a scheduled run that failed is told of, and leads to its task', async () => {
+  const server = await startServer(100)
+  const page = await openPage(server.port)
+  const schedule = { title: 'Digest', prompt: '/scenario failure', cadence: 'daily' }
+  const next_run_at = new Date(Date.now() + 3_600_000).toISOString()
+  const { id } = await page.createSchedule({ ...schedule, timezone: 'UTC', next_run_at })
+  await page.runScheduleNow(String(id))
+  await vi.waitFor(async () => expect((await page.fetchNotices())?.unreadCount).toBe(1), 5000)
+  const end = page.watchServerNotices()
+  await until(() => expect(page.told).toMatchObject([{ type: 'danger' }]))
+  expect(page.serverNotices.get()).toMatchObject({ available: true, unreadCount: 1 })
+  await page.showNotices()
+  const [notice] = page.serverNotices.get().notices
+  if (notice) await page.openNotice(notice)
+  end()
+  expect(page.selection.get()).toMatchObject({ route: 'task', activeTaskId: page.only().id })
+  expect(page.serverNotices.get().unreadCount).toBe(0)
+  expect((await page.fetchNotices())?.unreadCount).toBe(0)
 })

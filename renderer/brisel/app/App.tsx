@@ -2,9 +2,10 @@ import { useEffect, useMemo, useState } from 'react'
 import { RouterProvider } from 'react-router'
 import { useStore } from '../../lib/store'
 import { useToasts } from '../components/shell/toasts'
-import { watchServerStart } from './data/local-server'
+import { UsageContext } from '../hooks/usage'
 import { openConversation } from './data/open-conversation'
-import { startData } from './data/refresh'
+import { startData } from './data/start'
+import { useAccountUsage } from './data/usage'
 import { Frame } from './Frame'
 import { enterHome, enterProjectDetail, enterRoute, enterScheduleDetail } from './navigation'
 import { BriselProvider, type AppRouteContext } from './route-context'
@@ -19,10 +20,9 @@ const shell = <Frame />
 /** The workspace, from the end of the boot to the end of the window. */
 export function App() {
   const [router] = useState(createAppRouter)
-  const { add } = useToasts()
-  useEffect(() => connectNotices(add), [add])
+  const toasts = useToasts()
+  useEffect(() => connectNotices(toasts))
   useEffect(startData, [])
-  useEffect(watchServerStart, [])
   useBootDecisions()
 
   const { route, activeTaskId, selectedScheduleId } = useStore(selection)
@@ -45,7 +45,9 @@ export function App() {
   )
   return (
     <BriselProvider value={context}>
-      <RouterProvider router={router} />
+      <UsageContext value={useAccountUsage()}>
+        <RouterProvider router={router} />
+      </UsageContext>
     </BriselProvider>
   )
 }

@@ -1,5 +1,6 @@
 import { useStore } from '../../lib/store'
 import { UserMenu } from '../components/shell/account/UserMenu'
+import { NoticesMenu } from '../components/shell/NoticesMenu'
 import { Sidebar, type SidebarRoute } from '../components/shell/sidebar/Sidebar'
 import type { TaskRowActions } from '../components/shell/sidebar/SidebarTaskRow'
 import { useCurrentUser } from '../hooks/useCurrentUser'
@@ -7,6 +8,7 @@ import { pinTask, renameTask, unpinTask } from './actions/tasks'
 import { serverActivity } from './data/local-server'
 import { pins } from './data/pins'
 import { refreshData } from './data/refresh'
+import { openNotice, readAllNotices, serverNotices, showNotices } from './data/server-notices'
 import { settings } from './data/settings'
 import {
   isCollapsible,
@@ -47,6 +49,7 @@ export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean
       collapsed={collapsed}
       onToggleCollapsed={isCollapsible(route, shownWorkspace) ? toggleSidebar : undefined}
       onOpenSearch={openSearch}
+      notices={<Notices />}
       offered={offered}
       activeRoute={route === 'schedule-detail' ? 'scheduled' : route}
       onNavigate={navigateTo}
@@ -71,6 +74,17 @@ export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean
         userMenu: user && <UserMenu user={user} />,
         onShowServerHelp: () => serverHelpOpen.set(true),
       }}
+    />
+  )
+}
+
+function Notices() {
+  return (
+    <NoticesMenu
+      {...useStore(serverNotices)}
+      showList={() => void showNotices()}
+      openNotice={(notice) => void openNotice(notice)}
+      markAllRead={readAllNotices}
     />
   )
 }

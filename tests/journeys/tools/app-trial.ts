@@ -6,7 +6,7 @@ import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
-import type { Notice } from '../../../renderer/brisel/app/store/notices'
+import type { Toast } from '../../../renderer/brisel/components/shell/toasts'
 import { freePort } from './app'
 
 const PROGRAM = join(import.meta.dirname, '../../../dist/node/brisel-server.js')
@@ -105,8 +105,8 @@ export async function openPage(port: number) {
   const open = await import('../../../renderer/brisel/app/data/open-conversation')
   const tasks = await import('../../../renderer/brisel/app/store/tasks')
   const { connectNotices } = await import('../../../renderer/brisel/app/store/notices')
-  const told: Notice[] = []
-  connectNotices((notice) => told.push(notice))
+  const told: Toast[] = []
+  connectNotices({ add: (notice) => told.push(notice), close: () => undefined })
   return {
     ...open,
     ...tasks,
@@ -122,6 +122,9 @@ export async function openPage(port: number) {
     ...(await import('../../../renderer/brisel/app/settle/delete-turn')),
     ...(await import('../../../renderer/brisel/app/data/refresh')),
     ...(await import('../../../renderer/brisel/app/data/in-flight')),
+    ...(await import('../../../renderer/brisel/app/data/server-notices')),
+    ...(await import('../../../renderer/brisel/api/notices')),
+    ...(await import('../../../renderer/brisel/api/schedules')),
     ...(await import('../../../renderer/brisel/app/store/selection')),
     ...(await import('../../../renderer/brisel/app/store/composer')),
     ...(await import('../../../renderer/brisel/app/store/queue')),

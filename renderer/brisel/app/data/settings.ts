@@ -61,11 +61,13 @@ export const refreshModels = catalog.refresh
 const HOSTED = 'quorl-cloud'
 const NONE: readonly string[] = []
 
+/** The kind of provider whose model plans. */
+export const planningProviderType = ({ planningProvider }: SettingsRecord): string =>
+  toUiProviderId(textOf(planningProvider)) || HOSTED
+
 /** The models that can be picked for a task: those of the provider that plans. */
-export function planningModels({ recommendedModels, planningProvider }: SettingsRecord) {
-  const provider = toUiProviderId(textOf(planningProvider)) || HOSTED
-  return recommendedModels?.[provider] ?? NONE
-}
+export const planningModels = (known: SettingsRecord): readonly string[] =>
+  known.recommendedModels?.[planningProviderType(known)] ?? NONE
 
 /** Begins when the App mounts. Gives back how to end it. */
 export function watchSettings(): () => void {

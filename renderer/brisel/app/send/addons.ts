@@ -23,7 +23,7 @@ import { enqueueMessage, queueOf, removeFromQueue, updateQueueItem } from '../st
 import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { findTask } from '../store/tasks'
-import { currentIdOf, workOf } from '../store/work'
+import { currentIdOf, liveSteps, workOf } from '../store/work'
 
 const SCOPE = 'renderer.brisel.hooks.useAddons'
 
@@ -160,10 +160,14 @@ export async function moveAddonToQueue(
   text: string,
 ): Promise<void> {
   if (!taskId || !isOwnAddonKey(addonId)) return
+  const addon = liveSteps(workOf(taskId)).find(
+    (step) => isAddonStep(step) && step.data.addon_id === addonId,
+  )
+  const decidedBy = addon?.badge === 'Addon' ? addon.data.decided_by : null
   withdrawRequested.add(taskId, [addonId])
   inject(taskId, { state: 'withdrawing', addon_id: addonId })
   const { status } = await withdrawAddon(currentIdOf(taskId), addonId)
-  trackAddonOverridden('to_queue', status)
+  trackAddonOverridden('to_queue', status, decidedBy)
   if (status === 'withdrawn') {
     inject(taskId, { state: 'withdrawn', addon_id: addonId })
     if (handled.has(addonId)) return

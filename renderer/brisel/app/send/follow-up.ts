@@ -195,6 +195,7 @@ async function startTurn(message: Message): Promise<void> {
       attachments: [...(task.attachments ?? []), ...sent.merged],
       messages: appendThinkingRow([...task.messages, prompt]),
     }))
+    work.unconfirmedPrompt = { composerKey: work.id, text, attachments }
     const task = findTask(work.id)
     runTurn(work, (callbacks) =>
       streamMessage(work.id, withContext(text, driveFilesContextText(sent.reference)), {

@@ -12,7 +12,7 @@ import { projects } from '../store/projects'
 import { dropTasks, findTask, markDeleted, tasks } from '../store/tasks'
 import { resolveArtifactTask } from './artifact-origin'
 import { sendInTask } from './follow-up'
-import { startNewTask } from './start-task'
+import { startAppTask } from './start-task'
 
 export interface ArtifactMessage {
   readonly artifact: ArtifactRecord
@@ -30,13 +30,10 @@ export async function sendFromArtifact(message: ArtifactMessage): Promise<boolea
   const isKnown = Boolean(id && (findTask(id) || id === artifactOriginConversationId(artifact)))
   const origin = isKnown ? await resolveArtifactTask(artifact, tasks.get()) : null
   if (!id || origin?.id !== id) {
-    return startNewTask(prompt, {
-      project: projects.get().find((one) => one.id === artifact.projectId),
-      conversationId: isKnown ? null : id,
-      disabledConnections: [],
-      attachments,
-      background: inBackground,
-    })
+    const project = projects.get().find((one) => one.id === artifact.projectId)
+    const conversationId = isKnown ? null : id
+    const options = { project, conversationId, attachments, background: inBackground }
+    return startAppTask(prompt, { ...options, disabledConnections: [] })
   }
   const result = await fetchConversationForRoute(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
   if (result.status === 'not_found') {

@@ -3,7 +3,7 @@ import type { QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { composerPrefill, returnAttachments } from '../store/composer'
 import { messageQueue, queueOf, removeFromQueue } from '../store/queue'
 import { shownTask } from '../store/shown-conversation'
-import type { TaskWork } from '../store/work'
+import { allWork, type TaskWork } from '../store/work'
 import { pendingAskAnswer } from './questions'
 
 /** Questions for which what waited has gone to the composer. */
@@ -32,11 +32,18 @@ function addToDraft(taskId: string, text: string): void {
   setComposerDraft(taskId, draft ? `${draft}\n${text}` : text)
 }
 
-/** The queue does not outlive the page, and drafts do. */
-function keepQueued(): void {
+/** What waits, or may not have reached the server, does not outlive the page. Drafts do. */
+function keepUnsent(): void {
+  for (const work of allWork()) {
+    const { unconfirmedPrompt: prompt } = work
+    if (!prompt) continue
+    work.unconfirmedPrompt = null
+    addToDraft(prompt.composerKey, prompt.text)
+    returnAttachments(prompt.composerKey, prompt.attachments)
+  }
   for (const [taskId, messages] of messageQueue.get())
     addToDraft(taskId, takeBack(taskId, messages))
 }
 
 // Before the drafts are saved, which happens at the same event.
-window.addEventListener('pagehide', keepQueued, { capture: true })
+window.addEventListener('pagehide', keepUnsent, { capture: true })

@@ -7,6 +7,7 @@ import {
   trackAgentSessionStarted,
   trackFirstQuery,
   trackNewTaskMessageSent,
+  withStartVia,
 } from '../../lib/analytics'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { classifyStartKind } from '../../lib/task-modes/start-kinds'
@@ -74,7 +75,10 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
     ),
     browserOff: options.browserOff ?? newTaskPicks.get().browserOff,
   }
-  workOf(id).isSending = true
+  const work = workOf(id)
+  work.isSending = true
+  // Before the server knows the task, only a new one can take the text back.
+  work.unconfirmedPrompt = { composerKey: 'new', text, attachments }
   putTaskFirst(task)
   if (!options.background) showTask(id)
   trackStart(text, attachments.length, options)
@@ -202,6 +206,10 @@ export const keepUnsent = (taskId: string, prompt: DisplayMessage): void =>
     status: 'idle',
     messages: [...task.messages, { ...prompt, _unsent: true }],
   }))
+
+/** Starts a task that a screen of the App words for the person. */
+export const startAppTask = (text: string, options: NewTaskOptions = {}): Promise<boolean> =>
+  withStartVia('app', () => startNewTask(text, options))
 
 let isComposerSending = false
 

@@ -82,6 +82,7 @@ export function forgetTask(id: string): void {
   const work = workOf(id)
   takeTurn(work)
   work.isSending = false
+  work.unconfirmedPrompt = null
   forgetDrafts(id)
   forgetAddons(id)
 }

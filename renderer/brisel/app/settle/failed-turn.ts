@@ -1,4 +1,5 @@
 /** What is left in a task of a turn that failed, or that this window lost sight of. */
+import { sharedTranslator } from '../../../lib/i18n'
 import type { TurnFailureDetails } from '../../api/turns'
 import { trackChatTurnFailed, trackFirstOutcome } from '../../lib/analytics'
 import { agentErrorText, isProviderSetupError } from '../../lib/turn/agent-errors'
@@ -33,13 +34,16 @@ const isLost = (failure: TurnFailure): boolean =>
 /** @returns whether the turn may still run on the server */
 export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Promise<boolean> {
   work.isSending = false
-  if (!isLost(failure)) trackFailure(work, failure)
+  const { message, details } = failure
+  const isConfigError = isProviderSetupError(message, details)
+  trackFirstOutcome({ failed: true, code: textOrNull(details.code), isConfigError })
   work.generation += 1
   const { generation } = work
   const settle = readOutcome(work, failure)
   work.settles.add(settle)
   const outcome = await settle.finally(() => work.settles.delete(settle))
   if (work.turn || work.generation !== generation) return false
+  if (outcome?.end !== 'finished') trackFailure(work, failure)
   if (outcome) {
     changeTask(work.id, (task) => settledTask(task, outcome))
     return false
@@ -47,22 +51,20 @@ export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Pr
   // A task that the server never named cannot be found there again.
   const lost = isLost(failure) && !isTemporaryId(work.id)
   changeTask(work.id, (task) => failedTask(task, failure, lost))
-  if (isProviderSetupError(failure.message, failure.details)) void refreshHealth()
+  if (isConfigError) void refreshHealth()
   return lost
 }
 
-function trackFailure({ id }: TaskWork, { message, details }: TurnFailure): void {
-  const code = textOrNull(details.code)
+const trackFailure = ({ id }: TaskWork, { details }: TurnFailure): void =>
   trackChatTurnFailed(id, {
-    code,
+    code: textOrNull(details.code),
     model: textOrNull(details['model']),
     provider_label: textOrNull(details['provider_label']),
     request_id: textOrNull(details['request_id']),
   })
-  trackFirstOutcome({ failed: true, code, isConfigError: isProviderSetupError(message, details) })
-}
 
 interface TurnOutcome {
+  readonly end: 'failed' | 'finished'
   readonly page: ConversationPage
   readonly knownIds: ReadonlySet<string> | undefined
 }
@@ -76,7 +78,7 @@ async function readOutcome(work: TaskWork, failure: TurnFailure): Promise<TurnOu
   const page = await fetchPage(work.id, { timeoutMs: HISTORY_TIMEOUT_MS })
   const end = page && endOfTurn(page.messages, prompt)
   const isSettled = end === 'failed' || (end === 'finished' && !wasToldByAgent(failure))
-  return page && isSettled ? { page, knownIds } : null
+  return page && end && isSettled ? { end, page, knownIds } : null
 }
 
 const isFailure = ({ role }: DisplayMessage): boolean =>
@@ -94,7 +96,10 @@ export function endOfTurn(messages: Messages, promptId: unknown): 'failed' | 'fi
 }
 
 /** The task once the server's own account of the turn is there. */
-export function settledTask(task: TaskRecord, { page, knownIds }: TurnOutcome): TaskRecord {
+export function settledTask(
+  task: TaskRecord,
+  { page, knownIds }: Pick<TurnOutcome, 'page' | 'knownIds'>,
+): TaskRecord {
   const own = withoutLostTurn(task.messages.filter(({ role }) => !isLiveRole(role)))
   return {
     ...withPage(task, page, { knownIds, own }),
@@ -144,11 +149,19 @@ function keptAnswer(
   return [{ ...row, ...(id ? { id } : marks) }]
 }
 
-function errorRow({ message, details }: TurnFailure): DisplayMessage {
+/** What the browser says of a broken line is nothing for people. */
+const isBrokenLine = (failure: TurnFailure): boolean =>
+  isLost(failure) && ['stream_error', 'reconnect_error'].includes(String(failure.details.code))
+
+function errorRow(failure: TurnFailure): DisplayMessage {
+  const { message, details } = failure
   const { message: _, ...fields } = lastFailureFromEvents([
     { ...details, type: 'response.failed' },
   ]) ?? {
     message,
   }
-  return { role: 'error', content: agentErrorText(message, details), ...fields }
+  const content = isBrokenLine(failure)
+    ? sharedTranslator('chat')('chatView.errors.briselUnavailableTitle')
+    : agentErrorText(message, details)
+  return { role: 'error', content, ...fields }
 }

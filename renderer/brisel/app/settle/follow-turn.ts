@@ -71,6 +71,7 @@ export function followTurn(
       if (id) renameTask(work, id)
       const activity = applyTurnEvent(turn.activity, event)
       if (activity === turn.activity) return
+      if (activity.responseId) work.unconfirmedPrompt = null
       trackTurnEvent(turn.activity, activity, event)
       turn.activity = activity
       frames.request()

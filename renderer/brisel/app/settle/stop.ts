@@ -80,6 +80,7 @@ export async function untilNamed(work: TaskWork): Promise<void> {
 function endHere(work: TaskWork): void {
   const turn = takeTurn(work)
   work.isSending = false
+  work.unconfirmedPrompt = null
   removeId(inFlightIds, work.id)
   changeTask(work.id, (task) => {
     if (!task.messages.some(isStreaming)) return task

@@ -1,17 +1,17 @@
 /** Short messages to the person from work that outlives the screens. */
-export interface Notice {
-  readonly type?: 'success' | 'warning' | 'danger' | 'info'
-  readonly title: string
-  readonly description?: string
-  /** In milliseconds. 0: until the person closes it. */
-  readonly timeout?: number
-}
+import type { Toast } from '../../components/shell/toasts'
 
-let show: (notice: Notice) => void = () => undefined
+interface Place {
+  readonly add: (notice: Toast) => void
+  readonly close: (id: string) => void
+}
+let place: Place = { add: () => undefined, close: () => undefined }
 
 /** The page's frame says where they appear. */
-export function connectNotices(add: (notice: Notice) => void): void {
-  show = add
+export function connectNotices(to: Place): void {
+  place = to
 }
 
-export const notify = (notice: Notice): void => show(notice)
+export const notify = (notice: Toast): void => place.add(notice)
+/** @param id the one that the notice was given */
+export const closeNotice = (id: string): void => place.close(id)

@@ -5,7 +5,7 @@
  */
 import { createStore } from '../../../lib/store'
 import type { StreamController } from '../../api/turns'
-import type { TurnActivity, TurnStep } from '../../lib/turn/types'
+import type { MessageAttachment, TurnActivity, TurnStep } from '../../lib/turn/types'
 
 /** A turn whose events arrive in this window. */
 export interface LiveTurn {
@@ -22,6 +22,13 @@ export interface TurnWaiter {
 export type TurnOutcome =
   | { readonly ok: true; readonly answer: string; readonly taskId: string }
   | { readonly ok: false; readonly error: string }
+
+/** What the person sent, as the composer had it. */
+export interface SentPrompt {
+  readonly composerKey: string
+  readonly text: string
+  readonly attachments: readonly MessageAttachment[]
+}
 
 /** An exchange that was to be deleted, until a page of the history tells whether it is gone. */
 export interface PendingTurnDeletion {
@@ -43,6 +50,8 @@ export interface TaskWork {
   turn: LiveTurn | null
   /** A send has begun whose turn does not stream yet. */
   isSending: boolean
+  /** Until the server tells that it has it. */
+  unconfirmedPrompt: SentPrompt | null
   /** Resolves to whether the turn was stopped. */
   stopping: Promise<boolean> | null
   isDeletingTurn: boolean
@@ -68,6 +77,7 @@ export function workOf(id: string): TaskWork {
     id,
     turn: null,
     isSending: false,
+    unconfirmedPrompt: null,
     stopping: null,
     isDeletingTurn: false,
     settles: new Set(),

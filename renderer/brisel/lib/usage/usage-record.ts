@@ -1,6 +1,8 @@
 /** What an account may still spend on models, and what follows from the figures. */
+import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { HOUSE_MODEL_ID, MODEL_ROUTER_ID } from '../models/model-names'
 import { isPaidPlan } from '../../../lib/plan-tiers'
+import { shaped } from '../records'
 import { parsePlanUsage, planWindowAlerts, type PlanUsage } from './plan-usage'
 
 export interface FreeTokens {
@@ -34,6 +36,22 @@ export interface UsageRecord {
 }
 
 type Maybe<Value> = Value | null | undefined
+
+/** Reads the service's answer. What is no figure is left out. */
+export function readUsage(answer: JsonRecord): UsageRecord {
+  const { plan, freeTokens, balance, autoTopUp, ...flags } = answer
+  return {
+    ...shaped(flags, { reachable: 'flag', isBillingOwner: 'flag', walletCanConsume: 'flag' }),
+    plan,
+    freeTokens: isRecord(freeTokens)
+      ? shaped(freeTokens, { limit: 'number', remaining: 'number', resetsAt: 'text' })
+      : null,
+    balance: isRecord(balance)
+      ? shaped(balance, { usd: 'number', alert: 'text', canConsume: 'flag' })
+      : null,
+    autoTopUp: isRecord(autoTopUp) ? shaped(autoTopUp, { enabled: 'flag', status: 'text' }) : null,
+  }
+}
 
 export const FREE_LOW_THRESHOLDS = [0.2, 0.1, 0.05] as const
 export const BALANCE_LOW_THRESHOLDS = [10, 5, 2.5, 1] as const

@@ -1,0 +1,55 @@
+/** Keeps what the App shows fresh for as long as the App is there. */
+import { isServerOnline } from '../store/server'
+import { watchAccount } from './account'
+import { watchBranding } from './branding'
+import { reloadConnections, watchSignIns } from './connections'
+import { watchInFlight } from './in-flight'
+import { watchServerStart } from './local-server'
+import { watchPageChrome } from './page-chrome'
+import { reloadProjects } from './projects'
+import { refreshData, reloadTasks } from './refresh'
+import { watchServerNotices } from './server-notices'
+import { watchSettings } from './settings'
+import { watchUsage } from './usage'
+
+/** Each begins something, and gives back how to end it. */
+const watchers: readonly (() => () => void)[] = [
+  refreshWhenOnline,
+  watchServerStart,
+  () => whenTold('vekko:projects-changed', () => Promise.all([reloadProjects(), reloadTasks()])),
+  () => whenTold('vekko:connections-changed', reloadConnections),
+  watchInFlight,
+  watchSignIns,
+  watchSettings,
+  watchPageChrome,
+  watchBranding,
+  watchAccount,
+  watchUsage,
+  watchServerNotices,
+]
+
+/** Begins when the App mounts. Gives back how to end it. */
+export function startData(): () => void {
+  const ends = watchers.map((watch) => watch())
+  void refreshData()
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+/** A server that comes back may have other things to tell. */
+function refreshWhenOnline(): () => void {
+  let wasOnline = isServerOnline.get()
+  return isServerOnline.subscribe(() => {
+    const isOnline = isServerOnline.get()
+    if (isOnline && !wasOnline) void refreshData()
+    wasOnline = isOnline
+  })
+}
+
+/** Screens tell by an event of the window that they changed a list. */
+function whenTold(event: string, reload: () => Promise<unknown>): () => void {
+  const onEvent = () => void reload()
+  window.addEventListener(event, onEvent)
+  return () => window.removeEventListener(event, onEvent)
+}

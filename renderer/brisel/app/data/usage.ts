@@ -1,0 +1,82 @@
+/** What the signed-in account may still spend, for all screens that speak of it. */
+import { useMemo } from 'react'
+import { setCurrentPlanTier } from '../../../lib/plan-signals'
+import { onOrganizationChange } from '../../../lib/organizationChanges'
+import { createStore, useStore } from '../../../lib/store'
+import { host } from '../../../platform/host'
+import { fetchHubUsage } from '../../api/hub'
+import type { UsageContextValue } from '../../hooks/usage'
+import { isWindowVisible, onWindowVisibilityChange } from '../../hooks/window-visibility'
+import { readUserClaims } from '../../lib/account/user'
+import { sameValues } from '../../lib/models/catalog-refresh'
+import { parsePlanUsage } from '../../lib/usage/plan-usage'
+import { readUsage, type UsageRecord } from '../../lib/usage/usage-record'
+import { inFlightIds } from '../store/work'
+import { planningProviderType, settings } from './settings'
+
+const POLL_EVERY_MS = 30_000
+const UNREACHABLE: UsageRecord = { reachable: false }
+
+const usage = createStore<UsageRecord | null>(null)
+
+/** Null while nobody is signed in. */
+let subject: string | null = null
+/** Grows when somebody else signs in: figures that were asked for before are not theirs. */
+let generation = 0
+
+async function refreshUsage(): Promise<void> {
+  const asked = generation
+  const answer = subject === null ? UNREACHABLE : readUsage(await fetchHubUsage())
+  if (asked !== generation) return
+  const before = usage.get()
+  // The last figures are better than none.
+  const next = answer.reachable || !before?.reachable || subject === null ? answer : before
+  if (sameValues(before, next)) return
+  usage.set(next)
+  setCurrentPlanTier(parsePlanUsage(next)?.tier)
+}
+
+async function followAccount(): Promise<void> {
+  generation += 1
+  const asked = generation
+  const token = await host.getAccessToken().catch(() => null)
+  if (asked !== generation) return
+  subject = readUserClaims(token)?.sub ?? null
+  await refreshUsage()
+}
+
+/** Begins when the App mounts. Gives back how to end it. */
+export function watchUsage(): () => void {
+  const look = () => {
+    if (subject !== null && isWindowVisible()) void refreshUsage()
+  }
+  const timer = setInterval(look, POLL_EVERY_MS)
+  let running = inFlightIds.get().size
+  const ends = [
+    host.onVerdileAuthChanged(() => void followAccount()),
+    onOrganizationChange(() => void followAccount()),
+    onWindowVisibilityChange(look),
+    // A turn has ended, and has cost something.
+    inFlightIds.subscribe(() => {
+      const { size } = inFlightIds.get()
+      if (size < running) look()
+      running = size
+    }),
+  ]
+  window.addEventListener('focus', look)
+  void followAccount()
+  return () => {
+    clearInterval(timer)
+    for (const end of ends) end()
+    window.removeEventListener('focus', look)
+  }
+}
+
+export function useAccountUsage(): UsageContextValue {
+  const shown = useStore(usage)
+  const providerType = planningProviderType(useStore(settings))
+  return useMemo(
+    () => ({ usage: shown, providerType, refresh: () => void refreshUsage() }),
+    [shown, providerType],
+  )
+}
