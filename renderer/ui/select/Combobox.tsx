@@ -6,6 +6,7 @@ import { useFloatLayer } from '../overlay/layer'
 import { usePopupOpen } from './open'
 import { PopupLabel } from './options'
 import { type PickerProps, textOf, TriggerContent, triggerProps } from './picker'
+import { rowActionHandlers } from './row-actions'
 import './combobox.css'
 
 export interface ComboboxItem {
@@ -117,7 +118,11 @@ function SearchList<Item extends ComboboxItem>(props: ComboboxProps<Item>) {
   const { footer, searchPlaceholder, searchAriaLabel, emptyText } = props
   const search = searchAriaLabel ?? t('ui.combobox.search')
   return (
-    <ComboboxBase.Popup className="popup combobox-popup" aria-label={props.ariaLabel ?? search}>
+    <ComboboxBase.Popup
+      className="popup combobox-popup"
+      aria-label={props.ariaLabel ?? search}
+      {...rowActionHandlers}
+    >
       <PopupLabel>{props.menuLabel}</PopupLabel>
       <div className="search-row">
         <Icon of="search" size={14} />

@@ -2,6 +2,7 @@ import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { host } from '../../../platform/host'
 import type { ModelOption } from '../../lib/models/model-options'
 import {
   buildModelPickerOptions,
@@ -73,6 +74,22 @@ test('a search by name or id leaves the pinned rows, and Enter takes the first',
   await userEvent.keyboard('{Enter}')
   expect(onValueChange).toHaveBeenCalledWith('gpt-5')
   await waitFor(() => expect(rows()).toEqual([]))
+})
+
+test('Tab leads to the buttons of the highlighted row, and typing back to the search', async () => {
+  const onValueChange = open()
+  await userEvent.click(screen.getByLabelText('Model'))
+  await screen.findByText('Open Weight')
+  await userEvent.keyboard('kimi')
+  await waitFor(() => expect(rows()).toHaveLength(2))
+  await userEvent.tab()
+  expect(document.activeElement?.textContent).toBe('Add credits')
+  const opened = vi.spyOn(host, 'openExternal').mockResolvedValue(undefined)
+  await userEvent.keyboard('{Enter}')
+  expect(opened).toHaveBeenCalledOnce()
+  expect(onValueChange).not.toHaveBeenCalled()
+  await userEvent.keyboard('x')
+  expect(document.activeElement).toBe(screen.getByPlaceholderText('Search'))
 })
 
 test('the list stays for the effort of a model that has some, and closes with its choice', async () => {

@@ -22,7 +22,7 @@ function RowPill({ tooltip, filled = false, onPress, children }: RowPillProps) {
     <Tooltip content={tooltip}>
       <button
         type="button"
-        // The list keeps the focus; the same pages are a step away in the settings.
+        // The list itself leads here.
         tabIndex={-1}
         className={cx('row-pill', filled && 'is-filled')}
         onPointerDown={stop}
