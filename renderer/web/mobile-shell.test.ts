@@ -51,7 +51,7 @@ test('a save that comes after the sign-out brings nothing back', async () => {
 test('who cancels a sign-in stays where they were', async () => {
   const plugin = openShell()
   const client = new Keycloak({ url: 'https://a.example', realm: 'r', clientId: 'c' })
-  vi.spyOn(client, 'createLoginUrl').mockResolvedValue('https://a.example/auth')
+  const loginUrl = vi.spyOn(client, 'createLoginUrl').mockResolvedValue('https://a.example/auth')
   const adapter = createMobileShellAdapter(client, {
     plugin,
     callbackScheme: 'org.example.brisel',
@@ -62,5 +62,5 @@ test('who cancels a sign-in stays where they were', async () => {
   plugin.authenticate.mockRejectedValueOnce(Object.assign(new Error('x'), { code: 'CANCELLED' }))
   await expect(adapter.login()).resolves.toBeUndefined()
   await expect(adapter.login()).rejects.toThrow('Sign-in did not finish. Please try again.')
-  expect(client.createLoginUrl).toHaveBeenCalledWith({ redirectUri: CALLBACK })
+  expect(loginUrl).toHaveBeenCalledWith({ redirectUri: CALLBACK })
 })

@@ -49,7 +49,6 @@ beforeEach(() => {
   reload.mockClear()
   const href = 'https://brisel.a.example/c/7'
   vi.stubGlobal('location', {
-    ...new URL(href),
     href,
     origin: new URL(href).origin,
     pathname: '/c/7',
@@ -95,14 +94,14 @@ test('a slow identity server keeps nobody waiting whose token is still good', as
   answers['token'] = never
   const token = page.getAccessToken()
   await vi.advanceTimersByTimeAsync(4999)
-  expect(await Promise.race([token, 'waiting'])).toBe('waiting')
+  expect(await Promise.race([token, Promise.resolve('waiting')])).toBe('waiting')
   await vi.advanceTimersByTimeAsync(1)
   expect(await token).toBe(page.identityClient.token)
 
   await vi.advanceTimersByTimeAsync(30_000)
   const late = page.getAccessToken()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(await Promise.race([late, 'waiting'])).toBe('waiting')
+  expect(await Promise.race([late, Promise.resolve('waiting')])).toBe('waiting')
 })
 
 describe('a change of organisation', () => {

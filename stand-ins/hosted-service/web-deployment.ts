@@ -115,7 +115,8 @@ const ownRoutes = ({ name, displayName }: Organization) => [
   ),
   route('GET /org-branding', () => {
     const accent = ACCENTS.get(name)
-    return json({ enabled: accent !== undefined, org_name: displayName, appearance: { accent } })
+    const names = { org_name: displayName, sidebar_title: displayName }
+    return json({ enabled: accent !== undefined, ...names, appearance: { accent } })
   }),
   route('GET /settings/install-status', () =>
     json({ vekkoInstalled: true, serverDepsReady: true }),

@@ -12,6 +12,7 @@ import {
   readDisplayStyle,
   saveDisplayStyle,
 } from '../display-styles'
+import { host } from '../../platform/host'
 import { createStore } from '../store'
 import { resolveBrandLook, type BrandLook, type MemberLook } from './brand-look'
 import {
@@ -65,6 +66,7 @@ const resolve = (): BrandLook =>
     org,
     member,
     knownSkins: DISPLAY_STYLES.map(({ id }) => id),
+    hostedVerdile: org !== null && (host.isWeb || org.enabled),
   })
 
 export const look = createStore(resolve())
@@ -103,7 +105,8 @@ const change = (changes: Partial<MemberLook>): void => {
 /** Gives the page the look that was chosen, before anything is drawn. */
 export function startLook(): void {
   const skin = readDisplayStyle()
-  const theme = read(THEME_KEY) === 'light' ? 'light' : 'dark'
+  const stored = read(THEME_KEY)
+  const theme = stored === 'light' || stored === 'dark' ? stored : (deploymentLook.theme ?? 'dark')
   member = {
     ...member,
     skin,
@@ -111,7 +114,7 @@ export function startLook(): void {
     skinChosen: read(SKIN_CHOSEN_KEY) === '1' || skin !== defaultDisplayStyle,
     customTheme: loadCustomTheme(),
     theme,
-    themeChosen: read(THEME_CHOSEN_KEY) === '1' || theme === 'light',
+    themeChosen: read(THEME_CHOSEN_KEY) === '1' || stored === 'light',
   }
   update()
   draw(look.get())
