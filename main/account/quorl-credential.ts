@@ -69,6 +69,8 @@ export const hasUserSuppliedQuorlCredential = async (): Promise<boolean> =>
 let tail: Promise<unknown> = Promise.resolve()
 /** The page has not heard yet that its models may have changed. */
 let isChangeUntold = false
+/** Whether the last hand-over that arrived brought one at all. */
+let hasCredential = false
 
 function inTurn<T>(step: () => Promise<T>): Promise<T> {
   const mine = tail.then(step, step)
@@ -83,7 +85,8 @@ async function push(
   value: string | null,
   { invalidateCatalog = false, revokeToken = null }: PushOptions = {},
 ): Promise<boolean> {
-  if (invalidateCatalog) isChangeUntold = true
+  // The first one after none is a change too, though it comes with a mere renewal.
+  if (invalidateCatalog || hasCredential !== Boolean(value)) isChangeUntold = true
   if (!isServerRunning()) return false
   const organization = getRunningSidecarOrgId()
   if (value && !value.startsWith(HOSTED_KEY_PREFIX) && organization === null) {
@@ -106,6 +109,7 @@ async function push(
     warn('quorl_credential_hand_over_failed', error)
     return false
   }
+  hasCredential = Boolean(value)
   if (isChangeUntold) tellPage(IPC.VERDILE_CREDENTIAL_CHANGED)
   isChangeUntold = false
   return true

@@ -1,6 +1,7 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { ConfiguredCheck } from '../../shared/ipc-records'
 import { isSignOutRoutingActive } from '../account/hosted/sign-out-routing'
+import { getRefreshToken } from '../account/token-store'
 import { ensureSidecarOnCurrentAccountRoot } from '../server/server-accounts'
 import { getServerOrigin, isServerRunning } from '../server/server-state'
 import { bootServer } from './boot-gate'
@@ -22,11 +23,18 @@ export async function checkConfigured(): Promise<ConfiguredCheck> {
     return NOT_CONFIGURED
   }
   const told = await serverConfigured()
-  if (told) return told
+  if (told) return awaitsCredential(told) ? { ...told, configured: true } : told
   const kept = homeSettings()
   const provider = KEYS.find(([key]) => kept.get(key))?.[1]
   return provider ? { configured: true, provider } : NOT_CONFIGURED
 }
+
+/**
+ * A hosted service that is out of reach ends no session: its credential comes later, and until then
+ * people find their tasks instead of the first run.
+ */
+const awaitsCredential = ({ configured, quorlRuntimeCredentialRequired }: ConfiguredCheck) =>
+  !configured && quorlRuntimeCredentialRequired === true && getRefreshToken() !== null
 
 export async function serverConfigured(): Promise<ConfiguredCheck | null> {
   await bootServer.settled

@@ -37,8 +37,7 @@ export async function runServerChain(): Promise<void> {
       bootUpdate.release()
       return
     }
-    const credentialDeadline = Date.now() + BOOT_CREDENTIAL_TIMEOUT_MS
-    await endsWithin(refreshStoredSession(), SESSION_HEAD_START_MS)
+    const isAnswered = await endsWithin(refreshStoredSession(), SESSION_HEAD_START_MS)
     const started = await startWithRepair()
     if (started.ok) {
       info('server_running_on_http_127_0_0_1')
@@ -48,8 +47,9 @@ export async function runServerChain(): Promise<void> {
     }
     // Before the page is let go: it asks at once whether the server can take a task.
     if (!(await migrateOffDeviceKey())) {
-      const left = Math.max(0, credentialDeadline - Date.now())
-      await endsWithin(establishQuorlCredential(refreshTokensOnly), left)
+      // A service that hung before the server started is not worth a second wait.
+      const limitMs = isAnswered ? BOOT_CREDENTIAL_TIMEOUT_MS : 0
+      await endsWithin(establishQuorlCredential(refreshTokensOnly), limitMs)
     }
     bootServer.release()
     startUpdates()

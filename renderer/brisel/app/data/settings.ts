@@ -20,6 +20,7 @@ import {
   type SettingsRecord,
 } from '../../lib/settings/settings-model'
 import { textOf } from '../../lib/records'
+import { onVerdileCredentialChanged } from '../../../platform/host'
 import { agentLabel, refreshHealth } from '../store/server'
 
 export const settings = createStore<SettingsRecord>(MOCK_DATA.settings)
@@ -73,8 +74,14 @@ export const planningModels = (known: SettingsRecord): readonly string[] =>
 export function watchSettings(): () => void {
   clearLegacyBrowserSteps()
   const endSaving = registerBrowserStepsSaver(saveSettings)
+  // A hosted credential may come long after the page, and brings its models along.
+  const endCredentials = onVerdileCredentialChanged(() => {
+    void refreshHealth()
+    void refreshModels()
+  })
   return () => {
     endSaving()
+    endCredentials()
     catalog.cancel()
   }
 }
