@@ -3,12 +3,15 @@ import german from './i18n/locales/de/app.json'
 import { sourceTranslator } from './i18n/translate'
 import {
   brandIconFromAttributes,
+  chooseQuorlOrg,
   isIdOrganizationName,
   needsOrgPick,
   orgDisplayName,
   organizationLabel,
   rankQuorlOrgs,
+  readOrgPreference,
   toQuorlOrg,
+  writeOrgPreference,
 } from './quorl-orgs'
 
 const personal = toQuorlOrg({ id: 'p', slug: 'personal_u1', name: 'Personal Organization' }, 'u1')
@@ -44,4 +47,17 @@ test('reads the icon of an organisation, and knows a name that is an id', () => 
   expect(brandIconFromAttributes([{ brand_icon_url: 'https://x/i.png' }])).toBeUndefined()
   const id = 'personal_0F8FAD5B-D9CB-469F-A165-70867728950E'
   expect([id, 'personal_12', `an ${id}`].map(isIdOrganizationName)).toEqual([true, false, false])
+})
+
+test('a pick counts for its own account, while the person belongs there', () => {
+  const before = { theme: 'dark', preferences: { tone: 'calm' } }
+  const state = writeOrgPreference(before, 'u1', { orgId: 'b', chosenByUser: true })
+  expect(state).toMatchObject(before)
+  expect(readOrgPreference(state, 'u1')).toEqual({ orgId: 'b', chosenByUser: true })
+  expect(readOrgPreference(state, 'u2')).toBeNull()
+  const older = { preferences: { quorlOrganization: { sub: 'u1', orgId: 'b' } } }
+  expect(readOrgPreference(older, 'u1')?.chosenByUser).toBe(true)
+  expect(chooseQuorlOrg([personal, acme, bare], 'b')).toBe(bare)
+  expect(chooseQuorlOrg([personal, acme, bare], 'left')).toBe(acme)
+  expect(chooseQuorlOrg([], 'b')).toBeNull()
 })

@@ -5,11 +5,12 @@ import type { EventChannel, Reply } from '../http/replies'
 import { route } from '../http/router'
 import type { Account, Accounts } from './accounts'
 import type { Tokens } from './tokens'
+import type { Trial } from './trial'
 
 const FREE_MODEL = 'verdile_ruv'
 
 /** What an account may do, its keys, and the gateway to the hosted models. */
-export function accountServiceRoutes(accounts: Accounts, tokens: Tokens) {
+export function accountServiceRoutes(accounts: Accounts, tokens: Tokens, trial: Trial) {
   const signedIn =
     (act: (account: Account, call: Call) => Reply | Promise<Reply>) => (call: Call) => {
       const account = accounts.get(tokens.accountOf(call.headers.authorization) ?? '')
@@ -23,7 +24,7 @@ export function accountServiceRoutes(accounts: Accounts, tokens: Tokens) {
         const organization = accounts
           .organizationsOf(account)
           .find(({ id }) => id === account.activeOrganization)
-        const entitled = organization?.entitled === true
+        const entitled = !trial.wishes().unpaid.includes(account.activeOrganization)
         return json({
           user: { id: account.id, email: account.email },
           organization: organization ?? null,

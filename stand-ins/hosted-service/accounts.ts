@@ -8,8 +8,6 @@ export interface Organization {
   /** The short name in addresses. */
   readonly name: string
   readonly displayName: string
-  /** Whether its members may use the agent. */
-  readonly entitled: boolean
 }
 
 export interface Account {
@@ -60,19 +58,16 @@ const BAKERY: Organization = {
   id: organizationId('nordlicht'),
   name: 'nordlicht',
   displayName: 'Nordlicht Bakery',
-  entitled: true,
 }
 const MARKET: Organization = {
   id: organizationId('harbour-market'),
   name: 'harbour-market',
   displayName: 'Harbour Market',
-  entitled: true,
 }
 const ownOrganization = (id: string): Organization => ({
   id: organizationId(`personal_${id}`),
   name: `personal_${id}`,
   displayName: 'Personal',
-  entitled: true,
 })
 
 const account = (id: string, name: string, ...others: readonly Organization[]): Account => ({

@@ -27,7 +27,7 @@ export async function createHostedService({
   const routes = [
     ...trial.routes,
     ...identityRoutes(accounts, tokens, trial),
-    ...accountServiceRoutes(accounts, tokens),
+    ...accountServiceRoutes(accounts, tokens, trial),
   ]
   const services = serve(async (request, url) => {
     const met = url.pathname === TRIAL_PATH ? null : await trial.meet(url.pathname)

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { isFields, text } from '../http/calls'
+import { isFields, list, text } from '../http/calls'
 import type { Fields } from '../http/calls'
 import { json, refuse } from '../http/replies'
 import type { Reply } from '../http/replies'
@@ -13,6 +13,8 @@ export interface Wishes {
   readonly refuse: { readonly path: string; readonly status: number } | null
   /** Connections are cut, as if the service were gone. */
   readonly away: boolean
+  /** The organisations whose members may not use the agent. */
+  readonly unpaid: readonly string[]
 }
 
 export interface Trial {
@@ -22,7 +24,7 @@ export interface Trial {
   readonly routes: ReturnType<typeof route>[]
 }
 
-const WELL: Wishes = { delayMs: 0, tokenLifetimeS: 300, refuse: null, away: false }
+const WELL: Wishes = { delayMs: 0, tokenLifetimeS: 300, refuse: null, away: false, unpaid: [] }
 export const TRIAL_PATH = '/trial'
 
 export function openTrial(): Trial {
@@ -47,11 +49,12 @@ export function openTrial(): Trial {
   }
 }
 
-const read = ({ delayMs, tokenLifetimeS, refuse: refusal, away }: Fields): Wishes => ({
+const read = ({ delayMs, tokenLifetimeS, refuse: refusal, away, unpaid }: Fields): Wishes => ({
   delayMs: Number(delayMs) || WELL.delayMs,
   tokenLifetimeS: Number(tokenLifetimeS) || WELL.tokenLifetimeS,
   refuse: isFields(refusal)
     ? { path: text(refusal.path), status: Number(refusal.status) || 500 }
     : null,
   away: away === true,
+  unpaid: list(unpaid).map(text),
 })

@@ -134,6 +134,28 @@ test('the server pays with the session, for the organisation that was picked', a
   expect(app.env()).not.toContain('QUORL')
   await expect.poll(app.service.sessions).toEqual([])
   expect(existsSync(join(app.folder, 'brisel/refresh-token.dat'))).toBe(false)
+  // The server clears the other organisation's keys when it serves it next.
+  const left = join(app.folder, 'brisel/orgs/org-harbour-market/.pending-credential-clear')
+  expect(existsSync(left)).toBe(true)
+})
+
+test('an organisation that can pay is looked for, unless the person picked one', async () => {
+  const app = await launch()
+  await app.service.wish({ unpaid: ['org-nordlicht'] })
+  expect(await app.signIn('mira')).toMatchObject({ organization: { id: 'org-harbour-market' } })
+  expect(await app.signIn('mira', 'org-nordlicht')).toMatchObject({
+    organization: { id: 'org-nordlicht' },
+  })
+  // The pick is kept for the next time.
+  expect(await app.signIn('mira')).toMatchObject({ organization: { id: 'org-nordlicht' } })
+
+  await app.service.wish({ unpaid: ['org-jonas'] })
+  expect(await app.signIn('jonas')).toMatchObject({ organization: { id: 'org-jonas' } })
+  await app.service.wish({ refuse: { path: '/authenticate', status: 503 } })
+  expect(await app.signIn('jonas')).toMatchObject({
+    ok: false,
+    reason: expect.stringContaining('returned an error (HTTP 503).'),
+  })
 })
 
 test('only a plain refusal ends the session', async () => {

@@ -102,3 +102,32 @@ test('from a fresh home by signing in to an answer, and out again', async () => 
 
   await journey('signed out', { home, env }, (app) => app.see('Get started'))
 })
+
+test('a new account without a browser that opens, and a day when the service is out of reach', async () => {
+  const home = await temporaryFolder()
+  const person = await surroundings()
+  writeFileSync(join(person.folder, 'xdg-open'), '#!/bin/sh\nexit 3\n')
+
+  await journey('sign up', { home, env: person.env }, async (app) => {
+    await app.click('Create a free account')
+    await app.see('FINISH SIGN-UP IN YOUR BROWSER')
+    const told = /open this address:\n(http\S+)/
+    await expect.poll(() => told.test(app.log()), { timeout: 10_000 }).toBe(true)
+    const page = await browser.newPage()
+    await page.goto(told.exec(app.log())?.[1] ?? '')
+    await page.getByRole('button', { name: 'Create account' }).click()
+    await app.see('SETUP COMPLETE!')
+    await app.see('No tasks yet')
+  })
+
+  await person.wish({ away: true })
+  await journey('out of reach', { home, env: person.env }, async (app) => {
+    await app.see('No tasks yet')
+    await person.wish()
+    await expect
+      .poll(() => app.evaluate('vekkotron.getAccessToken()'), { timeout: 15_000 })
+      .not.toBeNull()
+    await ask(app, 'Hello')
+    await app.see('/scenario')
+  })
+})
