@@ -179,6 +179,8 @@ const host = {
   dress({ title, background, ink }) {
     document.title = title
     document.documentElement.style.setProperty('--background', background)
+    // The window's frame takes the colour of what it holds.
+    part('frame').setAttribute('content', background)
     document.documentElement.style.setProperty('--ink', ink)
   },
   createView(options, placement) {
