@@ -18,6 +18,7 @@ import type {
 import { MarkdownContent, PlainTextMarkdown } from '../markdown/MarkdownContent'
 import { ChatCardShell } from './ChatCardShell'
 import { ApprovalContext } from './contexts'
+import { SpokenText } from './SpokenText'
 import { PillRow } from './steps/PillRow'
 import { useAskAnswer, type AnswerCalls, type AskTarget } from './useAskAnswer'
 
@@ -134,9 +135,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
       <div className="ask-question" id={questionId}>
         <QuestionText question={question} answered={answered} />
       </div>
-      <span className="unseen" aria-live="polite">
-        {answered ? '' : t('askUser.announcement')}
-      </span>
+      <SpokenText>{answered ? '' : t('askUser.announcement')}</SpokenText>
       {question.options.length > 0 && (
         <Options {...{ question, questionId, answered, busy, isOn, choose }} />
       )}

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { artifactCardFromStep, cardOffer, type CardPlace } from './artifact-card'
+import { artifactCardFromStep, cardOffer, type CardPlace } from './artifact/artifact-card'
 import { toCardActions } from './card-actions'
 import { diagnosticsText, versionDiagnosticsRows } from './diagnostics'
-import { classifyOutputPath } from './output-paths'
+import { classifyOutputPath } from './artifact/output-paths'
 import { formatDurationMs, formatStepDuration } from './steps/durations'
 import { closeOpenCodeFence } from './steps/open-code-fence'
 

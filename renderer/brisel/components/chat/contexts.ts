@@ -35,6 +35,8 @@ export const ImageSourceContext = createContext<ImageSource>({
 /** Opens what the agent made beside the chat. */
 export interface ArtifactOpener {
   readonly open: (artifact: ArtifactRecord, options?: { readonly view?: unknown }) => void
+  /** Of the one that is open. */
+  readonly shownPath: string | null
   /** Null where sharing is not offered. */
   readonly share: ((artifact: ArtifactRecord) => void) | null
 }

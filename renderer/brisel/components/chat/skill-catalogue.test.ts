@@ -4,6 +4,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 const answers: (() => Response | Promise<Response>)[] = []
 const server = vi.fn<typeof fetch>(async () => answers.shift()?.() ?? Response.error())
 vi.stubGlobal('fetch', server)
+// On a busy machine the first reading of it takes longer than a test may.
+await import('./skill-catalogue')
 
 afterEach(() => {
   vi.resetModules()

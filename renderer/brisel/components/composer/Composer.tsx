@@ -50,7 +50,9 @@ export function Composer(props: ComposerProps) {
   const noteTyping = useTypingSignal(props.onTypingChange)
   const sending = useSending(props, { draftKey, text, setText })
   const { error, setError, output, setOutput } = sending
-  const { canAttach, attach, picker, pickFiles } = useAttaching(props, setError)
+  const { canAttach, attach, picker, pickFiles } = useAttaching(props, setError, () =>
+    field.current?.focus(),
+  )
   const isBusy = sending.isBusy
   const { isDragging, dropHandlers } = useFileDrop({
     onFiles: attach,
@@ -207,7 +209,11 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
 }
 
 /** All ways to add files end here. */
-function useAttaching({ onAttachFiles }: ComposerProps, setError: (error: string) => void) {
+function useAttaching(
+  { onAttachFiles }: ComposerProps,
+  setError: (error: string) => void,
+  goOn: () => void,
+) {
   const t = useTexts('chat')
   const input = useRef<HTMLInputElement>(null)
   const attach = async (files: readonly File[]): Promise<void> => {
@@ -215,6 +221,7 @@ function useAttaching({ onAttachFiles }: ComposerProps, setError: (error: string
     setError('')
     try {
       await onAttachFiles(files)
+      goOn()
     } catch (failure) {
       setError(messageOf(failure) || t('composer.errors.attachFiles'))
     }

@@ -1,8 +1,13 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { Callout, IconButton, Spinner } from '../../../ui'
-import { mountArtifactPreview } from '../../api/artifacts'
+import {
+  useArtifactPreview,
+  type ArtifactPreview,
+} from '../../components/chat/artifact/artifact-preview'
+import { PageFrame } from '../../components/chat/artifact/PageFrame'
+import { MarkdownContent } from '../../components/markdown/MarkdownContent'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 
 export interface ArtifactPaneProps {
@@ -10,38 +15,44 @@ export interface ArtifactPaneProps {
   readonly onClose: () => void
 }
 
-type Preview =
-  | { readonly state: 'loading' }
-  | { readonly state: 'ready'; readonly url: string }
-  | { readonly state: 'failed'; readonly reason: string }
-
-function usePreview(path: string): Preview {
-  const [preview, setPreview] = useState<Preview & { readonly path?: string }>({ state: 'loading' })
+/** The focus goes to what was opened, and back to where it came from. */
+function useVisitingFocus() {
+  const pane = useRef<HTMLElement>(null)
   useEffect(() => {
-    let isCurrent = true
-    const show = (next: Preview) => isCurrent && setPreview({ ...next, path })
-    mountArtifactPreview(path).then(
-      ({ url, launchError }) =>
-        show(url ? { state: 'ready', url } : { state: 'failed', reason: launchError }),
-      (error: unknown) =>
-        show({ state: 'failed', reason: error instanceof Error ? error.message : '' }),
-    )
+    const element = pane.current
+    const before = document.activeElement
+    element?.focus()
     return () => {
-      isCurrent = false
+      const isHere = !document.activeElement || document.activeElement === document.body
+      if (isHere || element?.contains(document.activeElement)) {
+        // A conversation that made room for the pane comes back first.
+        requestAnimationFrame(() => before instanceof HTMLElement && before.focus())
+      }
     }
-  }, [path])
-  return preview.path === path ? preview : { state: 'loading' }
+  }, [])
+  return pane
 }
 
-/** Shows what the agent made beside the conversation. The page in it can reach nothing of the app. */
+/** Shows what the agent made beside the conversation. */
 export function ArtifactPane({ artifact, onClose }: ArtifactPaneProps) {
   const t = useTexts('chat')
   const shell = useTexts('shell')
+  const pane = useVisitingFocus()
   const path = artifact.path ?? ''
   const title = artifact.title ?? t('chatView.artifactCard.fallbackTitle')
-  const preview = usePreview(path)
+  const closeAtEscape = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !event.defaultPrevented) onClose()
+  }
   return (
-    <aside className="artifact-pane" aria-label={title}>
+    // Its own keys belong to what stands within.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
+    <aside
+      ref={pane}
+      className="artifact-pane"
+      aria-label={title}
+      tabIndex={-1}
+      onKeyDown={closeAtEscape}
+    >
       <header className="chat-head">
         <h2 className="crumb-now cut grow" title={title}>
           {title}
@@ -56,19 +67,52 @@ export function ArtifactPane({ artifact, onClose }: ArtifactPaneProps) {
         )}
         <IconButton of="close" size="sm" label={shell('ui.modal.close')} onClick={onClose} />
       </header>
-      {preview.state === 'loading' && (
+      <Preview preview={useArtifactPreview(path)} title={title} />
+    </aside>
+  )
+}
+
+interface PreviewProps {
+  readonly preview: ArtifactPreview
+  readonly title: string
+}
+
+function Preview({ preview, title }: PreviewProps) {
+  const t = useTexts('chat')
+  switch (preview.kind) {
+    case 'loading':
+      return (
         <div className="artifact-pane-wait">
           <Spinner />
         </div>
-      )}
-      {preview.state === 'failed' && (
+      )
+    case 'failed':
+      return (
         <Callout variant="danger" title={t('chatView.artifactCard.couldNotOpen')}>
           {preview.reason}
         </Callout>
-      )}
-      {preview.state === 'ready' && (
-        <iframe src={preview.url} title={title} sandbox="allow-scripts" />
-      )}
-    </aside>
-  )
+      )
+    case 'page':
+      return <PageFrame url={preview.url} title={title} />
+    case 'image':
+      return (
+        <div className="artifact-paper">
+          <img className="file-picture" src={preview.url} alt={title} />
+        </div>
+      )
+    case 'markdown':
+    case 'plain':
+      return (
+        // A long text scrolls with the keyboard.
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
+        <div className="artifact-paper" tabIndex={0}>
+          {preview.kind === 'plain' ? (
+            <pre className="file-text">{preview.text}</pre>
+          ) : (
+            <MarkdownContent text={preview.text} enableForms={false} />
+          )}
+          {preview.note && <p className="artifact-note">{preview.note}</p>}
+        </div>
+      )
+  }
 }

@@ -19,6 +19,7 @@ export interface ChatContextsProps {
   /** The chat's handlers, each the same function for good. */
   readonly handlers: ChatHandlers
   readonly openArtifact: (artifact: ArtifactRecord) => void
+  readonly shownArtifact: ArtifactRecord | null
   readonly viewFile: (file: ShownFile) => void
   readonly children: ReactNode
 }
@@ -53,9 +54,10 @@ export function ChatContexts(props: ChatContextsProps) {
     settings: approvals,
     saveAskToApprove: handlers.onSaveAskToApprove ?? null,
   })
+  const shownPath = props.shownArtifact?.path ?? null
   const opener = useMemo(
-    () => (pane ? null : { open: openArtifact, share: null }),
-    [pane, openArtifact],
+    () => (pane ? null : { open: openArtifact, shownPath, share: null }),
+    [pane, openArtifact, shownPath],
   )
   return (
     <TranscriptContext value={facts}>

@@ -37,7 +37,13 @@ export function ChatView(props: ChatViewProps) {
     }
   }
   return (
-    <ChatContexts chat={props} handlers={handlers} openArtifact={setArtifact} viewFile={setFile}>
+    <ChatContexts
+      chat={props}
+      handlers={handlers}
+      openArtifact={setArtifact}
+      shownArtifact={artifact}
+      viewFile={setFile}
+    >
       <div className="chat-view" data-beside={artifact !== null}>
         <section className="chat-main" aria-label={task.title}>
           {!pane && <ChatHeader {...{ task, project, handlers }} />}

@@ -47,7 +47,7 @@ export const modelAgent =
         if (added.length > 0) messages.push({ role: 'user', text: added.join('\n\n'), images: [] })
         else if (answer.calls.length === 0) return done
       }
-      return { kind: 'incomplete', reason: 'max_tool_rounds' }
+      return { kind: 'incomplete', reason: 'round_cap' }
     } catch (error) {
       if (error instanceof ProviderError) return failure(error, model)
       throw error

@@ -71,7 +71,7 @@ const steps: Scenario = {
     await say(
       'I got as far as **March**. Say “go on”, and I continue with April.\n\n- January: 14,200\n- February: 13,900\n- March: 15,800',
     )
-    return { kind: 'incomplete', reason: 'max_tool_rounds' }
+    return { kind: 'incomplete', reason: 'round_cap' }
   },
 }
 

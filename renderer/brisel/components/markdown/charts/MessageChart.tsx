@@ -20,6 +20,7 @@ async function drawChart(
   ChartOn.defaults.color = theme.ink2
   ChartOn.defaults.borderColor = theme.line
   ChartOn.defaults.font.family = theme.fontBody
+  Object.assign(ChartOn.defaults.plugins.legend.labels, { boxWidth: 10, boxHeight: 10 })
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) ChartOn.defaults.animation = false
   // What the chart library cannot draw it refuses with an error.
   return new ChartOn(canvas, themeChartConfig(config, theme) as unknown as ChartConfiguration)

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { SpokenText } from '../../../components/chat/SpokenText'
 import type { DisplayMessage } from '../../../lib/turn/types'
 import { ChatNoticeCard } from './ChatNoticeCard'
 
@@ -55,9 +56,7 @@ export function RateLimitCard({ message, onRetry }: RateLimitCardProps) {
         body={message.content}
         buttons={onRetry ? [button] : []}
       />
-      <span className="unseen" role="alert">
-        {[title, message.content].filter(Boolean).join('. ')}
-      </span>
+      <SpokenText urgent>{[title, message.content].filter(Boolean).join('. ')}</SpokenText>
     </>
   )
 }

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react'
-import { artifactCardFromStep } from '../../../components/chat/artifact-card'
-import { ChatArtifactCard } from '../../../components/chat/ChatArtifactCard'
+import { artifactCardFromStep } from '../../../components/chat/artifact/artifact-card'
+import { ChatArtifactCard } from '../../../components/chat/artifact/ChatArtifactCard'
 import type { ArtifactStep, TurnStep } from '../../../lib/turn/types'
 import { useTranscript } from '../transcript-context'
 

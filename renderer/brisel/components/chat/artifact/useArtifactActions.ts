@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
-import { diagnostic } from '../../../../shared/diagnostics'
-import { useTexts, type PlainTextKey } from '../../../lib/i18n'
-import { host } from '../../../platform/host'
-import { artifactServeUrl, revealArtifact } from '../../api/artifacts'
+import { diagnostic } from '../../../../../shared/diagnostics'
+import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
+import { host } from '../../../../platform/host'
+import { artifactServeUrl, revealArtifact } from '../../../api/artifacts'
 import type { CardArtifact } from './artifact-card'
 
 const SCOPE = 'renderer.brisel.views.ChatView'

@@ -1,4 +1,4 @@
-import { sharedTranslator } from '../../../lib/i18n'
+import { sharedTranslator } from '../../../../lib/i18n'
 
 /** A path that the agent told, with what can be done with it. */
 export interface OutputPath {

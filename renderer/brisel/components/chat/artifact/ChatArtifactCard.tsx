@@ -1,16 +1,18 @@
 import { memo, useContext } from 'react'
-import { useTexts } from '../../../lib/i18n'
-import { host } from '../../../platform/host'
-import { cx, Icon, IconButton, type IconName } from '../../../ui'
+import { useTexts } from '../../../../lib/i18n'
+import { host } from '../../../../platform/host'
+import { Badge, cx, Icon, IconButton, type IconName } from '../../../../ui'
 import {
   isDocumentFile,
+  isEmbeddedArtifact,
   isHtmlArtifact,
   isImageArtifact,
   type ArtifactRecord,
-} from '../../lib/artifacts/artifact-kinds'
-import { useOrgMode } from '../../lib/feature-flags'
+} from '../../../lib/artifacts/artifact-kinds'
+import { useOrgMode } from '../../../lib/feature-flags'
 import { cardOffer, type CardArtifact } from './artifact-card'
-import { ArtifactOpenerContext } from './contexts'
+import { ArtifactOpenerContext } from '../contexts'
+import { InlineArtifactPreview } from './InlineArtifactPreview'
 import { useArtifactActions } from './useArtifactActions'
 import './artifact-card.css'
 
@@ -26,6 +28,7 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
 }) {
   const { artifact } = props
   const t = useTexts('chat')
+  const docs = useTexts('docs')
   const opener = useContext(ArtifactOpenerContext)
   const place = {
     isOrganization: useOrgMode(),
@@ -49,12 +52,19 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
         return actions.fail(offer.label)
     }
   }
-  const facts = [kind, displayPath === title ? '' : displayPath].filter(Boolean).join(' · ')
+  const isShown = opener !== null && opener.shownPath === record.path
+  const isInline = offer.mode === 'preview' && isHtmlArtifact(record) && isEmbeddedArtifact(record)
+  // What the agent calls its kind is a word among machines: the file's name says it better.
+  const file = displayPath.split('/').at(-1)
+  const facts = file === title ? '' : file || kind
   const folderLabel = t(
     host.isMac() ? 'chatView.artifactCard.showInFinder' : 'chatView.artifactCard.showInFolder',
   )
   return (
-    <div className={cx('chat-artifact-card', !offer.isActionable && 'is-off')}>
+    <div
+      className={cx('chat-artifact-card', !offer.isActionable && 'is-off', isInline && 'is-inline')}
+      data-active={isShown || undefined}
+    >
       <Icon of={iconOf(record)} />
       <div className="grow">
         <button
@@ -65,10 +75,15 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
         >
           {title}
         </button>
-        <output className="chat-artifact-facts cut" data-tone={actions.status?.tone}>
+        <output
+          className="chat-artifact-facts cut"
+          title={displayPath}
+          data-tone={actions.status?.tone}
+        >
           {actions.status?.text ?? (offer.isActionable ? facts : offer.label)}
         </output>
       </div>
+      {isShown && <Badge variant="muted">{docs('card.showing')}</Badge>}
       <div className="chat-artifact-actions">
         {offer.canDownload && (
           <IconButton
@@ -95,6 +110,7 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
           />
         )}
       </div>
+      {isInline && <InlineArtifactPreview path={record.path ?? ''} title={title} />}
     </div>
   )
 })

@@ -1,7 +1,7 @@
 /** What an artifact's card offers, by where the app runs and what the artifact is. */
-import type { PlainTextKey } from '../../../lib/i18n'
-import { sharedTranslator } from '../../../lib/i18n'
-import { artifactServeUrl } from '../../api/artifacts'
+import type { PlainTextKey } from '../../../../lib/i18n'
+import { sharedTranslator } from '../../../../lib/i18n'
+import { artifactServeUrl } from '../../../api/artifacts'
 import {
   canDownload,
   canPreviewDraft,
@@ -12,8 +12,8 @@ import {
   isWidgetArtifact,
   readArtifact,
   type ArtifactRecord,
-} from '../../lib/artifacts/artifact-kinds'
-import type { ArtifactStep } from '../../lib/turn/types'
+} from '../../../lib/artifacts/artifact-kinds'
+import type { ArtifactStep } from '../../../lib/turn/types'
 import { classifyOutputPath, type OutputPath } from './output-paths'
 
 export interface CardArtifact extends OutputPath {
