@@ -26,7 +26,10 @@ createHostedService({
     server.listen(port, '127.0.0.1', () => {
       const address = server.address() as AddressInfo
       console.log(`hosted-service on http://127.0.0.1:${address.port}`)
-      if (existsSync(page)) console.log(`The page is on http://brisel.localhost:${address.port}`)
+      // The page was built for this port, and looks for its sign-in there.
+      if (existsSync(page) && address.port === DEFAULT_PORT) {
+        console.log(`The hosted page: http://brisel.localhost:${DEFAULT_PORT}`)
+      }
     })
   },
   (error: unknown) => {

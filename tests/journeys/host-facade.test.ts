@@ -1,10 +1,7 @@
 // The page's door to the desktop, in the real window: every operation has somebody who answers.
-import { join } from 'node:path'
-import { build, type Rolldown } from 'vite'
 import { expect, test } from 'vitest'
 import { journey } from './tools/app'
-
-const FACADE = join(import.meta.dirname, '../../renderer/platform/host/index.ts')
+import { bundle } from './tools/bundle'
 
 /** They end the page, take minutes, or open something in front of the person: other journeys do them. */
 const LEFT_OUT = [
@@ -23,19 +20,8 @@ const ARGUMENTS = {
   verdileSetUserKey: ['vk-of-nobody'],
 }
 
-async function facadeSource(): Promise<string> {
-  const lib = { entry: FACADE, formats: ['iife' as const], name: 'facade' }
-  const built = await build({
-    configFile: false,
-    logLevel: 'error',
-    build: { write: false, minify: false, lib },
-  })
-  const [output] = [built].flat() as Rolldown.RolldownOutput[]
-  return output?.output[0].code ?? ''
-}
-
 test('every operation is answered in time, and none throws', async () => {
-  const facade = await facadeSource()
+  const facade = await bundle('renderer/platform/host/index.ts', 'facade')
   await journey('host facade', {}, async (app) => {
     await app.see('Sign in')
     const answers = await app.evaluate<Readonly<Record<string, unknown>>>(`(async () => {

@@ -1,0 +1,79 @@
+// One desktop, two people and two organisations: none finds what another one left behind.
+import { writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { organizationId } from '../../stand-ins/hosted-service/accounts'
+import { journey, type JourneyApp } from './tools/app'
+import { bundle } from './tools/bundle'
+import { startHosted } from './tools/hosted'
+
+const COMPOSER = '.composer-frame textarea, .composer-frame [contenteditable]'
+
+/** The person's browser, in which whoever is named signs in at once. */
+async function surroundings() {
+  const { url, folder } = await startHosted()
+  return {
+    env: { QUORL_API_HOST: url, PATH: folder + delimiter + process.env.PATH },
+    expect(account: string) {
+      const program = `#!${process.execPath}
+const { origin, pathname, searchParams } = new URL(process.argv[2])
+searchParams.set('account', '${account}')
+fetch(origin + pathname, { method: 'POST', body: searchParams })
+`
+      writeFileSync(join(folder, 'xdg-open'), program, { mode: 0o755 })
+    },
+  }
+}
+
+const stored = (app: JourneyApp) => app.evaluate<string>('JSON.stringify(localStorage)')
+
+async function begin(app: JourneyApp, draft: string): Promise<void> {
+  await app.see('Create slides')
+  await app.click(COMPOSER)
+  await app.type(draft)
+  await expect.poll(() => stored(app)).toContain(draft)
+}
+
+async function expectNothingOf(app: JourneyApp, traces: RegExp): Promise<void> {
+  await app.see('No tasks yet')
+  await app.see('Create slides')
+  expect(
+    await app.evaluate(`document.body.innerText + ${JSON.stringify('\n')} +
+    [...document.querySelectorAll('textarea')].map(({ value }) => value)`),
+  ).not.toMatch(traces)
+  expect(await stored(app)).not.toMatch(traces)
+}
+
+test('a change of organisation, and then of the person', async () => {
+  const person = await surroundings()
+  const organizations = await bundle('renderer/brisel/hooks/useOrganizations.ts', 'organizations')
+  await journey('two people', { env: person.env }, async (app) => {
+    person.expect('mira')
+    await app.click('Sign in')
+    await app.click('Continue')
+    await begin(app, 'Rye for Monday')
+    await app.press('Enter')
+    await app.see('/scenario')
+    await app.press('Control+n')
+    await begin(app, 'A secret recipe')
+
+    const market = organizationId('harbour-market')
+    await app.evaluate(
+      `(() => { ${organizations}; void organizations.switchOrganization('mira', '${market}') })()`,
+    )
+    await expect
+      .poll(() => app.evaluate('vekkotron.accountSession.organizationId'), { timeout: 20_000 })
+      .toBe(market)
+    await expectNothingOf(app, /Rye for Monday|secret recipe/)
+    await begin(app, 'Stalls by the water')
+
+    await app.click('.user-menu')
+    await app.click('Logout')
+    await app.click('Sign out')
+    await app.see('Get started')
+    person.expect('jonas')
+    await app.click('Sign in')
+    await app.see('Jonas Falk')
+    await expectNothingOf(app, /Rye for Monday|secret recipe|Stalls by the water/)
+  })
+})
