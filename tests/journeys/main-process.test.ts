@@ -2,14 +2,17 @@
 import { execFile, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { fakeServer } from '../../main/server/launch/fixtures/trial'
+import { findPortHolders } from '../../main/server/launch/port-holders'
 import { prepareTrial } from '../../scripts/trial.mjs'
-import type { InstallStep } from '../../shared/ipc-records'
-import { freePort, startApp } from './tools/app'
+import type { InstallStep, ServerDiagnostics } from '../../shared/ipc-records'
+import { freePort, journey } from './tools/app'
 
 const launcher = join(import.meta.dirname, '../../bin/brisel')
 const KEY = 'sk-journey-secret'
@@ -22,19 +25,30 @@ beforeAll(async () => {
 })
 afterAll(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
 
+interface Program {
+  readonly command: string
+  readonly environment: string
+}
+
 /** What the system tells anybody about the programs that the app has started. */
-function programs(): readonly string[] {
+function programs(): readonly Program[] {
   if (!existsSync('/proc')) return []
   return readdirSync('/proc').flatMap((pid) => {
     try {
       const environment = readFileSync(`/proc/${pid}/environ`, 'utf8')
       if (Number(pid) === process.pid || !environment.includes(home)) return []
-      return [`${readFileSync(`/proc/${pid}/cmdline`, 'utf8')}\n${environment}`]
+      return [{ command: readFileSync(`/proc/${pid}/cmdline`, 'utf8'), environment }]
     } catch {
       return []
     }
   })
 }
+
+/** All that was written for people or support to read. */
+const logFiles = () =>
+  readdirSync(home, { recursive: true, encoding: 'utf8' })
+    .filter((name) => /\.log(\.\d+)?$/.test(name) && !name.includes('/browser/'))
+    .map((name) => readFileSync(join(home, name), 'utf8'))
 
 const unfinishedFiles = () =>
   readdirSync(home, { recursive: true, encoding: 'utf8' }).filter((name) =>
@@ -42,43 +56,115 @@ const unfinishedFiles = () =>
   )
 
 async function expectNothingLeft(): Promise<void> {
-  await expect.poll(programs, { timeout: 2000 }).toEqual([])
+  await expect.poll(() => programs().map(({ command }) => command), { timeout: 2000 }).toEqual([])
   expect(unfinishedFiles()).toEqual([])
 }
 
 test('a fresh home gets its server, keeps a key and gives none away', async () => {
-  const app = await startApp({ home, env: { LOG_LEVEL: 'DEBUG' } })
-  const ask = <T>(source: string) => app.evaluate<T>(`(async () => ${source})()`)
-  expect(await ask('vekkotron.checkInstall()')).toMatchObject({ vekkoInstalled: false })
-  expect(await ask('vekkotron.awaitBootReady()')).toEqual({ ready: true })
-  await ask('void vekkotron.onInstallProgress((steps) => (globalThis.seen = steps))')
-  expect(await ask('vekkotron.startInstall()')).toBe(true)
-  const steps = await ask<readonly InstallStep[]>('seen')
-  expect(new Set(steps.map(({ status }) => status))).toEqual(new Set(['done']))
+  await journey('main process', { home, env: { LOG_LEVEL: 'DEBUG' } }, async (app) => {
+    const ask = <T>(source: string) => app.evaluate<T>(`(async () => ${source})()`)
+    expect(await ask('vekkotron.checkInstall()')).toMatchObject({ vekkoInstalled: false })
+    expect(await ask('vekkotron.awaitBootReady()')).toEqual({ ready: true })
+    await ask('void vekkotron.onInstallProgress((steps) => (globalThis.seen = steps))')
+    expect(await ask('vekkotron.startInstall()')).toBe(true)
+    const steps = await ask<readonly InstallStep[]>('seen')
+    expect(new Set(steps.map(({ status }) => status))).toEqual(new Set(['done']))
 
-  await ask(`vekkotron.saveSettings('VEKKO_TERMS_CONSENT=true\\nVEKKO_ANTHROPIC_API_KEY=${KEY}')`)
-  expect(await ask('vekkotron.checkConfigured()')).toMatchObject({ configured: true })
-  const settings = 'fetch(`http://127.0.0.1:${vekkotron.serverPort}/api/v1/settings/`)'
-  expect(await ask(`${settings}.then(({ status }) => status)`)).toBe(200)
-  expect(await ask('vekkotron.restartServer()')).toMatchObject({ ok: true })
-  expect(await ask(`${settings}.then(({ status }) => status)`)).toBe(200)
+    await ask(`vekkotron.saveSettings('VEKKO_TERMS_CONSENT=true\\nVEKKO_ANTHROPIC_API_KEY=${KEY}')`)
+    expect(await ask('vekkotron.checkConfigured()')).toMatchObject({ configured: true })
+    const settings = 'fetch(`http://127.0.0.1:${vekkotron.serverPort}/api/v1/settings/`)'
+    expect(await ask(`${settings}.then(({ status }) => status)`)).toBe(200)
+    expect(await ask('vekkotron.restartServer()')).toMatchObject({ ok: true })
+    expect(await ask(`${settings}.then(({ status }) => status)`)).toBe(200)
 
-  const told = [app.log(), ...programs()].join('\n')
-  if (process.platform === 'linux') expect(told).toContain('BRISEL_SERVER_OWNER=')
-  expect(told).not.toContain(KEY)
-  expect(told).not.toMatch(LAUNCH_SECRET)
-  expect(await app.quit()).toBe(0)
-  await expectNothingLeft()
+    expect(logFiles().join()).toContain('on port')
+    const told = [app.log(), ...logFiles(), ...programs().flatMap(Object.values)].join('\n')
+    if (process.platform === 'linux') expect(told).toContain('BRISEL_SERVER_OWNER=')
+    expect(told).not.toContain(KEY)
+    expect(told).not.toMatch(LAUNCH_SECRET)
+    expect(await app.quit()).toBe(0)
+    await expectNothingLeft()
+  })
 })
 
-test('a quit in the middle of any step of a start leaves nothing behind', async () => {
-  for (const [run, ms] of [350, 600, 850, 1100, 1500, 2200].entries()) {
+test('a server that cannot run says why, and the next try works', async () => {
+  const program = join(home, 'brisel/uv/bin/brisel-server')
+  const sound = readFileSync(program, 'utf8')
+  const misbehave = (mode: string) => {
+    const command = `FAKE_SERVER=${mode} exec "${process.execPath}" "${fakeServer}"`
+    writeFileSync(program, `#!/bin/sh\n${command}\n`)
+  }
+  misbehave('refuse')
+  await journey('server trouble', { home }, async (app) => {
+    const showStatus = () => app.click('Backend status — click for details')
+    await showStatus()
+    await app.see('brisel-server: the hand-off line is malformed')
+    misbehave('old')
+    await app.click('Start backend')
+    await app.see('too old for this version')
+    misbehave('wrong-proof')
+    await app.click('Start backend')
+    await app.see('did not prove it was started by this app')
+
+    writeFileSync(program, sound)
+    const told = await app.evaluate<ServerDiagnostics>('vekkotron.serverDiagnostics()')
+    const port = told.port ?? 0
+    const other = createServer((socket) => socket.destroy()).listen(port, '127.0.0.1')
+    await app.click('Start backend')
+    await app.see(`Process ${process.pid} is holding port ${port}.`)
+    await new Promise((resolve) => other.close(resolve))
+    await app.click('Start backend')
+    await app.see('backend is running')
+    await app.click('Close')
+
+    const write = async (message: string) => {
+      await app.click('.composer-frame textarea, .composer-frame [contenteditable]')
+      await app.type(message)
+      await app.press('Enter')
+    }
+    await write('/scenario hello')
+    await app.see('Shall I turn the plan into a timeline?')
+    for (const pid of await findPortHolders(port)) process.kill(pid, 'SIGKILL')
+    await write('Yes, please')
+    await showStatus()
+    await app.click('Start backend')
+    await app.see('backend is running')
+    await app.reload()
+    await app.click('[data-task-row]')
+    await app.see('Shall I turn the plan into a timeline?')
+  })
+})
+
+/** What the app tells of its start, in this order or nearly so. */
+const MOMENTS = [
+  'boot_modules_loaded',
+  'boot_account_data_root',
+  'boot_channel_consistency',
+  'boot_app_ready',
+  'boot_default_project',
+  'server_build_kind_data_home',
+  'brisel-server 0.26',
+  'server_healthy_on_port_after_ms',
+  'server_running_on_http_127_0_0_1',
+  'main_loading_renderer_from',
+]
+
+test('ten starts, each ended at another moment, leave nothing behind', async () => {
+  for (const [run, moment] of MOMENTS.entries()) {
+    const environment = prepareTrial(home, { serverPort: await freePort() })
     const app = spawn(process.execPath, [launcher], {
-      env: { ...prepareTrial(home, { serverPort: await freePort() }), BRISEL_HEADLESS: '1' },
-      stdio: 'ignore',
+      env: { ...environment, BRISEL_HEADLESS: '1', LOG_LEVEL: 'DEBUG' },
     })
     const ended = new Promise((resolve) => app.on('exit', resolve))
-    await wait(ms)
+    let printed = ''
+    const cameSoFar = new Promise<void>((resolve) => {
+      app.stdout.on('data', (text) => {
+        printed += String(text)
+        if (printed.includes(moment)) resolve()
+      })
+    })
+    await Promise.race([cameSoFar, ended])
+    expect(printed).toContain(moment)
     const signal = run % 2 === 0 ? 'SIGTERM' : 'SIGINT'
     app.kill(signal)
     await wait(20)

@@ -79,7 +79,10 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
   const log = () => printed.join('')
   const send = await connect(child, log)
   if (options.size) await resize(send, options.size)
-  return { home, log, ...hands(send), ...endings(child) }
+  const app = { home, log, ...hands(send), ...endings(child) }
+  // The window stands before its page has loaded.
+  await app.see('#root')
+  return app
 }
 
 type Send = <T>(method: string, params?: object) => Promise<T>
