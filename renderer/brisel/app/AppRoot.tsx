@@ -12,7 +12,8 @@ import { bootStatusText } from './boot/boot-target'
 import { RestartConfirmDialog } from './boot/RestartConfirmDialog'
 import { ShellOsCappedNotice, ShellTooOldNotice } from './boot/ShellNotices'
 import { boot, bootState, completeOnboarding, completeSetup } from './boot/boot'
-import { usePageUpdatePhase, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
+import { UpdateOverlay } from './boot/UpdateOverlay'
+import { usePageUpdate, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
 import { SetupError, WelcomeLoading } from './boot/WelcomeLoading'
 
 /** Loaded while the welcome is on the screen. */
@@ -25,10 +26,10 @@ export function AppRoot() {
   const state = useStore(bootState)
   useEffect(() => void boot(), [])
   const snapshot = useShellSnapshot()
-  const pageUpdate = usePageUpdatePhase()
+  const pageUpdate = usePageUpdate()
   const verdict = useShellSupport()
   const [isNoticeDismissed, setIsNoticeDismissed] = useState(false)
-  const welcome = <WelcomeLoading status={bootStatusText(pageUpdate, snapshot?.phase, t)} />
+  const welcome = <WelcomeLoading status={bootStatusText(pageUpdate?.phase, snapshot?.phase, t)} />
   const notice = { verdict, onDismiss: () => setIsNoticeDismissed(true) }
   const isBooting = state !== 'terminal'
 
@@ -47,6 +48,7 @@ export function AppRoot() {
       {state === 'auth' && <OnboardingScreen onComplete={completeOnboarding} />}
       {state === 'setup' && <InstallScreen onComplete={completeSetup} />}
       {state === 'setupError' && <SetupError onRetry={completeSetup} />}
+      {!isBooting && <UpdateOverlay update={pageUpdate} />}
       {!isBooting && (
         <ToastProvider>
           <Suspense fallback={welcome}>

@@ -47,7 +47,7 @@ export function Frame() {
           <Screen />
         </main>
       </AppShell>
-      {route !== 'task' && <DisplayEntry />}
+      <DisplayEntry />
       <AppDialogs />
     </div>
   )

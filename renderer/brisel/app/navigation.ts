@@ -28,7 +28,10 @@ export function showNewTask(): void {
 // A text that was put into one composer must not turn up in the next.
 selection.subscribe(() => composerPrefill.set(null))
 
-/** Starts a new task with a text in its composer. */
+/**
+ * Starts a new task with a text in its composer.
+ * @public for the skills screen, which proposes texts
+ */
 export function prefillNewTask(text: string, projectName = 'general'): void {
   toChat()
   deleteComposerDraft('new')
@@ -49,6 +52,7 @@ export function openSchedule(id: string): void {
   select({ route: 'schedule-detail', selectedScheduleId: id })
 }
 
+/** @public for the workspace for code */
 export function changeWorkspace(next: AppWorkspace): void {
   navPopoutOpen.set(false)
   workspace.set(next)

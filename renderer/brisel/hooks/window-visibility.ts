@@ -30,6 +30,7 @@ export function onWindowVisibilityChange(listener: () => void): () => void {
   return isVisible.subscribe(listener)
 }
 
+/** @public for screens that poll */
 export function useWindowVisible(): boolean {
   watch()
   return useStore(isVisible)

@@ -90,6 +90,7 @@ export function groupMemoryFiles(
   }
 }
 
+/** @public for the memories screen */
 export const memoryCategoryTitle = (category: string | null | undefined): string => {
   const [first = '', ...rest] = (category ?? '').trim()
   return first.toUpperCase() + rest.join('')

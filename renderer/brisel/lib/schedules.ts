@@ -15,6 +15,7 @@ const SCHEDULE = {
 /** A schedule as the local server lists it. */
 export type ScheduleRecord = Shaped<typeof SCHEDULE> & { readonly id: string }
 
+/** @public for the schedules screen */
 export const readSchedule = (record: Identified): ScheduleRecord => ({
   ...shaped(record, SCHEDULE),
   id: record.id,

@@ -13,7 +13,7 @@ import {
   withQuery,
   type ApiRequest,
 } from '../core'
-import { unwrapBridgeResult } from '../publishing'
+import { unwrapBridgeResult } from '../publishing/publishing'
 
 // --- Saved connections ----------------------------------------------------------------------
 

@@ -23,7 +23,10 @@ interface NewProject {
   readonly isInline?: boolean
 }
 
-/** @throws an error whose message is fit to show */
+/**
+ * @throws an error whose message is fit to show
+ * @public for the projects screen
+ */
 export async function createProjectAndSelect(given: NewProject): Promise<ProjectRecord> {
   const created = given.isCreated ? { name: given.name } : await createProject(given.name)
   await reloadProjects()
@@ -38,6 +41,7 @@ const keyOf = ({ id, name }: ProjectRecord): string => id ?? name ?? ''
 /** By id, else by name. */
 export const deletingProjects = createStore<ReadonlySet<string>>(new Set())
 
+/** @public for the projects screen */
 export function requestDeleteProject(project: ProjectRecord): void {
   const canDelete = project.name && hasCapability(project, 'canDelete')
   if (canDelete && !deletingProjects.get().has(keyOf(project))) projectToDelete.set(project)

@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { host, type PendingOwnership } from '../../../platform/host'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
 import '../../components/shell/dialogs.css'
+import { emphasised } from '../emphasised'
 import type { BootState } from './boot'
 
 type Failure = 'ownership.accountChanged' | 'ownership.claimFailed'
@@ -64,17 +65,16 @@ export function AccountOwnershipDialog(props: AccountOwnershipDialogProps) {
     setDeciding(choice)
     await onDecide(choice === 'keep').finally(() => setDeciding(null))
   }
-  // The name stands out in the middle of a sentence whose order is each language's own.
-  const [before, after] = t('ownership.intro', { who: '\0' }).split('\0')
   return (
     <Modal open={open} onClose={onDismiss} dismissible={!deciding}>
       <ModalHeader title={t('ownership.title')} onClose={onDismiss} />
       <ModalBody>
         <div className="paragraphs">
           <p>
-            {before}
-            {accountLabel ? <strong>{accountLabel}</strong> : t('ownership.thisAccount')}
-            {after}
+            {emphasised(
+              (who) => t('ownership.intro', { who }),
+              accountLabel ? <strong>{accountLabel}</strong> : t('ownership.thisAccount'),
+            )}
           </p>
           <p>{t('ownership.credentials')}</p>
           <p>{t('ownership.nothingDeleted')}</p>

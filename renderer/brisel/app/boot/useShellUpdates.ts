@@ -25,16 +25,16 @@ export function useShellSnapshot(): ShellUpdateSnapshot | null {
 }
 
 /** How far a newer page is on its way. */
-export function usePageUpdatePhase(): UiUpdateStatus['phase'] | undefined {
-  const [phase, setPhase] = useState<UiUpdateStatus['phase']>()
+export function usePageUpdate(): UiUpdateStatus | null {
+  const [update, setUpdate] = useState<UiUpdateStatus | null>(null)
   useEffect(
     () =>
       host.onUpdateStatus((status) => {
-        if (status.phase !== 'shell-available') setPhase(status.phase)
+        if (status.phase !== 'shell-available') setUpdate(status)
       }),
     [],
   )
-  return phase
+  return update
 }
 
 export function useShellSupport(): ShellSupportVerdict | null {

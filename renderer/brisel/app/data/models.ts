@@ -2,6 +2,7 @@
 import { useMemo } from 'react'
 import { useStore } from '../../../lib/store'
 import type { ModelChoice, ModelMeta } from '../../components/composer/composer-props'
+import { withCurrentModel } from '../../lib/models/model-choice'
 import { MODEL_ROUTER_ID, modelLabel } from '../../lib/models/model-names'
 import { textOf } from '../../lib/records'
 import type { SettingsRecord } from '../../lib/settings/settings-model'
@@ -17,14 +18,12 @@ export function useOfferedModels(): OfferedModels {
   const known = useStore(settings)
   const { model } = useStore(newTaskPicks)
   return useMemo(() => {
-    const ids = planningModels(known)
+    const nameOf = (id: string) => modelLabel(id, known.modelLabels)
+    const listed = planningModels(known).map((id) => ({ id, name: nameOf(id) }))
     // What new tasks start with can be picked, also when the list leaves it out.
-    const isListed = model === MODEL_ROUTER_ID || ids.includes(model)
+    const current = model === MODEL_ROUTER_ID ? '' : model
     return {
-      models: (isListed ? ids : [model, ...ids]).map((id) => ({
-        id,
-        name: modelLabel(id, known.modelLabels),
-      })),
+      models: withCurrentModel(listed, current, nameOf(current)),
       modelMeta: metaOf(known),
     }
   }, [known, model])

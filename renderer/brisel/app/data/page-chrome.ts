@@ -1,7 +1,8 @@
-/** What stands around the App in its page: the title and the background. */
+/** What stands around the App in its page: the title, its icon and the background. */
 import { brandProductName } from '../../../lib/display-styles'
 import { navTitleOr } from '../../../lib/look/brand-look'
 import { look, pageBackground, setMemberBrand } from '../../../lib/look/look'
+import { host } from '../../../platform/host'
 import { workspace } from '../store/frame'
 import { selection } from '../store/selection'
 import { settings } from './settings'
@@ -15,9 +16,32 @@ function drawTitle(): void {
   const { style } = document.body
   if (navTitleColor) style.setProperty('--nav-title-color', navTitleColor)
   else style.removeProperty('--nav-title-color')
+  // The desktop's window has an icon of its own.
+  if (host.isWeb) drawIcon()
+}
+
+/** People's own icons come with their settings, as data. */
+const ICON_DATA =
+  /^data:(image\/(?:png|x-icon|vnd\.microsoft\.icon|svg\+xml|webp));base64,[\w+/]+=*$/
+
+let stockIcon: Node | null | undefined
+
+function drawIcon(): void {
+  const shown = document.querySelector<HTMLLinkElement>('link[rel=icon]')
+  stockIcon ??= shown?.cloneNode() ?? null
+  const { favicon } = look.get()
+  const type = ICON_DATA.exec(favicon?.href ?? '')?.[1]
+  shown?.remove()
+  if (!favicon || !(type || favicon.source === 'org')) {
+    if (stockIcon) document.head.append(stockIcon.cloneNode())
+    return
+  }
+  const icon = document.createElement('link')
+  document.head.append(Object.assign(icon, { rel: 'icon', href: favicon.href, type: type ?? '' }))
 }
 
 function drawBackground(): void {
+  document.documentElement.dataset['workspace'] = workspace.get()
   const isShown = settings.get()['showDots'] === true
   const isQuiet = selection.get().route !== 'home' || workspace.get() === 'code'
   document.body.classList.toggle('app-dots-off', !isShown)

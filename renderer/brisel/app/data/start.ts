@@ -2,7 +2,7 @@
 import { isServerOnline } from '../store/server'
 import { watchAccount } from './account'
 import { watchBranding } from './branding'
-import { reloadConnections, watchSignIns } from './connections'
+import { reloadConnections, watchPendingConnections, watchSignIns } from './connections'
 import { watchInFlight } from './in-flight'
 import { watchServerStart } from './local-server'
 import { watchPageChrome } from './page-chrome'
@@ -20,6 +20,7 @@ const watchers: readonly (() => () => void)[] = [
   () => whenTold('vekko:connections-changed', reloadConnections),
   watchInFlight,
   watchSignIns,
+  watchPendingConnections,
   watchSettings,
   watchPageChrome,
   watchBranding,

@@ -1,12 +1,11 @@
 /** What every composer knows: its files, the models and the connections. */
 import { useMemo, useSyncExternalStore } from 'react'
 import { subscribeDraftAttachments } from '../../../lib/composer-attachments'
-import { useStore } from '../../../lib/store'
 import type { ComposerProps } from '../../components/composer/Composer'
 import { toggleDisabledConnection } from '../../components/composer/connections'
 import type { ConnectionRef } from '../../lib/turn/types'
 import { attachFiles, removeAttachment } from '../actions/attachments'
-import { connections } from '../data/connections'
+import { useConnectors } from '../data/connections'
 import { useOfferedModels } from '../data/models'
 import { composerAttachments } from '../store/composer'
 
@@ -61,7 +60,7 @@ export function useComposerConnectors(
   onChange: (disabled: readonly ConnectionRef[]) => void,
 ): Connectors {
   return {
-    connectors: useStore(connections),
+    connectors: useConnectors(),
     disabledConnections: disabled,
     onUpdateConnectorMute: (connector, isDisabled) =>
       onChange(toggleDisabledConnection(disabled, connector, isDisabled)),

@@ -81,7 +81,10 @@ export const liveAppOpenAddress = (
 
 export const safeHttpAddress = (address: unknown): string => parseWebUrl(address)?.href ?? ''
 
-/** What the person's agent is told to launch one. */
+/**
+ * What the person's agent is told to launch one.
+ * @public for the artifacts screen
+ */
 export const liveAppLaunchPrompt = ({ slug = '' }: ArtifactRecord): string =>
   `Launch the live app \`${slug}\`.`
 
@@ -128,6 +131,7 @@ export interface LiveAppStatus {
   readonly received: string | null
 }
 
+/** @public for the artifacts screen */
 export const liveAppStatusInfo = (
   artifact: ArtifactRecord,
   { liveApps, states }: LiveApps,
@@ -166,7 +170,10 @@ export function describeAppServerStatus(
 
 // --- Apps that members let each other duplicate ---------------------------------------------
 
-/** Stands for every member, where a recipient is chosen. */
+/**
+ * Stands for every member, where a recipient is chosen.
+ * @public for sharing apps
+ */
 export const EVERYONE_RECIPIENT = 'everyone'
 
 /** An app that somebody lets this person duplicate. */
@@ -225,6 +232,7 @@ export const normalizeLiveAppShares = (answer: unknown): readonly LiveAppShare[]
 export const liveAppOwnerLabel = (email: unknown): string =>
   textOf(email).trim() || otherActorText()
 
+/** @public for the artifacts screen */
 export const sharedLiveAppLine = ({ ownerEmail, everyone }: SharedLiveApp): string =>
   texts()(`messages.liveAppSharing.${everyone ? 'fromForEveryone' : 'from'}`, {
     owner: liveAppOwnerLabel(ownerEmail),
@@ -237,13 +245,16 @@ export const duplicatedFromText = ({ receivedFrom }: ArtifactRecord): string | n
       })
     : null
 
+/** @public for sharing apps */
 export const liveAppShareWho = ({ everyone, email }: LiveAppShare): string =>
   everyone ? texts()('messages.liveAppSharing.everyoneLabel') : (email ?? '')
 
+/** @public for the artifacts screen */
 export const duplicateTitle = ({ name, slug }: SharedLiveApp): string =>
   texts()('messages.liveAppSharing.duplicateTitle', {
     name: name || slug || texts()('messages.liveAppSharing.thisApp'),
   })
 
+/** @public for the artifacts screen */
 export const duplicateDisclaimer = ({ ownerEmail }: SharedLiveApp): string =>
   texts()('messages.liveAppSharing.duplicateDisclaimer', { owner: liveAppOwnerLabel(ownerEmail) })

@@ -11,22 +11,26 @@ const present = <Entry extends Model>(models: Models<Entry>): readonly Entry[] =
   models.filter((model): model is Entry => Boolean(model))
 
 /** A chosen model stays in the list after the catalogue has left it out. */
-export function withCurrentModel(
-  models: Models<Model> = [],
+export function withCurrentModel<Entry extends Model>(
+  models: Models<Entry> = [],
   currentId = '',
   name = currentId,
-): readonly Model[] {
+): readonly (Entry | Required<Model>)[] {
   const known = present(models)
   const isMissing = currentId !== '' && !known.some(({ id }) => id === currentId)
   return isMissing ? [{ id: currentId, name }, ...known] : known
 }
 
+/** @public for comparing models */
 export const enabledModels = <Entry extends Model>(
   models: Models<Entry> = [],
   enabled: Readonly<Record<string, boolean>> = {},
 ): readonly Entry[] => present(models).filter(({ id }) => enabled[id] !== false)
 
-/** What is not offered any more is left to the router. */
+/**
+ * What is not offered any more is left to the router.
+ * @public for comparing models
+ */
 export function normalizeModelChoice(id: string, models: Models<Model>): string | null {
   if (id === '') return null
   return present(models).some((model) => model.id === id) ? id : MODEL_ROUTER_ID

@@ -49,6 +49,7 @@ export function limitFromDisplay(value: LimitValue, { unitDivisor = 1 }: LimitSp
     : value
 }
 
+/** @public for the settings */
 export function formatLimitNumber(value: LimitValue): string {
   const number = numberOf(value)
   return Number.isFinite(number) ? number.toLocaleString('en-US') : String(value ?? '')

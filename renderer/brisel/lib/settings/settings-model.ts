@@ -163,6 +163,7 @@ const API_KEY_SETTINGS: ReadonlyMap<string, SettingName> = new Map([
   ['gemini', 'geminiApiKey'],
   ['openai-compatible', 'openaiCompatibleApiKey'],
 ])
+/** @public for the settings */
 export const apiKeySettingFor = (type: string): SettingName | null =>
   API_KEY_SETTINGS.get(type) ?? null
 

@@ -12,9 +12,9 @@ export const VISIBILITY_ORDER = [
   'public',
   'website',
 ] as const
-export type Visibility = (typeof VISIBILITY_ORDER)[number]
 
 export const isNotWebsite = (visibility: string): boolean => visibility !== 'website'
+/** @public for sharing artifacts */
 export const isSharedVisibility = (visibility: string): boolean =>
   visibility !== 'private' && isNotWebsite(visibility)
 
@@ -133,7 +133,10 @@ export const restrictedAccessBody = ({
   owner_only: ownerOnly === true,
 })
 
-/** The same where there is no organisation: people are their addresses. */
+/**
+ * The same where there is no organisation: people are their addresses.
+ * @public for sharing artifacts
+ */
 export const emailsOnlyAccessBody = ({ emails = [], ownerOnly }: Restriction) => ({
   mode: 'restricted' as const,
   emails,

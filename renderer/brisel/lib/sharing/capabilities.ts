@@ -26,9 +26,6 @@ export const DEFAULT_SHARING_CAPABILITIES: SharingCapabilities = {
   teamsKnown: true,
 }
 
-/** How far a screen has got with them. */
-export type SharingLoadState = 'idle' | 'loading' | 'ready' | 'error'
-
 export const canShareWithOrg = (capabilities: SharingCapabilities, kind: ShareKind): boolean =>
   kind === 'artifact' ? capabilities.canShareArtifactsOrg : capabilities.canShareSkillsOrg
 

@@ -12,14 +12,17 @@ export const everyoneAtText = (org: OrgName): string =>
     ? projects()('messages.orgSharing.everyoneAt', { org })
     : projects()('messages.orgSharing.everyoneInOrganization')
 
+/** @public for sharing */
 export const sharedWithEveryoneText = (org: OrgName): string =>
   org
     ? projects()('messages.orgSharing.share.everyoneAt', { org })
     : projects()('messages.orgSharing.share.everyoneInOrganization')
 
+/** @public for sharing */
 export const orgNameOrYours = (org: OrgName): string =>
   org || projects()('messages.orgSharing.yourOrganization')
 
+/** @public for sharing skills */
 export const alwaysOnHelp = (isOn: boolean, skill?: string | null): string => {
   const name = skill || projects()('messages.orgSharing.thisSkill')
   return projects()(`messages.orgSharing.alwaysOnHelp.${isOn ? 'on' : 'off'}`, { name })
@@ -88,7 +91,10 @@ export const groupArtifactsBySection = <Artifact extends JsonRecord>(
     artifacts: artifacts.filter((artifact) => artifactSection(artifact) === id),
   })).filter((section) => section.artifacts.length > 0)
 
-/** Where to write to whoever shares a thing. */
+/**
+ * Where to write to whoever shares a thing.
+ * @public for sharing
+ */
 export function ownerEmailOf({ owner }: JsonRecord): string | null {
   const email = isRecord(owner) ? owner.email : null
   return (typeof email === 'string' && email.trim()) || null

@@ -13,6 +13,7 @@ export interface SkillAccess {
   readonly alwaysOn: boolean
 }
 
+/** @public for sharing skills */
 export const EMPTY_SKILL_ACCESS: SkillAccess = {
   orgAllowed: false,
   allowedTeamIds: [],
@@ -62,12 +63,14 @@ export const isPrivateSkillAccess = (access: SkillAccess): boolean =>
 
 export const isAlwaysOn = (skill: SharedSkill): boolean => skillAccessOf(skill).alwaysOn
 
+/** @public for the skills screen */
 export const skillSection = ({ section }: SharedSkill): SkillSection =>
   SKILL_SECTIONS.find((known) => known === section) ?? 'mine'
 
 export const skillCanEdit = (skill: SharedSkill): boolean =>
   typeof skill.canEdit === 'boolean' ? skill.canEdit : hasCapability(skill, 'canEdit')
 
+/** @public for the skills screen */
 export const canShareSkill = (skill: SharedSkill): boolean =>
   !skill.isBuiltin &&
   skillCanEdit(skill) &&

@@ -38,8 +38,6 @@ export const OWN_WORK_GROUPS = [
   },
 ] as const
 
-export type OwnWorkGroup = (typeof OWN_WORK_GROUPS)[number]
-
 export const OWN_WORK_JOBS: readonly TaskSample[] = OWN_WORK_GROUPS.flatMap(({ jobs }) => jobs)
 
 export const OWN_WORK_INSTRUCTION =

@@ -65,9 +65,13 @@ export function offTaskBrowserId(
 
 // --- Addresses ------------------------------------------------------------------------------
 
+/** @public for the browser beside the chat */
 export const pageOrigin = (url: unknown): string => parseWebUrl(url)?.origin ?? ''
 
-/** The page that a new task is handed from the browser beside it. */
+/**
+ * The page that a new task is handed from the browser beside it.
+ * @public for the browser beside the chat
+ */
 export const currentPageForTask = (
   { leaveBrowserPage = false }: { readonly leaveBrowserPage?: boolean },
   readPage: () => string,
@@ -97,6 +101,7 @@ function viewedSession(url: unknown, origin: string): string | null {
   return isOwn ? (VIEW_PATH.exec(view.pathname)?.[1] ?? null) : null
 }
 
+/** @public for the browser beside the chat */
 export const isBrowserViewUrl = (url: unknown, origin: string): url is string =>
   viewedSession(url, origin) !== null
 

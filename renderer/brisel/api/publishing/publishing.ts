@@ -1,9 +1,9 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
-import type { ConnectionRef, PostResult } from '../../../shared/ipc-records'
-import { host } from '../../platform/host'
-import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
-import { recordsOf, shaped, textOf, type Shaped } from '../lib/records'
-import { apiJson, apiRecord, route, sending, toApiError, whenRefused, withQuery } from './core'
+import { isRecord, type JsonRecord } from '../../../../shared/json'
+import type { ConnectionRef, PostResult } from '../../../../shared/ipc-records'
+import { host } from '../../../platform/host'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { recordsOf, shaped, textOf, type Shaped } from '../../lib/records'
+import { apiJson, apiRecord, route, sending, toApiError, whenRefused, withQuery } from '../core'
 
 /** The path by which publishing knows an artifact. */
 export const publishTargetPath = (artifact: ArtifactRecord): string =>

@@ -1,6 +1,6 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
-import { identified, shaped, textOf, type Identified, type Shaped } from '../lib/records'
-import { readSseEvents } from '../lib/turn/sse-frames'
+import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { identified, shaped, textOf, type Identified, type Shaped } from '../../lib/records'
+import { readSseEvents } from '../../lib/turn/sse-frames'
 import {
   BASE,
   SHORT_REQUEST_TIMEOUT_MS,
@@ -10,7 +10,7 @@ import {
   route,
   sending,
   withQuery,
-} from './core'
+} from '../core'
 
 const THREAD = {
   /** "open", "resolved" or "dismissed". */
