@@ -18,8 +18,10 @@ if (denied !== null) {
   const { runHtmlLint } = await import('./system/html-lint-host')
   await runHtmlLint({ packaged })
 } else {
-  const { adoptAppIdentity } = await import('./boot/app-identity')
-  adoptAppIdentity()
+  const { startDesktop } = await import('./boot/desktop')
+  const desktop = startDesktop()
+  // The rest loads once the browser is under way; if that fails, it is the rest that says so.
+  await desktop.catch(() => {})
   const { runApp } = await import('./boot/app')
-  await runApp()
+  await runApp(desktop)
 }

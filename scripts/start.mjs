@@ -1,6 +1,5 @@
 // Opens the app from a fresh clone: installs what is missing, builds what is stale, and lets the
 // built app meet the stand-ins, so that everything works without an account or a network.
-import { spawn } from 'node:child_process'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -45,6 +44,9 @@ async function serveSources() {
     server: { port: 0 },
   })
   await server.listen()
+  // It would end the process itself, in the middle of the app's own orderly end.
+  process.removeAllListeners('SIGTERM')
+  process.stdin.removeAllListeners('end')
   return server.resolvedUrls.local[0]
 }
 
@@ -74,6 +76,7 @@ if (options.dev) {
   env.VITE_RENDERER_URL = await serveSources()
 }
 
-const app = spawn(process.execPath, [join(root, 'bin/brisel')], { env, stdio: 'inherit' })
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal))
-app.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)))
+// The app takes this process over: one less to start, to keep and to pass signals on to.
+for (const name of Object.keys(process.env)) if (!(name in env)) delete process.env[name]
+Object.assign(process.env, env)
+await import('../dist/node/main.js')

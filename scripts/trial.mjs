@@ -41,6 +41,8 @@ export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
     ...(!process.env.XAUTHORITY && existsSync(displayAccess) ? { XAUTHORITY: displayAccess } : {}),
     HOME: home,
     USERPROFILE: home,
+    // What the app opens for the person, as their browser, belongs in their own home.
+    BRISEL_OPEN_HOME: process.env.BRISEL_OPEN_HOME ?? homedir(),
     ...ownBrowser,
     BRISEL_DEV_HOME: join(folder, 'brisel'),
     BRISEL_SERVER_CHANNEL: 'pypi',

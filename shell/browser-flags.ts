@@ -20,8 +20,9 @@ export function browserFlags({ userData, headless, asRoot, routes }: FlagOptions
     '--hide-crash-restore-bubble',
     // Embedded views exist only for an installed app of this kind.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
-    // A page that comes back from the back-forward cache would keep an old bridge.
-    '--disable-features=BackForwardCache,Translate,MediaRouter',
+    // A page that comes back from the back-forward cache would keep an old bridge. A page that follows
+    // one of its own site would be shown only once it has text, which holds the window's first picture.
+    '--disable-features=BackForwardCache,PaintHolding,Translate,MediaRouter',
     // Gives the app's page its fixed address, and the relay the requests to the local server.
     `--host-resolver-rules=${mapped}`,
     // The agent works, and answers stream in, while the window is covered or minimised.

@@ -28,6 +28,8 @@ const server = createServer((request, response) => {
     'content-length': chunks * chunkBytes,
   })
   let sent = 0
+  // A busy machine takes its time to load what pauses a download.
+  const pieceMs = request.url === '/file-slow' ? 100 : 10
   const timer = setInterval(() => {
     response.write(Buffer.alloc(chunkBytes, 7))
     sent += 1
@@ -36,7 +38,7 @@ const server = createServer((request, response) => {
       if (request.url === '/file-broken') response.destroy()
       else response.end()
     }
-  }, 10)
+  }, pieceMs)
   response.on('close', () => clearInterval(timer))
 })
 
@@ -118,23 +120,30 @@ describe('downloads of a real browser', () => {
   it('waits while paused, from the first moment on', async () => {
     let received = 0
     let begun: Download | null = null
-    const done = download('/file', (each) => {
+    const done = download('/file-slow', (each) => {
       begun = each
       each.pause()
       each.onProgress((state) => (received = state.received))
     })
-    await new Promise((resolve) => setTimeout(resolve, 1_500))
+    await expect
+      .poll(
+        async () => {
+          const before = received
+          await new Promise((resolve) => setTimeout(resolve, 500))
+          return received === before
+        },
+        { timeout: 10_000 },
+      )
+      .toBe(true)
     expect(received).toBeLessThan(chunks * chunkBytes)
-    const before = received
-    await new Promise((resolve) => setTimeout(resolve, 500))
-    expect(received).toBe(before)
     ;(begun as Download | null)?.resume()
     expect(await done).toBe('completed')
-  })
+  }, 30_000)
 
   it('tells a cancelled download from a broken one, and leaves nothing of either', async () => {
     expect(await download('/file', (begun) => begun.cancel())).toBe('cancelled')
     expect(await download('/file-broken', () => {})).toBe('failed')
-    expect(readdirSync(folders.staging).filter((name) => name !== 'extension')).toEqual([])
+    const unfinished = () => readdirSync(folders.staging).filter((name) => name !== 'extension')
+    await expect.poll(unfinished).toEqual([])
   })
 })

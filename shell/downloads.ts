@@ -63,7 +63,7 @@ export function createDownloads(views: DownloadViews, folders: DownloadFolders):
       connection.onClosed(() => running.forEach((each) => each.end('failed')))
       await rm(folders.staging, { recursive: true, force: true })
       await mkdir(folders.staging, { recursive: true, mode: 0o700 })
-      await root.send('Browser.setDownloadBehavior', {
+      root.tell('Browser.setDownloadBehavior', {
         behavior: 'allowAndName',
         downloadPath: folders.staging,
         eventsEnabled: true,

@@ -25,6 +25,8 @@ type TargetInfo = Protocol.Target.TargetInfo
 
 export interface Engine {
   readonly connection: Connection
+  /** Settles once the browser answers. Whatever is asked of it before, it does as soon as it can. */
+  readonly answers: Promise<unknown>
   /** Waits for a page, view or window of the browser to appear. */
   waitForTarget(matches: (target: TargetInfo) => boolean): Promise<TargetInfo>
   onTargetGone(listener: (targetId: string) => void): Off
@@ -39,7 +41,8 @@ export interface EngineOptions extends Omit<FlagOptions, 'asRoot'> {
   readonly browser?: string
 }
 
-const appearMs = 15_000
+/** A machine that has much else to do takes long; a browser that ended is noticed at once. */
+const appearMs = 60_000
 const quitMs = 5_000
 
 export async function startEngine({ browser, ...options }: EngineOptions): Promise<Engine> {
@@ -60,16 +63,19 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
     child.once('error', () => resolve(null))
   })
   const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable)
-  const targets = await watchTargets(connection).catch(async (error: unknown) => {
+  const { found, ...targets } = watchTargets(connection)
+  const answers = found.catch(async (error: unknown) => {
     child.kill('SIGKILL')
     await exit
     throw new Error(`The browser ${program} did not start. ${lastWords()}`, { cause: error })
   })
+  answers.catch(() => undefined)
   const gone = createListeners<[number | null]>()
   void exit.then((code) => gone.emit(code))
   return {
     ...targets,
     connection,
+    answers,
     onGone: (listener) => gone.add(listener),
     async openPlainWindow(url) {
       if (options.headless) await connection.root.send('Target.createTarget', { url })
@@ -88,9 +94,12 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
   }
 }
 
-async function watchTargets(
-  connection: Connection,
-): Promise<Pick<Engine, 'waitForTarget' | 'onTargetGone' | 'onTargetCrashed'>> {
+function watchTargets(connection: Connection): Pick<
+  Engine,
+  'waitForTarget' | 'onTargetGone' | 'onTargetCrashed'
+> & {
+  readonly found: Promise<unknown>
+} {
   const { root } = connection
   const known = new Map<string, TargetInfo>()
   const seen = createListeners<[TargetInfo]>()
@@ -106,8 +115,8 @@ async function watchTargets(
     gone.emit(targetId)
   })
   const filter = [{ type: 'tab', exclude: true }, {}]
-  await root.send('Target.setDiscoverTargets', { discover: true, filter })
   return {
+    found: root.send('Target.setDiscoverTargets', { discover: true, filter }),
     waitForTarget(matches) {
       const found = [...known.values()].find(matches)
       if (found) return Promise.resolve(found)

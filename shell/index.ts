@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { folderPath } from './application'
 import { createDownloads } from './downloads'
 import { startEngine, type Engine } from './engine'
-import { hostPageFiles, type Look } from './host-page/files'
+import { hostPageFiles, type HostPageContent } from './host-page/files'
 import { createOsServices } from './os'
 import { APP_HOST, HOST_PAGE_HOST, startOwnOrigin } from './own-origin'
 import { createPartitions } from './partition'
@@ -14,7 +14,10 @@ import { openAppWindow } from './window/window'
 /** Starts the desktop side of the app: an installed browser that shows our pages in our windows. */
 export async function startShell(options: ShellOptions): Promise<Shell> {
   const { apiPort, headless, userData } = options
-  let look: Look = { title: 'Brisel', background: '#0a0a0f' }
+  let content: HostPageContent = {
+    look: { title: 'Brisel', background: '#0a0a0f' },
+    firstView: null,
+  }
   let embedsViews = true
   let api: { readonly target: () => number; readonly hook: RequestHook } | null = null
 
@@ -23,7 +26,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     `http://localhost:${apiPort}/*`,
   ])
   const [origin, relay] = await Promise.all([
-    startOwnOrigin({ app: options.files, hostPage: hostPageFiles(() => look) }),
+    startOwnOrigin({ app: options.files, hostPage: hostPageFiles(() => content) }),
     startRelay({
       appOrigin: `http://${APP_HOST}`,
       target: () => api?.target() ?? apiPort,
@@ -58,6 +61,10 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   })
   await downloads.watch()
 
+  const fillPage = (next: HostPageContent) => {
+    content = next
+  }
+
   return {
     os: createOsServices(),
     partition: createPartitions(directory, downloads),
@@ -65,8 +72,12 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       return embedsViews
     },
     async openWindow(wanted) {
-      look = wanted
-      const window = await openAppWindow({ engine, origin, views }, wanted)
+      const home = { engine, origin, views, fillPage }
+      const window = await openAppWindow(home, wanted).catch(async (error) => {
+        // Why the browser did not start explains more than what could not be done without it.
+        await engine.answers
+        throw error
+      })
       embedsViews = window.embedsViews
       return window
     },

@@ -1,6 +1,4 @@
 import { diagnostic } from '../../shared/diagnostics'
-import { startShell } from '../../shell'
-import { folderPath } from '../../shell/application'
 import { showError } from '../../shell/os/dialogs'
 import type { AppWindow, Shell } from '../../shell/types'
 import {
@@ -8,11 +6,9 @@ import {
   handOffQuorlCredentialToStartedSidecar,
   refreshQuorlCredentialAfterResume,
 } from '../account/quorl-auth'
-import { initTokenStore } from '../account/token-store'
 import { stopAllRefreshLoops } from '../connectors/token-refresh'
 import { endInstallations } from '../server/installer'
 import { withServerLifecycle } from '../server/server-lifecycle'
-import { resolveServerPort } from '../server/server-port'
 import { setServerStartedHook } from '../server/server-process'
 import { isServerStarting } from '../server/server-state'
 import { forceReapServer, stopServer } from '../server/server-stop'
@@ -22,11 +18,10 @@ import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
 import { cancelInstall } from '../window/handlers/install-handlers'
 import { setupIPC } from '../window/ipc-handlers'
 import { createWindow } from '../window/main-window'
-import { pageFile } from '../window/page-files'
 import { shouldQuitWhenAllWindowsClosed } from '../window/window-close'
+import type { Desktop } from './desktop'
 import { acceptDriver } from './driver'
-import { ensureDefaultProject, prepareHome, purgeHttpCacheOnUpgrade } from './housekeeping'
-import { installMainErrorDialog } from './main-error-dialog'
+import { ensureDefaultProject, purgeHttpCacheOnUpgrade } from './housekeeping'
 import { createQuit } from './quit-drain'
 import { endsWithin } from './quit-flush'
 import { installQuitSignalHandlers } from './quit-signals'
@@ -75,8 +70,7 @@ function quit(): void {
 }
 
 /** The app, from its first step until the window stands and the server starts behind it. */
-export async function runApp(): Promise<void> {
-  installMainErrorDialog(showError)
+export async function runApp(desktop: Promise<Desktop>): Promise<void> {
   installQuitSignalHandlers(quit)
   // Takes a moment of the person's shell, and the server needs it first.
   const pathKnown = primeLoginShellPath()
@@ -85,11 +79,7 @@ export async function runApp(): Promise<void> {
   })
   info('boot_modules_loaded')
 
-  info('boot_token_store')
-  await initTokenStore()
-  prepareHome()
-  const apiPort = await resolveServerPort()
-  opening = openApp(apiPort, pathKnown).catch(giveUp)
+  opening = openApp(desktop, pathKnown).catch(giveUp)
   const window = await opening
   if (!window || quitting) return
   acceptDriver(window)
@@ -105,14 +95,8 @@ async function giveUp(error: unknown): Promise<null> {
   return null
 }
 
-async function openApp(apiPort: number, pathKnown: Promise<void>): Promise<AppWindow> {
-  const running = await startShell({
-    userData: folderPath('userData'),
-    headless: process.env.BRISEL_HEADLESS === '1',
-    files: pageFile,
-    apiPort,
-    browser: process.env.BRISEL_BROWSER,
-  })
+async function openApp(desktop: Promise<Desktop>, pathKnown: Promise<void>): Promise<AppWindow> {
+  const { shell: running, apiPort } = await desktop
   shell = running
   info('boot_app_ready')
   // From here on the profile is ours alone, so no server of another running app can be meant. The

@@ -1,6 +1,6 @@
-import { homedir } from 'node:os'
 import { dirname, resolve } from 'node:path'
 import type { FolderPick } from '../../shared/ipc-records'
+import { personsHome } from '../../shell/os/run'
 
 /** The next folder is most often a neighbour of the last one. */
 export const folderPickerDefaultPath = (lastPicked: string | null, home: string): string =>
@@ -16,7 +16,7 @@ let lastPicked: string | null = null
 /** Asks for a folder. `pick` is null while there is no window to ask in. */
 export async function pickCodeFolder(pick: PickFolder | null): Promise<FolderPick> {
   if (!pick) return { ok: false, reason: 'window unavailable' }
-  const start = folderPickerDefaultPath(lastPicked, homedir())
+  const start = folderPickerDefaultPath(lastPicked, personsHome())
   try {
     const picked = await pick({ title: 'Choose a folder', start })
     if (!picked) return { ok: false, cancelled: true }

@@ -1,15 +1,20 @@
 import { readFile } from 'node:fs/promises'
 import { hostPage, hostScript, hostStyles, keysScript, menuScript } from '../page-scripts'
 import type { FileSource, ServedFile, WindowOptions } from '../types'
+import { inScope } from '../view/bridge'
+import type { HostCalls } from './calls'
 
 export type Look = Pick<WindowOptions, 'title' | 'background' | 'icon'>
+
+/** What the page of the window opened last shows: its look, and the view that it begins with. */
+export interface HostPageContent {
+  readonly look: Look
+  readonly firstView: Parameters<HostCalls['createView']> | null
+}
 
 const files: Readonly<Record<string, ServedFile>> = {
   '/': { body: hostPage, type: 'text/html; charset=utf-8' },
   '/host.css': { body: hostStyles, type: 'text/css; charset=utf-8' },
-  '/host.js': { body: hostScript, type: 'text/javascript; charset=utf-8' },
-  '/keys.js': { body: keysScript, type: 'text/javascript; charset=utf-8' },
-  '/menu.js': { body: menuScript, type: 'text/javascript; charset=utf-8' },
 }
 
 /** What views may ask for. A view gets none of it unless the app also says yes at its request. */
@@ -52,14 +57,24 @@ const plainIcon = Buffer.from(
   'base64',
 )
 
-/** The files of the page that holds the views. The look is that of the window opened last. */
+/** In one piece, and with its first view at once: the window waits for both. */
+const script = (firstView: HostPageContent['firstView']) =>
+  inScope(
+    [keysScript, menuScript, hostScript],
+    firstView ? `host.createView(...${JSON.stringify(firstView)})` : '',
+  )
+
+/** The files of the page that holds the views. */
 export const hostPageFiles =
-  (look: () => Look): FileSource =>
+  (content: () => HostPageContent): FileSource =>
   async (path) => {
+    const { look, firstView } = content()
     if (path.endsWith('.webmanifest'))
-      return { body: JSON.stringify(manifest(look())), type: 'application/manifest+json' }
+      return { body: JSON.stringify(manifest(look)), type: 'application/manifest+json' }
+    if (path === '/host.js')
+      return { body: script(firstView), type: 'text/javascript; charset=utf-8' }
     if (path !== '/icon.png') return files[path] ?? null
-    const { icon } = look()
+    const { icon } = look
     return {
       body: icon ? await readFile(icon).catch(() => plainIcon) : plainIcon,
       type: 'image/png',

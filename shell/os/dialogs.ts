@@ -1,5 +1,4 @@
-import { homedir } from 'node:os'
-import { run, runPowerShell } from './run'
+import { personsHome, run, runPowerShell } from './run'
 import type { Ran } from './run'
 
 export interface FolderQuestion {
@@ -10,7 +9,7 @@ export interface FolderQuestion {
 /** Answers the chosen folder, or null when the person chose none. Rejects where nothing can ask. */
 export async function pickFolder(question: FolderQuestion): Promise<string | null> {
   const title = question.title ?? 'Choose a folder'
-  const start = question.start ?? homedir()
+  const start = question.start ?? personsHome()
   const answer = await askForFolder(title, start)
   if (!answer) throw new Error('This computer has no program that can ask for a folder.')
   // The dialogs end a path with a line break; a folder may end in a blank.

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { powerShellArguments, run } from './run'
+import { personsEnvironment, powerShellArguments, run } from './run'
 
 /** A program that still runs by then has taken the address; it may run as long as its window. */
 const takenMs = 3_000
@@ -42,7 +42,7 @@ function open(target: string): Promise<string> {
     const child = spawn(command, args, {
       detached: true,
       stdio: 'ignore',
-      env: { ...process.env, BRISEL_TARGET: target },
+      env: { ...personsEnvironment(), BRISEL_TARGET: target },
     })
     const taken = setTimeout(() => done(''), takenMs)
     child.on('error', () => {
@@ -59,7 +59,11 @@ function open(target: string): Promise<string> {
 
 /** Explorer reads its one argument by rules of its own, quotes included. */
 function showInExplorer(path: string): void {
-  spawn('explorer.exe', [`/select,"${path}"`], { windowsVerbatimArguments: true, stdio: 'ignore' })
+  spawn('explorer.exe', [`/select,"${path}"`], {
+    windowsVerbatimArguments: true,
+    stdio: 'ignore',
+    env: personsEnvironment(),
+  })
     .on('error', () => {})
     .unref()
 }

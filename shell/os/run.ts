@@ -1,4 +1,5 @@
 import { execFile, spawn } from 'node:child_process'
+import { homedir } from 'node:os'
 import type { Off } from '../types'
 
 export interface Ran {
@@ -6,6 +7,16 @@ export interface Ran {
   readonly output: string
   readonly errors: string
 }
+
+/** The person's own home. A trial of the app runs in another, which holds nothing of theirs. */
+export const personsHome = (): string => process.env.BRISEL_OPEN_HOME || homedir()
+
+/** For programs that open something for the person, who expects their own bookmarks and settings. */
+export const personsEnvironment = (): NodeJS.ProcessEnv => ({
+  ...process.env,
+  HOME: personsHome(),
+  USERPROFILE: personsHome(),
+})
 
 /** Runs a program to its end, with no shell that would read its arguments. Null: it isn't there. */
 export function run(

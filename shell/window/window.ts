@@ -1,10 +1,11 @@
 import type { Engine } from '../engine'
 import type { ElementOptions, HostEvent, Placement, Report } from '../host-page/calls'
+import type { HostPageContent } from '../host-page/files'
 import { openHostPage, type HostPage } from '../host-page/open'
 import { createListeners } from '../listeners'
 import { createMenus } from './menus'
 import { BLANK_APP_PAGE, type OwnOrigin } from '../own-origin'
-import type { AppWindow, Size, StartupScript, View, WindowOptions } from '../types'
+import type { AppWindow, Size, StartupScript, View, ViewOptions, WindowOptions } from '../types'
 import type { ViewRegistry } from '../view/registry'
 import { createView, type InnerView, type ViewHome, type ViewIdentity } from '../view/view'
 import { watchClosing } from './closing'
@@ -13,6 +14,8 @@ export interface WindowHome {
   readonly engine: Engine
   readonly origin: OwnOrigin
   readonly views: ViewRegistry
+  /** Settles what the page of the next window shows. */
+  fillPage(content: HostPageContent): void
 }
 
 export interface InnerWindow extends AppWindow {
@@ -28,6 +31,9 @@ export async function openAppWindow(
   options: WindowOptions,
 ): Promise<InnerWindow> {
   const { engine } = home
+  const first = planView(home, options.main)
+  // The page opens its main view by itself, while we still make its acquaintance.
+  home.fillPage({ look: options, firstView: [first.element, fills] })
   const page = await openHostPage(engine)
   const views = createViews(home, page)
   page.tell('dress', { title: options.title, background: options.background, ink: '#ececf1' })
@@ -35,10 +41,10 @@ export async function openAppWindow(
     // Without it a covered or minimised window would stop drawing the views that an agent reads.
     page.session.tell('Emulation.setFocusEmulationEnabled', { enabled: true })
   const [main, frame] = await Promise.all([
-    views.open(options.main.partition.name, fills, options.main.startup),
+    views.meet(first),
     controlFrame(engine, page, options.bounds),
   ])
-  home.views.setOpener((partition) => views.open(partition, parked))
+  home.views.setOpener((name) => views.open({ partition: { name } }, parked))
   const menus = createMenus(page, main, () => [...views.all.values()], frame)
   views.onOpened((view) => view.onReport(menus.report(view)))
   const closing = watchClosing(page.session)
@@ -61,8 +67,7 @@ export async function openAppWindow(
     get closed() {
       return life.isClosed()
     },
-    addView: (view, bounds) =>
-      views.open(view.partition.name, { bounds, isParked: false }, view.startup),
+    addView: (view, bounds) => views.open(view, { bounds, isParked: false }),
     async removeView(view) {
       const inner = views.all.get(view.id)
       if (!inner || inner === main) return
@@ -115,12 +120,6 @@ function createViews(home: WindowHome, page: HostPage) {
   const { engine, origin } = home
   const all = new Map<string, InnerView>()
   const opened = createListeners<[InnerView]>()
-  const elementFor = (id: string, partition: string, src = ''): ElementOptions => ({
-    id,
-    partition,
-    src,
-    tag: home.views.tagFor(id),
-  })
   const take = async (options: ViewIdentity): Promise<InnerView> => {
     const view = await createView(viewHome, options)
     all.set(view.id, view)
@@ -128,34 +127,40 @@ function createViews(home: WindowHome, page: HostPage) {
     opened.emit(view)
     return view
   }
+  /** Takes over a view once its element shows its blank page. */
+  const meet = async ({ element, startup }: Plan): Promise<InnerView> => {
+    const { id, partition, src } = element
+    if (!page.embedsViews) await page.call('createView', element, fills)
+    const { targetId } = page.embedsViews
+      ? await engine.waitForTarget(({ url }) => url === src)
+      : page
+    return take({ id, partition, startup, targetId })
+  }
   const viewHome: ViewHome = {
     engine,
     origin,
     page,
     async adopt(requestId, { partition, targetId: openerId }): Promise<View> {
-      const id = nextViewId()
+      const { element } = planView(home, { partition: { name: partition } })
       const appears = engine.waitForTarget(
         (target) => target.type === 'webview' && !target.attached && target.openerId === openerId,
       )
-      await page.call('adoptView', requestId, elementFor(id, partition), parked)
-      return take({ id, partition, targetId: (await appears).targetId })
+      await page.call('adoptView', requestId, element, parked)
+      return take({ id: element.id, partition, targetId: (await appears).targetId })
     },
   }
   return {
     all,
     onOpened: opened.add,
-    async open(
-      partition: string,
-      placement: Placement,
-      startup?: StartupScript,
-    ): Promise<InnerView> {
-      const id = nextViewId()
-      if (!page.embedsViews && all.size > 0)
-        throw new Error('This browser can’t show a page inside a window')
-      const src = `${startup ? BLANK_APP_PAGE : 'about:blank'}#${id}`
-      const appears = page.embedsViews ? engine.waitForTarget(({ url }) => url === src) : page
-      await page.call('createView', elementFor(id, partition, src), placement)
-      return take({ id, partition, startup, targetId: (await appears).targetId })
+    meet,
+    async open(options: PlannedOptions, placement: Placement): Promise<InnerView> {
+      if (!page.embedsViews) throw new Error('This browser can’t show a page inside a window')
+      const plan = planView(home, options)
+      const [view] = await Promise.all([
+        meet(plan),
+        page.call('createView', plan.element, placement),
+      ])
+      return view
     },
     forget(view: InnerView) {
       all.delete(view.id)
@@ -165,8 +170,24 @@ function createViews(home: WindowHome, page: HostPage) {
   }
 }
 
+type PlannedOptions = Pick<ViewOptions, 'startup'> & {
+  readonly partition: Pick<ViewOptions['partition'], 'name'>
+}
+
+interface Plan {
+  readonly element: ElementOptions
+  readonly startup?: StartupScript
+}
+
 let lastViewId = 0
-const nextViewId = () => `view-${(lastViewId += 1)}`
+
+/** Settles all about a view but where it lies. */
+function planView({ views }: WindowHome, { partition, startup }: PlannedOptions): Plan {
+  lastViewId += 1
+  const id = `view-${lastViewId}`
+  const src = `${startup ? BLANK_APP_PAGE : 'about:blank'}#${id}`
+  return { element: { id, partition: partition.name, src, tag: views.tagFor(id) }, startup }
+}
 
 export type WindowFrame = Awaited<ReturnType<typeof controlFrame>>
 
