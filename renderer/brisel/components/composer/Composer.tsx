@@ -296,6 +296,7 @@ const SendButton = memo(function SendButton(props: SendButtonProps) {
       label={t('composer.stop')}
       variant="default"
       size="sm"
+      iconSize={10}
       className="send is-stop"
       onClick={props.onStop}
     />
