@@ -117,7 +117,7 @@ test('every step can fail, says so, and works the next time', async () => {
     await app.click('Continue without an account →')
     await app.click('Claude Sonnet 4.6')
     await app.click('Custom...')
-    await app.see('Enter model ID...')
+    await app.see('[placeholder="Enter model ID..."]')
     await app.type(MODEL)
     await app.click('sk-ant-…')
     await app.type('wrong')

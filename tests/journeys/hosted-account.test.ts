@@ -135,22 +135,30 @@ test('the server pays with the session, for the organisation that was picked', a
   await expect.poll(app.service.sessions).toEqual([])
   expect(existsSync(join(app.folder, 'brisel/refresh-token.dat'))).toBe(false)
   // The server clears the other organisation's keys when it serves it next.
-  const left = join(app.folder, 'brisel/orgs/org-harbour-market/.pending-credential-clear')
+  const left = join(
+    app.folder,
+    'brisel/orgs',
+    organizationId('harbour-market'),
+    '.pending-credential-clear',
+  )
   expect(existsSync(left)).toBe(true)
 })
 
 test('an organisation that can pay is looked for, unless the person picked one', async () => {
   const app = await launch()
-  await app.service.wish({ unpaid: ['org-nordlicht'] })
-  expect(await app.signIn('mira')).toMatchObject({ organization: { id: 'org-harbour-market' } })
-  expect(await app.signIn('mira', 'org-nordlicht')).toMatchObject({
-    organization: { id: 'org-nordlicht' },
+  const [bakery, market, own] = ['nordlicht', 'harbour-market', 'personal_jonas'].map(
+    organizationId,
+  )
+  await app.service.wish({ unpaid: [bakery] })
+  expect(await app.signIn('mira')).toMatchObject({ organization: { id: market } })
+  expect(await app.signIn('mira', bakery)).toMatchObject({
+    organization: { id: bakery },
   })
   // The pick is kept for the next time.
-  expect(await app.signIn('mira')).toMatchObject({ organization: { id: 'org-nordlicht' } })
+  expect(await app.signIn('mira')).toMatchObject({ organization: { id: bakery } })
 
-  await app.service.wish({ unpaid: ['org-jonas'] })
-  expect(await app.signIn('jonas')).toMatchObject({ organization: { id: 'org-jonas' } })
+  await app.service.wish({ unpaid: [own] })
+  expect(await app.signIn('jonas')).toMatchObject({ organization: { id: own } })
   await app.service.wish({ refuse: { path: '/authenticate', status: 503 } })
   expect(await app.signIn('jonas')).toMatchObject({
     ok: false,
