@@ -37,7 +37,7 @@ let refreshing: Promise<void> | null = null
 
 /** Reads everything again. Who asks while that goes on gets the same answer. */
 export function refreshData(): Promise<void> {
-  refreshing ??= Promise.all([
+  refreshing ??= Promise.allSettled([
     refreshHealth(),
     refreshTasks(),
     reloadProjects(),

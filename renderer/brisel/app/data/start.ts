@@ -1,5 +1,6 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
-import { isServerOnline } from '../store/server'
+import { isWindowVisible } from '../../hooks/window-visibility'
+import { isServerOnline, refreshHealth } from '../store/server'
 import { watchAccount } from './account'
 import { watchBranding } from './branding'
 import { reloadConnections, watchPendingConnections, watchSignIns } from './connections'
@@ -14,7 +15,7 @@ import { watchUsage } from './usage'
 
 /** Each begins something, and gives back how to end it. */
 const watchers: readonly (() => () => void)[] = [
-  refreshWhenOnline,
+  followServer,
   watchServerStart,
   () => whenTold('vekko:projects-changed', () => Promise.all([reloadProjects(), reloadTasks()])),
   () => whenTold('vekko:connections-changed', reloadConnections),
@@ -38,14 +39,20 @@ export function startData(): () => void {
   }
 }
 
-/** A server that comes back may have other things to tell. */
-function refreshWhenOnline(): () => void {
-  let wasOnline = isServerOnline.get()
-  return isServerOnline.subscribe(() => {
-    const isOnline = isServerOnline.get()
-    if (isOnline && !wasOnline) void refreshData()
-    wasOnline = isOnline
+const LOOK_FOR_SERVER_MS = 3000
+
+/** A server that is away is looked for. When it is back, it may have other things to tell. */
+function followServer(): () => void {
+  const timer = setInterval(() => {
+    if (!isServerOnline.get() && isWindowVisible()) void refreshHealth()
+  }, LOOK_FOR_SERVER_MS)
+  const endWatch = isServerOnline.subscribe(() => {
+    if (isServerOnline.get()) void refreshData()
   })
+  return () => {
+    clearInterval(timer)
+    endWatch()
+  }
 }
 
 /** Screens tell by an event of the window that they changed a list. */

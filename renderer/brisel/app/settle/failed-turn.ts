@@ -51,7 +51,8 @@ export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Pr
   // A task that the server never named cannot be found there again.
   const lost = isLost(failure) && !isTemporaryId(work.id)
   changeTask(work.id, (task) => failedTask(task, failure, lost))
-  if (isConfigError) void refreshHealth()
+  // Both a missing provider and a missing server are told of elsewhere too.
+  if (isConfigError || lost) void refreshHealth()
   return lost
 }
 

@@ -9,6 +9,7 @@ import {
 import type { TaskRecord } from '../../lib/turn/types'
 import { pageOf } from '../data/history'
 import { isTemporaryId, releaseConversationId } from '../store/held-ids'
+import { isServerOnline } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import {
@@ -99,16 +100,18 @@ const followAgain = (work: TaskWork): void =>
 
 const TRY_AFTER_MS = [1000, 2000, 4000, 8000, 15_000, 30_000, 30_000, 60_000, 60_000, 60_000]
 
-/** Ends early when the machine is online again. */
+/** Ends early when the machine is online again, or the server is back. */
 function waitForServer(ms: number): Promise<void> {
   return new Promise((resolve) => {
     const done = () => {
       clearTimeout(timer)
       window.removeEventListener('online', done)
+      endWatch()
       resolve()
     }
     const timer = setTimeout(done, ms)
     window.addEventListener('online', done)
+    const endWatch = isServerOnline.subscribe(() => isServerOnline.get() && done())
   })
 }
 
