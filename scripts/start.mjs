@@ -50,6 +50,15 @@ async function serveSources() {
   return server.resolvedUrls.local[0]
 }
 
+/** Whoever ends npm ends the shell between it and us too, which passes nothing on. */
+function endWithNpm() {
+  if (!process.env.npm_lifecycle_event) return
+  const parent = process.ppid
+  setInterval(() => {
+    if (process.ppid !== parent) process.kill(process.pid, 'SIGTERM')
+  }, 500).unref()
+}
+
 const options = readOptions()
 if (options.help) {
   console.log(help)
@@ -80,3 +89,4 @@ if (options.dev) {
 for (const name of Object.keys(process.env)) if (!(name in env)) delete process.env[name]
 Object.assign(process.env, env)
 await import('../dist/node/main.js')
+endWithNpm()

@@ -3,8 +3,8 @@ import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
-/** How long a browser may take to end after its app was killed. */
-const patienceMs = 5_000
+/** How long a browser may take to end after its app was killed, or while its app is quitting. */
+const patienceMs = 15_000
 
 /**
  * The browser marks its profile with a link that names the machine and process. One left over from a

@@ -1,6 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import { showError } from '../../shell/os/dialogs'
-import type { AppWindow, Shell } from '../../shell/types'
+import type { AppWindow, Off, Shell } from '../../shell/types'
 import {
   cancelScheduledRefresh,
   handOffQuorlCredentialToStartedSidecar,
@@ -17,7 +17,7 @@ import { trustSystemCertificates } from '../system/system-trust'
 import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
 import { cancelInstall } from '../window/handlers/install-handlers'
 import { setupIPC } from '../window/ipc-handlers'
-import { createWindow } from '../window/main-window'
+import { createWindow, focusMainWindow } from '../window/main-window'
 import { shouldQuitWhenAllWindowsClosed } from '../window/window-close'
 import type { Desktop } from './desktop'
 import { acceptDriver } from './driver'
@@ -38,6 +38,7 @@ const info = (event: string) => diagnostic('main.app', 'INFO', event)
 let shell: Shell | null = null
 let opening: Promise<AppWindow | null> = Promise.resolve(null)
 let quitting = false
+let leaveFolder: Off = () => {}
 
 const drainAndEnd = createQuit(
   {
@@ -66,6 +67,7 @@ const drainAndEnd = createQuit(
 
 function quit(): void {
   quitting = true
+  leaveFolder()
   void drainAndEnd()
 }
 
@@ -96,8 +98,10 @@ async function giveUp(error: unknown): Promise<null> {
 }
 
 async function openApp(desktop: Promise<Desktop>, pathKnown: Promise<void>): Promise<AppWindow> {
-  const { shell: running, apiPort } = await desktop
+  const { shell: running, apiPort, onCalled, leave } = await desktop
   shell = running
+  leaveFolder = leave
+  onCalled(focusMainWindow)
   info('boot_app_ready')
   // From here on the profile is ours alone, so no server of another running app can be meant. The
   // server starts beside the window: neither waits for the other.

@@ -1,7 +1,9 @@
 import { startShell } from '../../shell'
 import { folderPath } from '../../shell/application'
 import { showError } from '../../shell/os/dialogs'
-import type { Shell } from '../../shell/types'
+import { createListeners } from '../../shell/listeners'
+import { claimFolder } from '../../shell/running-app'
+import type { Off, Shell } from '../../shell/types'
 import { initTokenStore } from '../account/token-store'
 import { resolveServerPort } from '../server/server-port'
 import { pageFile } from '../window/page-files'
@@ -13,6 +15,10 @@ export interface Desktop {
   readonly shell: Shell
   /** The port under which the page addresses the local server. */
   readonly apiPort: number
+  /** Somebody has started the app once more, and wants to see it. */
+  readonly onCalled: (listener: () => void) => Off
+  /** From here on the next start need not look for this app. */
+  readonly leave: Off
 }
 
 /**
@@ -22,15 +28,29 @@ export interface Desktop {
 export async function startDesktop(): Promise<Desktop> {
   adoptAppIdentity()
   installMainErrorDialog(showError)
+  const userData = folderPath('userData')
+  const called = createListeners<[]>()
+  const leave = await claimFolder(userData, called.emit)
+  if (!leave) endBeside(userData)
   await initTokenStore()
   prepareHome()
   const apiPort = await resolveServerPort()
   const shell = await startShell({
-    userData: folderPath('userData'),
+    userData,
     headless: process.env.BRISEL_HEADLESS === '1',
     files: pageFile,
     apiPort,
     browser: process.env.BRISEL_BROWSER,
   })
-  return { shell, apiPort }
+  return { shell, apiPort, onCalled: called.add, leave }
+}
+
+/** The app that runs already has come forward; nothing is left to do. */
+function endBeside(userData: string): never {
+  if (process.env.BRISEL_SCREENSHOT) {
+    process.stderr.write(`No picture was taken: another Brisel is running in ${userData}\n`)
+    process.exit(1)
+  }
+  process.stdout.write('Brisel is running already: here is its window.\n')
+  process.exit(0)
 }

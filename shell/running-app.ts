@@ -1,0 +1,73 @@
+import { randomBytes } from 'node:crypto'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { connect, createServer } from 'node:net'
+import { dirname, join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import type { Off } from './types'
+
+/** A running app answers at once, unless it hangs. */
+const answerMs = 2_000
+
+/**
+ * Makes this process the one app of a data folder, and answers how to give that up. Null: another one has
+ * it, and has been told that somebody wanted to see it.
+ */
+export async function claimFolder(userData: string, onCalled: () => void): Promise<Off | null> {
+  const file = join(userData, 'running')
+  return (await callApp(file)) ? null : answerCalls(file, onCalled)
+}
+
+/** The words in the file prove that the caller may read it, so no other person can call. */
+async function callApp(file: string): Promise<boolean> {
+  const [port, words] = readText(file).split(' ')
+  if (!words) return false
+  const socket = connect(Number(port), '127.0.0.1')
+  socket.setTimeout(answerMs, () => socket.destroy())
+  socket.end(words)
+  return text(socket).then(
+    (answer) => answer === words,
+    () => false,
+  )
+}
+
+async function answerCalls(file: string, onCalled: () => void): Promise<Off> {
+  const words = randomBytes(16).toString('hex')
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    socket.setTimeout(answerMs, () => socket.destroy())
+    socket.on('error', () => socket.destroy())
+    let heard = ''
+    socket.on('data', (piece) => {
+      heard = (heard + piece.toString()).slice(0, 100)
+    })
+    socket.on('end', () => {
+      if (heard !== words) return socket.destroy()
+      socket.end(words)
+      onCalled()
+    })
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', resolve)
+  })
+  server.unref()
+  const { port } = server.address() as AddressInfo
+  try {
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+    writeFileSync(file, `${port} ${words}`, { mode: 0o600 })
+  } catch {
+    // A full disk keeps the app from being found, not from running.
+  }
+  return () => {
+    if (readText(file).endsWith(words)) rmSync(file, { force: true })
+    server.close()
+  }
+}
+
+function readText(file: string): string {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return ''
+  }
+}
