@@ -178,7 +178,7 @@ describe('what a killed server leaves', () => {
     expect(rows(items).map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'assistant'])
     expect(rows(rows(items).at(-1)?.events).at(-1)).toMatchObject({
       type: 'response.failed',
-      code: 'server_stopped',
+      code: 'turn_lost',
     })
     const { list: settings } = await second.json('GET', '/settings/')
     expect(rows(settings).find(({ key }) => key === 'tone')).toMatchObject({ value: 'plain' })

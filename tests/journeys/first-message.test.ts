@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
 import { startModelServer } from './tools/model-server'
 
-const COMPOSER = '.composer-frame textarea, .composer-frame [contenteditable]'
+const COMPOSER = '.composer-frame textarea'
 const row = (title: string) => `[data-task-row][title="${title}"]`
 
 /** Opens the menu of a task in the sidebar, and picks something there. */
@@ -15,11 +15,22 @@ async function pick(app: JourneyApp, title: string, action: string): Promise<voi
   await app.click(action)
 }
 
+/** The composer has the focus on every screen: nothing has to be pressed first. */
 async function write(app: JourneyApp, message: string): Promise<void> {
-  await app.click(COMPOSER)
+  await app.see(`${COMPOSER}:focus`)
   await app.type(message)
   await app.press('Enter')
 }
+
+/** What the system's file dialog would bring. */
+const addFile = (app: JourneyApp, name: string): Promise<void> =>
+  app.evaluate(`(() => {
+    const input = document.querySelector('input[type=file]')
+    const chosen = new DataTransfer()
+    chosen.items.add(new File(['Sesame, flour, salt'], ${JSON.stringify(name)}))
+    input.files = chosen.files
+    input.dispatchEvent(new Event('change', { bubbles: true }))
+  })()`)
 
 async function newTask(app: JourneyApp): Promise<void> {
   await app.press('Control+n')
@@ -48,6 +59,17 @@ test('from a fresh machine to an answer, and back to it the next day', async () 
     await write(app, 'Which bread keeps longest?')
     await app.see('Rye keeps longer than wheat.')
 
+    // The agent makes a page, step by step, and reads a file for the next question.
+    await newTask(app)
+    await write(app, '/scenario page')
+    await app.see('index.html')
+    await app.see('Nordlicht Bakery')
+    await addFile(app, 'allergens.txt')
+    await app.see('allergens.txt')
+    await write(app, '/scenario hello')
+    await app.see('.user-turn-attachments')
+    await app.see('Hello!')
+
     // The agent asks, and the answer is a press away.
     await newTask(app)
     await write(app, '/scenario question')
@@ -70,6 +92,11 @@ test('from a fresh machine to an answer, and back to it the next day', async () 
     await app.click(row('/scenario long'))
     await app.see('All labels are checked.')
     await app.see('Mind the sesame')
+
+    await newTask(app)
+    await write(app, '/scenario long')
+    await app.click('Stop generation')
+    await app.see('Stopped.')
   })
 
   await journey('next day', { home }, async (app) => {
@@ -85,6 +112,6 @@ test('from a fresh machine to an answer, and back to it the next day', async () 
     await app.see('Delete this task?')
     await app.press('Enter')
     await app.notSee('The order of the report')
-    expect(await app.evaluate('document.querySelectorAll("[data-task-row]").length')).toBe(2)
+    expect(await app.evaluate('document.querySelectorAll("[data-task-row]").length')).toBe(4)
   })
 })

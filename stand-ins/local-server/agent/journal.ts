@@ -74,7 +74,7 @@ function brokenMessage(id: string, events: readonly TurnEvent[]) {
   const end: TurnEvent = {
     type: 'response.failed',
     error: 'The local server stopped while this answer was being written.',
-    code: 'server_stopped',
+    code: 'turn_lost',
     at_ms: endedAt,
   }
   const written = events
