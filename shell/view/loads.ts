@@ -24,8 +24,11 @@ export interface Loads {
   readonly onPainted: (listener: () => void) => Off
 }
 
-/** How long the number of a failure may arrive after the failure. */
-const numberMs = 500
+const ABORTED = -3
+/** For a failure that the browser gives no number. */
+const FAILED = -2
+/** A page about a failure takes a new process, and that its time on a busy machine. */
+const errorPageMs = 10_000
 
 export async function followLoads(session: Session): Promise<Loads> {
   const loaded = createListeners<[string]>()
@@ -65,10 +68,10 @@ export async function followLoads(session: Session): Promise<Loads> {
   await session.send('Page.enable')
   await session.send('Page.setLifecycleEventsEnabled', { enabled: true })
 
-  const aborted = (of: string): LoadResult => ({
+  const failure = (of: string, text: string, code: number): LoadResult => ({
     ok: false,
-    code: -3,
-    text: 'ERR_ABORTED',
+    code,
+    text,
     url: of,
     isMainFrame: true,
   })
@@ -77,7 +80,8 @@ export async function followLoads(session: Session): Promise<Loads> {
     new Promise<LoadResult>((resolve) => {
       const look = (isInterrupted: boolean) => {
         if (document.id === loaderId && document.isLoaded) resolve({ ok: true })
-        else if (replacedId === loaderId || isInterrupted) resolve(aborted(of))
+        else if (replacedId === loaderId || isInterrupted)
+          resolve(failure(of, 'ERR_ABORTED', ABORTED))
         else return
         off()
       }
@@ -88,24 +92,24 @@ export async function followLoads(session: Session): Promise<Loads> {
   return {
     url: () => url,
     async load(wanted) {
-      const number = nextFailure(failed)
-      const answer = await session
-        .send('Page.navigate', { url: wanted })
-        .catch((error: Error) => ({ errorText: error.message, loaderId: undefined }))
-      if (answer.errorText) {
-        const failure = await Promise.race([number.promise, sleep(numberMs, null)])
-        number.stop()
-        const text = answer.errorText.replace('net::', '')
-        const code = text === 'ERR_ABORTED' ? -3 : -2
-        return { ...(failure ?? { code, text, url: wanted, isMainFrame: true }), ok: false }
+      const errorPage = nextErrorPage(failed.add)
+      try {
+        const { errorText, loaderId } = await session.send('Page.navigate', { url: wanted })
+        if (errorText !== undefined) {
+          const text = errorText.replace('net::', '')
+          return failure(wanted, text, text === 'ERR_ABORTED' ? ABORTED : await errorPage.code())
+        }
+        if (isFirst) {
+          // The blank page that a view begins with is none that a person would go back to.
+          isFirst = false
+          session.tell('Page.resetNavigationHistory')
+        }
+        return loaderId ? await untilLoaded(loaderId, wanted) : { ok: true }
+      } catch (error) {
+        return failure(wanted, error instanceof Error ? error.message : String(error), FAILED)
+      } finally {
+        errorPage.stop()
       }
-      number.stop()
-      if (isFirst) {
-        // The blank page that a view begins with is none that a person would go back to.
-        isFirst = false
-        session.tell('Page.resetNavigationHistory')
-      }
-      return answer.loaderId ? untilLoaded(answer.loaderId, wanted) : { ok: true }
     },
     fail: ({ code, reason, url: of, isMainFrame }) =>
       failed.emit({ code, text: reason, url: of, isMainFrame }),
@@ -117,12 +121,13 @@ export async function followLoads(session: Session): Promise<Loads> {
   }
 }
 
-function nextFailure(failed: { add(listener: (failure: LoadFailure) => void): Off }) {
+/** Only the event of the browser's own page about a failure gives its number. Aborted loads have none. */
+function nextErrorPage(failed: Loads['onFailed']) {
   let stop: Off = () => undefined
-  const promise = new Promise<LoadFailure>((resolve) => {
-    stop = failed.add((failure) => {
-      if (failure.isMainFrame) resolve(failure)
+  const shown = new Promise<number>((resolve) => {
+    stop = failed(({ isMainFrame, code }) => {
+      if (isMainFrame && code !== ABORTED) resolve(code)
     })
   })
-  return { promise, stop }
+  return { code: () => Promise.race([shown, sleep(errorPageMs, FAILED, { ref: false })]), stop }
 }
