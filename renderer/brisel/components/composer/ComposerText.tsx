@@ -54,7 +54,8 @@ export function ComposerText(props: ComposerTextProps) {
   const area = useRef<HTMLTextAreaElement>(null)
   const [caret, setCaret] = useState(0)
   const [isFocused, setIsFocused] = useState(false)
-  const pending = useRef<Selection | null>(null)
+  // A draft is written on at its end.
+  const pending = useRef<Selection | null>([text.length, text.length])
 
   const insert = (insertion: TextInsertion, selection: Selection) => {
     const field = area.current
