@@ -34,7 +34,8 @@ export function AnswerTurn(props: AnswerTurnProps) {
         isLast && 'is-last',
         props.isCutOff && 'is-cut-off',
       )}
-      style={guessedHeight(props.copyText ?? '', FRAME)}
+      // What is being written is on the screen, and needs no guess with every word.
+      style={state === 'thinking' ? undefined : guessedHeight(props.copyText ?? '', FRAME)}
       aria-busy={deleting || undefined}
     >
       {props.children}

@@ -9,5 +9,5 @@ const CHARACTERS_A_LINE = 88
  */
 export function guessedHeight(text: string, rest: number): CSSProperties {
   const lines = text.length / CHARACTERS_A_LINE + (text.split('\n').length - 1) * 0.7 + 1
-  return { '--guessed-height': `${Math.round(rest + lines * LINE)}px` } as CSSProperties
+  return { containIntrinsicBlockSize: `auto ${Math.round(rest + lines * LINE)}px` }
 }
