@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
 import { MarkdownContent } from '../../../renderer/brisel/components/markdown/MarkdownContent'
-import { longAnswer } from './answer'
+import { longAnswer } from '../../../stand-ins/local-server/agent/scenarios/report'
 
 /** Events as they come from a fast model. */
 const EVENTS_A_SECOND = 200

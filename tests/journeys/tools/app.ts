@@ -30,6 +30,8 @@ export interface JourneyApp {
   evaluate<T>(source: string): Promise<T>
   picture(file: string): Promise<void>
   reload(): Promise<void>
+  /** For how long the page's own thread has worked, whatever else the machine did meanwhile. */
+  workedMs(): Promise<number>
   /** Ends the app as a person does, and answers its exit code. */
   quit(): Promise<number | null>
   kill(signal: NodeJS.Signals): Promise<void>
@@ -221,6 +223,13 @@ function hands(send: Send) {
     async reload() {
       await evaluate('void setTimeout(() => location.reload(), 0)')
       await wait(300)
+    },
+    async workedMs() {
+      await send('Performance.enable', { timeDomain: 'threadTicks' })
+      const { metrics } = await send<{ metrics: readonly { name: string; value: number }[] }>(
+        'Performance.getMetrics',
+      )
+      return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
     },
   }
 }

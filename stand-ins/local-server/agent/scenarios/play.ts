@@ -3,6 +3,7 @@ import { done } from '../agent'
 import type { Scenario } from './director'
 import { direct, play } from './director'
 import { flood } from './flood'
+import { report } from './report'
 import { talking } from './talking'
 import { things } from './things'
 import { trouble } from './trouble'
@@ -12,7 +13,7 @@ import { writing } from './writing'
 const groups: Readonly<Record<string, readonly Scenario[]>> = {
   'See it work': [...talking, ...working],
   'See what it makes': [...things, ...writing],
-  'See what can go wrong': [...trouble, flood],
+  'See what can go wrong': [...trouble, report, flood],
 }
 export const scenarios = Object.values(groups).flat()
 

@@ -1,4 +1,8 @@
+import type { Scenario } from './director'
+
 const LINES = 3000
+const EVENTS_PER_S = 200
+const TICK_MS = 20
 
 const paragraph = (at: number): readonly string[] => [
   `Churn rose on **one plan** only in week ${at}. Team lost \`${at % 9}.1 %\` of its customers, against 2.3 % in an [average month](https://example.org/${at}) before the change.`,
@@ -44,4 +48,19 @@ export function longAnswer(): readonly string[] {
     lines.push(...code(week), ...table(week))
   }
   return lines.slice(0, LINES)
+}
+
+/** What agents write at their longest, as fast as fast models do: a trial for the page. */
+export const report: Scenario = {
+  name: 'report',
+  shows: `writes ${LINES.toLocaleString('en')} lines with code and tables in a quarter of a minute`,
+  async play({ pause, stage }) {
+    const start = Date.now()
+    const lines = longAnswer()
+    for (let sent = 0; sent < lines.length;) {
+      await pause(TICK_MS)
+      const due = Math.min(lines.length, ((Date.now() - start) / 1000) * EVENTS_PER_S)
+      for (; sent < due; sent += 1) stage.write(`${lines[sent]}\n`)
+    }
+  },
 }
