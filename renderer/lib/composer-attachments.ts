@@ -246,10 +246,12 @@ export function clearDraftAttachments(key: string | null): void {
 }
 
 export function moveDraftAttachments(from: string, to: string): void {
-  const { waiting, unsaved, drafts } = current()
+  const { waiting, changed, unsaved, drafts } = current()
   const arriving = waiting.get(from)
   if (arriving) {
     waiting.set(to, [...(waiting.get(to) ?? NONE), ...arriving])
+    // Its list is no longer the one that was loaded.
+    changed.add(to)
     unsaved.add(to)
   }
   const present = drafts.get(to) ?? NONE

@@ -124,6 +124,17 @@ describe('unsent files', () => {
     expect(localStorage).toHaveLength(0)
   })
 
+  test('join those of another message, though none of them is back yet', async () => {
+    const before = await openWindow()
+    before.setDraftAttachments('new', [attachment('1')])
+    before.setDraftAttachments('task', [attachment('2')])
+    hidePage()
+    await settle()
+    const after = await openWindow()
+    after.moveComposerDraft('new', 'task')
+    await vi.waitFor(() => expect(idsOf(after, 'task')).toEqual(['2', '1']))
+  })
+
   test('that are too large for the browser stay attached, and are not kept', async () => {
     const large = 30 * 1024 * 1024
     const page = await openWindow()

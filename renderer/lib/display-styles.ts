@@ -3,6 +3,7 @@ import { STOCK_PRODUCT_NAME } from '../../shared/product-name'
 import type { DeploymentLook } from './look/brand-look'
 import { deploymentBrand, deploymentBrandLoad, type DeploymentBrand } from './look/deployment-brand'
 import { sharedTranslator } from './i18n'
+import { readStored, writeStored } from './storage'
 
 export interface DisplayStyle {
   readonly id: string
@@ -43,26 +44,19 @@ export const normalizeDisplayStyle = (id: string | null): string =>
   (!displayStyleLocked && DISPLAY_STYLES.find((style) => style.id === id)?.id) ||
   defaultDisplayStyle
 
-export function readDisplayStyle(): string {
-  try {
-    return normalizeDisplayStyle(localStorage.getItem(STYLE_KEY))
-  } catch {
-    return defaultDisplayStyle
-  }
-}
+export const readDisplayStyle = (): string => normalizeDisplayStyle(readStored(STYLE_KEY))
 
 export function saveDisplayStyle(id: string): void {
   // Without its brand the page does not know all styles, and would forget a choice among them.
   if (displayStyleLocked || deploymentBrandLoad.status === 'failed') return
-  try {
-    localStorage.setItem(STYLE_KEY, normalizeDisplayStyle(id))
-  } catch {
-    // Without storage the choice still holds until the page closes.
-  }
+  writeStored(STYLE_KEY, normalizeDisplayStyle(id))
 }
 
+/** A deployment names its own style; the others are in every language. */
 export const displayStyleLabel = (id: string): string =>
-  DISPLAY_STYLES.find((style) => style.id === id)?.label ?? id
+  id === 'normal' || id === '8bit' || id === 'custom'
+    ? sharedTranslator('settings')(`appearance.skins.${id}.label`)
+    : (DISPLAY_STYLES.find((style) => style.id === id)?.label ?? id)
 
 export const nextDisplayStyle = (id: string): string =>
   id === '8bit' ? defaultDisplayStyle : '8bit'

@@ -25,6 +25,7 @@ import {
 } from '../../shared/i18n/locales'
 import type { Catalogue, Namespace, Translate } from '../../shared/i18n/translate'
 import { addCatalogue, hasCatalogue, textIn } from './messages'
+import { readStored, removeStored, writeStored } from './storage'
 import { createStore, useStore } from './store'
 
 export type { PlainTextKey, TextKey, Translate } from '../../shared/i18n/translate'
@@ -86,12 +87,8 @@ export const formatList = (items: readonly string[]): string =>
   new Intl.ListFormat(currentUiLocale(), { type: 'unit', style: 'short' }).format(items)
 
 export function readLanguagePreference(): LanguagePreference {
-  try {
-    const stored = localStorage.getItem(PREFERENCE_KEY)
-    return isLanguagePreference(stored, pseudoOption()) ? stored : SYSTEM_PREFERENCE
-  } catch {
-    return SYSTEM_PREFERENCE
-  }
+  const stored = readStored(PREFERENCE_KEY)
+  return isLanguagePreference(stored, pseudoOption()) ? stored : SYSTEM_PREFERENCE
 }
 
 const preferenceSubscribers = new Set<() => void>()
@@ -106,12 +103,8 @@ export const useLanguagePreference = (): LanguagePreference =>
 
 /** Remembers the choice and switches to it. Answers with the language in effect afterwards. */
 export async function setLanguagePreference(preference: LanguagePreference): Promise<Locale> {
-  try {
-    if (preference === SYSTEM_PREFERENCE) localStorage.removeItem(PREFERENCE_KEY)
-    else localStorage.setItem(PREFERENCE_KEY, preference)
-  } catch {
-    // Without storage the choice still holds until the page closes.
-  }
+  if (preference === SYSTEM_PREFERENCE) removeStored(PREFERENCE_KEY)
+  else writeStored(PREFERENCE_KEY, preference)
   for (const changed of preferenceSubscribers) changed()
   return applyLocale(resolveLocale(preference, systemLanguages(), pseudoOption()))
 }

@@ -1,16 +1,7 @@
 /** What this browser remembers to have happened. */
-export function isNoted(key: string): boolean {
-  try {
-    return localStorage.getItem(key) === 'true'
-  } catch {
-    return false
-  }
-}
+import { readStored, writeStored } from './storage'
 
-export function note(key: string): void {
-  try {
-    localStorage.setItem(key, 'true')
-  } catch {
-    // The next start then takes it for the first time.
-  }
-}
+export const isNoted = (key: string): boolean => readStored(key) === 'true'
+
+/** Where it cannot be kept, the next start takes it for the first time. */
+export const note = (key: string): void => void writeStored(key, 'true')

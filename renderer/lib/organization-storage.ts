@@ -1,5 +1,6 @@
-import { isRecord, parseJson, type JsonRecord } from '../../shared/json'
+import { isRecord, type JsonRecord } from '../../shared/json'
 import { PAGE_EPOCH, isPageCurrent, scopedStorageKey } from './organization-epoch'
+import { readStoredJson, removeStored, writeStored } from './storage'
 
 /** One record in the browser's storage that belongs to the organisation of this page. */
 export interface OrganizationRecord {
@@ -15,41 +16,22 @@ export interface OrganizationRecord {
 
 export function organizationRecord(base: string): OrganizationRecord {
   const key = scopedStorageKey(base, PAGE_EPOCH)
-  const readRaw = (): unknown => {
-    try {
-      return parseJson(localStorage.getItem(key) ?? '')
-    } catch {
-      return null
-    }
-  }
   return {
     key,
     read(field) {
-      const record = readRaw()
+      const record = readStoredJson(key)
       if (!isRecord(record) || record['version'] !== 1) return null
       return record['organizationEpoch'] === PAGE_EPOCH ? record[field] : null
     },
     readBare() {
-      const record = readRaw()
+      const record = readStoredJson(key)
       const scoped = isRecord(record) && record['version'] === 1 && 'organizationEpoch' in record
       return PAGE_EPOCH === null && !scoped ? record : null
     },
     write(fields) {
-      if (!isPageCurrent()) return false
-      try {
-        const record = { version: 1, organizationEpoch: PAGE_EPOCH, ...fields }
-        localStorage.setItem(key, JSON.stringify(record))
-        return true
-      } catch {
-        return false
-      }
+      const record = { version: 1, organizationEpoch: PAGE_EPOCH, ...fields }
+      return isPageCurrent() && writeStored(key, JSON.stringify(record))
     },
-    remove() {
-      try {
-        localStorage.removeItem(key)
-      } catch {
-        // Nothing can be read from there either.
-      }
-    },
+    remove: () => removeStored(key),
   }
 }

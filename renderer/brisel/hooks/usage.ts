@@ -1,4 +1,5 @@
 import { createContext, useContext, useEffect } from 'react'
+import { readStoredJson, removeStored, writeStored } from '../../lib/storage'
 import { createStore, useStore } from '../../lib/store'
 import type { UsageRecord } from '../lib/usage/usage-record'
 
@@ -18,24 +19,16 @@ export const useUsageContext = (): UsageContextValue | null => useContext(UsageC
 const DISMISSED_KEY = 'vekko.usageBar.dismissed'
 
 function readDismissed(): readonly string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(DISMISSED_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : []
-  } catch {
-    return []
-  }
+  const stored = readStoredJson(DISMISSED_KEY)
+  return Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : []
 }
 
 const dismissed = createStore(readDismissed())
 
 function setDismissed(keys: readonly string[]): void {
   dismissed.set(keys)
-  try {
-    if (keys.length === 0) localStorage.removeItem(DISMISSED_KEY)
-    else localStorage.setItem(DISMISSED_KEY, JSON.stringify(keys))
-  } catch {
-    // They stay away until the window closes.
-  }
+  if (keys.length === 0) removeStored(DISMISSED_KEY)
+  else writeStored(DISMISSED_KEY, JSON.stringify(keys))
 }
 
 /** @param resetWhenClear what they told of is over: the next time they come back */

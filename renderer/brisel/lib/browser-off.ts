@@ -1,15 +1,11 @@
-import { parseJson } from '../../../shared/json'
+import { readStoredJson, writeStored } from '../../lib/storage'
 
 const STORAGE_KEY = 'brisel.browserOffTasks'
 const MOST_REMEMBERED = 500
 
 function readIds(): readonly string[] {
-  try {
-    const stored = parseJson(localStorage.getItem(STORAGE_KEY) ?? '')
-    return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
-  } catch {
-    return []
-  }
+  const stored = readStoredJson(STORAGE_KEY)
+  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
 }
 
 /** Whether the person switched the browser off in a task. */
@@ -20,9 +16,5 @@ export function setBrowserOff(conversationId: string, off: boolean): void {
   if (!conversationId || conversationId.startsWith('tmp-')) return
   const others = readIds().filter((id) => id !== conversationId)
   const ids = off ? [...others, conversationId] : others
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(ids.slice(-MOST_REMEMBERED)))
-  } catch {
-    // A full or forbidden storage costs only the memory of this choice.
-  }
+  writeStored(STORAGE_KEY, JSON.stringify(ids.slice(-MOST_REMEMBERED)))
 }

@@ -2,7 +2,8 @@
  * The look that a person, or an organisation, makes of a few choices. Every colour of text is moved
  * until it can be read on every surface that it may stand on.
  */
-import { isRecord, parseJson } from '../../../shared/json'
+import { isRecord } from '../../../shared/json'
+import { readStoredJson, writeStored } from '../storage'
 import {
   BLACK,
   WHITE,
@@ -45,7 +46,7 @@ const RECIPE_KEY = 'vekko.customTheme'
 const limitRadius = (radius: number): number => Math.min(16, Math.max(0, radius))
 
 export function loadCustomTheme(): CustomTheme {
-  const stored = readStored()
+  const stored = readStoredJson(RECIPE_KEY)
   if (!isRecord(stored)) return { ...DEFAULT_CUSTOM_THEME }
   const { accent, radius, font, scanlines } = stored
   // An older version had one background for both themes.
@@ -64,27 +65,16 @@ export function loadCustomTheme(): CustomTheme {
   }
 }
 
-function readStored(): unknown {
-  try {
-    return parseJson(localStorage.getItem(RECIPE_KEY) ?? '')
-  } catch {
-    return null
-  }
-}
-
-export function saveCustomTheme(recipe: CustomTheme): void {
-  try {
-    localStorage.setItem(RECIPE_KEY, JSON.stringify(recipe))
-  } catch {
-    // Without storage the look still holds until the page closes.
-  }
-}
+export const saveCustomTheme = (recipe: CustomTheme): void =>
+  void writeStored(RECIPE_KEY, JSON.stringify(recipe))
 
 /** The colours of the stock look, which an accent alone must go with. */
 export const STOCK_SURFACES = {
   light: { bg: '#FAFAFA', surface: '#FFFFFF', surface2: '#F4F4F4', surface3: '#ECECEA' },
   dark: { bg: '#080d18', surface: '#0E1626', surface2: '#131D31', surface3: '#1A2640' },
 } as const
+
+/** @public for the appearance settings */
 export const stockBackground = (theme: Theme): string => STOCK_SURFACES[theme].bg.toLowerCase()
 
 export const CONTRAST_TARGETS = { ink: 7, secondary: 4.5, accentText: 4.5, placeholder: 3 } as const

@@ -1,6 +1,12 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { IDENTITY_BASE_URL } from '../hosted-links'
-import { displayToggleMode, readDisplayStyle, stylesWith } from '../display-styles'
+import {
+  displayToggleMode,
+  readDisplayStyle,
+  stylesWith,
+  switchStyleLabel,
+} from '../display-styles'
+import { setLanguagePreference } from '../i18n'
 import { resolveBrandLook, type LookInputs } from './brand-look'
 import { contrastRatio, fromHsl, parseHex, toHex, toHsl } from './colour'
 import {
@@ -271,6 +277,12 @@ describe('a deployment’s brand', () => {
     })
     expect(stylesWith({ id: 'normal', label: 'Mine' })[0]).toMatchObject({ label: 'Normal' })
     expect(readDisplayStyle()).toBe('normal')
+  })
+
+  test('a style reads in the page’s language', async () => {
+    await setLanguagePreference('ja')
+    expect(switchStyleLabel('8bit')).toBe('ノーマルスタイルに切り替え')
+    await setLanguagePreference('en')
   })
 
   test.each([

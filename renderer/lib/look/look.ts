@@ -13,6 +13,7 @@ import {
   saveDisplayStyle,
 } from '../display-styles'
 import { host } from '../../platform/host'
+import { readStored, writeStored } from '../storage'
 import { createStore } from '../store'
 import { resolveBrandLook, type BrandLook, type MemberLook } from './brand-look'
 import {
@@ -28,22 +29,6 @@ import type { OrgBranding } from './org-branding'
 const THEME_KEY = 'vekko.theme'
 const THEME_CHOSEN_KEY = 'vekko.themeChosen'
 const SKIN_CHOSEN_KEY = 'vekko.skinChosen'
-
-function read(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
-  }
-}
-
-function write(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value)
-  } catch {
-    // Without storage the choice still holds until the page closes.
-  }
-}
 
 /** What somebody chose on this machine, and what their settings say of the brand. */
 let member: MemberLook = {
@@ -105,16 +90,16 @@ const change = (changes: Partial<MemberLook>): void => {
 /** Gives the page the look that was chosen, before anything is drawn. */
 export function startLook(): void {
   const skin = readDisplayStyle()
-  const stored = read(THEME_KEY)
+  const stored = readStored(THEME_KEY)
   const theme = stored === 'light' || stored === 'dark' ? stored : (deploymentLook.theme ?? 'dark')
   member = {
     ...member,
     skin,
     // Older versions did not note it: what is not the standard was chosen.
-    skinChosen: read(SKIN_CHOSEN_KEY) === '1' || skin !== defaultDisplayStyle,
+    skinChosen: readStored(SKIN_CHOSEN_KEY) === '1' || skin !== defaultDisplayStyle,
     customTheme: loadCustomTheme(),
     theme,
-    themeChosen: read(THEME_CHOSEN_KEY) === '1' || stored === 'light',
+    themeChosen: readStored(THEME_CHOSEN_KEY) === '1' || stored === 'light',
   }
   update()
   draw(look.get())
@@ -122,8 +107,8 @@ export function startLook(): void {
 
 export function setTheme(theme: Theme): void {
   if (look.get().lockedByOrg.theme) return
-  write(THEME_KEY, theme)
-  write(THEME_CHOSEN_KEY, '1')
+  writeStored(THEME_KEY, theme)
+  writeStored(THEME_CHOSEN_KEY, '1')
   change({ theme, themeChosen: true })
 }
 export const flipTheme = (): void => setTheme(look.get().theme === 'dark' ? 'light' : 'dark')
@@ -131,10 +116,11 @@ export const flipTheme = (): void => setTheme(look.get().theme === 'dark' ? 'lig
 export function setSkin(id: string): void {
   if (displayStyleLocked || look.get().lockedByOrg.style) return
   saveDisplayStyle(id)
-  write(SKIN_CHOSEN_KEY, '1')
+  writeStored(SKIN_CHOSEN_KEY, '1')
   change({ skin: normalizeDisplayStyle(id), skinChosen: true })
 }
 
+/** @public for the appearance settings */
 export function setCustomTheme(customTheme: CustomTheme): void {
   const { skin, skinSource, lockedByOrg } = look.get()
   if (lockedByOrg.style) return
@@ -145,7 +131,10 @@ export function setCustomTheme(customTheme: CustomTheme): void {
   if (isAdopted) setSkin('custom')
 }
 
-/** What the appearance screen shows: the look in effect, or the person's own recipe. */
+/**
+ * The look in effect, or the person's own recipe.
+ * @public for the appearance settings
+ */
 export const shownCustomTheme = (): CustomTheme => look.get().customTheme ?? member.customTheme
 
 export function setOrgLook(branding: OrgBranding | null): void {

@@ -3,6 +3,7 @@
  * changes, the new one must not see it.
  */
 import type { RendererAccountSession } from '../../../../shared/ipc-records'
+import { readStored, removeAllStored, writeStored } from '../../../lib/storage'
 
 const LAST_ACCOUNT_KEY = 'vekko.lastAccount'
 const LAST_ORGANIZATION_KEY = 'vekko.lastOrganization'
@@ -23,24 +24,12 @@ type LegacyState = RendererAccountSession['legacyState']
 
 const isOwned = (key: string): boolean => OWNED_PREFIXES.some((prefix) => key.startsWith(prefix))
 
-/** @returns whether anything was there to remove */
-function purge(): boolean {
-  const keys = Object.keys(localStorage).filter(isOwned)
-  for (const key of keys) localStorage.removeItem(key)
-  return keys.length > 0
-}
-
 function reconcile(key: string, id: string | null | undefined, state: LegacyState): boolean {
-  if (!id) return false
-  try {
-    const last = localStorage.getItem(key)
-    if (last === id || (!last && state === 'undecided')) return false
-    const purged = last || state === 'purge' ? purge() : false
-    localStorage.setItem(key, id)
-    return purged
-  } catch {
-    return false
-  }
+  const last = readStored(key)
+  if (!id || last === id || (!last && state === 'undecided')) return false
+  const isPurged = (last !== null || state === 'purge') && removeAllStored(isOwned)
+  writeStored(key, id)
+  return isPurged
 }
 
 /**
@@ -66,7 +55,7 @@ export function watchLocalOwners(
   onOther: () => void,
 ): void {
   const isOther = (key: string, owner: string | null): boolean => {
-    const last = localStorage.getItem(key)
+    const last = readStored(key)
     return last !== null && owner !== null && last !== owner
   }
   const look = () => {

@@ -8,18 +8,12 @@ import { diagnostic } from '../../../../shared/diagnostics'
 import type { JsonRecord } from '../../../../shared/json'
 import { onOrganizationChange } from '../../../lib/organizationChanges'
 import { currentPlanTier, onCurrentPlanTierChange } from '../../../lib/plan-signals'
+import { readStored, removeAllStored, writeStored } from '../../../lib/storage'
 import { decodeTokenPayload } from '../../../lib/token-payload'
 import { host } from '../../../platform/host'
 import { installId } from '../install-id'
 import type { AnalyticsEventName } from './event-names'
-import {
-  createActingOrganization,
-  createBuildKind,
-  createDeviceId,
-  readStored,
-  removeStored,
-  writeStored,
-} from './installation'
+import { createActingOrganization, createBuildKind, createDeviceId } from './installation'
 import { personFromClaims, type Person } from './person'
 
 export interface AnalyticsSettings {
@@ -231,7 +225,7 @@ export function createAnalyticsClient(settings: AnalyticsSettings): AnalyticsCli
       expirePerson()
       merged.clear()
       device.forget()
-      removeStored(MERGED_KEY)
+      removeAllStored((key) => key.startsWith(MERGED_KEY))
     },
   }
 }

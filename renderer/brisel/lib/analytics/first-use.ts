@@ -1,24 +1,9 @@
 /** What happens once on a browser, told once, and again until it arrives. */
 import type { JsonRecord } from '../../../../shared/json'
+import { readStored, writeStored } from '../../../lib/storage'
 import { host } from '../../../platform/host'
 import { captureEvent } from './capture'
 import type { AnalyticsEventName } from './event-names'
-
-function isNoted(flag: string): boolean {
-  try {
-    return localStorage.getItem(flag) === '1'
-  } catch {
-    return false
-  }
-}
-
-function note(flag: string): void {
-  try {
-    localStorage.setItem(flag, '1')
-  } catch {
-    // It is then told again.
-  }
-}
 
 function onceOnBrowser(
   event: AnalyticsEventName,
@@ -26,10 +11,11 @@ function onceOnBrowser(
 ): (properties?: JsonRecord) => Promise<void> {
   let running: Promise<void> | null = null
   const tell = async (properties?: JsonRecord): Promise<void> => {
-    if (await captureEvent(event, properties)) note(flag)
+    // Where it cannot be noted, it is told again.
+    if (await captureEvent(event, properties)) writeStored(flag, '1')
   }
   return async (properties) => {
-    if (isNoted(flag)) return
+    if (readStored(flag) === '1') return
     running ??= tell(properties).finally(() => {
       running = null
     })

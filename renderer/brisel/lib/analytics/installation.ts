@@ -2,37 +2,12 @@
 import { isRecord } from '../../../../shared/json'
 import { BASE } from '../../../lib/local-server'
 import { onOrganizationChange } from '../../../lib/organizationChanges'
+import { readStored, removeStored, writeStored } from '../../../lib/storage'
 import { host, onVerdileCredentialChanged } from '../../../platform/host'
 
 const BUILD_KIND_RETRIES_MS = [250, 1000, 3000]
 const ORGANIZATION_LIFE_MS = 300_000
 const DEVICE_KEY = 'brisel_device_id'
-
-export function readStored(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
-  }
-}
-
-export function writeStored(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value)
-  } catch {
-    // It then holds for this page alone.
-  }
-}
-
-/** @param prefix of the keys that go */
-export function removeStored(prefix: string): void {
-  try {
-    const keys = Object.keys(localStorage).filter((key) => key.startsWith(prefix))
-    for (const key of keys) localStorage.removeItem(key)
-  } catch {
-    // Nothing was kept.
-  }
-}
 
 /** Stands for a person who is not signed in. */
 export function createDeviceId(): { readonly get: () => string; readonly forget: () => void } {

@@ -1,8 +1,9 @@
 /** The desktop's start and its updates. A web page has neither. */
 import { BUILD_APP_VERSION } from '../../../../shared/build-channel.gen'
 import type { ShellUpdateSnapshot, UpdateJournalEntry } from '../../../../shared/ipc-records'
-import { isRecord, parseJson } from '../../../../shared/json'
+import { isRecord } from '../../../../shared/json'
 import { BASE, fetchFromServer } from '../../../lib/local-server'
+import { readStoredJson, writeStored } from '../../../lib/storage'
 import { host } from '../../../platform/host'
 import { captureEvent, firstInPage, send } from './capture'
 
@@ -72,14 +73,10 @@ const MILESTONES_KEY = 'brisel_shell_update_milestones_sent'
 /** Whether nobody told of it in this session. Each snapshot repeats the phase it is in. */
 function claimMilestone(...parts: readonly (string | undefined)[]): boolean {
   const milestone = parts.map((part) => part ?? '').join('|')
-  try {
-    const stored = parseJson(sessionStorage.getItem(MILESTONES_KEY) ?? '')
-    const sent: readonly unknown[] = Array.isArray(stored) ? stored : []
-    if (sent.includes(milestone)) return false
-    sessionStorage.setItem(MILESTONES_KEY, JSON.stringify([...sent, milestone]))
-  } catch {
-    // Told twice is better than never.
-  }
+  const stored = readStoredJson(MILESTONES_KEY, 'sessionStorage')
+  const sent: readonly unknown[] = Array.isArray(stored) ? stored : []
+  if (sent.includes(milestone)) return false
+  writeStored(MILESTONES_KEY, JSON.stringify([...sent, milestone]), 'sessionStorage')
   return true
 }
 

@@ -1,5 +1,6 @@
 /** Whether the agent asks before each step in the browser. Every screen of the page goes by it. */
 import type { JsonRecord } from '../../../../shared/json'
+import { removeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'
 
 export interface BrowserStepsPolicy {
@@ -67,10 +68,4 @@ export const heldAfterApprovalsOff = (heldAt: unknown, offAt: unknown): boolean 
   Number.isFinite(heldAt) && Number.isFinite(offAt) && Number(heldAt) > Number(offAt)
 
 /** An older version kept the choice in this browser. */
-export function clearLegacyBrowserSteps(): void {
-  try {
-    localStorage.removeItem('brisel.browserSteps')
-  } catch {
-    // Nothing reads it.
-  }
-}
+export const clearLegacyBrowserSteps = (): void => removeStored('brisel.browserSteps')

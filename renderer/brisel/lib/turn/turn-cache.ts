@@ -2,7 +2,8 @@
  * The steps of turns that ended in this window, for servers whose stored messages do not bring them.
  * One entry of the local storage holds those of one conversation, by the id of the answer.
  */
-import { isRecord, parseJson } from '../../../../shared/json'
+import { isRecord } from '../../../../shared/json'
+import { readStoredJson, removeStored, writeStored } from '../../../lib/storage'
 import type { TurnStep } from './types'
 
 const KEY = 'vekko:conv-turns:'
@@ -15,23 +16,13 @@ export interface CachedTurn {
 }
 export type ConversationTurnCache = Readonly<Record<string, CachedTurn>>
 
-/** Storage may be full or switched off: the history is then shown without what it would add. */
-function attempt<Result>(action: () => Result): Result | null {
-  try {
-    return action()
-  } catch {
-    return null
-  }
-}
-
 export function readTurnCache(conversationId: string): ConversationTurnCache | null {
-  const value = parseJson(attempt(() => localStorage.getItem(KEY + conversationId)) ?? '')
+  const value = readStoredJson(KEY + conversationId)
   return isRecord(value) ? (value as ConversationTurnCache) : null
 }
 
-export function writeTurnCache(conversationId: string, cache: ConversationTurnCache): void {
-  attempt(() => localStorage.setItem(KEY + conversationId, JSON.stringify(cache)))
-}
+export const writeTurnCache = (conversationId: string, cache: ConversationTurnCache): void =>
+  void writeStored(KEY + conversationId, JSON.stringify(cache))
 
 export function saveTurnSteps(
   conversationId: string | null | undefined,
@@ -74,7 +65,7 @@ export function forgetCachedTurns(conversationId: string, messageIds: Iterable<s
 
 /** Removes what earlier versions left: their entries were numbered, not named by a message. */
 export function purgeLegacyTurnCache(conversationId: string): void {
-  attempt(() => localStorage.removeItem(LEGACY_KEY + conversationId))
+  removeStored(LEGACY_KEY + conversationId)
   keepTurns(conversationId, (id) => !/^\d+$/.test(id))
 }
 
