@@ -56,7 +56,8 @@ export interface TurnCallbacks {
   readonly onChunk?: (delta: string, conversationId: string | null) => void
   readonly onProgress?: (progress: TurnProgress, conversationId: string | null) => void
   readonly onToolResult?: (result: TurnToolResult, conversationId: string | null) => void
-  readonly onDone?: (conversationId: string | null) => void
+  /** Without an event there was no turn to follow. */
+  readonly onDone?: (conversationId: string | null, event?: TurnStreamEvent) => void
   readonly onError?: (message: string, details: TurnFailureDetails) => void
 }
 
@@ -77,10 +78,9 @@ export class StreamController extends AbortController {
 }
 
 type TurnEnd =
-  | { readonly kind: 'done' }
+  | { readonly kind: 'done'; readonly event?: TurnStreamEvent }
   | { readonly kind: 'failed'; readonly message: string; readonly details: TurnFailureDetails }
 
-export const DONE: TurnEnd = { kind: 'done' }
 export const failed = (message: string, details: TurnFailureDetails): TurnEnd => ({
   kind: 'failed',
   message,
@@ -96,6 +96,10 @@ export interface TurnSource {
   readonly conversationId: string | null
   readonly idleTimeoutMs?: number
   readonly words?: StreamWords
+  /** The events with which it is done. Others end it only together with the stream. */
+  readonly doneWith?: readonly string[]
+  /** A server that does not name a new task means it by its first response. */
+  readonly isNewTask?: boolean
 }
 
 /** What the stream has told so far. */
@@ -108,24 +112,26 @@ interface TurnIds {
 export function followTurn(source: TurnSource, callbacks: TurnCallbacks): StreamController {
   const controller = new StreamController(callbacks.onEvent)
   const { idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS, errorCode, words = TURN_WORDS } = source
+  const { doneWith = ['response.completed', 'response.cancelled'], isNewTask = false } = source
   const ids: TurnIds = { conversationId: source.conversationId }
   const silence = watchSilence(idleTimeoutMs, () => controller.abort())
 
   const take = (event: TurnStreamEvent): TurnEnd | null => {
-    if (isCreated(event)) noteIds(event, ids, controller)
+    if (event.type === 'response.created') noteIds(event, ids, controller, isNewTask)
     silence.heard(idleTimeoutMs + answerTimeOf(event))
     callbacks.onEvent?.(event)
     if (event.type === 'response.failed') {
       const told = textOf(event['error']) || textOf(event['message'])
       return failed(told || words.failed, event)
     }
-    return report(event, callbacks, ids)
+    report(event, callbacks, ids)
+    return doneWith.includes(event.type ?? '') ? { kind: 'done', event } : null
   }
   const finish = (end: TurnEnd): void => {
     const stalled = silence.stop()
     if (controller.signal.aborted && !stalled) return
     const told = stalled ? failed(words.stalled, { code: 'stalled' }) : end
-    if (told.kind === 'done') callbacks.onDone?.(ids.conversationId)
+    if (told.kind === 'done') callbacks.onDone?.(ids.conversationId, told.event)
     else {
       const known = ids.userMessageId === undefined ? {} : { user_message_id: ids.userMessageId }
       callbacks.onError?.(told.message, { ...told.details, ...known })
@@ -169,16 +175,20 @@ async function readTurn(
   }
 }
 
-const isCreated = (event: TurnStreamEvent): boolean => event.type === 'response.created'
-
 const idOf = (value: unknown): string | null =>
   typeof value === 'string' || typeof value === 'number' ? String(value) || null : null
 
-function noteIds(event: TurnStreamEvent, ids: TurnIds, controller: StreamController): void {
+function noteIds(
+  event: TurnStreamEvent,
+  ids: TurnIds,
+  controller: StreamController,
+  isNewTask: boolean,
+): void {
   const response = event['response']
   const responseId = isRecord(response) ? idOf(response['id']) : null
   if (responseId) controller.responseId = responseId
-  ids.conversationId = idOf(event['conversation_id']) ?? ids.conversationId ?? responseId
+  const standIn = isNewTask ? responseId : null
+  ids.conversationId = idOf(event['conversation_id']) ?? ids.conversationId ?? standIn
   ids.userMessageId = event['user_message_id'] ?? ids.userMessageId
 }
 
@@ -189,27 +199,18 @@ function answerTimeOf(event: TurnStreamEvent): number {
   return (seconds > 0 ? seconds : ASK_USER_DEFAULT_TIMEOUT_S) * 1000
 }
 
-/** Calls what belongs to an event's type, and says whether the turn ends with it. */
+/** Calls what belongs to an event's type. All others are the event callback's alone. */
 function report(
   event: TurnStreamEvent,
   callbacks: TurnCallbacks,
   { conversationId }: TurnIds,
-): TurnEnd | null {
-  switch (event.type) {
-    case 'response.output_text.delta':
-      callbacks.onChunk?.(textOf(event['delta']), conversationId)
-      return null
-    case 'response.in_progress':
-      if (event['thought_role'] === 'thought.scratchpad.result') {
-        callbacks.onToolResult?.(toolResultOf(event), conversationId)
-      } else callbacks.onProgress?.(progressOf(event), conversationId)
-      return null
-    case 'response.completed':
-    case 'response.cancelled':
-      return DONE
-    case undefined:
-    default: // All others are the event callback's.
-      return null
+): void {
+  if (event.type === 'response.output_text.delta') {
+    callbacks.onChunk?.(textOf(event['delta']), conversationId)
+  } else if (event.type === 'response.in_progress') {
+    if (event['thought_role'] === 'thought.scratchpad.result') {
+      callbacks.onToolResult?.(toolResultOf(event), conversationId)
+    } else callbacks.onProgress?.(progressOf(event), conversationId)
   }
 }
 

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { TurnOptions } from './index'
 import { tryApi } from './testing'
+import type { Answer } from './testing/loopback'
 
 const trial = tryApi()
 
@@ -116,7 +117,8 @@ describe('a turn', () => {
         turn.controller.abort()
       },
     })
-    await pause(40)
+    await vi.waitFor(() => expect(chunks).toEqual(['a']))
+    await pause()
     turn.controller.injectEvent({ type: 'response.addon' })
     expect([chunks, turn.ends()]).toEqual([['a'], []])
   })
@@ -157,11 +159,22 @@ test('a turn sends only what was chosen, and no id of a task that is not saved y
   expect(trial.asked[0]?.headers).toMatchObject({ 'x-brisel-ui-locale': 'en' })
 })
 
-test('following a turn that does not run is its end', async () => {
-  trial.answerJson({}, 404)
-  const onDone = vi.fn()
-  trial.api.tailInFlight('c 1', { fromSeq: 7, onDone })
-  await vi.waitFor(() => expect(onDone).toHaveBeenCalledWith('c 1'))
+test.each<[string, Answer, unknown[]]>([
+  ['runs on', (_, response) => response.end(frame(delta('b')) + frame(completed)), ['done', 'c 1']],
+  ['is over', (_, response) => response.writeHead(404).end(), ['done', 'c 1']],
+  ['breaks off', (_, response) => response.end(frame(delta('b'))), ['error', 'interrupted']],
+  ['is refused', (_, response) => response.writeHead(503).end(), ['error', 'reconnect_error']],
+])('after a reload, a turn that %s has one end', async (_name, answer, end) => {
+  trial.answer(answer)
+  const ends: unknown[][] = []
+  trial.api.tailInFlight('c 1', {
+    fromSeq: 7,
+    onDone: (id) => ends.push(['done', id]),
+    onError: (__, { code }) => ends.push(['error', code]),
+  })
+  await vi.waitFor(() => expect(ends).toHaveLength(1))
+  await pause()
+  expect(ends).toEqual([end])
   const path = '/api/v1/responses/tail?conversation_id=c%201&from_seq=7&model=vekko'
   expect(trial.asked[0]?.path).toBe(path)
 })

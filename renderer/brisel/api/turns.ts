@@ -13,7 +13,6 @@ import {
   toApiError,
 } from './core'
 import {
-  DONE,
   failed,
   followTurn,
   type StreamController,
@@ -105,6 +104,7 @@ export function streamNewSession(input: string, options: TurnOptions = {}): Stre
     },
     errorCode: 'stream_error',
     conversationId: options.conversationId ?? null,
+    isNewTask: true,
     idleTimeoutMs: options.idleTimeoutMs,
   }
   return followTurn(source, options)
@@ -138,7 +138,7 @@ export function tailInFlight(conversationId: string, options: TailOptions = {}):
         signal,
       }),
     async refused(response) {
-      if (response.status === 404) return DONE
+      if (response.status === 404) return { kind: 'done' }
       const error = await toApiError(response, `Tail stream failed (${response.status})`)
       return failed(error.message, { code: errorCode })
     },

@@ -98,6 +98,11 @@ test.each([
   ['done', [{ type: 'response.completed' }], ['done', 'c1']],
   ['failed', [{ type: 'response.failed' }], ['error', 'Form processing failed']],
   ['cut off', [], ['error', expect.stringContaining('submission was interrupted')]],
+  [
+    'cancelled',
+    [{ type: 'response.cancelled' }],
+    ['error', expect.stringContaining('submission was interrupted')],
+  ],
 ])('a submitted form is %s', async (_, events, end) => {
   const started = { type: 'response.created', conversation_id: 'c1' }
   trial.answer((__, response) => response.end([started, ...events].map(frame).join('')))

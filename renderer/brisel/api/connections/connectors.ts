@@ -111,7 +111,7 @@ interface Giving {
 }
 
 /** The main process asks where it can, since it can prove that the app asks. Else the page does. */
-async function askBridgeFirst(
+async function callBridgeFirst(
   to: string,
   body: object,
   ask: () => Promise<PostResult | null>,
@@ -129,7 +129,7 @@ export async function searchNotionPages(
   options: Giving = {},
 ): Promise<readonly JsonRecord[]> {
   const ask = () => host.notionSearchPages(name, query)
-  const found = await askBridgeFirst('/connectors/notion/search', { name, query }, ask, options)
+  const found = await callBridgeFirst('/connectors/notion/search', { name, query }, ask, options)
   return isRecord(found) ? recordsOf(found['results']) : []
 }
 
@@ -140,7 +140,7 @@ export async function fetchNotionPage(
   options: Giving = {},
 ): Promise<{ readonly text: string; readonly truncated: boolean }> {
   const ask = () => host.notionFetchPage(name, page)
-  const answer = await askBridgeFirst('/connectors/notion/fetch', { name, page }, ask, options)
+  const answer = await callBridgeFirst('/connectors/notion/fetch', { name, page }, ask, options)
   const { text, truncated } = isRecord(answer) ? answer : {}
   return { text: textOf(text), truncated: truncated === true }
 }

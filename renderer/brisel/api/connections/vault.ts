@@ -74,6 +74,7 @@ export const streamDataVaultSubmission = (
       conversationId: submission.conversationId ?? null,
       idleTimeoutMs: submission.idleTimeoutMs,
       words: SUBMISSION_WORDS,
+      doneWith: ['response.completed'],
     },
     submission,
   )
