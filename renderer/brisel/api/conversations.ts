@@ -53,7 +53,7 @@ interface MessagePage {
 const EMPTY_PAGE: MessagePage = { items: [], hasMore: false, nextBefore: null }
 
 /** Null for an answer that is no page. */
-function readPage(answer: unknown): MessagePage | null {
+function normalizeItemsPage(answer: unknown): MessagePage | null {
   const { items, hasMore, nextBefore } = isRecord(answer) ? answer : { items: answer }
   if (!Array.isArray(items)) return null
   const messages = recordsOf(items).map((item): JsonRecord => shaped(item, MESSAGE))
@@ -94,7 +94,7 @@ export async function fetchOlderMessages(
 ): Promise<(MessagePaging & { readonly messages: readonly DisplayMessage[] }) | null> {
   if (!before) return null
   try {
-    const page = readPage(await fetchPage(id, before, waiting)) ?? EMPTY_PAGE
+    const page = normalizeItemsPage(await fetchPage(id, before, waiting)) ?? EMPTY_PAGE
     return { messages: stripContextFromHistory(page.items), ...pagingOf(page) }
   } catch {
     return null
@@ -199,7 +199,7 @@ function prefetchPages(rows: readonly JsonRecord[], onItems: PageReport): void {
     }
     // The next page is on its way while this one is replayed.
     void loadNext()
-    const page = readPage(answer) ?? EMPTY_PAGE
+    const page = normalizeItemsPage(answer) ?? EMPTY_PAGE
     try {
       onItems(id, mapConversationItems(page.items), pagingOf(page))
     } catch (error) {
@@ -216,7 +216,7 @@ export async function fetchSession(id: string, waiting: Waiting = {}): Promise<T
       fetchConversation(id, waiting),
       fetchNewest(id, waiting),
     ])
-    const page = readPage(answer)
+    const page = normalizeItemsPage(answer)
     return page && loadedTask(row, page)
   } catch {
     return null
@@ -247,7 +247,7 @@ export async function fetchSessionResult(
   if (page.status === 'rejected') {
     return { status: 'unavailable', code: refusalStatus(page.reason) }
   }
-  return { status: 'ok', task: loadedTask(row.value, readPage(page.value) ?? EMPTY_PAGE) }
+  return { status: 'ok', task: loadedTask(row.value, normalizeItemsPage(page.value) ?? EMPTY_PAGE) }
 }
 
 const STATUS_WORDS: Readonly<Record<number, 'not_found' | 'forbidden'>> = {

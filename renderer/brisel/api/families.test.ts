@@ -206,6 +206,7 @@ test.each<[string, Call]>([
     (api) => api.fetchScheduleRuns('s', { strict: true }),
   ],
   ['API /notices/?limit=50 returned 500', (api) => api.fetchNotices()],
+  ['API /projects/ returned 500', (api) => api.deleteProject('Bakery')],
 ])('a refusal reads "%s"', async (message, call) => {
   trial.answerJson({}, 500)
   await expect(call(trial.api)).rejects.toThrow(message)

@@ -18,10 +18,13 @@ import {
 /** What the agent reads first in every task of a project. */
 export const VEKKO_PROJECT_INSTRUCTIONS_PATH = '.vekko/vekko.md'
 
-export async function fetchProjects(): Promise<readonly ProjectRecord[]> {
-  const answer = await apiJson('/projects/').catch(() => null)
+async function listProjects(): Promise<readonly ProjectRecord[]> {
+  const answer = await apiJson('/projects/')
   return recordsOf(isRecord(answer) ? answer['projects'] : answer).map(readProject)
 }
+
+/** None where the server cannot be asked. */
+export const fetchProjects = (): Promise<readonly ProjectRecord[]> => listProjects().catch(() => [])
 
 /** The name of the project that the server works in. */
 export async function fetchActiveProject(): Promise<string | null> {
@@ -40,7 +43,8 @@ const nameOf = (project: ProjectRef): string | undefined =>
 
 async function idOf(project: ProjectRef): Promise<string | undefined> {
   if (typeof project === 'object' && project.id) return project.id
-  const projects = await fetchProjects()
+  // A server that does not answer must not make a project look as if it were gone.
+  const projects = await listProjects()
   return projects.find(({ name }) => name === nameOf(project))?.id
 }
 
