@@ -11,11 +11,14 @@ export const HOSTED_API_URL =
 const IDENTITY_ROOT = hostedServiceUrl('auth', HOSTED_API_URL)
 export const IDENTITY_BASE_URL = `${IDENTITY_ROOT}/auth`
 export const WEB_APP_URL = hostedServiceUrl('brisel', HOSTED_API_URL)
+/** @public for the artifact viewer, which shows published apps */
 export const VIEWER_URL = hostedServiceUrl('view', HOSTED_API_URL)
 
 export const CONSOLE_URL = hostedServiceUrl('console', HOSTED_API_URL)
+/** @public for the settings */
 export const CONSOLE_HOME_URL = `${CONSOLE_URL}/home`
 export const API_KEYS_URL = `${CONSOLE_URL}/apiKeys`
+/** @public for the settings */
 export const WORKSPACES_URL = `${CONSOLE_URL}/settings/workspaces`
 const ORGANIZATION_URL = `${CONSOLE_URL}/settings/organization`
 export const ORGANIZATION_SETTINGS_URL = `${ORGANIZATION_URL}/general`

@@ -24,6 +24,7 @@ export type SupportedLocale = (typeof SUPPORTED_LOCALES)[number]
 export type Locale = SupportedLocale | typeof PSEUDO_LOCALE
 export type LanguagePreference = Locale | typeof SYSTEM_PREFERENCE
 
+/** @public for the language settings */
 export const LOCALE_NATIVE_NAMES: Readonly<Record<Locale, string>> = {
   en: 'English',
   es: 'Español',

@@ -3,7 +3,10 @@ import { isRecord, type JsonRecord } from '../../../../shared/json'
 
 export type ShareKind = 'skill' | 'artifact'
 
-/** From the owner alone to the whole web. */
+/**
+ * From the owner alone to the whole web.
+ * @public for the artifacts screen, which lists its filters in this order
+ */
 export const VISIBILITY_ORDER = [
   'private',
   'specific',
