@@ -72,16 +72,21 @@ test('what is written while the agent asks is the answer, and keeps its files', 
 })
 
 test('what waited when the agent asks goes to the composer as the answer', async () => {
-  const server = await startServer(10)
+  const server = await startServer()
   const page = await openPage(server.port)
   await page.startNewTask('/scenario question')
-  await until(() => expect(page.only().id).not.toMatch(/^tmp-/))
+  await until(() => expect(page.last()?.steps?.map(({ badge }) => badge)).toContain('AskUser'))
   const { id } = page.only()
-  await page.sendInTask('Blue', [aFile('notes.txt')])
-  expect(page.queueOf(id)).toHaveLength(1)
+  // The first question keeps the turn open for as long as it takes to queue the second, and an answer.
+  const waiting = { skipPendingAnswer: true }
+  await page.sendInTask('/scenario question', [], waiting)
+  await page.sendInTask('Blue', [aFile('notes.txt')], waiting)
+  expect(page.queueOf(id)).toHaveLength(2)
+  await page.sendInTask('By date', [])
   await until(() => expect(page.queueOf(id)).toEqual([]))
   expect(page.composerPrefill.get()).toMatchObject({ text: 'Blue', append: true })
   expect(page.composerAttachments(id)).toHaveLength(1)
+  expect(page.rows()).toBe('user assistant user _streaming')
 })
 
 test('messages wait for the running turn, or join it when the person says so', async () => {
@@ -145,13 +150,22 @@ test('a lost connection ends with the whole answer, once', async () => {
   const page = await openPage(server.port)
   const id = await startAndWork(page, '/scenario long')
   await page.sendInTask('/scenario hello', [aFile('list.txt')])
-  server.cutOff()
+  await server.cutOff()
   await until(() => expect(page.last()).toMatchObject({ role: 'error', _reconnecting: true }))
   // What waits is not thrown at a server that is still at it.
   expect(page.queueOf(id)).toHaveLength(1)
   await until(() => expect(page.rows()).toBe('user _streaming'))
   await until(() => expect(page.rows()).toBe('user assistant user assistant'))
   expect(page.only().messages[1]?.content).toContain('All labels are checked')
+})
+
+test('an answer that was finished out of reach is read once its server can be reached', async () => {
+  const server = await startServer()
+  const page = await openPage(server.port)
+  await startAndWork(page, '/scenario long')
+  await server.cutOff(2000)
+  await until(() => expect(page.rows()).toBe('user assistant'))
+  expect(page.last()?.content).toContain('All labels are checked')
 })
 
 test('a server that was killed and comes back tells what it had done', async () => {
@@ -240,7 +254,8 @@ test('a task that the server keeps comes back with its draft', async () => {
   await page.performDeleteTask(id)
   expect(page.only().messages).toHaveLength(2)
   expect(page.getComposerDraft(id)).toBe('Not sent yet')
-  expect(page.told).toMatchObject([{ type: 'danger', timeout: 0 }])
+  const description = "The server isn't answering"
+  expect(page.told).toMatchObject([{ type: 'danger', timeout: 0, description }])
 })
 
 test('a call hears the answers to what it asked, one after the other', async () => {

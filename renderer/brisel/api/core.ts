@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../shared/json'
+import { sharedTranslator } from '../../lib/i18n'
 import { BASE, fetchFromServer } from '../../lib/local-server'
 import { host } from '../../platform/host'
 import { isOrgMode } from '../lib/feature-flags'
@@ -15,7 +16,7 @@ export { BASE, UI_LOCALE_HEADER, withUiLocale } from '../../lib/local-server'
 /** For requests that somebody waits for. */
 export const SHORT_REQUEST_TIMEOUT_MS = 10_000
 
-/** A refused request. Its message is fit to show. */
+/** A request that was refused, or not answered (status 0). Its message is fit to show. */
 export class ApiError extends Error {
   override readonly name = 'ApiError'
   readonly status: number
@@ -72,8 +73,16 @@ const DOT_SEGMENT = /^[^?#]*\/\.{1,2}(?:[/?#]|$)/
 /** One request in the person's name. Answers with the response, whatever its status. */
 export async function authFetch(url: string, request: RequestInit = {}): Promise<Response> {
   if (DOT_SEGMENT.test(url)) throw new ApiError('Not found', { status: 404 })
-  return fetchFromServer(url, request)
+  try {
+    return await fetchFromServer(url, request)
+  } catch (error) {
+    throw error instanceof TypeError ? unanswered() : error
+  }
 }
+
+/** In place of the browser's own words, which no person understands. */
+const unanswered = (): ApiError =>
+  new ApiError(sharedTranslator('chat')('chatView.errors.briselUnavailableTitle'), { status: 0 })
 
 /** Writes a path. Each part that is filled in stays one segment of it, whatever it holds. */
 export const route = (fixed: TemplateStringsArray, ...parts: readonly string[]): string =>

@@ -5,6 +5,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { onTestFinished, vi } from 'vitest'
 import type { Toast } from '../../../renderer/brisel/components/shell/toasts'
 import { freePort } from './app'
@@ -16,8 +17,8 @@ const KEYS = { app_secret: 'a'.repeat(64), auth_token: AUTH, window_proof: PROOF
 
 export interface ServerTrial {
   readonly port: number
-  /** Breaks every connection, while the server works on. */
-  readonly cutOff: () => void
+  /** Breaks every connection, and takes no new one for a while. The server works on. */
+  readonly cutOff: (ms?: number) => Promise<void>
   /** Ends the server without a word. Nobody answers on its port. */
   readonly kill: () => Promise<void>
   /** Starts another one with the same files. */
@@ -41,9 +42,17 @@ export async function startServer(speed = 50): Promise<ServerTrial> {
       socket.on('close', () => sockets.delete(socket))
     }
   })
-  await new Promise<void>((resolve) => line.listen(0, '127.0.0.1', resolve))
-  const cutOff = () => {
+  const listen = (at: number) =>
+    new Promise<void>((resolve) => line.listen(at, '127.0.0.1', resolve))
+  await listen(0)
+  const { port: linePort } = line.address() as AddressInfo
+  const cutOff = async (ms = 0) => {
+    const closed = once(line, 'close')
+    line.close()
     for (const socket of sockets) socket.destroy()
+    await closed
+    await wait(ms)
+    await listen(linePort)
   }
   let server = await launch(port, root, speed)
   const kill = async () => {
@@ -53,12 +62,12 @@ export async function startServer(speed = 50): Promise<ServerTrial> {
   }
   onTestFinished(async () => {
     await kill()
-    cutOff()
     line.close()
+    for (const socket of sockets) socket.destroy()
     await rm(root, { recursive: true, force: true })
   })
   return {
-    port: (line.address() as AddressInfo).port,
+    port: linePort,
     cutOff,
     kill,
     async restart() {
