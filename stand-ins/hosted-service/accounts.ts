@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { oneAtATime, readJsonFile, writeJson } from '../files'
 import { isFields, list } from '../http/calls'
 
 export interface Organization {
@@ -87,12 +87,13 @@ const FIRST: State = {
 
 /** Kept in a folder, so that whoever signed in yesterday is still signed in today. */
 export async function openAccounts(folder: string | null): Promise<Accounts> {
-  let state = folder ? await read(folder) : FIRST
-  let saved: Promise<void> = Promise.resolve()
+  const file = folder && join(folder, 'hosted-service.json')
+  const saved = file ? readJsonFile(file) : undefined
+  let state = isState(saved) ? saved : FIRST
+  const inTurn = oneAtATime()
   const change = async (next: Partial<State>) => {
     state = { ...state, ...next }
-    if (folder) saved = saved.then(() => write(folder, state))
-    await saved
+    if (file) await inTurn(() => writeJson(file, state))
   }
   const get = (id: string) => state.accounts.find((candidate) => candidate.id === id)
   const openSession = async (id: string, browser?: string) => {
@@ -138,23 +139,6 @@ export async function openAccounts(folder: string | null): Promise<Accounts> {
       return { account: owner, refreshToken: await openSession(owner.id, session.browser) }
     },
   }
-}
-
-const fileOf = (folder: string) => join(folder, 'hosted-service.json')
-
-async function read(folder: string): Promise<State> {
-  try {
-    const value: unknown = JSON.parse(await readFile(fileOf(folder), 'utf8'))
-    return isState(value) ? value : FIRST
-  } catch {
-    return FIRST
-  }
-}
-
-async function write(folder: string, state: State) {
-  await mkdir(folder, { recursive: true, mode: 0o700 })
-  await writeFile(`${fileOf(folder)}.tmp`, JSON.stringify(state), { mode: 0o600 })
-  await rename(`${fileOf(folder)}.tmp`, fileOf(folder))
 }
 
 const isState = (value: unknown): value is State =>

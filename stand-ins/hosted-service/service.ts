@@ -2,15 +2,16 @@ import { mkdtemp } from 'node:fs/promises'
 import type { Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { refuse } from '../http/replies'
+import { empty, refuse } from '../http/replies'
 import { findRoute } from '../http/router'
 import { callOf, methodOf, serve } from '../http/serve'
+import type { Answer } from '../http/serve'
 import { accountServiceRoutes } from './account-service'
 import { openAccounts } from './accounts'
 import { identityRoutes } from './identity'
 import { openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
-import { withWebDeployment } from './web-deployment'
+import { greetPage, isForPage, webDeployment } from './web-deployment'
 
 /** The hosted service on one port: identity, accounts and the gateway, told apart by their paths. */
 export async function createHostedService({
@@ -29,16 +30,21 @@ export async function createHostedService({
     ...identityRoutes(accounts, tokens, trial),
     ...accountServiceRoutes(accounts, tokens, trial),
   ]
-  const services = serve(async (request, url) => {
+  const services: Answer = async (request, url) => {
     const met = url.pathname === TRIAL_PATH ? null : await trial.meet(url.pathname)
     if (met === 'cut') request.socket.destroy()
-    if (met) return met === 'cut' ? refuse(503, '') : met
+    if (met) return met === 'cut' ? empty : met
     const found = findRoute(routes, methodOf(request), url.pathname)
     return found
       ? found.handler(callOf(request, url, found.params))
       : refuse(404, 'This service has no such address.', 'not_found')
-  })
-  if (!page) return services
+  }
+  if (!page) return serve(services)
   const data = join(folder ?? (await mkdtemp(join(tmpdir(), 'brisel-web-'))), 'people')
-  return withWebDeployment(services, { accounts, tokens, page, data })
+  const deployment = webDeployment({ accounts, tokens, page, data })
+  const server = serve(async (request, url) => {
+    if (isForPage(request)) return deployment(request, url)
+    return request.method === 'OPTIONS' ? empty : services(request, url)
+  })
+  return server.prependListener('request', greetPage)
 }

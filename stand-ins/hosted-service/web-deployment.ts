@@ -1,15 +1,17 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { IncomingMessage, Server, ServerResponse } from 'node:http'
-import { extname, join, normalize, sep } from 'node:path'
-import { json, refuse } from '../http/replies'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { extname, join } from 'node:path'
+import { inside, isFile } from '../files'
+import { json, notFound, refuse } from '../http/replies'
 import type { Reply } from '../http/replies'
 import { findRoute, route } from '../http/router'
 import { callOf, methodOf } from '../http/serve'
-import { writeReply } from '../http/write-reply'
+import type { Answer } from '../http/serve'
 import { createAgent } from '../local-server/agent/choose'
+import { previewRoutes } from '../local-server/routes/artifacts'
 import { createLocalServer } from '../local-server/server'
+import { openPreviews } from '../local-server/store/previews'
+import type { Previews } from '../local-server/store/previews'
 import type { Accounts, Organization } from './accounts'
 import type { Tokens } from './tokens'
 
@@ -25,42 +27,52 @@ interface Deployment {
   readonly data: string
 }
 
+/** The page has a name of its own, by which its requests are told from those of the services. */
+export const isForPage = ({ headers }: IncomingMessage) =>
+  headers.host?.startsWith('brisel.') === true
+
 /**
- * The hosted page and the API behind it, told from the other services by its name: each person has a
- * local server in each organisation, and no request reaches one of another.
+ * The hosted page and the API behind it: each person has a local server in each organisation, and no
+ * request reaches one of another.
  */
-export function withWebDeployment(services: Server, deployment: Deployment): Server {
-  const tenants = openTenants(deployment.data)
-  const answer = async (request: IncomingMessage, response: ServerResponse) => {
-    const url = new URL(request.url ?? '/', 'http://127.0.0.1')
-    if (isPreview(url.pathname)) return tenants.latest()?.emit('request', request, response)
+export function webDeployment(deployment: Deployment): Answer {
+  const previews = openPreviews()
+  const shown = previewRoutes(previews)
+  const tenants = openTenants(deployment.data, previews)
+  const files = [
+    route('GET /{path*}', ({ params: { path = '' } }) => fileReply(deployment.page, path)),
+  ]
+
+  return async (request, url) => {
+    const method = methodOf(request)
+    const run = (found: ReturnType<typeof findRoute>) =>
+      found?.handler(callOf(request, url, found.params))
     if (!url.pathname.startsWith(`${API}/`)) {
-      return writeReply(fileReply(deployment.page, url.pathname), request, response)
+      return (await run(findRoute(files, method, url.pathname))) ?? start(deployment.page)
     }
+    const path = url.pathname.slice(API.length)
+    const preview = run(findRoute(shown, method, path))
+    if (preview) return preview
     const member = admit(request, deployment)
-    if ('refusal' in member) return writeReply(member.refusal, request, response)
-    const found = findRoute(
-      ownRoutes(member.organization),
-      methodOf(request),
-      url.pathname.slice(API.length),
-    )
-    if (found) {
-      return writeReply(await found.handler(callOf(request, url, found.params)), request, response)
-    }
+    if ('refusal' in member) return member.refusal
+    const own = run(findRoute(ownRoutes(member.organization), method, path))
+    if (own) return own
     const tenant = await tenants.open(member.account, member.organization.id)
     request.headers.authorization = `Bearer ${tenants.authToken}`
-    return tenant.emit('request', request, response)
+    return tenant(request, url)
   }
-  return createServer((request, response) => {
-    if (!request.headers.host?.startsWith('brisel.')) {
-      if (greetPage(request, response)) services.emit('request', request, response)
-      return
-    }
-    answer(request, response).catch((error: unknown) => {
-      console.error(`${request.method} ${request.url} failed:`, error)
-      response.destroy()
-    })
-  })
+}
+
+/** The page asks the identity server from an origin of its own. */
+export function greetPage({ method, headers }: IncomingMessage, response: ServerResponse) {
+  const { origin } = headers
+  if (!origin || !/^http:\/\/brisel\.localhost(:\d+)?$/.test(origin)) return
+  response.setHeader('Access-Control-Allow-Origin', origin)
+  response.setHeader('Access-Control-Allow-Credentials', 'true')
+  response.setHeader('Vary', 'Origin')
+  if (method !== 'OPTIONS') return
+  response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT')
+  response.setHeader('Access-Control-Allow-Headers', 'Accept, Authorization, Content-Type')
 }
 
 // --- Who may come in --------------------------------------------------------------------------
@@ -90,20 +102,6 @@ function admit(request: IncomingMessage, { accounts, tokens }: Deployment): Memb
     : { refusal: RELOAD }
 }
 
-/** The page asks the identity server from an origin of its own. True when there is more to answer. */
-function greetPage({ method, headers }: IncomingMessage, response: ServerResponse): boolean {
-  const { origin } = headers
-  if (!origin || !/^http:\/\/brisel\.localhost(:\d+)?$/.test(origin)) return true
-  response.setHeader('Access-Control-Allow-Origin', origin)
-  response.setHeader('Access-Control-Allow-Credentials', 'true')
-  response.setHeader('Vary', 'Origin')
-  if (method !== 'OPTIONS') return true
-  response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT')
-  response.setHeader('Access-Control-Allow-Headers', 'Accept, Authorization, Content-Type')
-  response.writeHead(204).end()
-  return false
-}
-
 // --- What it answers itself -------------------------------------------------------------------
 
 const ownRoutes = ({ name, displayName }: Organization) => [
@@ -131,42 +129,35 @@ const ACCENTS = new Map([
   ['harbour-market', '#3b6fd4'],
 ])
 
+const start = (page: string): Reply => ({ kind: 'file', path: join(page, 'index.html') })
+
 /** Every address that names no file is one of the page's own. */
-function fileReply(page: string, path: string): Reply {
-  const file = normalize(join(page, decodeURIComponent(path)))
-  const isInside = file.startsWith(page + sep)
-  if (isInside && extname(file) !== '') {
-    return existsSync(file) ? { kind: 'file', path: file } : refuse(404, 'There is no such file.')
-  }
-  return { kind: 'file', path: join(page, 'index.html') }
+async function fileReply(page: string, path: string): Promise<Reply> {
+  if (extname(path) === '') return start(page)
+  const file = await inside(page, path)
+  return file && (await isFile(file)) ? { kind: 'file', path: file } : notFound('This file')
 }
 
 // --- The local servers ------------------------------------------------------------------------
 
-/** A preview's address holds a secret in place of a token. */
-const isPreview = (path: string) =>
-  path.startsWith('/preview/') || path.startsWith(`${API}/previews/`)
-
-function openTenants(data: string) {
+/** They share their previews: a preview's address holds a secret, and does not say whose it is. */
+function openTenants(data: string, previews: Previews) {
   const secret = () => randomBytes(32).toString('hex')
   const keys = { authToken: secret(), appSecret: secret(), windowProof: secret() }
-  const tenants = new Map<string, Promise<Server>>()
-  let latest: Server | null = null
+  const tenants = new Map<string, Promise<Answer>>()
 
-  async function start(account: string, organization: string): Promise<Server> {
+  async function startFor(account: string, organization: string): Promise<Answer> {
     const root = join(data, account, organization)
     const launch = { ...keys, root, home: root, owner: account, release: '0.26.12.3.2' }
-    return (await createLocalServer(launch, createAgent(process.env))).http
+    return (await createLocalServer(launch, createAgent(process.env), previews)).answer
   }
   return {
     authToken: keys.authToken,
-    latest: () => latest,
-    async open(account: string, organization: string): Promise<Server> {
+    open(account: string, organization: string): Promise<Answer> {
       const key = `${account}/${organization}`
-      const tenant = tenants.get(key) ?? start(account, organization)
+      const tenant = tenants.get(key) ?? startFor(account, organization)
       tenants.set(key, tenant)
-      latest = await tenant
-      return latest
+      return tenant
     },
   }
 }

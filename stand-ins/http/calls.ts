@@ -2,14 +2,11 @@ import type { IncomingMessage } from 'node:http'
 
 /** One request, as a route sees it. */
 export interface Call {
-  readonly method: string
   readonly params: Readonly<Record<string, string>>
   readonly query: URLSearchParams
   readonly headers: IncomingMessage['headers']
   /** The request came from the app's own window or its main process, not from a page in a frame. */
   readonly fromWindow: boolean
-  /** The caller proved that it is the app's main process. */
-  readonly fromApp: boolean
   /** The JSON object in the body; an empty body counts as an empty object. */
   readonly json: () => Promise<Fields>
   readonly bytes: () => Promise<Buffer>

@@ -11,20 +11,27 @@ export type Answer = (request: IncomingMessage, url: URL) => Promise<Reply>
 /** A server on which no request can end without an answer, and no fault ends the program. */
 export const serve = (answer: Answer): Server =>
   createServer((request, response) => {
-    const url = new URL(request.url ?? '/', 'http://127.0.0.1')
-    answer(request, url)
-      .catch((error: unknown): Reply => {
-        if (error instanceof BadBody) return refuse(error.status, error.message)
-        console.error(`${request.method} ${url.pathname} failed:`, error)
-        if (isDiskFull(error)) return refuse(507, 'There is no room left on this machine’s disk.')
-        return refuse(500, 'The server could not finish this request. Its log says why.')
-      })
+    replyTo(request, answer)
       .then((reply) => writeReply(reply, request, response))
       .catch((error: unknown) => {
         console.error('An answer could not be written:', error)
         response.destroy()
       })
   })
+
+async function replyTo(request: IncomingMessage, answer: Answer): Promise<Reply> {
+  // Any page can ask for an address that is none, such as "//".
+  const url = URL.parse(request.url ?? '', 'http://127.0.0.1')
+  if (!url) return refuse(400, 'This is no address.')
+  try {
+    return await answer(request, url)
+  } catch (error) {
+    if (error instanceof BadBody) return refuse(error.status, error.message)
+    console.error(`${request.method} ${url.pathname} failed:`, error)
+    if (isDiskFull(error)) return refuse(507, 'There is no room left on this machine’s disk.')
+    return refuse(500, 'The server could not finish this request. Its log says why.')
+  }
+}
 
 const isDiskFull = (error: unknown) =>
   error instanceof Error && 'code' in error && error.code === 'ENOSPC'
@@ -37,10 +44,9 @@ export const callOf = (
   request: IncomingMessage,
   url: URL,
   params: Call['params'],
-  trust: Pick<Call, 'fromApp' | 'fromWindow'> = { fromApp: false, fromWindow: false },
+  fromWindow = false,
 ): Call => ({
-  ...trust,
-  method: methodOf(request),
+  fromWindow,
   params,
   query: url.searchParams,
   headers: request.headers,

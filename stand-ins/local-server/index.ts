@@ -1,5 +1,6 @@
 import { parseArgs } from 'node:util'
 import { SERVER_REFUSAL_PREFIX } from '../../shared/server-launch'
+import { serve } from '../http/serve'
 import { createAgent } from './agent/choose'
 import { readFirstLine, readLaunch } from './launch'
 import { createLocalServer } from './server'
@@ -39,8 +40,9 @@ async function main() {
   }
   const keys = options.unauthorized ? { ...launch, authToken: '' } : launch
   const server = await createLocalServer(keys, createAgent(process.env))
-  server.http.on('error', (error) => refuseToStart(error.message))
-  server.http.listen(launch.port, '127.0.0.1', () => {
+  const http = serve(server.answer)
+  http.on('error', (error) => refuseToStart(error.message))
+  http.listen(launch.port, '127.0.0.1', () => {
     console.log(`brisel-server ${options.release} on port ${launch.port}, data in ${launch.root}`)
   })
 
@@ -52,7 +54,7 @@ async function main() {
 
   // Turns that run are written down before the program goes.
   const stop = () => {
-    void server.turns.stopAll().finally(() => process.exit(0))
+    void server.turns.close().finally(() => process.exit(0))
   }
   process.once('SIGTERM', stop)
   process.once('SIGINT', stop)

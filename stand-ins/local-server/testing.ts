@@ -7,6 +7,7 @@ import type { TurnEvent } from './agent/agent'
 import { createAgent } from './agent/choose'
 import { isFields } from '../http/calls'
 import type { Fields } from '../http/calls'
+import { serve } from '../http/serve'
 import type { Scheduler } from './schedules/scheduler'
 import { createLocalServer } from './server'
 
@@ -27,7 +28,9 @@ export interface TestServer {
 }
 
 /** A server on a free port with real files, which ends with the test. */
-export async function startTestServer(given: { readonly root?: string } = {}): Promise<TestServer> {
+export async function startTestServer(
+  given: { readonly root?: string; readonly env?: Readonly<Record<string, string>> } = {},
+): Promise<TestServer> {
   const root = given.root ?? (await mkdtemp(join(tmpdir(), 'brisel-server-')))
   const launch = {
     root,
@@ -38,19 +41,23 @@ export async function startTestServer(given: { readonly root?: string } = {}): P
     authToken: AUTH,
     windowProof: PROOF,
   }
-  const server = await createLocalServer(launch, createAgent({ BRISEL_AGENT_SPEED: '1000' }))
-  await new Promise<void>((resolve) => server.http.listen(0, '127.0.0.1', resolve))
+  const server = await createLocalServer(
+    launch,
+    createAgent({ BRISEL_AGENT_SPEED: '1000', ...given.env }),
+  )
+  const http = serve(server.answer)
+  await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
   const kill = () => {
-    server.http.closeAllConnections()
-    server.http.close()
+    http.closeAllConnections()
+    http.close()
   }
   onTestFinished(async () => {
     kill()
-    await server.turns.stopAll()
+    await server.turns.close()
     if (!given.root) await rm(root, { recursive: true, force: true })
   })
 
-  const address = server.http.address() as AddressInfo
+  const address = http.address() as AddressInfo
   const origin = `http://127.0.0.1:${address.port}`
   const call = (method: string, path: string, body?: unknown) => {
     const form = body instanceof FormData

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { serve } from '../../stand-ins/http/serve'
 import { createAgent } from '../../stand-ins/local-server/agent/choose'
 import { createLocalServer } from '../../stand-ins/local-server/server'
 import type { Measured } from './tools/page'
@@ -44,7 +45,7 @@ export async function run(): Promise<readonly Measured[]> {
   const file = await writeConversation(root)
   const keys = { appSecret: KEY, authToken: KEY, windowProof: KEY }
   const launch = { ...keys, root, home: root, owner: 'bench', release: '1' }
-  const { http } = await createLocalServer(launch, createAgent({}))
+  const http = serve((await createLocalServer(launch, createAgent({}))).answer)
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
   const { port } = http.address() as AddressInfo
   const ask = async (path: string, body?: object) => {

@@ -1,4 +1,5 @@
 import type { Fields } from '../../http/calls'
+import type { NewArtifact } from '../store/artifacts'
 
 /** One event of a turn, as the page reads it from the stream. */
 export interface TurnEvent extends Fields {
@@ -9,10 +10,13 @@ export interface Task {
   readonly conversationId: string
   /** What the person wrote, with the context that the app added for the agent. */
   readonly input: string
+  readonly attachments: readonly AttachedFile[]
+  /** What was said before. */
+  readonly history: readonly HistoryEntry[]
   /** What holds for every task here: the project's instructions, and what was learnt before. */
   readonly instructions: string
-  readonly history: readonly HistoryEntry[]
-  readonly attachments: readonly AttachedFile[]
+  /** The files that the agent made in this task, where they lie now. */
+  readonly files: readonly string[]
   readonly model: string | null
   readonly effort: string | null
 }
@@ -20,6 +24,7 @@ export interface Task {
 export interface HistoryEntry {
   readonly role: 'user' | 'assistant'
   readonly content: string
+  readonly attachments: readonly AttachedFile[]
 }
 
 export interface AttachedFile {
@@ -32,26 +37,35 @@ export interface AttachedFile {
 export type Outcome =
   | { readonly kind: 'done' }
   | { readonly kind: 'incomplete'; readonly reason: string }
-  | {
-      readonly kind: 'failed'
-      readonly error: string
-      readonly code: string
-      readonly more?: Fields
-    }
+  | Failure
+
+interface Failure {
+  readonly kind: 'failed'
+  /** A code that the page has a notice for, or none that it knows. */
+  readonly code: string
+  /** What happened, for people. */
+  readonly error: string
+  readonly more: Fields
+}
 
 export const done: Outcome = { kind: 'done' }
 
-export const failed = (code: string, error: string, more: Fields = {}): Outcome => ({
+export const failed = (code: string, error: string, more: Fields = {}): Failure => ({
   kind: 'failed',
-  error,
   code,
+  error,
   more,
 })
+
+export const turnLost = failed(
+  'turn_lost',
+  'The local server stopped while this answer was being written.',
+)
 
 /** Whoever answers a task: a scenario, or a model somewhere. */
 export type Agent = (task: Task, stage: Stage) => Promise<Outcome>
 
-/** What an agent can do while it works. Every wait ends with `Stopped` when the person stops it. */
+/** What an agent can do while it works. Every wait is rejected when the person stops it. */
 export interface Stage {
   readonly signal: AbortSignal
   readonly emit: (event: TurnEvent) => void
@@ -103,15 +117,3 @@ export interface Answer {
   readonly values: readonly string[]
   readonly text: string
 }
-
-export interface NewArtifact {
-  readonly title: string
-  /** The file's name, whose extension says how it is shown. */
-  readonly file: string
-  readonly content: string | Buffer
-  readonly type?: string
-  readonly display?: 'inline' | 'widget'
-}
-
-/** Ends a wait of an agent whose turn the person stopped. */
-export class Stopped extends Error {}

@@ -7,6 +7,9 @@ import { isScenario, playScenario } from './scenarios/play'
 
 type Environment = Readonly<Record<string, string | undefined>>
 
+/** Longer than models think, and shorter than the page waits for a sign of life. */
+const PATIENCE_MS = 240_000
+
 /** The hosted service's stand-in signs people in, and has no models of its own. */
 const isPractice = ({ type, baseUrl }: Connection) =>
   type === 'quorl_cloud' && URL.parse(baseUrl)?.hostname === '127.0.0.1'
@@ -14,15 +17,17 @@ const isPractice = ({ type, baseUrl }: Connection) =>
 /** Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet. */
 export function createAgent(env: Environment): (stores: Stores) => Agent {
   const speed = Number(env.BRISEL_AGENT_SPEED ?? 1) || 1
+  const patienceMs = Number(env.BRISEL_MODEL_PATIENCE_MS) || PATIENCE_MS
   return ({ settings, hosted }) =>
-    (task, stage) => {
+    async (task, stage) => {
       const connection = isScenario(task.input)
         ? null
         : findConnection(settings, hosted, task.model)
       if (!connection || isPractice(connection)) return playScenario(task, stage, speed)
-      const model = task.model || settings.value('planning_model') || defaultModel(connection.type)
+      const picked = task.model || settings.value('planning_model')
+      const model = picked || (await defaultModel(connection))
       const limited = settings.value('limits_enabled') === 'true'
       const rounds = limited ? Number(settings.value('max_tool_rounds')) : Infinity
-      return modelAgent(connection, model, rounds)(task, stage)
+      return modelAgent(connection, model, { rounds, patienceMs })(task, stage)
     }
 }

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { EventChannel } from '../../http/replies'
 import type { Answer, Question, TurnEvent } from './agent'
-import { Stopped } from './agent'
 
 /**
  * One turn while it runs: its events by number, so that a page can attach again after a reload, and
@@ -70,7 +69,7 @@ export function startLiveTurn(conversationId: string): LiveTurn {
       for (const channel of channels) channel.end()
       channels.clear()
     },
-    stop: () => stopping.abort(new Stopped('The person stopped this turn.')),
+    stop: () => stopping.abort(new Error('This turn was stopped.')),
     ask: (question) => askAndWait(question, questions, emit, stopping.signal),
     answer(questionId, given) {
       const open = questions.get(questionId)

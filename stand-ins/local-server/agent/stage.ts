@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { Fields } from '../../http/calls'
-import type { NewArtifact, Stage, TurnEvent } from './agent'
+import type { NewArtifact } from '../store/artifacts'
+import type { Stage, TurnEvent } from './agent'
 import type { LiveTurn } from './live-turn'
 
 /** Turns what an agent does into the events that the page draws. */

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import type { Artifacts } from '../store/artifacts'
 import type { Conversation, Conversations } from '../store/conversations'
 import type { Message } from '../store/message-log'
-import type { Agent, Outcome, Task } from './agent'
-import { failed, Stopped } from './agent'
+import type { Agent, Outcome, Task, TurnEvent } from './agent'
+import { failed, turnLost } from './agent'
 import { openJournal } from './journal'
 import { startLiveTurn } from './live-turn'
 import type { LiveTurn } from './live-turn'
@@ -21,7 +21,8 @@ export interface Turns {
   ended(conversationId: string): Promise<void>
   /** Resolves when the turn has ended and its messages are stored. */
   stop(conversationId: string): Promise<boolean>
-  stopAll(): Promise<void>
+  /** Ends all turns as lost: nobody asked them to stop. */
+  close(): Promise<void>
 }
 
 /** A page that asked whether a turn runs may attach just after its end; it still gets it whole. */
@@ -31,14 +32,23 @@ export function createTurns(options: {
   readonly agent: Agent
   readonly conversations: Conversations
   readonly artifacts: Artifacts
+  /** Where running turns are written down. */
+  readonly journals: string
 }): Turns {
-  const { agent, conversations, artifacts } = options
+  const { agent, conversations, artifacts, journals } = options
   const turns = new Map<string, LiveTurn>()
   const endings = new Map<string, Promise<void>>()
+  let isClosing = false
 
-  async function run(turn: LiveTurn, conversation: Conversation, userMessage: Message, task: Task) {
-    const assistantId = randomUUID()
-    const journal = openJournal(conversations.folderOf(conversation.id), assistantId, turn.events)
+  /** Answers the event that ends the turn, once all of it is stored. */
+  async function run(
+    turn: LiveTurn,
+    conversation: Conversation,
+    userMessage: Message,
+    task: Task,
+  ): Promise<TurnEvent> {
+    const ids = { conversationId: conversation.id, messageId: randomUUID() }
+    const journal = openJournal(journals, ids, turn.events)
     turn.emit({
       type: 'response.created',
       response: { id: turn.responseId, status: 'in_progress' },
@@ -46,18 +56,19 @@ export function createTurns(options: {
       user_message_id: userMessage.id,
       harness: conversation.harness,
     })
-    const stage = createStage(turn, (file) => artifacts.create(conversation, file))
+    const stage = createStage(turn, async (file) =>
+      artifacts.record(await artifacts.keep(conversation, file)),
+    )
     const outcome = await agent(task, stage).catch((error: unknown): Outcome | null => {
-      if (error instanceof Stopped || turn.signal.aborted) return null
+      if (turn.signal.aborted) return isClosing ? turnLost : null
       console.error('The agent failed:', error)
       return failed('internal_error', 'Something went wrong while the agent worked.')
     })
     turn.addons.giveBack()
-    // The end is told after it is stored: a page reads the history as soon as it hears of it.
-    const end = endOf(turn, assistantId, outcome, stage.written())
-    await store(turn, assistantId, [...turn.events, { ...end, at_ms: Date.now() }], stage.written())
-    turn.emit(end)
-    await journal.remove()
+    const end = endOf(turn, ids.messageId, outcome, stage.written())
+    const events = [...turn.events, { ...end, at_ms: Date.now() }]
+    await store(turn, ids.messageId, events, stage.written()).finally(() => journal.remove())
+    return end
   }
 
   async function store(
@@ -98,25 +109,25 @@ export function createTurns(options: {
     get: (id) => turns.get(id),
     isRunning: (id) => endings.has(id),
     start(conversation, userMessage, task) {
-      const turn = startLiveTurn(conversation.id)
-      turns.set(conversation.id, turn)
+      const { id } = conversation
+      const turn = startLiveTurn(id)
+      turns.set(id, turn)
       const ending = run(turn, conversation, userMessage, task)
-        .catch((error: unknown) => {
+        .catch((error: unknown): TurnEvent => {
           console.error('A turn could not be stored:', error)
-          turn.emit({
-            type: 'response.failed',
-            error: 'The answer could not be saved on this machine.',
-            code: 'storage_error',
-          })
+          const told = 'The answer could not be saved on this machine.'
+          return { type: 'response.failed', error: told, code: 'storage_error' }
         })
-        .finally(() => {
-          endings.delete(conversation.id)
+        .then((end) => {
+          // Whoever hears of the end reads the history, or sends the next message, at once.
+          endings.delete(id)
+          turn.emit(end)
           turn.endListeners()
           setTimeout(() => {
-            if (turns.get(conversation.id) === turn) turns.delete(conversation.id)
+            if (turns.get(id) === turn) turns.delete(id)
           }, ATTACH_GRACE_MS).unref()
         })
-      endings.set(conversation.id, ending)
+      endings.set(id, ending)
       return turn
     },
     ended: async (id) => endings.get(id),
@@ -127,7 +138,8 @@ export function createTurns(options: {
       await ending
       return true
     },
-    async stopAll() {
+    async close() {
+      isClosing = true
       for (const id of endings.keys()) turns.get(id)?.stop()
       await Promise.all(endings.values())
     },

@@ -1,46 +1,58 @@
-import { readFile, stat } from 'node:fs/promises'
-import { basename, dirname, relative } from 'node:path'
+import { readFile } from 'node:fs/promises'
+import { basename, dirname, join, relative } from 'node:path'
+import { inside, isFile } from '../../files'
 import { text } from '../../http/calls'
-import { serveArtifactFile } from '../http/page'
+import type { Call } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import { typeOfFile } from '../../http/send-file'
 import { openOnDesktop, showOnDesktop } from '../desktop'
-import type { Stores } from '../store/stores'
-import { inside } from '../store/files'
+import { servePreview } from '../http/page'
+import type { Artifact } from '../store/artifacts'
 import type { Previews } from '../store/previews'
+import type { Stores } from '../store/stores'
 
 const PREVIEW_CHARACTERS = 200_000
 
-export const artifactRoutes = (stores: Stores, previews: Previews) => {
-  const { artifacts, projects } = stores
-
-  /** A path from outside counts only where it lies in an artifact's or a project's folder. */
-  const known = async (path: string) => {
-    const homes = [text(artifacts.findByPath(path)?.folder), ...projects.list().map((p) => p.path)]
-    for (const home of homes) {
-      const file = home === '' ? null : await inside(home, relative(home, path))
-      if (file) return file
+export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previews) => {
+  /** A path from outside counts only where it means an artifact, or lies in a project. */
+  const placeOf = async (path: string) => {
+    const artifact = artifacts.findByPath(path)
+    if (artifact) {
+      const isFolder = basename(path) === artifact.slug
+      return isFolder ? artifact.folder : inside(artifact.folder, basename(path))
+    }
+    for (const { path: home } of projects.list()) {
+      const place = path === home ? home : await inside(home, relative(home, path))
+      if (place) return place
     }
     return null
   }
-  const hand = (act: (path: string) => Promise<boolean>) =>
-    route(
-      act === openOnDesktop ? 'POST /artifacts/open' : 'POST /artifacts/reveal',
-      async (call) => {
-        const path = await known(text((await call.json()).path))
-        if (!path) return notFound('This file')
-        return (await act(path))
-          ? json({ status: 'ok' })
-          : refuse(501, 'This machine offers no program to show files with.')
-      },
-    )
+  /** An artifact's folder stands for its main file. */
+  const fileAt = async (path: string) => {
+    const place = await placeOf(path)
+    const artifact = artifacts.findByPath(path)
+    const file = place && place === artifact?.folder ? join(place, artifact.file) : place
+    return file && (await isFile(file)) ? file : null
+  }
+  const onDesktop = (act: (path: string) => Promise<boolean>) => async (call: Call) => {
+    const place = await placeOf(text((await call.json()).path))
+    if (!place) return notFound('This file')
+    return (await act(place))
+      ? json({ status: 'ok' })
+      : refuse(501, 'This machine offers no program to show files with.')
+  }
+  const remove = async (artifact: Artifact | undefined) => {
+    if (!artifact) return notFound('This artifact')
+    await artifacts.remove(artifact)
+    return json({ status: 'deleted' })
+  }
 
   return [
     route('GET /artifacts', async ({ query }) => {
       const path = query.get('project_path')
-      const project = query.get('project_id') ?? projects.list().find((p) => p.path === path)?.id
-      return json(await artifacts.list(project ?? (path === null ? undefined : '')))
+      const id = query.get('project_id') ?? projects.list().find((one) => one.path === path)?.id
+      return json(path !== null && id === undefined ? [] : await artifacts.list(id))
     }),
     route('GET /artifacts/status', ({ query }) =>
       artifacts.findByPath(query.get('path') ?? '')
@@ -48,71 +60,54 @@ export const artifactRoutes = (stores: Stores, previews: Previews) => {
         : notFound('This artifact'),
     ),
     route('GET /artifacts/preview', async ({ query }) => {
-      const path = await known(query.get('path') ?? '')
-      if (!path || !(await isFile(path))) return notFound('This file')
-      const content = await readFile(path, 'utf8')
-      return json({
-        content: content.slice(0, PREVIEW_CHARACTERS),
-        truncated: content.length > PREVIEW_CHARACTERS,
-        mime: typeOfFile(path),
-        ...(path.endsWith('.csv') ? { total_rows: content.trimEnd().split('\n').length } : {}),
-      })
+      const file = await fileAt(query.get('path') ?? '')
+      if (!file) return notFound('This file')
+      const whole = await readFile(file, 'utf8')
+      const content = whole.slice(0, PREVIEW_CHARACTERS)
+      const truncated = content.length < whole.length
+      const rows = truncated && /\.csv$/i.test(file) ? { total_rows: csvRows(whole) } : {}
+      return json({ content, truncated, mime: typeOfFile(file), ...rows })
     }),
     route('POST /artifacts/preview-mount', async (call) => {
-      const asked = text((await call.json()).path)
-      const artifact = artifacts.findByPath(asked)
-      const file = artifact
-        ? await artifacts.fileOf(artifact, text(artifact.file))
-        : await known(asked)
-      if (!file || !(await isFile(file))) return notFound('This artifact')
-      const token = previews.mount(dirname(file))
-      const entry = basename(file)
-      const serveUrl = `/preview/${token}/${encodeURIComponent(entry)}`
+      const file = await fileAt(text((await call.json()).path))
+      if (!file) return notFound('This artifact')
+      const { token, entry, address } = previews.mount(file)
+      const serveUrl = `/api/v1${address}`
       return json({ kind: 'static', token, entry, serveUrl, artifactDir: dirname(file) })
     }),
     route('GET /artifacts/drafts/{project}/{id}/{path*}', async ({ params }) => {
       const artifact = artifacts.find(params.id ?? '')
-      const file = artifact && (await artifacts.fileOf(artifact, params.path ?? ''))
-      return file && (await isFile(file)) ? serveArtifactFile(file) : notFound('This file')
+      const file = artifact && (await inside(artifact.folder, params.path ?? ''))
+      return file && (await isFile(file)) ? servePreview(file) : notFound('This file')
     }),
-    hand(openOnDesktop),
-    hand(showOnDesktop),
+    route('POST /artifacts/open', onDesktop(openOnDesktop)),
+    route('POST /artifacts/reveal', onDesktop(showOnDesktop)),
     route('POST /artifacts/checks/{id}', () => json({ status: 'ok' })),
-    route('DELETE /artifacts', async ({ query }) => {
-      const artifact = artifacts.findByPath(query.get('path') ?? '')
-      if (!artifact) return notFound('This artifact')
-      await artifacts.remove(artifact.id)
-      return json({ status: 'deleted' })
-    }),
-    route('DELETE /artifacts/{id}', async ({ params: { id = '' } }) => {
-      const artifact = artifacts.find(id)
-      if (!artifact) return notFound('This artifact')
-      await artifacts.remove(artifact.id)
-      return json({ status: 'deleted' })
-    }),
+    route('DELETE /artifacts', ({ query }) =>
+      remove(artifacts.findByPath(query.get('path') ?? '')),
+    ),
+    route('DELETE /artifacts/{id}', ({ params: { id = '' } }) => remove(artifacts.find(id))),
     route('POST /projects/preview-mount-file', async (call) => {
       const { name, path } = await call.json()
       const project = projects.find(text(name))
       const file = project && (await inside(project.path, text(path)))
       if (!file || !(await isFile(file))) return notFound('This file')
-      const token = previews.mount(dirname(file))
-      return json({ relUrl: `/previews/${token}/${encodeURIComponent(basename(file))}` })
+      return json({ relUrl: previews.mount(file).address })
     }),
   ]
 }
 
-const isFile = (path: string) =>
-  stat(path).then(
-    (info) => info.isFile(),
-    () => false,
-  )
+/** Rows under the heading. What stands in quotes can hold line breaks. */
+const csvRows = (content: string) =>
+  content
+    .replaceAll(/"[^"]*"/g, '')
+    .trimEnd()
+    .split(/\r\n?|\n/).length - 1
 
 /** Served without the server's key, since a sandboxed frame cannot send one. */
-export const previewRoutes = (previews: Previews) => {
-  const serve = (pattern: '/preview' | '/previews') =>
-    route(`GET ${pattern}/{token}/{path*}`, async ({ params: { token = '', path = '' } }) => {
-      const file = await previews.resolve(token, path)
-      return file && (await isFile(file)) ? serveArtifactFile(file) : notFound('This file')
-    })
-  return { root: [serve('/preview')], api: [serve('/previews')] }
-}
+export const previewRoutes = (previews: Previews) => [
+  route('GET /previews/{token}/{path*}', async ({ params: { token = '', path = '' } }) => {
+    const file = await previews.resolve(token, path)
+    return file && (await isFile(file)) ? servePreview(file) : notFound('This file')
+  }),
+]

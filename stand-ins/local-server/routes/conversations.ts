@@ -1,23 +1,23 @@
 import type { Turns } from '../agent/turns'
 import { text, textOrNull } from '../../http/calls'
-import { empty, json, notFound } from '../../http/replies'
+import { empty, json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
-import type { Stores } from '../store/stores'
 import type { Conversation } from '../store/conversations'
 import type { Message } from '../store/message-log'
 import { GENERAL } from '../store/projects'
+import type { Stores } from '../store/stores'
 
 const PAGE_LIMIT = 200
 
 export const conversationRoutes = (stores: Stores, turns: Turns) => {
-  const { conversations, projects, attachments, pins } = stores
+  const { conversations, projects, artifacts } = stores
   const record = (row: Conversation) => {
-    const project = projects.find(row.projectId ?? row.project)
+    const { id, name, path } = projects.of(row)
     return {
       ...row,
-      project: project?.name ?? row.project,
-      projectId: project?.id ?? row.projectId,
-      projectPath: project?.path ?? null,
+      project: name,
+      projectId: id,
+      projectPath: path,
       disabled_connections: row.disabledConnections,
       scheduled_id: row.scheduledId,
       created_at: row.createdAt,
@@ -28,20 +28,22 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
 
   return [
     route('GET /conversations', ({ query }) => {
-      const project = query.get('project') ?? 'all'
-      const rows = conversations.list().map(record)
-      const chosen = rows.filter(
-        (row) => project === 'all' || row.project === project || row.projectId === project,
-      )
-      return json({ conversations: chosen.slice(0, numberOf(query.get('limit'), PAGE_LIMIT)) })
+      const wanted = query.get('project') ?? 'all'
+      const fits = (row: Conversation) => {
+        const { id, name } = projects.of(row)
+        return wanted === 'all' || wanted === id || wanted === name
+      }
+      const rows = conversations.list().filter(fits)
+      const shown = rows.slice(0, numberOf(query.get('limit'), PAGE_LIMIT))
+      return json({ conversations: shown.map(record) })
     }),
     route('POST /conversations', async (call) => {
       const body = await call.json()
       const project = projects.find(text(body.projectId) || text(body.project) || GENERAL)
+      if (!project) return notFound('This project')
       const conversation = await conversations.create({
         title: text(body.topic),
-        project: project?.name ?? GENERAL,
-        projectId: project?.id ?? null,
+        projectId: project.id,
         harness: text(body.harness) || 'vekko',
         model: textOrNull(body.model),
       })
@@ -53,16 +55,13 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
     }),
     route('PATCH /conversations/{id}', async ({ params: { id = '' }, ...call }) => {
       const title = text((await call.json()).title).trim()
-      const changed = await conversations.update(id, title ? { title } : {})
+      if (title === '') return refuse(400, 'A task needs a title.')
+      const changed = await conversations.update(id, { title })
       return changed ? json(record(changed)) : notFound('This task')
     }),
-    route('DELETE /conversations/{id}', async ({ params: { id = '' } }) => {
-      await turns.stop(id)
-      if (!(await conversations.remove(id))) return notFound('This task')
-      await attachments.removeAll(id)
-      await pins.remove((pin) => pin.item_id === id)
-      return empty
-    }),
+    route('DELETE /conversations/{id}', async ({ params: { id = '' } }) =>
+      (await removeTask(stores, turns, id)) ? empty : notFound('This task'),
+    ),
     route('GET /conversations/{id}/items', async ({ params: { id = '' }, query }) => {
       if (!conversations.get(id)) return notFound('This task')
       const limit = numberOf(query.get('limit'), PAGE_LIMIT)
@@ -80,13 +79,26 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
       return removed.length > 0 ? json({ status: 'deleted', ids: removed }) : notFound('This turn')
     }),
     route('POST /conversations/{id}/move', async ({ params: { id = '' }, ...call }) => {
-      const project = projects.find(text((await call.json()).project))
+      const body = await call.json()
+      const project = projects.find(text(body.project))
       if (!project) return notFound('This project')
-      const fields = { project: project.name, projectId: project.id }
-      const moved = await conversations.update(id, fields)
-      return moved ? json(record(moved)) : notFound('This task')
+      const moved = await conversations.update(id, { projectId: project.id })
+      if (!moved) return notFound('This task')
+      if (body.moveObjects !== false) {
+        for (const artifact of artifacts.madeIn(id)) await artifacts.moveTo(project, artifact)
+      }
+      return json(record(moved))
     }),
   ]
+}
+
+/** Deletes a task with what was attached to it. What it made stays in its project. */
+export async function removeTask(stores: Stores, turns: Turns, id: string): Promise<boolean> {
+  await turns.stop(id)
+  if (!(await stores.conversations.remove(id))) return false
+  await stores.attachments.removeAll(id)
+  await stores.pins.remove((pin) => pin.item_id === id)
+  return true
 }
 
 const numberOf = (value: string | null, most: number) => {
@@ -95,7 +107,7 @@ const numberOf = (value: string | null, most: number) => {
 }
 
 /** A message's question with all that answered it; what was added to the running turn included. */
-export function exchangeOf(messages: readonly Message[], id: string): readonly string[] {
+function exchangeOf(messages: readonly Message[], id: string): readonly string[] {
   const at = messages.findIndex((message) => message.id === id)
   if (at === -1) return []
   const opens = (message: Message | undefined) => message?.role === 'user' && !message.addon_of_turn

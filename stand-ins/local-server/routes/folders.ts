@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { stat } from 'node:fs/promises'
 import { basename, isAbsolute } from 'node:path'
+import { isFolder } from '../../files'
 import { text } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
@@ -48,9 +48,3 @@ export const folderRoutes = ({ conversations }: Stores) => {
     }),
   ]
 }
-
-const isFolder = (path: string) =>
-  stat(path).then(
-    (info) => info.isDirectory(),
-    () => false,
-  )

@@ -1,5 +1,5 @@
 import { text } from '../../http/calls'
-import { json } from '../../http/replies'
+import { json, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Stores } from '../store/stores'
 
@@ -15,6 +15,7 @@ export const pinRoutes = ({ pins }: Stores) => {
     route('GET /pins', () => json({ pins: pins.all() })),
     route('POST /pins', async (call) => {
       const { item_type: type, item_id: item, title } = await call.json()
+      if (text(item) === '') return refuse(400, 'It is not said what to pin.')
       return json(await pin(text(type) || 'conversation', text(item), text(title)))
     }),
     route('DELETE /pins/{id}', async ({ params: { id = '' }, query }) => {

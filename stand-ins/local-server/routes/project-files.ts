@@ -1,13 +1,13 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import { isUtf8 } from 'node:buffer'
-import { text } from '../../http/calls'
-import type { Handler } from '../../http/router'
+import { inside, isFile, writeWhole } from '../../files'
+import type { Call } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import { readUploads } from '../../http/uploads'
+import { serveFile } from '../http/page'
 import type { Stores } from '../store/stores'
-import { inside, writeWhole } from '../store/files'
 import { listFolder } from '../store/folder-listing'
 import { INSTRUCTIONS } from '../store/projects'
 
@@ -16,12 +16,11 @@ const MOST_TEXT_BYTES = 2 * 1024 * 1024
 export const projectFileRoutes = ({ projects }: Stores) => {
   /** Runs a handler with the file that the address means, if it lies in the project. */
   const onFile =
-    (handler: (file: string, path: string, call: Parameters<Handler>[0]) => Promise<Reply>) =>
-    async (call: Parameters<Handler>[0]) => {
+    (handler: (file: string, path: string, call: Call) => Promise<Reply>) => async (call: Call) => {
       const { id = '', path = '' } = call.params
       const project = projects.find(id)
       if (!project) return notFound('This project')
-      const file = path === '' ? null : await inside(project.path, path)
+      const file = await inside(project.path, path)
       return file ? handler(file, path, call) : notFound('This file')
     }
 
@@ -40,8 +39,9 @@ export const projectFileRoutes = ({ projects }: Stores) => {
       const results = []
       for (const { name, bytes } of await readUploads(call)) {
         const file = await inside(project.path, name)
-        if (file) await writeWhole(file, bytes)
-        results.push({ path: name, name, ok: file !== null, size: bytes.length })
+        const written = file && writeWhole(file, bytes).then(() => true)
+        const ok = (await Promise.resolve(written).catch(() => false)) ?? false
+        results.push({ path: name, name, ok, size: bytes.length })
       }
       return json({ results })
     }),
@@ -62,7 +62,8 @@ export const projectFileRoutes = ({ projects }: Stores) => {
     route(
       'PUT /projects/{id}/files/{path*}',
       onFile(async (file, path, call) => {
-        const content = text((await call.json()).content)
+        const { content } = await call.json()
+        if (typeof content !== 'string') return refuse(400, 'The content is missing.')
         await writeWhole(file, content)
         return json({ path, content })
       }),
@@ -77,11 +78,7 @@ export const projectFileRoutes = ({ projects }: Stores) => {
     ),
     route(
       'GET /projects/{id}/files-raw/{path*}',
-      onFile(async (file) =>
-        (await stat(file).catch(() => null))?.isFile()
-          ? { kind: 'file', path: file }
-          : notFound('This file'),
-      ),
+      onFile(async (file) => ((await isFile(file)) ? serveFile(file) : notFound('This file'))),
     ),
   ]
 }

@@ -1,9 +1,13 @@
+import type { Turns } from '../agent/turns'
 import { text } from '../../http/calls'
+import type { Call } from '../../http/calls'
 import { empty, json, notFound, refuse } from '../../http/replies'
+import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
-import type { Stores } from '../store/stores'
 import { GENERAL } from '../store/projects'
-import type { NewProject, Project } from '../store/projects'
+import type { Project, ProjectChange } from '../store/projects'
+import type { Stores } from '../store/stores'
+import { removeTask } from './conversations'
 
 const REASONS = {
   name: [400, 'Give the project a name of up to 120 characters.'],
@@ -11,24 +15,38 @@ const REASONS = {
   path: [400, 'That folder cannot be used for a project.'],
 } as const
 
-export const projectRoutes = ({ projects }: Stores) => {
-  const record = (project: Project) => ({
-    ...project,
-    is_active: project.name === GENERAL,
-    isActive: project.name === GENERAL,
-    capabilities: {
-      role: 'owner',
-      canEdit: project.name !== GENERAL,
-      canDelete: project.name !== GENERAL,
-      canRun: true,
-      canShare: false,
-    },
-  })
-  const answer = (result: NewProject) => {
-    if (result.ok) return json(record(result.project))
-    const [status, detail] = REASONS[result.reason]
+export const projectRoutes = (stores: Stores, turns: Turns) => {
+  const { projects, conversations, artifacts, memory } = stores
+  const record = (project: Project) => {
+    const isGeneral = project.name === GENERAL
+    const directoryIsExternal = projects.isExternal(project)
+    return {
+      ...project,
+      is_active: isGeneral,
+      isActive: isGeneral,
+      capabilities: {
+        role: 'owner',
+        directoryIsExternal,
+        canEdit: true,
+        canEditInstructions: true,
+        // A folder of the person's own is theirs to rename.
+        canRename: !isGeneral && !directoryIsExternal,
+        canDelete: !isGeneral,
+        canRun: true,
+        canShare: false,
+      },
+    }
+  }
+  const answer = (change: ProjectChange) => {
+    if (change.ok) return json(record(change.project))
+    const [status, detail] = REASONS[change.reason]
     return refuse(status, detail)
   }
+  const onProject =
+    (act: (project: Project, call: Call) => Reply | Promise<Reply>) => (call: Call) => {
+      const project = projects.find(call.params.id ?? '')
+      return project ? act(project, call) : notFound('This project')
+    }
 
   return [
     route('GET /projects', () => json({ projects: projects.list().map(record) })),
@@ -36,22 +54,29 @@ export const projectRoutes = ({ projects }: Stores) => {
       const { name, path } = await call.json()
       return answer(await projects.create(text(name), text(path) || undefined))
     }),
-    route('GET /projects/{id}', ({ params: { id = '' } }) => {
-      const project = projects.find(id)
-      return project ? json(record(project)) : notFound('This project')
-    }),
-    route('PATCH /projects/{id}', async ({ params: { id = '' }, ...call }) => {
-      const { name } = await call.json()
-      return projects.find(id)
-        ? answer(await projects.rename(id, text(name)))
-        : notFound('This project')
-    }),
-    route('DELETE /projects/{id}', async ({ params: { id = '' } }) => {
-      const project = projects.find(id)
-      if (!project) return notFound('This project')
-      if (project.name === GENERAL) return refuse(400, 'The general project always stays.')
-      await projects.remove(project.id)
-      return empty
-    }),
+    route(
+      'GET /projects/{id}',
+      onProject((project) => json(record(project))),
+    ),
+    route(
+      'PATCH /projects/{id}',
+      onProject(async (project, call) =>
+        record(project).capabilities.canRename
+          ? answer(await projects.rename(project, text((await call.json()).name)))
+          : refuse(409, 'This project cannot be renamed.'),
+      ),
+    ),
+    route(
+      'DELETE /projects/{id}',
+      onProject(async (project) => {
+        if (project.name === GENERAL) return refuse(409, 'The general project always stays.')
+        const tasks = conversations.list().filter(({ projectId }) => projectId === project.id)
+        for (const { id } of tasks) await removeTask(stores, turns, id)
+        await artifacts.forget(project)
+        await memory.remove(({ project_id: id }) => id === project.id)
+        await projects.remove(project)
+        return empty
+      }),
+    ),
   ]
 }

@@ -1,3 +1,4 @@
+import { isSafeName } from '../../files'
 import { beginTurn, splitContext } from '../agent/begin-turn'
 import type { LiveTurn } from '../agent/live-turn'
 import type { Turns } from '../agent/turns'
@@ -8,8 +9,6 @@ import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Stores } from '../store/stores'
 import type { Conversation } from '../store/conversations'
-import { isSafeName } from '../store/files'
-import { GENERAL } from '../store/projects'
 
 const TITLE_LENGTH = 60
 
@@ -156,12 +155,11 @@ async function conversationFor(
   }
   const changed = known && (await conversations.update(id, fields))
   if (changed) return changed
-  const project = projects.find(text(body.project_id) || text(body.project) || GENERAL)
+  const project = projects.find(text(body.project_id) || text(body.project))
   return conversations.create({
     ...fields,
     ...(id === '' ? {} : { id }),
-    project: project?.name ?? GENERAL,
-    projectId: project?.id ?? null,
+    projectId: projects.of({ projectId: project?.id }).id,
   })
 }
 

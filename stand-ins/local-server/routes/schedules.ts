@@ -3,8 +3,8 @@ import { json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import { changed, newSchedule, resumed, scheduleRecord } from '../schedules/schedule'
-import type { Schedule } from '../schedules/schedule'
 import type { Scheduler } from '../schedules/scheduler'
+import type { Schedule } from '../store/schedules'
 import type { Stores } from '../store/stores'
 
 const MOST_RUNS = 100

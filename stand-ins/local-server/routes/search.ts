@@ -14,7 +14,12 @@ export const searchRoutes = ({ conversations, projects, artifacts }: Stores) => 
     const tasks = conversations.list()
     const named = tasks.filter(({ title }) => has(title))
     const results = [
-      ...named.map(({ id, title, project }) => ({ type: 'task', id, title, subtitle: project })),
+      ...named.map((task) => ({
+        type: 'task',
+        id: task.id,
+        title: task.title,
+        subtitle: projects.of(task).name,
+      })),
       ...projects
         .list()
         .filter(({ name }) => has(name))

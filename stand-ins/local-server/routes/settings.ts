@@ -7,7 +7,7 @@ import type { Fields } from '../../http/calls'
 import { json, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Stores } from '../store/stores'
-import { CREDENTIAL_KEYS, isKnownSetting, SIGNED_OUT } from '../store/settings'
+import { isKnownSetting } from '../store/settings'
 import { isConfigured } from './health'
 
 const HIDDEN = '***'
@@ -16,16 +16,18 @@ const ROLE_PROVIDERS = ['planning_provider', 'coding_provider', 'router_provider
 export const settingsRoutes = (stores: Stores) => {
   const { settings, hosted } = stores
   const catalogue = openModelCatalogue(settings, hosted)
+  const save = async (values: Fields) => {
+    const fault = faultOf(values)
+    if (fault) return refuse(...fault)
+    await settings.write(asTexts(values))
+    return json({ updated: Object.keys(values) })
+  }
 
   return [
     route('GET /settings', () => json(settings.rows())),
     route('PUT /settings', async (call) => {
       const { values } = await call.json()
-      if (!isFields(values)) return refuse(400, 'Settings to change are missing.')
-      const fault = faultOf(values)
-      if (fault) return fault
-      await settings.write(asTexts(values))
-      return json({ updated: Object.keys(values) })
+      return isFields(values) ? save(values) : refuse(400, 'Settings to change are missing.')
     }),
     route('POST /settings/validate', () => {
       const configReady = isConfigured(stores)
@@ -36,9 +38,13 @@ export const settingsRoutes = (stores: Stores) => {
         provider: findConnection(settings, hosted)?.label ?? '',
       })
     }),
-    route('GET /settings/recommended-models', async ({ query }) =>
-      json(await catalogue.read(query.get('refresh') === 'true')),
-    ),
+    route('GET /settings/recommended-models', async ({ query }) => {
+      const refresh = query.get('refresh') === 'true'
+      const hostedOnly = query.get('refresh_scope') === 'quorl'
+      return json(
+        await catalogue.read((type) => refresh && (!hostedOnly || type === 'quorl_cloud')),
+      )
+    }),
     route('POST /settings/test-providers', async (call) => {
       const { providers } = await call.json()
       return json(await testProviders(stores, providers))
@@ -52,19 +58,12 @@ export const settingsRoutes = (stores: Stores) => {
     }),
     route('POST /settings/logout', async () => {
       hosted.set('', null)
-      const hostedRoles = ROLE_PROVIDERS.filter((key) => settings.value(key) === 'quorl_cloud')
-      await settings.clear([...CREDENTIAL_KEYS, ...hostedRoles])
-      await settings.write({ [SIGNED_OUT]: 'true' })
+      await settings.signOut()
       return json({ status: 'ok' })
     }),
-    route('PUT /settings/{key}', async ({ params: { key = '' }, json: body }) => {
-      const { value } = await body()
-      if (value === undefined) return refuse(400, 'The value is missing.')
-      const fault = faultOf({ [key]: value })
-      if (fault) return fault
-      await settings.write(asTexts({ [key]: value }))
-      return json({ updated: [key] })
-    }),
+    route('PUT /settings/{key}', async ({ params: { key = '' }, json: body }) =>
+      save({ [key]: (await body()).value }),
+    ),
     route('DELETE /settings/{key}', async ({ params: { key = '' } }) => {
       if (!isKnownSetting(key)) return refuse(404, `There is no setting named ${key}.`)
       await settings.clear([key])
@@ -83,14 +82,21 @@ const asTexts = (values: Fields) =>
     ]),
   )
 
-function faultOf(values: Fields) {
-  const unknown = Object.keys(values).filter((key) => !isKnownSetting(key))
-  if (unknown.length > 0) return refuse(422, `There is no setting named ${unknown.join(', ')}.`)
-  const role = ROLE_PROVIDERS.find((key) => {
-    const value = values[key]
-    return text(value) !== '' && !PROVIDERS.some((type) => type === value)
-  })
-  return role ? refuse(422, `There is no provider named ${text(values[role])}.`) : null
+const LIMITS = ['max_tool_rounds', 'max_continuations', 'max_turn_tokens']
+
+function faultOf(values: Fields): readonly [status: number, detail: string] | null {
+  for (const [key, value] of Object.entries(values)) {
+    if (!isKnownSetting(key)) return [422, `There is no setting named ${key}.`]
+    if (value === undefined || value === null) return [400, `The value of ${key} is missing.`]
+    const isRole = ROLE_PROVIDERS.some((role) => role === key)
+    if (isRole && value !== '' && !PROVIDERS.some((type) => type === value)) {
+      return [422, `There is no provider named ${text(value)}.`]
+    }
+    if (LIMITS.includes(key) && !Number.isInteger(Number(value))) {
+      return [422, `The value of ${key} must be a whole number.`]
+    }
+  }
+  return null
 }
 
 /** Tests the listed providers with their keys as typed; a hidden key is the stored one. */

@@ -1,12 +1,8 @@
 import { list, text } from '../../http/calls'
-import type { Fields } from '../../http/calls'
+import type { Schedule } from '../store/schedules'
 
 /** How often a schedule runs. Its time of day is that of its next run, in its own time zone. */
-export interface Timing {
-  readonly cadence: string
-  readonly recurrence: Fields | null
-  readonly timezone: string
-}
+type Timing = Pick<Schedule, 'cadence' | 'recurrence' | 'timezone'>
 
 const MINUTE_MS = 60_000
 const DAY_MS = 24 * 60 * MINUTE_MS

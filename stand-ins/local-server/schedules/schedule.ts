@@ -1,38 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isFields, list, text } from '../../http/calls'
 import type { Fields } from '../../http/calls'
-import type { Item } from '../store/collection'
-import type { Timing } from './cadence'
-
-export type ScheduleState = 'active' | 'paused' | 'auto_paused' | 'missed' | 'done'
-
-/** A message that the server gives to the agent at set times. */
-export interface Schedule extends Item, Timing {
-  readonly title: string
-  readonly prompt: string
-  readonly state: ScheduleState
-  readonly nextRunAt: string | null
-  readonly projectId: string | null
-  readonly model: string
-  readonly disabledConnections: readonly unknown[]
-  readonly createdAt: string
-  readonly autoPausedAt: string | null
-  readonly consecutiveFailures: number
-  readonly missedRuns: number
-}
-
-export interface ScheduleRun extends Item {
-  readonly scheduleId: string
-  readonly conversationId: string
-  readonly startedAt: string
-  /** When it was due. */
-  readonly slotAt: string
-  readonly durationMs: number | null
-  readonly status: 'running' | 'success' | 'failed' | 'cancelled'
-  readonly outcome: string | null
-  readonly error: string | null
-  readonly isManual: boolean
-}
+import type { Schedule, ScheduleRun } from '../store/schedules'
 
 export const newSchedule = (): Schedule => ({
   id: randomUUID(),

@@ -3,10 +3,9 @@ import { text, isFields } from '../../http/calls'
 import { beginTurn } from '../agent/begin-turn'
 import type { TurnEvent } from '../agent/agent'
 import type { Turns } from '../agent/turns'
-import { GENERAL } from '../store/projects'
+import type { Schedule, ScheduleRun } from '../store/schedules'
 import type { Stores } from '../store/stores'
 import { runAfter } from './cadence'
-import type { Schedule, ScheduleRun } from './schedule'
 
 /** Gives the agent its scheduled tasks when they are due. */
 export interface Scheduler {
@@ -39,11 +38,9 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
   const isRunning = ({ id }: Schedule) => runsOf(id).some(({ status }) => status === 'running')
 
   async function start(schedule: Schedule, slot: number, isManual: boolean): Promise<string> {
-    const project = projects.find(schedule.projectId ?? GENERAL)
     const conversation = await conversations.create({
       title: schedule.title,
-      project: project?.name ?? GENERAL,
-      projectId: project?.id ?? null,
+      projectId: projects.of(schedule).id,
       model: schedule.model === 'default' ? null : schedule.model || null,
       disabledConnections: schedule.disabledConnections,
       scheduledId: schedule.id,

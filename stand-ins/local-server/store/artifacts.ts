@@ -1,15 +1,37 @@
 import { randomBytes, randomUUID } from 'node:crypto'
-import { readFile, rm, stat } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
-import type { NewArtifact } from '../agent/agent'
-import { list, text } from '../../http/calls'
+import { cp, readFile, rm, stat } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import {
+  freeName,
+  inside,
+  namesIn,
+  oneAtATime,
+  orIfMissing,
+  plainFileName,
+  writeWhole,
+} from '../../files'
 import type { Fields } from '../../http/calls'
 import { openCollection } from './collection'
 import type { Item } from './collection'
 import type { Conversation } from './conversations'
-import { inside, writeWhole } from './files'
 import { slugOf } from './projects'
-import type { Projects } from './projects'
+import type { Project, Projects } from './projects'
+
+/** A file that the agent made, in a folder of its own. */
+export interface Artifact extends Item {
+  /** The folder's name. No two artifacts share one. */
+  readonly slug: string
+  readonly title: string
+  readonly type: string
+  readonly display: 'inline' | 'widget' | null
+  readonly folder: string
+  readonly file: string
+  readonly projectId: string
+  readonly originConversationId: string
+  readonly createdAt: string
+  /** Of all its files, the newest first. */
+  readonly revisions: readonly Revision[]
+}
 
 export interface Revision {
   readonly id: string
@@ -19,78 +41,115 @@ export interface Revision {
   readonly path: string
 }
 
-export interface Artifacts {
-  list(projectId?: string): Promise<readonly Fields[]>
-  find(idOrSlug: string): Item | undefined
-  findByPath(path: string): Item | undefined
-  create(conversation: Conversation, file: NewArtifact): Promise<Fields>
-  remove(id: string): Promise<boolean>
-  /** Where a file of the artifact lies, or null when it has none of that path. */
-  fileOf(artifact: Item, path: string): Promise<string | null>
-  revisions(artifact: Item): readonly Revision[]
-  readRevision(artifact: Item, revision: Revision): Promise<Buffer>
-  save(artifact: Item, change: ArtifactChange): Promise<Revision>
-  record(artifact: Item): Promise<Fields>
+export interface NewArtifact {
+  readonly title: string
+  /** The file's name, whose extension says how it is shown. */
+  readonly file: string
+  readonly content: string | Buffer
+  readonly type?: string
+  readonly display?: 'inline' | 'widget'
 }
 
 export interface ArtifactChange {
   readonly path: string
   readonly content: string | Buffer
   readonly summary: string
+  /** The version that the change was made to. Without one the change always holds. */
+  readonly expected?: string
 }
 
-export async function openArtifacts(root: string, projects: Projects): Promise<Artifacts> {
-  const collection = await openCollection(root, 'artifacts')
-  const revisionFile = (artifact: Item, id: string) => join(root, 'revisions', artifact.id, id)
+export interface Artifacts {
+  /** As the page lists them, the newest first. */
+  list(projectId?: string): Promise<readonly Fields[]>
+  record(artifact: Artifact): Promise<Fields>
+  find(idOrSlug: string): Artifact | undefined
+  findByPath(path: string): Artifact | undefined
+  madeIn(conversationId: string): readonly Artifact[]
+  /** A task that writes a file of the same name again changes its artifact. */
+  keep(conversation: Conversation, file: NewArtifact): Promise<Artifact>
+  /** Versions of one file, the newest first. What was changed outside the app is one, too. */
+  revisions(artifact: Artifact, path?: string): Promise<readonly Revision[]>
+  readRevision(artifact: Artifact, revision: Revision): Promise<Buffer>
+  /** Answers null when there is a newer version than the expected one. */
+  save(artifact: Artifact, change: ArtifactChange): Promise<Revision | null>
+  moveTo(project: Project, artifact: Artifact): Promise<void>
+  remove(artifact: Artifact): Promise<void>
+  /** Drops what is known of a project's artifacts. Their files are the project's to delete. */
+  forget(project: Project): Promise<void>
+}
 
-  async function save(artifact: Item, { path, content, summary }: ArtifactChange) {
-    const target = await inside(text(artifact.folder), path)
-    if (!target) throw new Error(`An artifact cannot hold the file ${path}`)
-    const older = revisionsOf(artifact)
-    const revision: Revision = {
-      id: randomUUID(),
-      number: (older[0]?.number ?? 0) + 1,
-      summary,
-      createdAt: new Date().toISOString(),
-      path,
-    }
-    await writeWhole(revisionFile(artifact, revision.id), content)
+export function openArtifacts(root: string, projects: Projects): Artifacts {
+  const collection = openCollection<Artifact>(root, 'artifacts')
+  const inTurn = oneAtATime()
+  const versionsOf = ({ id }: Item) => join(root, 'revisions', id)
+  const readRevision = (artifact: Artifact, { id }: Revision) =>
+    readFile(join(versionsOf(artifact), id))
+  const revisionsOf = ({ id }: Artifact, path: string) =>
+    (collection.get(id)?.revisions ?? []).filter((revision) => revision.path === path)
+  const homeIn = ({ path }: Project) => join(path, 'artifacts')
+  const freeSlug = async (project: Project, slug: string) =>
+    freeName(slug, [
+      ...collection.all().map((item) => item.slug),
+      ...(await namesIn(homeIn(project))),
+    ])
+
+  async function addRevision({ id }: Artifact, change: ArtifactChange): Promise<Revision> {
+    const artifact = collection.get(id)
+    const target = artifact && (await inside(artifact.folder, change.path))
+    if (!target) throw new Error(`An artifact cannot hold the file ${change.path}`)
+    const { path, content, summary } = change
+    const older = revisionsOf(artifact, path)
+    const number = (older[0]?.number ?? 0) + 1
+    const createdAt = new Date().toISOString()
+    const revision: Revision = { id: randomUUID(), number, summary, createdAt, path }
+    await writeWhole(join(versionsOf(artifact), revision.id), content)
     await writeWhole(target, content)
-    await collection.put({ ...artifact, revisions: [revision, ...older] })
+    // What a widget remembers of itself changes with every touch, and has no history.
+    const spent = path === artifact.file ? [] : older
+    const kept = artifact.revisions.filter((known) => !spent.includes(known))
+    await collection.put({ ...artifact, revisions: [revision, ...kept] })
+    for (const { id: old } of spent) await rm(join(versionsOf(artifact), old), { force: true })
     return revision
   }
 
-  async function record(artifact: Item): Promise<Fields> {
-    const folder = text(artifact.folder)
-    const file = text(artifact.file)
+  async function noticeOutsideChange(artifact: Artifact, path: string) {
+    const file = await inside(artifact.folder, path)
+    const content = file && (await orIfMissing(readFile(file), null))
+    const [newest] = revisionsOf(artifact, path)
+    const known = newest && (await orIfMissing(readRevision(artifact, newest), null))
+    if (content && !known?.equals(content)) {
+      await addRevision(artifact, { path, content, summary: 'Changed outside the app' })
+    }
+  }
+
+  async function record(artifact: Artifact): Promise<Fields> {
+    const { id, slug, title, type, display, folder, file, originConversationId } = artifact
+    const { id: projectId, name: projectName } = projects.of(artifact)
     const path = join(folder, file)
-    const changed = await stat(path).catch(() => null)
-    const projectId = text(artifact.projectId)
-    const draft = `/api/v1/artifacts/drafts/${projectId || 'local'}/${artifact.id}/`
-    const address = `${draft}${encodeURIComponent(file)}`
-    const revision = revisionsOf(artifact)[0]
+    const changed = await orIfMissing(stat(path), null)
+    const address = `/api/v1/artifacts/drafts/${projectId}/${id}/${encodeURIComponent(file)}`
     return {
-      id: artifact.id,
-      stableId: artifact.id,
-      slug: artifact.slug,
-      title: artifact.title,
-      type: artifact.type,
-      kind: artifact.type,
-      ...(artifact.display ? { display: artifact.display } : {}),
+      id,
+      stableId: id,
+      slug,
+      title,
+      type,
+      kind: type,
+      ...(display ? { display } : {}),
       ext: extname(file).toLowerCase(),
       path,
       file_path: path,
       canonicalPath: path,
       folder,
       primary: file,
-      displayPath: join(text(artifact.projectName), 'artifacts', text(artifact.slug), file),
+      displayPath: join(projectName, 'artifacts', slug, file),
       projectId,
-      projectName: artifact.projectName,
+      projectName,
       serveUrl: address,
       draftUrl: address,
       publishedUrl: '',
-      revisionId: revision?.id ?? null,
-      originConversationId: artifact.originConversationId,
+      revisionId: revisionsOf(artifact, file)[0]?.id ?? null,
+      originConversationId,
       createdAt: artifact.createdAt,
       mtime: Math.round(changed?.mtimeMs ?? 0),
       updated: changed?.mtime.toISOString() ?? artifact.createdAt,
@@ -102,63 +161,81 @@ export async function openArtifacts(root: string, projects: Projects): Promise<A
     async list(projectId) {
       const items = collection
         .all()
-        .filter((item) => projectId === undefined || item.projectId === projectId)
+        .filter((item) => projectId === undefined || projects.of(item).id === projectId)
       const records = await Promise.all(items.map(record))
       // What was deleted outside the app is gone; its record must not pretend otherwise.
       return records
         .filter(({ mtime }) => Number(mtime) > 0)
         .sort((a, b) => Number(b.mtime) - Number(a.mtime))
     },
+    record,
     find: (key) =>
       collection.get(key.replaceAll('-', '').toLowerCase()) ??
       collection.all().find(({ slug }) => slug === key),
-    findByPath: (path) =>
-      collection
-        .all()
-        .find((item) => path === item.folder || path === join(text(item.folder), text(item.file))),
-    async create(conversation, file) {
-      const project = projects.find(conversation.projectId ?? conversation.project)
-      const home = project?.path ?? join(root, 'loose')
-      const slug = freeSlug(slugOf(file.title) || 'artifact', collection.all())
-      const artifact = await collection.put({
-        id: randomBytes(16).toString('hex'),
-        slug,
-        title: file.title,
-        type: file.type ?? 'document',
-        display: file.display ?? null,
-        folder: join(home, 'artifacts', slug),
-        file: basename(file.file),
-        projectId: project?.id ?? '',
-        projectName: project?.name ?? '',
-        originConversationId: conversation.id,
-        createdAt: new Date().toISOString(),
-        revisions: [],
-      })
-      const change = { path: text(artifact.file), content: file.content, summary: 'Created' }
-      await save(artifact, change)
-      return record(collection.get(artifact.id) ?? artifact)
+    findByPath(path) {
+      // A chat names the place where a file was made, and its task may have moved since.
+      const [, slug] = /[\\/]artifacts[\\/]([^\\/]+)(?:[\\/][^\\/]*)?$/.exec(path) ?? []
+      return collection.all().find((item) => item.slug === slug)
     },
-    async remove(id) {
-      const artifact = collection.get(id)
-      if (!artifact) return false
-      await rm(text(artifact.folder), { recursive: true, force: true })
-      await rm(join(root, 'revisions', id), { recursive: true, force: true })
-      return (await collection.remove((item) => item.id === id)) > 0
+    madeIn: (id) => collection.all().filter((item) => item.originConversationId === id),
+    keep: (conversation, { title, type = 'document', display = null, ...given }) =>
+      inTurn(async () => {
+        const file = plainFileName(given.file)
+        const project = projects.of(conversation)
+        const known = collection
+          .all()
+          .find((item) => item.originConversationId === conversation.id && item.file === file)
+        const slug = known?.slug ?? (await freeSlug(project, slugOf(title) || 'artifact'))
+        const artifact = await collection.put({
+          id: randomBytes(16).toString('hex'),
+          slug,
+          folder: join(homeIn(project), slug),
+          file,
+          projectId: project.id,
+          originConversationId: conversation.id,
+          createdAt: new Date().toISOString(),
+          revisions: [],
+          ...known,
+          title,
+          type,
+          display,
+        })
+        const summary = known ? 'Changed' : 'Created'
+        await addRevision(artifact, { path: file, content: given.content, summary })
+        return artifact
+      }),
+    revisions: (artifact, path = artifact.file) =>
+      inTurn(async () => {
+        await noticeOutsideChange(artifact, path)
+        return revisionsOf(artifact, path)
+      }),
+    readRevision,
+    save: (artifact, change) =>
+      inTurn(async () => {
+        await noticeOutsideChange(artifact, change.path)
+        const newest = revisionsOf(artifact, change.path)[0]?.id
+        const isLate = change.expected !== undefined && change.expected !== newest
+        return isLate ? null : addRevision(artifact, change)
+      }),
+    moveTo: (project, artifact) =>
+      inTurn(async () => {
+        if (artifact.projectId === project.id) return
+        const slug = freeName(artifact.slug, await namesIn(homeIn(project)))
+        const folder = join(homeIn(project), slug)
+        // Another project can lie on another disk, where nothing can be renamed to.
+        await cp(artifact.folder, folder, { recursive: true })
+        await collection.put({ ...artifact, slug, folder, projectId: project.id })
+        await rm(artifact.folder, { recursive: true, force: true })
+      }),
+    async remove(artifact) {
+      await collection.remove(({ id }) => id === artifact.id)
+      await rm(artifact.folder, { recursive: true, force: true })
+      await rm(versionsOf(artifact), { recursive: true, force: true })
     },
-    fileOf: (artifact, path) => inside(text(artifact.folder), path),
-    revisions: revisionsOf,
-    readRevision: (artifact, revision) => readFile(revisionFile(artifact, revision.id)),
-    save,
-    record,
+    async forget(project) {
+      const gone = collection.all().filter(({ projectId }) => projectId === project.id)
+      await collection.remove((item) => gone.includes(item))
+      for (const item of gone) await rm(versionsOf(item), { recursive: true, force: true })
+    },
   }
-}
-
-const revisionsOf = (artifact: Item) => list(artifact.revisions) as readonly Revision[]
-
-function freeSlug(slug: string, others: readonly Item[]) {
-  const taken = new Set(others.map((item) => item.slug))
-  let n = 1
-  const numbered = () => (n === 1 ? slug : `${slug}-${n}`)
-  while (taken.has(numbered())) n += 1
-  return numbered()
 }

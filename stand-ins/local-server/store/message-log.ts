@@ -1,6 +1,6 @@
 import { appendFile, open, readFile, truncate } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
-import { oneAtATime, writeWhole } from './files'
+import { oneAtATime, orIfMissing, writeWhole } from '../../files'
 
 /**
  * A conversation's messages, one JSON line each. New ones are appended, and pages are read from the
@@ -37,22 +37,20 @@ export function openMessageLog(path: string): MessageLog {
 
   /** A killed server can leave half a line behind, which the next message must not continue. */
   async function mendTail() {
-    if (whole) return
-    whole = true
-    const bytes = await readFile(path).catch(() => Buffer.alloc(0))
+    const bytes = await orIfMissing(readFile(path), Buffer.alloc(0))
     const end = bytes.lastIndexOf(NEWLINE) + 1
     if (end < bytes.length) await truncate(path, end)
   }
 
   const all = async () => {
-    const text = await readFile(path, 'utf8').catch(() => '')
+    const text = await orIfMissing(readFile(path, 'utf8'), '')
     return text.split('\n').flatMap(parseLine)
   }
 
   return {
     append: (message) =>
       inTurn(async () => {
-        await mendTail()
+        if (!whole) await mendTail()
         // A full disk takes part of a line, too.
         whole = false
         await appendFile(path, `${JSON.stringify(message)}\n`, { mode: 0o600 })
@@ -80,7 +78,7 @@ function parseLine(line: string): readonly Message[] {
 
 async function readPage(path: string, limit: number, before: string | null): Promise<MessagePage> {
   const none = { items: [], hasMore: false, nextBefore: null }
-  const file = await open(path, 'r').catch(() => null)
+  const file = await orIfMissing(open(path, 'r'), null)
   if (!file) return none
   try {
     const end = before === null ? (await file.stat()).size : await findCursor(file, before)

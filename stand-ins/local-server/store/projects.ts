@@ -1,18 +1,18 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir } from 'node:fs/promises'
-import { basename, isAbsolute, join } from 'node:path'
-import { text } from '../../http/calls'
+import { mkdir, rm } from 'node:fs/promises'
+import { dirname, isAbsolute, join, resolve } from 'node:path'
+import { freeName, namesIn, oneAtATime } from '../../files'
 import { openCollection } from './collection'
+import type { Item } from './collection'
 
-export interface Project {
-  readonly id: string
+export interface Project extends Item {
   readonly name: string
   readonly path: string
   readonly createdAt: string
   readonly updatedAt: string
 }
 
-export type NewProject =
+export type ProjectChange =
   | { readonly ok: true; readonly project: Project }
   | { readonly ok: false; readonly reason: 'name' | 'taken' | 'path' }
 
@@ -20,9 +20,14 @@ export interface Projects {
   list(): readonly Project[]
   /** By id, else by name. */
   find(idOrName: string): Project | undefined
-  create(name: string, path?: string): Promise<NewProject>
-  rename(id: string, name: string): Promise<NewProject>
-  remove(id: string): Promise<boolean>
+  /** The project of a task or an artifact. What names none belongs to the general one. */
+  of(item: { readonly projectId?: string | null }): Project
+  /** It lives in a folder of the person's own, which stays when the project goes. */
+  isExternal(project: Project): boolean
+  create(name: string, path?: string): Promise<ProjectChange>
+  rename(project: Project, name: string): Promise<ProjectChange>
+  /** Takes the project's folder along, unless it is the person's own. */
+  remove(project: Project): Promise<void>
 }
 
 /** The project of tasks that name none. It is always there. */
@@ -32,67 +37,54 @@ export const GENERAL = 'general'
 export const INSTRUCTIONS = '.vekko/vekko.md'
 
 export async function openProjects(root: string, folder: string): Promise<Projects> {
-  const collection = await openCollection(root, 'projects')
-
-  const list = (): readonly Project[] =>
-    collection.all().map((item) => ({
-      id: item.id,
-      name: text(item.name),
-      path: text(item.path),
-      createdAt: text(item.createdAt),
-      updatedAt: text(item.updatedAt),
-    }))
-  const find = (key: string) =>
-    list().find(({ id }) => id === key) ?? list().find(({ name }) => name === key)
-  const nameFault = (name: string, id?: string) => {
+  const collection = openCollection<Project>(root, 'projects')
+  const inTurn = oneAtATime()
+  const list = () => collection.all()
+  const find = (key: string) => collection.get(key) ?? list().find(({ name }) => name === key)
+  const isExternal = ({ path }: Pick<Project, 'path'>) => dirname(path) !== folder
+  const nameFault = (name: string) => {
     if (name === '' || name.length > 120) return 'name'
-    return list().some((project) => project.name === name && project.id !== id) ? 'taken' : null
+    return list().some((project) => project.name === name) ? 'taken' : null
   }
 
-  const projects: Projects = {
+  async function create(given: string, chosen?: string): Promise<ProjectChange> {
+    const name = given.trim()
+    const reason = nameFault(name)
+    if (reason) return { ok: false, reason }
+    const usable = chosen === undefined || (isAbsolute(chosen) && isExternal({ path: chosen }))
+    const path = chosen ?? join(folder, freeName(slugOf(name) || 'project', await namesIn(folder)))
+    const made = usable && (await mkdir(path, { recursive: true }).catch(() => false))
+    if (made === false) return { ok: false, reason: 'path' }
+    const now = new Date().toISOString()
+    const project = { id: randomUUID(), name, path: resolve(path), createdAt: now, updatedAt: now }
+    return { ok: true, project: await collection.put(project) }
+  }
+
+  if (!find(GENERAL)) await create(GENERAL)
+  const general = find(GENERAL)
+  if (!general) throw new Error(`There is no place for projects in ${folder}.`)
+
+  return {
     list,
     find,
-    async create(given, path) {
+    of: ({ projectId }) => collection.get(projectId ?? '') ?? general,
+    isExternal,
+    create: (name, path) => inTurn(() => create(name, path)),
+    async rename(project, given) {
       const name = given.trim()
-      const reason = nameFault(name)
+      const reason = name === project.name ? null : nameFault(name)
       if (reason) return { ok: false, reason }
-      if (path !== undefined && !isAbsolute(path)) return { ok: false, reason: 'path' }
-      const home = path ?? freePath(folder, name, list())
-      try {
-        await mkdir(home, { recursive: true })
-      } catch {
-        return { ok: false, reason: 'path' }
-      }
-      const now = new Date().toISOString()
-      const project = { id: randomUUID(), name, path: home, createdAt: now, updatedAt: now }
-      await collection.put(project)
-      return { ok: true, project }
-    },
-    async rename(id, given) {
-      const project = find(id)
-      const name = given.trim()
-      const reason = nameFault(name, project?.id)
-      if (!project || reason) return { ok: false, reason: reason ?? 'name' }
       const renamed = { ...project, name, updatedAt: new Date().toISOString() }
-      await collection.put(renamed)
-      return { ok: true, project: renamed }
+      return { ok: true, project: await collection.put(renamed) }
     },
-    remove: async (id) => (await collection.remove((item) => item.id === id)) > 0,
+    async remove(project) {
+      await collection.remove(({ id }) => id === project.id)
+      if (!isExternal(project)) await rm(project.path, { recursive: true, force: true })
+    },
   }
-  if (!find(GENERAL)) await projects.create(GENERAL)
-  return projects
 }
 
-/** A folder named like the project, in letters that every file system takes. */
-function freePath(folder: string, name: string, others: readonly Project[]) {
-  const plain = slugOf(name) || 'project'
-  const taken = others.map(({ path }) => basename(path))
-  const numbered = (n: number) => (n === 1 ? plain : `${plain}-${n}`)
-  let n = 1
-  while (taken.includes(numbered(n))) n += 1
-  return join(folder, numbered(n))
-}
-
+/** A title in letters that every file system takes. */
 export const slugOf = (title: string) =>
   title
     .normalize('NFKD')

@@ -1,9 +1,8 @@
 import { isFields, list, text } from '../../../http/calls'
 import type { Fields } from '../../../http/calls'
 import type { Connection } from './connections'
-import { ProviderError } from './model'
-import type { ModelCall, ModelMessage, ModelPart, ModelRequest } from './model'
-import { providerMessage, streamEvents } from './wire'
+import type { CutOff, ModelCall, ModelMessage, ModelPart, ModelRequest } from './model'
+import { brokenOff, streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
 export const completionsHeaders = ({ key }: Connection): Readonly<Record<string, string>> =>
@@ -15,15 +14,16 @@ export function apiUrl({ baseUrl }: Connection, path: string) {
   return /\/v\d/.test(base) ? `${base}${path}` : `${base}/v1${path}`
 }
 
+const CUT_OFF: Readonly<Record<string, CutOff>> = {
+  length: 'max_output_tokens',
+  content_filter: 'content_filter',
+}
+
 /** The chat-completions protocol: one choice whose delta holds text and pieces of tool calls. */
 export async function* askChatCompletions(request: ModelRequest): AsyncGenerator<ModelPart> {
-  const { connection, signal } = request
   const calls = new Map<number, ModelCall>()
-  for await (const event of streamEvents(connection, wireRequest(request), isEnd, signal)) {
-    if (event.error) {
-      const message = providerMessage(JSON.stringify(event)) || 'The provider broke off its answer.'
-      throw new ProviderError('provider_overloaded', message, { provider_label: connection.label })
-    }
+  for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
+    if (event.error) throw brokenOff(request.connection, event)
     const [choice] = list(event.choices)
     if (!isFields(choice)) continue
     const delta = isFields(choice.delta) ? choice.delta : {}
@@ -38,7 +38,8 @@ export async function* askChatCompletions(request: ModelRequest): AsyncGenerator
       calls.set(index, call)
       if (!known) yield { kind: 'call-start', id: call.id, name: call.name }
     }
-    if (choice.finish_reason === 'length') yield { kind: 'cut-off' }
+    const reason = CUT_OFF[text(choice.finish_reason)]
+    if (reason) yield { kind: 'cut-off', reason }
   }
   for (const call of calls.values()) yield { kind: 'call', call }
 }
@@ -65,7 +66,10 @@ function wireRequest(request: ModelRequest): WireRequest {
       stream: true,
       ...(effort ? { reasoning_effort: effort } : {}),
       messages: [{ role: 'system', content: system }, ...messages.flatMap(wireMessage)],
-      tools: tools.map((tool) => ({ type: 'function', function: tool })),
+      // Some servers refuse an empty list.
+      ...(tools.length > 0 && {
+        tools: tools.map((tool) => ({ type: 'function', function: tool })),
+      }),
     },
   }
 }

@@ -1,9 +1,8 @@
 import { isFields, text } from '../../../http/calls'
 import type { Fields } from '../../../http/calls'
 import type { Connection } from './connections'
-import { ProviderError } from './model'
-import type { ModelMessage, ModelPart, ModelRequest } from './model'
-import { streamEvents } from './wire'
+import type { CutOff, ModelMessage, ModelPart, ModelRequest } from './model'
+import { brokenOff, streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
 const MAX_TOKENS = 16_000
@@ -13,14 +12,18 @@ export const messagesHeaders = ({ key }: Connection) => ({
   'anthropic-version': '2023-06-01',
 })
 
-export const messagesUrl = ({ baseUrl }: Connection) =>
-  `${baseUrl.replace(/\/+$/, '').replace(/\/v1$/, '')}/v1/messages`
+export const messagesUrl = ({ baseUrl }: Connection, path = '/messages') =>
+  `${baseUrl.replace(/\/+$/, '').replace(/\/v1$/, '')}/v1${path}`
+
+const CUT_OFF: Readonly<Record<string, CutOff>> = {
+  max_tokens: 'max_output_tokens',
+  refusal: 'content_filter',
+}
 
 /** The messages protocol: typed content blocks, each opened, filled and closed by events. */
 export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelPart> {
-  const { connection, signal } = request
   let call: { readonly id: string; readonly name: string; args: string } | null = null
-  for await (const event of streamEvents(connection, wireRequest(request), isEnd, signal)) {
+  for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
     const delta = isFields(event.delta) ? event.delta : {}
     switch (event.type) {
       case 'content_block_start': {
@@ -39,16 +42,13 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
         if (call) yield { kind: 'call', call }
         call = null
         break
-      case 'message_delta':
-        if (delta.stop_reason === 'max_tokens') yield { kind: 'cut-off' }
+      case 'message_delta': {
+        const reason = CUT_OFF[text(delta.stop_reason)]
+        if (reason) yield { kind: 'cut-off', reason }
         break
-      case 'error': {
-        const error = isFields(event.error) ? event.error : {}
-        throw new ProviderError('provider_overloaded', text(error.message), {
-          provider_label: connection.label,
-          reconnectable: false,
-        })
       }
+      case 'error':
+        throw brokenOff(request.connection, event)
     }
   }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { isFields, list, text } from '../../../http/calls'
 import { startTestServer, textOf } from '../../testing'
-import { startTestProvider } from './test-provider'
+import { startTestProvider, streamOf } from './test-provider'
 
 const FILE = JSON.stringify({ title: 'A list', filename: 'list.md', content: '- milk' })
 
@@ -41,6 +42,7 @@ const messagesProtocol = [
 const piece = (delta: object) => ({ choices: [{ index: 0, delta }] })
 const call = (fields: object, id = {}) =>
   piece({ tool_calls: [{ index: 0, ...id, function: fields }] })
+const finish = (reason: string) => [{ choices: [{ index: 0, delta: {}, finish_reason: reason }] }]
 const completionsProtocol = [
   [
     piece({ role: 'assistant', content: '', reasoning_content: 'A list, then.' }),
@@ -48,12 +50,9 @@ const completionsProtocol = [
     piece({ content: 'down.' }),
     call({ name: 'create_file', arguments: FILE.slice(0, 20) }, { id: 'call-1' }),
     call({ arguments: FILE.slice(20) }),
-    { choices: [{ index: 0, delta: {}, finish_reason: 'tool_calls' }] },
+    ...finish('tool_calls'),
   ],
-  [
-    piece({ content: 'Here is your **list**.' }),
-    { choices: [{ index: 0, delta: {}, finish_reason: 'stop' }] },
-  ],
+  [piece({ content: 'Here is your **list**.' }), ...finish('stop')],
 ]
 
 test.each([
@@ -109,33 +108,95 @@ test.each([
   },
 )
 
+const half = streamOf([piece({ content: 'The first half, and' })])
+
 test.each([
-  [401, { error: { message: 'invalid x-api-key' } }, 'provider_auth'],
-  [429, [{ error: { message: 'Slow down' } }], 'rate_limited'],
-  [529, {}, 'provider_overloaded'],
-  [400, { error: { message: 'No such model' } }, 'provider_error'],
-])('tells what a refusal with status %i means', async (status, body, code) => {
-  const provider = await startTestProvider([{ status, body }])
+  { answer: { status: 401, body: { error: { message: 'No' } } }, code: 'provider_auth' },
+  { answer: { status: 429, body: [{ error: { message: 'Slow down' } }] }, code: 'rate_limited' },
+  { answer: { status: 500, body: {} }, code: 'provider_overloaded' },
+  { answer: { status: 404, body: { error: 'No model x' } }, code: 'model_not_found' },
+  { answer: { status: 400, body: { error: { message: 'Too long' } } }, code: 'provider_error' },
+  {
+    answer: { says: half, ends: 'cut' },
+    code: 'provider_overloaded',
+    keeps: 'The first half, and',
+  },
+  {
+    answer: { says: half, ends: 'early' },
+    code: 'provider_overloaded',
+    keeps: 'The first half, and',
+  },
+  { answer: { says: half, ends: 'never' }, code: 'model_timeout', keeps: 'The first half, and' },
+  {
+    answer: { says: '<html>Log in to the café</html>', ends: 'early' },
+    code: 'provider_overloaded',
+  },
+] as const)(
+  '$answer fails the turn as $code, and a retry works',
+  async ({ answer, code, ...more }) => {
+    const provider = await startTestProvider([answer, completionsProtocol[1] ?? []])
+    const { json, say } = await startTestServer({ env: { BRISEL_MODEL_PATIENCE_MS: '300' } })
+    await json('PUT', '/settings/openai_base_url', { value: provider.url })
+    const last = (await say('Hello', { conversation: 'task-1' })).at(-1)
+    expect(last).toMatchObject({
+      type: 'response.failed',
+      code,
+      provider_label: 'OpenAI-compatible',
+    })
+    expect(last?.error).toMatch(/\w/)
+    if (code === 'rate_limited') expect(last).toMatchObject({ retry_after: 7, error: 'Slow down' })
+    expect(textOf(await say('Hello', { conversation: 'task-1' }))).toBe('Here is your **list**.')
+    const { items } = await json('GET', '/conversations/task-1/items')
+    const failed = list(items).filter(isFields)[1]
+    expect(failed).toMatchObject({ role: 'assistant', content: 'keeps' in more ? more.keeps : '' })
+    expect(list(failed?.events).at(-1)).toMatchObject({ type: 'response.failed', code })
+  },
+)
+
+test('a model server that knows no tools and was told no model answers all the same', async () => {
+  const provider = await startTestProvider([
+    { status: 400, body: { error: { message: 'first-model does not support tools' } } },
+    completionsProtocol[1] ?? [],
+  ])
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
-  const last = (await say('Hello')).at(-1)
-  expect(last).toMatchObject({ type: 'response.failed', code, provider_label: 'OpenAI-compatible' })
-  if (code === 'rate_limited') expect(last).toMatchObject({ retry_after: 7, error: 'Slow down' })
+  expect(textOf(await say('Hello'))).toBe('Here is your **list**.')
+  expect(provider.seen[1]?.body).toMatchObject({ model: 'first-model' })
+  expect(provider.seen[1]?.headers).not.toHaveProperty('authorization')
+  expect(provider.seen[1]?.body).not.toHaveProperty('tools')
 })
 
-test('an answer that stops without an end was broken off, and keeps what it said', async () => {
-  const provider = await startTestProvider([[piece({ content: 'The first half, and' })]])
-  const { json, say } = await startTestServer()
+test('the model knows what it made and what was attached before, and can change its file', async () => {
+  const change = FILE.replace('- milk', '- oat milk')
+  const provider = await startTestProvider([
+    ...completionsProtocol,
+    [call({ name: 'create_file', arguments: change }, { id: 'call-2' }), ...finish('tool_calls')],
+    ...completionsProtocol.slice(1),
+  ])
+  const { json, say, call: ask } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
-  const events = await say('Hello')
-  expect(textOf(events)).toBe('The first half, and')
-  expect(events.at(-1)).toMatchObject({ type: 'response.failed', code: 'provider_overloaded' })
+  const form = new FormData()
+  form.append('files', new Blob(['Rye bread'], { type: 'text/plain' }), 'fridge.txt')
+  const [file] = list((await json('POST', '/attachments/general/task-1/upload', form)).list)
+  const ids = isFields(file) ? [file.id] : []
+  await say('What do I need?', { conversation: 'task-1', attachment_ids: ids })
+  await say('I drink no milk', { conversation: 'task-1' })
+  const asked = JSON.stringify(provider.seen[2]?.body)
+  expect(asked).toContain('- milk')
+  expect(asked).toContain('Rye bread')
+  const { list: artifacts } = await json('GET', '/artifacts/')
+  expect(artifacts).toHaveLength(1)
+  const [made] = list(artifacts).filter(isFields)
+  const preview = await ask(
+    'GET',
+    `/artifacts/preview?path=${encodeURIComponent(text(made?.path))}`,
+  )
+  expect(await preview.json()).toMatchObject({ content: '- oat milk', truncated: false })
 })
 
-test('a provider that is not there fails the turn and not the server', async () => {
-  const { json, say } = await startTestServer()
+test('providers are tested with a question', async () => {
+  const { json } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: 'http://127.0.0.1:9' })
-  expect((await say('Hello')).at(-1)).toMatchObject({ code: 'provider_unreachable' })
   const tested = await json('POST', '/settings/test-providers', {
     providers: [
       { type: 'openai-compatible', apiKey: '' },

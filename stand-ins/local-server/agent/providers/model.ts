@@ -10,6 +10,8 @@ export interface ModelRequest {
   readonly messages: readonly ModelMessage[]
   readonly tools: readonly ModelTool[]
   readonly signal: AbortSignal
+  /** How long the model may stay silent. */
+  readonly patienceMs: number
 }
 
 export type ModelMessage =
@@ -46,17 +48,26 @@ export interface ModelResult {
 export type ModelPart =
   | { readonly kind: 'text'; readonly text: string }
   | { readonly kind: 'thought'; readonly text: string }
+  /** Long before the call itself: a whole file can be in it. */
   | { readonly kind: 'call-start'; readonly id: string; readonly name: string }
   | { readonly kind: 'call'; readonly call: ModelCall }
-  | { readonly kind: 'cut-off' }
+  | { readonly kind: 'cut-off'; readonly reason: CutOff }
+
+/** Why an answer ended early, by the names that the page knows. */
+export type CutOff = 'max_output_tokens' | 'content_filter'
 
 /** A provider that refused or broke off. The code is one that the page has a card for. */
 export class ProviderError extends Error {
+  readonly more: Fields
+
   constructor(
+    { label, type }: Connection,
     readonly code: string,
     message: string,
-    readonly more: Fields = {},
+    more: Fields = {},
   ) {
     super(message)
+    // A hosted session can be renewed in the card itself; a key is changed in the settings.
+    this.more = { provider_label: label, reconnectable: type === 'quorl_cloud', ...more }
   }
 }

@@ -4,7 +4,7 @@ import type { Settings } from '../../store/settings'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
 import type { Connection, ProviderType } from './connections'
 import { connectionOf, isUsable, PROVIDERS } from './connections'
-import { messagesHeaders } from './messages-api'
+import { messagesHeaders, messagesUrl } from './messages-api'
 
 /** Offered while the provider itself was not asked yet, or does not tell. */
 const KNOWN_MODELS: Readonly<Record<ProviderType, readonly string[]>> = {
@@ -18,45 +18,51 @@ const KNOWN_MODELS: Readonly<Record<ProviderType, readonly string[]>> = {
 const LIST_TIMEOUT_MS = 4000
 const NOT_FOR_CHAT = /embed|whisper|tts|audio|realtime|moderation|dall-e|image|transcribe|davinci/i
 
-export const defaultModel = (type: ProviderType) => KNOWN_MODELS[type][0] ?? ''
-
-/** The provider types as the page's model catalogue spells them. */
-const uiType = (type: ProviderType) => type.replaceAll('_', '-')
+/** For people who picked none. A model server of their own is asked what it has. */
+export async function defaultModel(connection: Connection): Promise<string> {
+  const [known] = KNOWN_MODELS[connection.type]
+  return known ?? (await listModels(connection).catch(() => []))[0] ?? ''
+}
 
 export interface ModelCatalogue {
-  /** Answers at once with what is known; `refresh` asks the connected providers first. */
-  readonly read: (refresh: boolean) => Promise<object>
+  /** A provider is asked when nobody asked it yet, and when the caller wants it asked again. */
+  readonly read: (isStale: (type: ProviderType) => boolean) => Promise<object>
 }
 
 export function openModelCatalogue(settings: Settings, hosted: HostedCredential): ModelCatalogue {
   const asked = new Map<string, readonly string[]>()
 
-  /** A list belongs to an address and a key: another server has other models. */
-  async function modelsOf(connection: Connection, refresh: boolean) {
+  /** Empty when the provider does not tell. A list belongs to an address and a key. */
+  async function toldBy(connection: Connection, isStale: boolean) {
     const id = `${connection.baseUrl} ${connection.key}`
     const known = asked.get(id)
-    if (!isUsable(connection) || (known && !refresh)) return known ?? KNOWN_MODELS[connection.type]
+    if (!isUsable(connection) || (known && !isStale)) return known ?? []
     const models = await listModels(connection).catch(() => [])
-    if (models.length > 0) asked.set(id, models)
-    return asked.get(id) ?? KNOWN_MODELS[connection.type]
+    const told = models.length > 0 ? models : (known ?? [])
+    asked.set(id, told)
+    return told
   }
 
   return {
-    async read(refresh) {
-      const entries = await Promise.all(
+    async read(isStale) {
+      const lists = await Promise.all(
         PROVIDERS.map(async (type) => {
-          const models = await modelsOf(connectionOf(type, settings, hosted), refresh)
-          return [uiType(type), models] as const
+          const told = await toldBy(connectionOf(type, settings, hosted), isStale(type))
+          const models = told.length > 0 ? told : KNOWN_MODELS[type]
+          return { type, isLive: told.length > 0, models }
         }),
       )
-      const pairs = entries.map(([type, models]) => {
-        const [first = '', ...others] = models
-        return [type, [first, first, others.at(-1) ?? first]] as const
-      })
+      const byType = <T>(pick: (list: (typeof lists)[number]) => T) =>
+        Object.fromEntries(lists.map((list) => [list.type.replaceAll('_', '-'), pick(list)]))
+      const isLive = lists.some((list) => list.type === 'quorl_cloud' && list.isLive)
       return {
-        recommendedModels: Object.fromEntries(entries),
-        recommendedPair: Object.fromEntries(pairs),
-        quorlCatalog: 'live',
+        recommendedModels: byType(({ models }) => models),
+        recommendedPair: byType(({ models: [first = '', ...others] }) => [
+          first,
+          first,
+          others.at(-1) ?? first,
+        ]),
+        quorlCatalog: isLive ? 'live' : 'stored',
         imageModels: [],
         imageModelDefault: '',
         modelEfforts: {},
@@ -68,7 +74,7 @@ export function openModelCatalogue(settings: Settings, hosted: HostedCredential)
         modelFamilies: {},
         gate: null,
         routing: null,
-        refreshScopes: ['all'],
+        refreshScopes: ['all', 'quorl'],
       }
     },
   }
@@ -77,7 +83,7 @@ export function openModelCatalogue(settings: Settings, hosted: HostedCredential)
 async function listModels(connection: Connection): Promise<readonly string[]> {
   const messages = connection.protocol === 'messages'
   const url = messages
-    ? `${connection.baseUrl.replace(/\/+$/, '')}/v1/models?limit=100`
+    ? messagesUrl(connection, '/models?limit=100')
     : apiUrl(connection, '/models')
   const headers = messages ? messagesHeaders(connection) : completionsHeaders(connection)
   const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)

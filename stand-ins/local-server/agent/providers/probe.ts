@@ -18,7 +18,8 @@ export async function probe(connection: Connection, model: string): Promise<Prob
   if (key === '' && type !== 'openai_compatible') return fail('missing API key')
   if (baseUrl === '') return fail('missing base URL')
   const messages = [{ role: 'user', content: 'ping' }]
-  const body: Fields = { model: model || defaultModel(type) || 'gpt-5.5', messages }
+  const asked = model || (await defaultModel(connection)) || 'gpt-5.5'
+  const body: Fields = { model: asked, messages }
   const request =
     protocol === 'messages'
       ? {
@@ -39,7 +40,7 @@ export async function probe(connection: Connection, model: string): Promise<Prob
     return fail(`HTTP ${response.status}${message ? `: ${message}` : ''}`)
   } catch (error) {
     const timedOut = error instanceof Error && error.name === 'TimeoutError'
-    return fail(timedOut ? 'ReadTimeout' : `ConnectError: ${String(error)}`)
+    return fail(timedOut ? 'ReadTimeout' : error instanceof Error ? error.message : String(error))
   }
 }
 

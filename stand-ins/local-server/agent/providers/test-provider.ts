@@ -10,12 +10,21 @@ export interface SeenRequest {
   readonly body: Fields
 }
 
-/** A provider whose streamed answers are written down beforehand, one list of lines a request. */
-export async function startTestProvider(
-  answers: readonly (readonly object[] | { readonly status: number; readonly body: object })[],
-) {
+export type TestAnswer =
+  /** The events of a streamed answer. */
+  | readonly object[]
+  | { readonly status: number; readonly body: object }
+  /** Says this much and no more, whatever becomes of the connection. */
+  | { readonly says: string; readonly ends: 'early' | 'cut' | 'never' }
+
+/** A provider whose answers are written down beforehand, one for each message that it gets. */
+export async function startTestProvider(answers: readonly TestAnswer[]) {
   const seen: SeenRequest[] = []
   const server = createServer((request, response) => {
+    if (request.method === 'GET') {
+      response.end(JSON.stringify({ data: [{ id: 'first-model' }, { id: 'second-model' }] }))
+      return
+    }
     void readJson(request).then((body) => {
       seen.push({ path: request.url ?? '', headers: request.headers, body })
       const answer = answers[seen.length - 1] ?? { status: 500, body: {} }
@@ -25,9 +34,15 @@ export async function startTestProvider(
       }
       response.writeHead(200, { 'Content-Type': 'text/event-stream' })
       // Providers differ in their line ends, and cut their frames anywhere.
-      const stream = answer.map((event) => `data: ${JSON.stringify(event)}\r\n\r\n`).join('')
+      const stream = 'says' in answer ? answer.says : streamOf(answer)
       response.write(stream.slice(0, 40))
-      setTimeout(() => response.end(stream.slice(40)), 5)
+      setTimeout(() => {
+        response.write(stream.slice(40), () => {
+          const ends = 'says' in answer ? answer.ends : 'well'
+          if (ends === 'cut') response.destroy()
+          else if (ends !== 'never') response.end()
+        })
+      }, 5)
     })
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -38,3 +53,6 @@ export async function startTestProvider(
   const { port } = server.address() as AddressInfo
   return { url: `http://127.0.0.1:${port}`, seen }
 }
+
+export const streamOf = (events: readonly object[]) =>
+  events.map((event) => `data: ${JSON.stringify(event)}\r\n\r\n`).join('')

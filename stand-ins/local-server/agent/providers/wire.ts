@@ -2,6 +2,7 @@ import { isFields, list, text } from '../../../http/calls'
 import type { Fields } from '../../../http/calls'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
+import type { ModelRequest } from './model'
 
 export interface WireRequest {
   readonly url: string
@@ -17,48 +18,80 @@ const END_LINE = /^data:\s*\[DONE\]/
  * before the provider says that it ends was broken off, however politely the connection closed.
  */
 export async function* streamEvents(
-  connection: Connection,
-  request: WireRequest,
+  request: ModelRequest,
+  wire: WireRequest,
   isEnd: (event: Fields) => boolean,
-  signal: AbortSignal,
 ): AsyncGenerator<Fields> {
-  const response = await send(connection, request, signal)
-  if (!response.ok) throw await refusalOf(connection, response)
-  let ended = false
-  for await (const line of linesOf(response, signal)) {
-    if (END_LINE.test(line)) ended = true
-    for (const event of eventOfLine(line)) {
-      if (isEnd(event)) ended = true
-      yield event
+  const { connection } = request
+  const silence = limitSilence(request)
+  try {
+    const response = await send(connection, wire, silence.signal)
+    if (!response.ok) throw await refusalOf(connection, response)
+    let heard = false
+    let ended = false
+    for await (const line of linesOf(response, silence)) {
+      if (END_LINE.test(line)) ended = true
+      for (const event of eventOfLine(line)) {
+        heard = true
+        if (isEnd(event)) ended = true
+        yield event
+      }
     }
+    if (ended) return
+    if (heard) throw brokenOff(connection)
+    const message = `${connection.label} sent something that is no model’s answer.`
+    throw new ProviderError(connection, 'provider_overloaded', `${message} Is its address right?`)
+  } finally {
+    silence.end()
   }
-  if (ended) return
-  const { label } = connection
-  throw new ProviderError(
-    'provider_overloaded',
-    `${label} broke off in the middle of its answer.`,
-    { provider_label: label, reconnectable: false },
-  )
+}
+
+/** @param event what the provider said of it, where it did */
+export function brokenOff(connection: Connection, event: Fields = {}) {
+  const told = providerMessage(JSON.stringify(event))
+  const message = told || `${connection.label} broke off in the middle of its answer.`
+  return new ProviderError(connection, 'provider_overloaded', message)
+}
+
+interface Silence {
+  readonly signal: AbortSignal
+  readonly heard: () => void
+  readonly end: () => void
+}
+
+/** Ends a request whose model says nothing more, as well as one that the person stops. */
+function limitSilence({ connection, signal, patienceMs }: ModelRequest): Silence {
+  const limit = new AbortController()
+  const timer = setTimeout(() => {
+    const message = `${connection.label} has sent nothing for ${Math.round(patienceMs / 1000)} s.`
+    limit.abort(new ProviderError(connection, 'model_timeout', message))
+  }, patienceMs)
+  return {
+    signal: AbortSignal.any([signal, limit.signal]),
+    heard: () => void timer.refresh(),
+    end: () => clearTimeout(timer),
+  }
 }
 
 /** A lost connection ends the lines like any other end. */
-async function* linesOf({ body }: Response, signal: AbortSignal): AsyncGenerator<string> {
+async function* linesOf({ body }: Response, silence: Silence): AsyncGenerator<string> {
   let rest = ''
   const decoder = new TextDecoder()
   try {
     for await (const chunk of body ?? []) {
+      silence.heard()
       const lines = (rest + decoder.decode(chunk, { stream: true })).split(/\r?\n/)
       rest = lines.pop() ?? ''
       yield* lines
     }
   } catch {
-    signal.throwIfAborted()
+    silence.signal.throwIfAborted()
   }
   yield rest
 }
 
 export const send = (
-  { label, baseUrl }: Connection,
+  connection: Connection,
   { url, headers, body }: WireRequest,
   signal: AbortSignal,
 ) =>
@@ -70,12 +103,9 @@ export const send = (
   }).catch((error: unknown) => {
     signal.throwIfAborted()
     const cause = error instanceof Error && error.cause instanceof Error ? error.cause : error
-    const reason = cause instanceof Error ? cause.message : String(cause)
-    throw new ProviderError(
-      'provider_unreachable',
-      `${label} cannot be reached at ${baseUrl}: ${reason || 'no connection'}.`,
-      { provider_label: label, reconnectable: false },
-    )
+    const reason = (cause instanceof Error && cause.message) || 'no connection'
+    const message = `${connection.label} cannot be reached at ${connection.baseUrl}: ${reason}.`
+    throw new ProviderError(connection, 'provider_overloaded', message)
   })
 
 function eventOfLine(line: string): readonly Fields[] {
@@ -95,24 +125,26 @@ export function providerMessage(body: string): string {
     const [first] = Array.isArray(value) ? list(value) : [value]
     if (!isFields(first)) return ''
     const { error } = first
-    return (isFields(error) ? text(error.message) : '') || text(first.message)
+    return (isFields(error) ? text(error.message) : text(error)) || text(first.message)
   } catch {
     return ''
   }
 }
 
-async function refusalOf({ label }: Connection, response: Response) {
-  const body = await response.text().catch(() => '')
+async function refusalOf(connection: Connection, response: Response) {
   const { status } = response
-  const message = providerMessage(body) || `${label} answered with HTTP ${status}.`
-  const who = { provider_label: label, reconnectable: false }
-  if (status === 401 || status === 403) return new ProviderError('provider_auth', message, who)
-  if (status === 429) {
-    const seconds = Number(response.headers.get('retry-after'))
-    const wait = seconds > 0 ? { retry_after: seconds, retry_at: inSeconds(seconds) } : {}
-    return new ProviderError('rate_limited', message, { ...who, ...wait })
-  }
-  return new ProviderError(status >= 500 ? 'provider_overloaded' : 'provider_error', message, who)
+  const told = providerMessage(await response.text().catch(() => ''))
+  const message = told || `${connection.label} answered with HTTP ${status}.`
+  const seconds = Number(response.headers.get('retry-after'))
+  const wait = seconds > 0 ? { retry_after: seconds, retry_at: inSeconds(seconds) } : {}
+  return new ProviderError(connection, codeOf(status, told), message, status === 429 ? wait : {})
+}
+
+function codeOf(status: number, told: string) {
+  if (status === 401 || status === 403) return 'provider_auth'
+  if (status === 404 && /model/i.test(told)) return 'model_not_found'
+  if (status === 429) return 'rate_limited'
+  return status >= 500 ? 'provider_overloaded' : 'provider_error'
 }
 
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString()

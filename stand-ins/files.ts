@@ -1,0 +1,131 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, readFileSync, renameSync } from 'node:fs'
+import { mkdir, readdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { basename, dirname, extname, isAbsolute, join, relative, sep } from 'node:path'
+
+const DRAFT = '.tmp-'
+
+/** Readers see the old file or the new one, never half of either. */
+export async function writeWhole(path: string, content: string | Buffer) {
+  const draft = `${path}${DRAFT}${randomBytes(6).toString('hex')}`
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+  try {
+    await writeFile(draft, content, { mode: 0o600 })
+    await rename(draft, path)
+  } catch (error) {
+    await rm(draft, { force: true })
+    throw error
+  }
+}
+
+/** A killed program leaves drafts behind, and a draft of the settings holds keys. */
+export async function removeDrafts(folder: string) {
+  for (const name of await namesIn(folder)) {
+    if (name.includes(DRAFT)) await rm(join(folder, name), { force: true })
+  }
+}
+
+export const writeJson = (path: string, value: unknown) =>
+  writeWhole(path, `${JSON.stringify(value, null, 1)}\n`)
+
+/**
+ * The parsed file, or undefined where there is none. A file that cannot be read is no empty one: the
+ * next save would end what it holds. One that does not parse is put aside.
+ *
+ * Thousands of small files are read at a start, which takes a tenth of the time without a queue.
+ */
+export function readJsonFile(path: string): unknown {
+  const text = existsSync(path) ? readFileSync(path, 'utf8') : null
+  if (text === null) return undefined
+  try {
+    const value: unknown = JSON.parse(text)
+    return value
+  } catch (error) {
+    console.error(`${path} is damaged and was put aside:`, error)
+    renameSync(path, `${path}.damaged`)
+    return undefined
+  }
+}
+
+export const namesIn = (folder: string): Promise<readonly string[]> =>
+  orIfMissing(readdir(folder), [])
+
+/** What a reading brings, or `none` where there is nothing to read. Other failures stay failures. */
+export const orIfMissing = <T, U>(reading: Promise<T>, none: U): Promise<T | U> =>
+  reading.catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return none
+    throw error
+  })
+
+export const isFile = (path: string) =>
+  stat(path).then(
+    (info) => info.isFile(),
+    () => false,
+  )
+
+export const isFolder = (path: string) =>
+  stat(path).then(
+    (info) => info.isDirectory(),
+    () => false,
+  )
+
+/** Whether an id from outside may name a file or a folder. */
+export const isSafeName = (value: string) =>
+  /^[\w.-]{1,128}$/.test(value) && value !== '.' && value !== '..'
+
+/** A file's name as somebody gave it, in a form that every file system takes. */
+export function plainFileName(given: string) {
+  const name = basename(given.replaceAll('\\', '/'))
+    .replaceAll(/[\p{Cc}<>:"|?*]+/gu, '-')
+    .trim()
+  return /^\.*$/.test(name) ? 'file' : name
+}
+
+/** The name, with a number where others have it already: notes.md, notes-2.md, ... */
+export function freeName(name: string, others: readonly string[]) {
+  const taken = new Set(others)
+  const ending = extname(name)
+  const stem = name.slice(0, name.length - ending.length)
+  const numbered = (n: number) => (n === 1 ? name : `${stem}-${n}${ending}`)
+  let n = 1
+  while (taken.has(numbered(n))) n += 1
+  return numbered(n)
+}
+
+/**
+ * The file that a path from outside means below a folder, or null when it leads out of it or to the
+ * folder itself: by its own text, or through a link that lies in the folder.
+ */
+export async function inside(folder: string, path: string): Promise<string | null> {
+  if (path.includes('\0')) return null
+  const target = join(folder, path)
+  if (relative(folder, target) === '' || !holds(folder, target)) return null
+  const home = await realpath(folder).catch(() => null)
+  if (home === null) return target
+  return holds(home, await realOrParent(target)) ? target : null
+}
+
+function holds(folder: string, path: string) {
+  const way = relative(folder, path)
+  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+}
+
+/** Where a path really lies; of one that is not there yet, where its nearest parent does. */
+async function realOrParent(path: string): Promise<string> {
+  try {
+    return await realpath(path)
+  } catch {
+    const parent = dirname(path)
+    return parent === path ? path : realOrParent(parent)
+  }
+}
+
+/** Runs tasks one after the other; a failed one does not stop the next. */
+export function oneAtATime() {
+  let last: Promise<unknown> = Promise.resolve()
+  return <T>(task: () => Promise<T>): Promise<T> => {
+    const run = last.then(task, task)
+    last = run.catch(() => undefined)
+    return run
+  }
+}

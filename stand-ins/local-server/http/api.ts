@@ -1,0 +1,51 @@
+import { createHash, timingSafeEqual } from 'node:crypto'
+import type { IncomingMessage } from 'node:http'
+import { WINDOW_PROOF_HEADER } from '../../../shared/server-launch'
+import { notFound, refuse } from '../../http/replies'
+import { findRoute } from '../../http/router'
+import type { Route } from '../../http/router'
+import { callOf, methodOf } from '../../http/serve'
+import type { Answer } from '../../http/serve'
+
+const API = '/api/v1'
+
+interface Access {
+  readonly authToken: string
+  readonly windowProof: string
+  /** Routes that ask for no key. */
+  readonly open: readonly Route[]
+  readonly routes: readonly Route[]
+}
+
+export const guardedApi =
+  ({ authToken, windowProof, open, routes }: Access): Answer =>
+  async (request, url) => {
+    if (!url.pathname.startsWith(`${API}/`)) return notFound('This address')
+    const [method, path] = [methodOf(request), url.pathname.slice(API.length)]
+    const openRoute = findRoute(open, method, path)
+    if (!openRoute && !sameSecret(bearerOf(request), authToken)) {
+      return refuse(401, 'This request carries no valid key for the local server.', 'unauthorized')
+    }
+    // A page in a sandboxed frame has no origin. It may read what it is shown, and change nothing.
+    if (method !== 'GET' && header(request, 'origin') === 'null') {
+      return refuse(403, 'A previewed page cannot change anything here.', 'forbidden')
+    }
+    const found = openRoute ?? findRoute(routes, method, path)
+    if (!found) return refuse(404, 'This server has no such route.', 'not_found')
+    const fromWindow = sameSecret(header(request, WINDOW_PROOF_HEADER.toLowerCase()), windowProof)
+    return found.handler(callOf(request, url, found.params, fromWindow))
+  }
+
+const header = (request: IncomingMessage, name: string) => {
+  const value = request.headers[name]
+  return typeof value === 'string' ? value : ''
+}
+
+const bearerOf = (request: IncomingMessage) =>
+  /^Bearer (.+)$/.exec(header(request, 'authorization'))?.[1] ?? ''
+
+const digest = (value: string) => createHash('sha256').update(value).digest()
+
+/** Compares in constant time, whatever the lengths. */
+const sameSecret = (given: string, secret: string) =>
+  given !== '' && secret !== '' && timingSafeEqual(digest(given), digest(secret))
