@@ -78,6 +78,8 @@ export function Tooltip({
       open={empty ? undefined : open}
       onOpenChange={(next) => onOpenChange?.(next)}
       disabled={empty}
+      // It lies on what stands beside the trigger, and must not take the press meant for that.
+      disableHoverablePopup
     >
       <TooltipBase.Trigger delay={delay} closeOnClick={closeOnClick} render={children} />
       {!empty && <FloatingTip {...popup}>{content}</FloatingTip>}
