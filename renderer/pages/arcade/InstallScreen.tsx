@@ -106,7 +106,13 @@ function Console({ log }: { readonly log: string }) {
     if (shown) shown.scrollTop = shown.scrollHeight
   }, [log])
   return (
-    <pre className="arc-console" ref={box}>
+    <pre
+      className="arc-console"
+      ref={box}
+      // The arrow keys scroll it only while it has the focus.
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
+      tabIndex={0}
+    >
       {log || t('install.consoleIdle')}
     </pre>
   )

@@ -5,6 +5,9 @@ import { TERMS_TEXT } from './terms'
 
 export type LegalDocument = 'terms' | 'privacy'
 
+/** A line that stands alone and is no sentence. */
+const HEADING = /^[^.:\n]+$/
+
 export interface LegalOverlayProps {
   readonly doc: LegalDocument
   readonly onClose: () => void
@@ -19,7 +22,7 @@ export function LegalOverlay({ doc, onClose }: LegalOverlayProps) {
       open
       onClose={onClose}
       layer="system"
-      width={760}
+      width="min(760px, 100vw - 32px)"
       ariaLabel={isTerms ? t('legal.terms') : t('legal.privacy')}
     >
       <header className="arc-legal-head">
@@ -35,7 +38,12 @@ export function LegalOverlay({ doc, onClose }: LegalOverlayProps) {
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
         tabIndex={0}
       >
-        {isTerms ? TERMS_TEXT : PRIVACY_TEXT}
+        {(isTerms ? TERMS_TEXT : PRIVACY_TEXT)
+          .trim()
+          .split('\n\n')
+          .map((part) =>
+            HEADING.test(part) ? <h3 key={part}>{part}</h3> : <p key={part}>{part}</p>,
+          )}
       </div>
     </Modal>
   )
