@@ -58,6 +58,7 @@ export interface ModalSectionProps {
   readonly style?: CSSProperties
 }
 
+/** @public for dialogs with a toolbar or tabs */
 export function ModalSection({ children, flush = false, style }: ModalSectionProps) {
   return (
     <div className={cx('modal-section', flush && 'flush')} style={style}>

@@ -1,5 +1,5 @@
 import { Button, type ButtonSize, type ButtonVariant, Icon, IconButton, Kbd, Spinner } from '..'
-import type { SectionProps } from './Gallery'
+import type { SectionProps } from './samples'
 import { StateTable } from './states'
 
 const SIZES: readonly ButtonSize[] = ['xxs', 'xs', 'sm', 'md', 'lg', 'xl']

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Checkbox, Icon, Radio, RadioGroup, SegmentedControl, Switch } from '..'
-import type { SectionProps } from './Gallery'
+import type { SectionProps } from './samples'
 import { StateTable } from './states'
 
 export function Choices({ words }: SectionProps) {

@@ -1,5 +1,5 @@
 import { Card, CardRow, Collapsible, Tabs, TabsList, TabsPanel, TabsTab } from '..'
-import type { SectionProps } from './Gallery'
+import type { SectionProps } from './samples'
 
 const nothing = () => undefined
 

@@ -1,5 +1,5 @@
 import { EmptyState, PixelSprite, SPRITES, type SpriteName } from '..'
-import type { SectionProps } from './Gallery'
+import type { SectionProps } from './samples'
 
 const NAMES = Object.keys(SPRITES) as readonly SpriteName[]
 

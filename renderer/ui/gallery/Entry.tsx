@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Fieldset, FormField, Icon, Input, Kbd, Textarea } from '..'
-import type { SectionProps } from './Gallery'
+import type { SectionProps } from './samples'
 
 export function Entry({ words }: SectionProps) {
   const [name, setName] = useState('Workshop server')

@@ -15,8 +15,7 @@ import {
   Select,
   type SelectOption,
 } from '..'
-import type { SectionProps } from './Gallery'
-import type { Samples } from './samples'
+import type { Samples, SectionProps } from './samples'
 
 export function Floating({ words }: SectionProps) {
   const [effort, setEffort] = useState('medium')

@@ -6,13 +6,9 @@ import { Empty } from './Empty'
 import { Entry } from './Entry'
 import { Floating } from './Floating'
 import { Lists } from './Lists'
-import type { Samples } from './samples'
+import type { SectionProps } from './samples'
 import { Status } from './Status'
 import './gallery.css'
-
-export interface SectionProps {
-  readonly words: Samples
-}
 
 const SECTIONS: readonly (readonly [string, string, ComponentType<SectionProps>])[] = [
   ['Button', 'One primary a screen. The rest is quieter than its words.', Buttons],

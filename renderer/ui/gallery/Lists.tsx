@@ -14,7 +14,7 @@ import {
   Kbd,
   Popover,
 } from '..'
-import type { SectionProps } from './Gallery'
+import type { SectionProps } from './samples'
 
 interface Found {
   readonly id: string

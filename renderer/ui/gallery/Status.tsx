@@ -8,7 +8,7 @@ import {
   SkeletonBar,
   Spinner,
 } from '..'
-import type { SectionProps } from './Gallery'
+import type { SectionProps } from './samples'
 
 const BADGES = ['default', 'accent', 'success', 'warning', 'danger', 'muted'] as const
 const BADGE_SIZES = ['xs', 'sm', 'md', 'lg'] as const

@@ -57,6 +57,10 @@ const en = {
 
 export type Samples = Readonly<typeof en>
 
+export interface SectionProps {
+  readonly words: Samples
+}
+
 const de: Samples = {
   restore: 'Wiederherstellen',
   cancel: 'Abbrechen',

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent } from 'react'
 /**
  * Runs `onLeave` when focus goes into a frame of this page while `active`. A press inside a frame
  * never reaches the page, so a popup would stay open above it.
+ * @public for what floats and is not of the kit
  */
 export function useCloseOnFrameFocus(active: boolean, onLeave: () => void): void {
   const leave = useEffectEvent(onLeave)

@@ -27,6 +27,7 @@ export function useOverlayPresence(active: boolean): void {
   }, [active])
 }
 
+/** @public for the in-app browser */
 export const useAnyOverlayOpen = (): boolean =>
   useSyncExternalStore(
     subscribe,
