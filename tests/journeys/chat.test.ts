@@ -49,13 +49,15 @@ test('who reads on is left in peace', async () => {
     await write(app, '/scenario markdown')
     await app.see('Copy response')
     const top = () => app.evaluate<number>(`document.querySelector('[data-scroll]').scrollTop`)
+    const place = `[...document.querySelectorAll('.user-turn')].at(-1).getBoundingClientRect().top`
+    const comesToTop = () =>
+      expect.poll(() => app.evaluate<number>(`Math.round(${place})`), { timeout: 20_000 }).toBe(72)
 
     // The next message goes to the top, with the answer below it.
     await write(app, '/scenario long')
     await app.see('Stop generation')
     await app.see('Working for')
-    const place = `[...document.querySelectorAll('.user-turn')].at(-1).getBoundingClientRect().top`
-    await expect.poll(() => app.evaluate<number>(place)).toBeLessThan(90)
+    await comesToTop()
 
     await app.evaluate(`document.querySelector('[data-scroll]').dispatchEvent(
       new WheelEvent('wheel', { deltaY: -400, bubbles: true }))`)
@@ -65,5 +67,12 @@ test('who reads on is left in peace', async () => {
     expect(await top()).toBe(100)
     await app.click('Scroll to latest')
     await app.see('All labels are checked.')
+
+    // One that waited goes there too, though the log above it folds meanwhile.
+    await write(app, '/scenario long')
+    await app.see('Working for')
+    await write(app, 'Check the salt, too')
+    await app.see('alone lists them all.')
+    await comesToTop()
   })
 })

@@ -151,7 +151,7 @@ function useScrollPolicy({ task, settled, isStreaming, stick, pane }: ScrollPoli
   }, [task.id, settled.length, isStreaming])
 }
 
-/** A question that the agent asks now must be seen, however little room there is. */
+/** A question that the agent asks now must be seen, and then what it makes of the answer. */
 function useOpenQuestion(
   column: RefObject<HTMLElement | null>,
   stick: ScrollStick,
@@ -159,12 +159,14 @@ function useOpenQuestion(
 ): void {
   const last = live?.steps?.findLast(({ badge }) => badge === 'AskUser')
   const openId = last?.badge === 'AskUser' && !last.data.answer ? last.id : null
+  const card = useRef<Element>(null)
   useEffect(() => {
-    const card = openId === null ? null : column.current?.querySelector('.ask:not(.is-answered)')
-    stick.reveal(card ?? null)
+    if (openId !== null) card.current = column.current?.querySelector(OPEN_QUESTION) ?? null
+    if (card.current) stick.reveal(card.current, openId === null ? 'bottom' : 'top')
     // oxlint-disable-next-line react/exhaustive-deps
   }, [openId])
 }
+const OPEN_QUESTION = '.ask:not(.is-answered)'
 
 /** Older rows come in above what is being read without moving it. */
 function usePlaceWhileGrowing(

@@ -3,6 +3,7 @@ import { useMemo, useRef, useState, type RefObject } from 'react'
 const NEAR = 96
 const FAR = 400
 const ABOVE_TURN = 24
+const ABOVE_REVEALED = 8
 
 export interface AnchorMeasures {
   /** Of the turn, within the content. */
@@ -22,8 +23,11 @@ interface Anchor {
   readonly turn: Element
   /** How many turns there were with it. */
   readonly turns: number
-  readonly target: number
+  /** Where the view was put for it. */
+  readonly top: number
   readonly behavior: ScrollBehavior
+  /** The view has come there: a smooth way takes its time. */
+  readonly hasArrived: boolean
   /** The person has not scrolled away from it. */
   readonly isActive: boolean
 }
@@ -31,6 +35,12 @@ interface Anchor {
 const turnsIn = (box: Element | null): readonly Element[] => [
   ...(box?.querySelectorAll('[data-turn-id]') ?? []),
 ]
+
+type Edge = 'top' | 'bottom'
+
+/** Where an edge of a part of the content lies within it. */
+const edgeWithin = (box: Element, part: Element, edge: Edge): number =>
+  Math.round(part.getBoundingClientRect()[edge] - box.getBoundingClientRect().top + box.scrollTop)
 
 interface View {
   readonly isAtBottom: boolean
@@ -46,7 +56,7 @@ class Stick {
   #stuck = true
   #selecting = false
   #anchor: Anchor | null = null
-  #revealed: Element | null = null
+  #revealed: { readonly part: Element; readonly from: Edge } | null = null
   #lastTop = 0
   #reserve = 0
 
@@ -60,8 +70,8 @@ class Stick {
   readonly onScroll = (): void => {
     const box = this.scrollRef.current
     if (!box) return
-    const gap = this.#gap(box)
-    const isNear = gap < NEAR
+    this.#watchAnchor(box)
+    const isNear = this.#gap(box) < NEAR
     if (this.#anchor?.isActive) this.#see({ isAtBottom: isNear })
     else if (isNear && !this.#selecting) this.#stick(true)
     else if (box.scrollTop < this.#lastTop) this.#stick(false)
@@ -97,7 +107,10 @@ class Stick {
     this.#scrollTo(box, box.scrollHeight, behavior)
   }
   readonly follow = (): void => {
-    if (this.isStuck()) this.scrollToBottom()
+    const box = this.scrollRef.current
+    // Whoever sees the end, with reserved space below it, needs no other place.
+    const seesEnd = box && this.#reserve > 0 && this.#endTop(box) <= box.scrollTop
+    if (this.isStuck() && !seesEnd) this.scrollToBottom()
   }
   /** Puts the turn that was sent last at the top, even while there is little below it. */
   readonly anchorLastTurn = (behavior: ScrollBehavior = 'smooth'): void => {
@@ -105,19 +118,22 @@ class Stick {
     const turns = turnsIn(box)
     const turn = turns.at(-1)
     if (!box || !turn) return this.scrollToBottom()
-    const turnTop =
-      turn.getBoundingClientRect().top - box.getBoundingClientRect().top + box.scrollTop
-    const { target, reserve } = anchorTarget({ turnTop, ...this.#measure(box) })
-    this.#anchor = { turn, turns: turns.length, target, behavior, isActive: true }
+    const { target, reserve } = this.#aimAt(box, turn)
+    const state = { hasArrived: false, isActive: true }
+    this.#anchor = { turn, turns: turns.length, top: target, behavior, ...state }
+    this.#revealed = null
     this.#stuck = false
     this.#setReserve(reserve)
     this.#see({ isAtBottom: true })
     this.#scrollTo(box, target, behavior)
   }
-  /** Keeps a part of the content on the screen, unless the person has scrolled away. */
-  readonly reveal = (part: Element | null): void => {
-    this.#revealed = part
-    this.#showRevealed()
+  /**
+   * Shows a part of the content and what comes after it, up to where the part, or its end, stands at
+   * the top. Whoever has scrolled away stays there.
+   */
+  readonly reveal = (part: Element, from: Edge = 'top'): void => {
+    this.#revealed = { part, from }
+    if (this.scrollRef.current) this.#holdAnchor(this.scrollRef.current)
   }
   /** Keeps a transcript's place while messages come in above. */
   readonly moveBy = (delta: number): void => {
@@ -132,16 +148,7 @@ class Stick {
     const box = this.scrollRef.current
     if (!box) return
     this.#checkAnchor(box)
-    const anchor = this.#anchor
-    if (anchor) {
-      const before = this.#reserve
-      const turnTop = anchor.target + ABOVE_TURN
-      const { reserve } = anchorTarget({ turnTop, ...this.#measure(box) })
-      this.#setReserve(reserve)
-      if (anchor.isActive && reserve > before) this.#scrollTo(box, anchor.target, anchor.behavior)
-      if (reserve === 0 && !anchor.isActive) this.#anchor = null
-    }
-    this.#showRevealed()
+    this.#holdAnchor(box)
     if (!this.#stuck) this.#see({ isAtBottom: this.#gap(box) < NEAR })
     this.#see({ isFar: this.#isFar(box) })
   }
@@ -155,8 +162,34 @@ class Stick {
     this.#anchor = turn && turns.length >= anchor.turns ? { ...anchor, turn } : null
     if (!this.#anchor) this.#setReserve(0)
   }
-  #showRevealed(): void {
-    if (this.#stuck || this.#anchor?.isActive) this.#revealed?.scrollIntoView({ block: 'nearest' })
+  /** Something else may move the view away: a tick of the map, or the focus. */
+  #watchAnchor(box: HTMLElement): void {
+    const anchor = this.#anchor
+    if (!anchor?.isActive) return
+    if (Math.abs(box.scrollTop - anchor.top) <= 1) this.#anchor = { ...anchor, hasArrived: true }
+    else if (anchor.hasArrived && box.scrollTop < anchor.top) this.releaseAnchor()
+  }
+  /** What stands above the turn may have folded since, or have got its true height. */
+  #holdAnchor(box: HTMLElement): void {
+    const anchor = this.#anchor
+    if (!anchor) return
+    const before = this.#reserve
+    const { target, reserve } = this.#aimAt(box, anchor.turn)
+    this.#setReserve(reserve)
+    const top = Math.max(target, this.#revealTop(box))
+    if (anchor.isActive && (top !== anchor.top || reserve > before)) {
+      this.#scrollTo(box, top, anchor.hasArrived ? 'auto' : anchor.behavior)
+    }
+    this.#anchor = reserve === 0 && !anchor.isActive ? null : { ...anchor, top }
+  }
+  #revealTop(box: HTMLElement): number {
+    if (!this.#revealed?.part.isConnected) return 0
+    const { part, from } = this.#revealed
+    return Math.min(this.#endTop(box), edgeWithin(box, part, from) - ABOVE_REVEALED)
+  }
+  /** Where the end of the content stands at the end of the view. */
+  #endTop({ scrollHeight, clientHeight }: HTMLElement): number {
+    return scrollHeight - this.#reserve - clientHeight
   }
   #stick(stuck: boolean): void {
     this.#stuck = stuck
@@ -174,8 +207,10 @@ class Stick {
   #isFar(box: HTMLElement): boolean {
     return this.#gap(box) > Math.max(FAR, box.clientHeight)
   }
-  #measure({ scrollHeight, clientHeight }: HTMLElement) {
-    return { baseHeight: scrollHeight - this.#reserve, clientHeight }
+  #aimAt(box: HTMLElement, turn: Element) {
+    const { scrollHeight, clientHeight } = box
+    const turnTop = edgeWithin(box, turn, 'top')
+    return anchorTarget({ turnTop, baseHeight: scrollHeight - this.#reserve, clientHeight })
   }
   #setReserve(height: number): void {
     if (height === this.#reserve) return
