@@ -67,6 +67,26 @@ test('who signs in after somebody else finds nothing of theirs, in any tab', asy
   }
 })
 
+test('who finds themselves outside their company is brought there, once', async () => {
+  const { browser, switchElsewhere } = await startHostedPage()
+  const page = await visit(browser, 'Mira Lund')
+  const list = await callSignIn<OrganizationList>(page, 'listWebOrganizations')
+  const own = list.orgs.at(-1)?.id ?? ''
+  const goHome = async () => {
+    await switchElsewhere(await callSignIn(page, 'getAccessToken'), own)
+    await page.reload()
+  }
+  const arriveAt = (name: string) =>
+    page.locator('.user-menu', { hasText: name }).waitFor({ timeout: 30_000 })
+  await goHome()
+  await arriveAt('Nordlicht Bakery')
+  await goHome()
+  await arriveAt('Personal')
+  await page.getByText('Mira Lund').click()
+  await page.getByRole('menuitem', { name: 'Nordlicht Bakery' }).waitFor()
+  await arriveAt('Personal')
+})
+
 test('a change of organisation takes all tabs along, and leaves everything of the old one', async () => {
   const { browser, switchElsewhere } = await startHostedPage()
   const first = await visit(browser, 'Mira Lund')

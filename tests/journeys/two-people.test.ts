@@ -4,7 +4,6 @@ import { delimiter, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { organizationId } from '../../stand-ins/hosted-service/accounts'
 import { journey, type JourneyApp } from './tools/app'
-import { bundle } from './tools/bundle'
 import { startHosted } from './tools/hosted'
 
 const COMPOSER = '.composer-frame textarea, .composer-frame [contenteditable]'
@@ -46,7 +45,6 @@ async function expectNothingOf(app: JourneyApp, traces: RegExp): Promise<void> {
 
 test('a change of organisation, and then of the person', async () => {
   const person = await surroundings()
-  const organizations = await bundle('renderer/brisel/hooks/useOrganizations.ts', 'organizations')
   await journey('two people', { env: person.env }, async (app) => {
     person.expect('mira')
     await app.click('Sign in')
@@ -57,13 +55,11 @@ test('a change of organisation, and then of the person', async () => {
     await app.press('Control+n')
     await begin(app, 'A secret recipe')
 
-    const market = organizationId('harbour-market')
-    await app.evaluate(
-      `(() => { ${organizations}; void organizations.switchOrganization('mira', '${market}') })()`,
-    )
+    await app.click('.user-menu')
+    await app.click('Harbour Market')
     await expect
       .poll(() => app.evaluate('vekkotron.accountSession.organizationId'), { timeout: 20_000 })
-      .toBe(market)
+      .toBe(organizationId('harbour-market'))
     await expectNothingOf(app, /Rye for Monday|secret recipe/)
     await begin(app, 'Stalls by the water')
 

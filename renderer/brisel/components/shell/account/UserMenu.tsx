@@ -19,8 +19,10 @@ import {
   trackMenuApiDocsClicked,
   trackMenuApiKeysClicked,
 } from '../../../lib/analytics'
-import { userInitials, type CurrentUser } from '../../../lib/account/user'
+import type { CurrentUser } from '../../../lib/account/user'
 import { ConfirmModal } from '../ConfirmModal'
+import { useOrganizationMenu } from './organization-menu'
+import { OrgIcon, UserAvatar } from './pictures'
 import './account.css'
 
 interface Page {
@@ -74,7 +76,7 @@ export function UserMenu({ user, onOpenSettings }: UserMenuProps) {
   const t = useTexts('shell')
   const [isLeaving, setIsLeaving] = useState(false)
   const identity = user.email ?? user.username ?? user.name
-  const organization = user.org
+  const organization = useOrganizationMenu(user)
   const pageEntry = ({ label, icon, url, isScoped, onOpen }: Page): MenuEntry => ({
     label: t(label),
     icon: <Icon of={icon} size={14} />,
@@ -82,7 +84,7 @@ export function UserMenu({ user, onOpenSettings }: UserMenuProps) {
     title: t('common.opensInBrowser'),
     onClick: () => {
       onOpen?.()
-      const scope = { organizationId: user.orgId, subject: user.sub }
+      const scope = { organizationId: organization.organizationId, subject: user.sub }
       void host.openExternal(isScoped ? withOrganizationContext(url, scope) : url)
     },
   })
@@ -97,19 +99,27 @@ export function UserMenu({ user, onOpenSettings }: UserMenuProps) {
           <button type="button" className="user-menu">
             <UserAvatar user={user} />
             <span className="cut">{user.name ?? user.username ?? user.email}</span>
+            {organization.label !== null && (
+              <span className="user-menu-org">
+                ·
+                <OrgIcon
+                  iconUrl={organization.iconUrl}
+                  label={organization.label}
+                  size={14}
+                  fallback={false}
+                />
+                <span className="cut">{organization.label}</span>
+              </span>
+            )}
+            <Icon of="chevDown" size={12} />
           </button>
         }
         items={[
           identity !== null && { heading: <span title={identity}>{identity}</span> },
           identity !== null && { divider: true },
-          organization !== null && { heading: t('userMenu.organization') },
-          organization !== null && {
-            id: 'organization-active',
-            label: organization,
-            hint: <Icon of="check" size={14} />,
-            disabled: true,
-          },
-          organization !== null && { divider: true },
+          organization.rows.length > 0 && { heading: t('userMenu.organization') },
+          ...organization.rows,
+          organization.rows.length > 0 && { divider: true },
           { heading: t('userMenu.account') },
           onOpenSettings && {
             label: t('userMenu.settings'),
@@ -117,7 +127,7 @@ export function UserMenu({ user, onOpenSettings }: UserMenuProps) {
             onClick: onOpenSettings,
           },
           ...PAGES.map(pageEntry),
-          organization !== null && pageEntry(MANAGE),
+          organization.label !== null && pageEntry(MANAGE),
           { divider: true },
           {
             label: t('userMenu.logout'),
@@ -148,13 +158,5 @@ export function LogoutDialog(props: { readonly open: boolean; readonly onClose: 
       note={waitNote}
       onConfirm={() => void logout()}
     />
-  )
-}
-
-export function UserAvatar({ user }: { readonly user: CurrentUser }) {
-  return (
-    <span className="avatar" aria-hidden="true">
-      {userInitials(user)}
-    </span>
   )
 }
