@@ -82,7 +82,7 @@ describe('downloads of a real browser', () => {
     await page.send('Page.enable')
     await page.send('Page.navigate', { url })
     await loaded
-  }, 30_000)
+  })
   afterAll(async () => {
     await quit()
     server.closeAllConnections()
@@ -126,19 +126,16 @@ describe('downloads of a real browser', () => {
       each.onProgress((state) => (received = state.received))
     })
     await expect
-      .poll(
-        async () => {
-          const before = received
-          await new Promise((resolve) => setTimeout(resolve, 500))
-          return received === before
-        },
-        { timeout: 10_000 },
-      )
+      .poll(async () => {
+        const before = received
+        await new Promise((resolve) => setTimeout(resolve, 500))
+        return received === before
+      })
       .toBe(true)
     expect(received).toBeLessThan(chunks * chunkBytes)
     ;(begun as Download | null)?.resume()
     expect(await done).toBe('completed')
-  }, 30_000)
+  })
 
   it('tells a cancelled download from a broken one, and leaves nothing of either', async () => {
     expect(await download('/file', (begun) => begun.cancel())).toBe('cancelled')

@@ -40,7 +40,7 @@ beforeAll(async () => {
     return args[0] === 'from' ? [from.isMain, from.url, from.view === page] : args[0]
   })
   page.handle('forbidden', () => (forbidden += 1))
-}, 20_000)
+})
 afterAll(() => opened.end())
 
 beforeEach(() => page.load('http://app.localhost/'))

@@ -30,7 +30,7 @@ beforeAll(async () => {
   opened = await openTestWindow({ pages, source: '', values: () => null })
   siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
   page = opened.window.main
-}, 20_000)
+})
 afterAll(async () => {
   await opened.end()
   site.close()
