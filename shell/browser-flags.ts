@@ -1,13 +1,17 @@
+import type { Size } from './types'
+
 /** Every argument that the browser is started with, and why. Nothing that a user types gets here. */
 export interface FlagOptions {
   readonly userData: string
   readonly headless: boolean
+  readonly windowSize: Size
   readonly asRoot: boolean
   /** Names and ports that lead to this process, as `from` and `to`. */
   readonly routes: readonly { readonly from: string; readonly to: number }[]
 }
 
-export function browserFlags({ userData, headless, asRoot, routes }: FlagOptions): string[] {
+export function browserFlags(options: FlagOptions): string[] {
+  const { userData, headless, windowSize, asRoot, routes } = options
   const mapped = routes.map(({ from, to }) => `MAP ${from} 127.0.0.1:${to}`).join(',')
   return [
     // We steer the browser over a pipe, which no other program can join.
@@ -15,6 +19,9 @@ export function browserFlags({ userData, headless, asRoot, routes }: FlagOptions
     `--user-data-dir=${userData}`,
     // Windows open only when we ask for them.
     '--no-startup-window',
+    `--window-size=${windowSize.width},${windowSize.height}`,
+    // Until its page has painted, a window shows the browser's colours: a white one would flash.
+    '--force-dark-mode',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',

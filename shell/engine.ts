@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
@@ -50,7 +50,7 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
   mkdirSync(options.userData, { recursive: true, mode: 0o700 })
   await freeProfile(options.userData)
   const flags = browserFlags({ ...options, asRoot: process.getuid?.() === 0 })
-  const env = withoutLaunchers(options.userData)
+  const env = environment(options.userData)
   const child = spawn(program, flags, {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     env,
@@ -148,15 +148,18 @@ function watchTargets(connection: Connection): Pick<
  * Installing the page that holds our views makes the browser add an entry to the desktop's menu of
  * programs, which would open a useless window. It does so with these tools; ours do nothing.
  */
-function withoutLaunchers(userData: string): NodeJS.ProcessEnv {
+function environment(userData: string): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return process.env
   const folder = join(userData, 'no-launchers')
   mkdirSync(folder, { recursive: true })
-  for (const name of ['xdg-desktop-menu', 'xdg-icon-resource', 'update-desktop-database']) {
-    writeFileSync(join(folder, name), '#!/bin/sh\n')
-    chmodSync(join(folder, name), 0o755)
+  for (const name of ['xdg-desktop-menu', 'xdg-icon-resource', 'update-desktop-database'])
+    writeFileSync(join(folder, name), '#!/bin/sh\n', { mode: 0o755 })
+  return {
+    ...process.env,
+    PATH: `${folder}${delimiter}${process.env.PATH ?? ''}`,
+    // A window is drawn in the desktop's colours first, before the browser's own.
+    GTK_THEME: 'Adwaita:dark',
   }
-  return { ...process.env, PATH: `${folder}${delimiter}${process.env.PATH ?? ''}` }
 }
 
 /** The end of what the browser wrote, to explain why it did not start. */

@@ -42,6 +42,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     startEngine({
       userData: join(userData, 'browser'),
       headless,
+      windowSize: options.windowSize,
       browser: options.browser,
       routes: [
         { from: `${APP_HOST}:80`, to: origin.port },

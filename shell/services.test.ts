@@ -32,8 +32,9 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const { port } = server.address() as AddressInfo
   site = `http://127.0.0.1:${port}`
+  const windowSize = { width: 800, height: 600 }
   const files = async () => ({ body: '<title>App</title>', type: 'text/html' })
-  shell = await startShell({ userData: folder, headless: true, apiPort, files })
+  shell = await startShell({ userData: folder, headless: true, windowSize, apiPort, files })
   shell.onApiRequest(
     () => port,
     async (request) => {
@@ -42,9 +43,7 @@ beforeAll(async () => {
       return { headers: request.headers }
     },
   )
-  const bounds = { x: 0, y: 0, width: 800, height: 600 }
   const window = await shell.openWindow({
-    bounds,
     title: 'App',
     background: '#000',
     main: {
@@ -55,9 +54,9 @@ beforeAll(async () => {
   app = window.main
   await app.load('http://app.localhost/')
   profile = shell.partition('profile', { persistent: true })
-  tab = await window.addView({ partition: profile }, bounds)
+  tab = await window.addView({ partition: profile }, { x: 0, y: 0, ...windowSize })
   await tab.load(`${site}/`)
-}, 30_000)
+})
 afterAll(async () => {
   await shell?.quit()
   server.closeAllConnections()

@@ -26,6 +26,7 @@ export async function openTestWindow(options: TestWindowOptions): Promise<TestWi
   const shell = await startShell({
     userData,
     headless: true,
+    windowSize: { width: 1000, height: 700 },
     browser: options.browser,
     // Nothing listens there unless a test sees to it.
     apiPort: options.apiPort ?? 26_866,
@@ -35,7 +36,6 @@ export async function openTestWindow(options: TestWindowOptions): Promise<TestWi
     },
   })
   const window = await shell.openWindow({
-    bounds: { width: 1000, height: 700 },
     title: 'Test',
     background: '#0a0a0f',
     main: {

@@ -35,6 +35,8 @@ export interface ShellOptions {
   readonly files: FileSource
   /** The port on which pages address the local server. It stays the same while the app runs. */
   readonly apiPort: number
+  /** In which windows open. The browser must know it before there is one, or it would be seen to change. */
+  readonly windowSize: Size
   /** A browser chosen by a setting; otherwise PATH is searched. */
   readonly browser?: string
 }
@@ -68,7 +70,6 @@ export interface Shell {
 // --- Windows and views -----------------------------------------------------------------------
 
 export interface WindowOptions {
-  readonly bounds: Size & Partial<Point>
   readonly min?: Size
   readonly title: string
   readonly icon?: string

@@ -38,6 +38,7 @@ export async function startDesktop(): Promise<Desktop> {
   const shell = await startShell({
     userData,
     headless: process.env.BRISEL_HEADLESS === '1',
+    windowSize: { width: 1200, height: 800 },
     files: pageFile,
     apiPort,
     browser: process.env.BRISEL_BROWSER,

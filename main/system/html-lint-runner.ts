@@ -56,13 +56,13 @@ export async function startHtmlLintRunner(targetText: string): Promise<void> {
   const shell = await startShell({
     userData: folderPath('userData'),
     headless: true,
+    windowSize: { width: 1200, height: 800 },
     files: async () => null,
     // A port that no page asks for: this browser reaches every server directly.
     apiPort: 9,
     browser: process.env.BRISEL_BROWSER,
   })
   const { main: view } = await shell.openWindow({
-    bounds: { width: 1200, height: 800 },
     title: 'HTML check',
     background: '#ffffff',
     main: { partition: shell.partition(LINT_PARTITION, { persistent: false }) },

@@ -47,7 +47,6 @@ let mainWindow: AppWindow | null = null
 export async function createWindow(options: MainWindowOptions): Promise<AppWindow> {
   const { shell, apiPort, quit, isQuitting } = options
   const window = await shell.openWindow({
-    bounds: { width: 1200, height: 800 },
     min: { width: 640, height: 440 },
     title: 'Verdile Brisel',
     icon: getIconPath(),

@@ -1,4 +1,5 @@
-import type { Bounds, Point } from '../types'
+import type { Session } from '../pipe'
+import type { Bounds, Off, Point } from '../types'
 
 /** What the main process asks of the host page, and what that and the scripts in views tell it. */
 
@@ -54,6 +55,21 @@ export interface HostCalls {
   /** Opens the first menu, for the keyboard. */
   openMenuBar(): void
   popupMenu(entries: readonly MenuEntry[], at: Point): Promise<string | null>
+}
+
+/** A window's own page, as the main process deals with it. */
+export interface HostPage {
+  /** False where the window shows the main view alone. */
+  readonly embedsViews: boolean
+  readonly targetId: string
+  readonly session: Session
+  call<Name extends keyof HostCalls>(
+    name: Name,
+    ...args: Parameters<HostCalls[Name]>
+  ): Promise<Awaited<ReturnType<HostCalls[Name]>>>
+  /** Calls without waiting. A window that is gone by then needs nothing. */
+  tell<Name extends keyof HostCalls>(name: Name, ...args: Parameters<HostCalls[Name]>): void
+  onEvent(listener: (event: HostEvent) => void): Off
 }
 
 export type HostEvent =

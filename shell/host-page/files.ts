@@ -12,9 +12,10 @@ export interface HostPageContent {
   readonly firstView: Parameters<HostCalls['createView']> | null
 }
 
-const files: Readonly<Record<string, ServedFile>> = {
-  '/': { body: hostPage, type: 'text/html; charset=utf-8' },
-  '/host.css': { body: hostStyles, type: 'text/css; charset=utf-8' },
+/** With its styles within, or the window would be white until they came. */
+const page: ServedFile = {
+  body: hostPage.replace('<style>', `<style>${hostStyles}`),
+  type: 'text/html; charset=utf-8',
 }
 
 /** What views may ask for. A view gets none of it unless the app also says yes at its request. */
@@ -73,7 +74,7 @@ export const hostPageFiles =
       return { body: JSON.stringify(manifest(look)), type: 'application/manifest+json' }
     if (path === '/host.js')
       return { body: script(firstView), type: 'text/javascript; charset=utf-8' }
-    if (path !== '/icon.png') return files[path] ?? null
+    if (path !== '/icon.png') return path === '/' ? page : null
     const { icon } = look
     return {
       body: icon ? await readFile(icon).catch(() => plainIcon) : plainIcon,

@@ -2,8 +2,7 @@ import type { Engine } from '../engine'
 import { createListeners } from '../listeners'
 import { HOST_PAGE_HOST } from '../own-origin'
 import type { Session } from '../pipe'
-import type { Off } from '../types'
-import type { HostCalls, HostEvent } from './calls'
+import type { HostEvent, HostPage } from './calls'
 import { openPlainPage } from './plain'
 
 /** The app's identity in the browser. We choose it; its ending says that its files come from us. */
@@ -11,20 +10,6 @@ const APP_ID = `isolated-app://${'a'.repeat(52)}aaac`
 
 /** What the browser gives a view only while the page around it has it too. */
 const shared = ['microphone', 'camera', 'geolocation', 'clipboard-read']
-
-export interface HostPage {
-  /** False where the window shows the main view alone. */
-  readonly embedsViews: boolean
-  readonly targetId: string
-  readonly session: Session
-  call<Name extends keyof HostCalls>(
-    name: Name,
-    ...args: Parameters<HostCalls[Name]>
-  ): Promise<Awaited<ReturnType<HostCalls[Name]>>>
-  /** Calls without waiting. A window that is gone by then needs nothing. */
-  tell<Name extends keyof HostCalls>(name: Name, ...args: Parameters<HostCalls[Name]>): void
-  onEvent(listener: (event: HostEvent) => void): Off
-}
 
 /** Opens one more window with the page that holds views, or a plain one where there can be none. */
 export async function openHostPage(engine: Engine): Promise<HostPage> {

@@ -2,8 +2,7 @@ import type { Engine } from '../engine'
 import { createListeners } from '../listeners'
 import { BLANK_APP_PAGE } from '../own-origin'
 import type { Session } from '../pipe'
-import type { ElementOptions, HostCalls, HostEvent } from './calls'
-import type { HostPage } from './open'
+import type { ElementOptions, HostCalls, HostEvent, HostPage } from './calls'
 
 /**
  * A window of a browser that can't embed views: it shows the main view alone. What the host page does

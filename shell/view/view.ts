@@ -1,6 +1,5 @@
 import type { Engine } from '../engine'
-import type { HostEvent, Placement, Report } from '../host-page/calls'
-import type { HostPage } from '../host-page/open'
+import type { HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import { createListeners } from '../listeners'
 import type { OwnOrigin } from '../own-origin'
 import { keysScript, watchScript } from '../page-scripts'

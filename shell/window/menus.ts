@@ -1,9 +1,8 @@
-import type { Chord, MenuEntry, Report } from '../host-page/calls'
-import type { HostPage } from '../host-page/open'
-import { describeKeys, findByChord, type Command } from './keys'
+import type { Chord, HostPage, MenuEntry, Report } from '../host-page/calls'
 import type { MenuItem, MenuRole, Point } from '../types'
 import type { InnerView } from '../view/view'
-import type { WindowFrame } from './window'
+import type { WindowFrame } from './frame'
+import { describeKeys, findByChord, type Command } from './keys'
 
 /** The editing commands, as the browser calls them and as their keys are. */
 const editing: Readonly<Partial<Record<MenuRole, readonly [command: string, key: string]>>> = {

@@ -26,7 +26,7 @@ beforeAll(async () => {
     apiPort: port,
   })
   await opened.window.main.load('http://app.localhost/')
-}, 20_000)
+})
 afterAll(async () => {
   await opened.end()
   api.close()
@@ -121,27 +121,27 @@ test('However the app ends, no browser stays, and the next start works', async (
   // At once, while the browser of the killed app may still be there.
   expect(await start('SIGTERM')).toBe('started')
   const browsers = () => spawnSync('pgrep', ['-f', userData]).stdout.toString()
-  await expect.poll(browsers, { timeout: 5_000 }).toBe('')
+  await expect.poll(browsers).toBe('')
   const locks = () =>
     readdirSync(join(userData, 'browser')).filter((name) => /Singleton/.test(name))
   expect(locks()).toEqual([])
   // As after a crash of the whole machine, or in a profile that was copied here.
   symlinkSync('elsewhere-1', join(userData, 'browser/SingletonLock'))
   expect(await start('SIGINT')).toBe('started')
-  await expect.poll(browsers, { timeout: 5_000 }).toBe('')
-}, 20_000)
+  await expect.poll(browsers).toBe('')
+})
 
 /** The smallest app: it opens a window, says so, and waits for its end. */
 const app = `import { startShell } from './index.js'
   const shell = await startShell({
     userData: process.argv[2],
     headless: true,
+    windowSize: { width: 800, height: 600 },
     apiPort: 26866,
     files: async () => ({ body: 'hello', type: 'text/html' }),
   })
   const main = { partition: shell.partition('app', { persistent: true }) }
-  const bounds = { width: 800, height: 600 }
-  const window = await shell.openWindow({ bounds, title: 'Test', background: '#000', main })
+  const window = await shell.openWindow({ title: 'Test', background: '#000', main })
   await window.main.load('http://app.localhost/')
   process.stdout.write('started')
   setInterval(() => undefined, 60_000)`

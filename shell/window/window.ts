@@ -1,14 +1,15 @@
 import type { Engine } from '../engine'
-import type { ElementOptions, HostEvent, Placement, Report } from '../host-page/calls'
+import type { ElementOptions, HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import type { HostPageContent } from '../host-page/files'
-import { openHostPage, type HostPage } from '../host-page/open'
+import { openHostPage } from '../host-page/open'
 import { createListeners } from '../listeners'
-import { createMenus } from './menus'
 import { BLANK_APP_PAGE, type OwnOrigin } from '../own-origin'
-import type { AppWindow, Size, StartupScript, View, ViewOptions, WindowOptions } from '../types'
+import type { AppWindow, StartupScript, View, ViewOptions, WindowOptions } from '../types'
 import type { ViewRegistry } from '../view/registry'
 import { createView, type InnerView, type ViewHome, type ViewIdentity } from '../view/view'
 import { watchClosing } from './closing'
+import { controlFrame } from './frame'
+import { createMenus } from './menus'
 
 export interface WindowHome {
   readonly engine: Engine
@@ -40,10 +41,7 @@ export async function openAppWindow(
   if (page.embedsViews)
     // Without it a covered or minimised window would stop drawing the views that an agent reads.
     page.session.tell('Emulation.setFocusEmulationEnabled', { enabled: true })
-  const [main, frame] = await Promise.all([
-    views.meet(first),
-    controlFrame(engine, page, options.bounds),
-  ])
+  const [main, frame] = await Promise.all([views.meet(first), controlFrame(engine, page)])
   home.views.setOpener((name) => views.open({ partition: { name } }, parked))
   const menus = createMenus(page, main, () => [...views.all.values()], frame)
   views.onOpened((view) => view.onReport(menus.report(view)))
@@ -187,41 +185,4 @@ function planView({ views }: WindowHome, { partition, startup }: PlannedOptions)
   const id = `view-${lastViewId}`
   const src = `${startup ? BLANK_APP_PAGE : 'about:blank'}#${id}`
   return { element: { id, partition: partition.name, src, tag: views.tagFor(id) }, startup }
-}
-
-export type WindowFrame = Awaited<ReturnType<typeof controlFrame>>
-
-/** The window itself: its place, its size and its state on the desktop. */
-async function controlFrame(
-  { connection: { root } }: Engine,
-  { targetId }: HostPage,
-  wanted: WindowOptions['bounds'],
-) {
-  const { windowId } = await root.send('Browser.getWindowForTarget', { targetId })
-  const setBounds = async ({ x, y, width, height }: WindowOptions['bounds']) => {
-    const bounds = { left: x, top: y, width, height }
-    await root.send('Browser.setWindowBounds', { windowId, bounds })
-  }
-  await setBounds(wanted)
-  const setState = async (windowState: 'normal' | 'minimized' | 'fullscreen') => {
-    await root.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
-  }
-  const state = async () =>
-    (await root.send('Browser.getWindowBounds', { windowId })).bounds.windowState
-  return {
-    setState,
-    async restore() {
-      if ((await state()) === 'minimized') await setState('normal')
-    },
-    async toggleFullScreen() {
-      await setState((await state()) === 'fullscreen' ? 'normal' : 'fullscreen')
-    },
-    setBounds,
-    /** The browser knows no smallest size, so a window that was drawn too small grows back. */
-    keepAbove(min: Size | undefined, { width, height }: Size) {
-      if (!min || (width >= min.width && height >= min.height)) return
-      const bounds = { width: Math.max(width, min.width), height: Math.max(height, min.height) }
-      root.tell('Browser.setWindowBounds', { windowId, bounds })
-    },
-  }
 }

@@ -29,20 +29,23 @@ export async function run(): Promise<
   const folder = mkdtempSync(join(tmpdir(), 'brisel-bench-'))
   const child = spawn(process.execPath, ['-e', server], { stdio: ['ignore', 'pipe', 'inherit'] })
   const port = Number(String((await once(child.stdout, 'data')).at(0)))
+  const windowSize = { width: 800, height: 600 }
   const files = async () => ({ body: '<title>App</title>', type: 'text/html' })
-  const shell = await startShell({ userData: folder, headless: true, apiPort, files })
+  const shell = await startShell({ userData: folder, headless: true, windowSize, apiPort, files })
   shell.onApiRequest(
     () => port,
     async ({ headers }) => ({ headers }),
   )
   try {
-    const bounds = { x: 0, y: 0, width: 800, height: 600 }
     const partition = shell.partition('app', { persistent: false })
     const startup = { source: '', values: () => null }
     const look = { title: 'Benchmark', background: '#000' }
-    const window = await shell.openWindow({ ...look, bounds, main: { partition, startup } })
+    const window = await shell.openWindow({ ...look, main: { partition, startup } })
     const app = { view: window.main, api: `http://127.0.0.1:${apiPort}` }
-    const direct = { view: await window.addView({ partition }, bounds), api: '' }
+    const direct = {
+      view: await window.addView({ partition }, { x: 0, y: 0, ...windowSize }),
+      api: '',
+    }
     await app.view.load('http://app.localhost/')
     await direct.view.load(`http://127.0.0.1:${port}/`)
 
