@@ -4,6 +4,10 @@ export type JsonRecord = Readonly<Record<string, unknown>>
 export const isRecord = (value: unknown): value is JsonRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** Whether a value from outside is a text with something in it. */
+export const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+export const textOrNull = (value: unknown): string | null => (isText(value) ? value : null)
+
 /** Reads a text that may be anything. Nothing where it is no JSON. */
 export function parseJson(text: string): unknown {
   try {

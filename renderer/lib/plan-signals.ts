@@ -2,13 +2,13 @@
  * What the poll of an account's usage shares with screens: the plan that it saw last, and whether
  * somebody went off to pay, after which it should look again soon.
  */
+import { textOrNull } from '../../shared/json'
 import { createStore } from './store'
 
 const planTier = createStore<string | null>(null)
 
 export const currentPlanTier = planTier.get
-export const setCurrentPlanTier = (tier: unknown): void =>
-  planTier.set(typeof tier === 'string' && tier !== '' ? tier : null)
+export const setCurrentPlanTier = (tier: unknown): void => planTier.set(textOrNull(tier))
 export const onCurrentPlanTierChange = (listener: (tier: string | null) => void): (() => void) =>
   planTier.subscribe(() => listener(planTier.get()))
 

@@ -1,5 +1,5 @@
 /** The hosted service's plans, and the windows in which their allowance is measured. */
-import { isRecord, type JsonRecord } from '../../shared/json'
+import { isRecord, textOrNull, type JsonRecord } from '../../shared/json'
 
 /** From the smallest to the largest. */
 export const PLAN_TIERS = ['free', 'plus', 'pro'] as const
@@ -37,7 +37,7 @@ export function parseAllowanceWindow(raw: unknown): WindowUsage | null {
   return {
     window,
     percentUsed: Math.min(100, Math.max(0, used)),
-    resetsAt: typeof resetsAt === 'string' && resetsAt !== '' ? resetsAt : null,
+    resetsAt: textOrNull(resetsAt),
   }
 }
 

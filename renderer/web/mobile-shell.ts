@@ -1,6 +1,6 @@
 import type Keycloak from 'keycloak-js'
 import type { KeycloakAdapter, KeycloakLoginOptions } from 'keycloak-js'
-import { isRecord, parseJson } from '../../shared/json'
+import { isRecord, isText, parseJson } from '../../shared/json'
 
 /**
  * Signing in inside the phone app: the shell opens the system's browser and gives back the address
@@ -75,8 +75,6 @@ type Restored =
   /** The identity server could not tell: what is stored stays. */
   | { readonly kind: 'unavailable' }
   | { readonly kind: 'restored'; readonly session: MobileSessionRecord }
-
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
 function readSession(text: string): MobileSessionRecord | null {
   const value = parseJson(text)

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { isRecord, isText, type JsonRecord } from '../../../shared/json'
 import { readArtifact, type ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import {
   liveAppStatesByKey,
@@ -93,8 +93,6 @@ export const fetchLiveAppAvailability = async (): Promise<LiveAppAvailability> =
   parseLiveAppAvailability(
     await apiJson('/live-apps/availability', { cache: 'no-store', timeoutMs }),
   )
-
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
 function parseLiveAppAvailability(answer: unknown): LiveAppAvailability {
   const { scope, waiting, notice } = isRecord(answer) ? answer : {}

@@ -175,8 +175,7 @@ async function readTurn(
   }
 }
 
-const idOf = (value: unknown): string | null =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) || null : null
+const idOf = (value: unknown): string | null => textOf(value) || null
 
 function noteIds(
   event: TurnStreamEvent,

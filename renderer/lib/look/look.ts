@@ -2,6 +2,7 @@
  * How the page looks now. Everything that has a say in it comes together here; the page's body
  * carries the outcome, and everything draws by the body.
  */
+import { textOrNull } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import {
   DISPLAY_STYLES,
@@ -141,9 +142,6 @@ export function setOrgLook(branding: OrgBranding | null): void {
   org = branding
   update()
 }
-
-const textOrNull = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? value : null
 
 /** Takes over what the person's settings say of the brand. */
 export const setMemberBrand = (settings: JsonRecord): void =>

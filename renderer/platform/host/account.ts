@@ -1,3 +1,4 @@
+import { textOrNull } from '../../../shared/json'
 import { diagnostic } from '../../../shared/diagnostics'
 import type {
   BrandImages,
@@ -9,9 +10,6 @@ import { ask, bridge, desktopOnly, isDesktop, isWeb, listen, member, unsupported
 import { loadWebModule } from './web-modules'
 
 const SCOPE = 'renderer.platform.host'
-
-const textOrNull = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? value : null
 
 /** Whose browser storage this page may read. It changes only with a reload. */
 export function accountSessionSync(): RendererAccountSession | null {

@@ -1,4 +1,4 @@
-import { isRecord, parseJson, type JsonRecord } from '../../../../shared/json'
+import { isRecord, parseJson, textOrNull, type JsonRecord } from '../../../../shared/json'
 import { decodeTokenPayload } from '../../../lib/token-payload'
 
 export interface OrganizationClaims {
@@ -16,20 +16,17 @@ export interface CurrentUser extends OrganizationClaims {
   readonly picture: string | null
 }
 
-const textOf = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? value : null
-
 export function readOrganizationClaims(claims: JsonRecord): OrganizationClaims {
   const claim =
     claims['activate_organization'] ?? claims['active_organization'] ?? claims['organization']
   const organization = typeof claim === 'string' ? parseJson(claim) : claim
   if (!isRecord(organization)) return { org: null, orgId: null, orgIsPersonal: false }
-  const name = textOf(organization['name'])
-  const sub = textOf(claims['sub'])
+  const name = textOrNull(organization['name'])
+  const sub = textOrNull(claims['sub'])
   const orgIsPersonal = sub !== null && name === `personal_${sub}`
   return {
-    org: orgIsPersonal ? 'Personal' : (textOf(organization['displayName']) ?? name),
-    orgId: textOf(organization['id']) ?? name,
+    org: orgIsPersonal ? 'Personal' : (textOrNull(organization['displayName']) ?? name),
+    orgId: textOrNull(organization['id']) ?? name,
     orgIsPersonal,
   }
 }
@@ -37,13 +34,15 @@ export function readOrganizationClaims(claims: JsonRecord): OrganizationClaims {
 export function readUserClaims(token: string | null): CurrentUser | null {
   const claims = decodeTokenPayload(token)
   if (!claims) return null
-  const names = [claims['given_name'], claims['family_name']].flatMap((part) => textOf(part) ?? [])
+  const names = [claims['given_name'], claims['family_name']].flatMap(
+    (part) => textOrNull(part) ?? [],
+  )
   return {
-    name: textOf(claims['name']) ?? (names.join(' ') || null),
-    email: textOf(claims['email']),
-    username: textOf(claims['preferred_username']),
-    sub: textOf(claims['sub']),
-    picture: textOf(claims['picture']),
+    name: textOrNull(claims['name']) ?? (names.join(' ') || null),
+    email: textOrNull(claims['email']),
+    username: textOrNull(claims['preferred_username']),
+    sub: textOrNull(claims['sub']),
+    picture: textOrNull(claims['picture']),
     ...readOrganizationClaims(claims),
   }
 }

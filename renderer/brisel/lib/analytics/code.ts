@@ -1,4 +1,4 @@
-import { type JsonRecord, isRecord } from '../../../../shared/json'
+import { isRecord, isText, type JsonRecord } from '../../../../shared/json'
 import { firstInPage, send } from './capture'
 
 export function trackCodeViewOpened(): void {
@@ -41,7 +41,7 @@ export function trackCodeTaskStartFailed(
     ...(request?.engine_id ? { engine_id: request.engine_id } : {}),
     ...(request?.model ? { model: request.model } : {}),
     ...(request && { in_project: Boolean(request.project_id) }),
-    code: typeof code === 'string' && code !== '' ? code : 'unknown',
+    code: isText(code) ? code : 'unknown',
     ...(typeof status === 'number' && { status }),
   })
 }

@@ -1,5 +1,5 @@
 /** Where the app runs, as far as analytics asks: this browser, the build, the organisation at work. */
-import { isRecord } from '../../../../shared/json'
+import { isRecord, textOrNull } from '../../../../shared/json'
 import { BASE } from '../../../lib/local-server'
 import { onOrganizationChange } from '../../../lib/organizationChanges'
 import { readStored, removeStored, writeStored } from '../../../lib/storage'
@@ -80,8 +80,7 @@ export function createActingOrganization(): () => Promise<string | null> {
       const response = await fetch(url, { signal: AbortSignal.timeout(3000) })
       if (!response.ok) return null
       const answer: unknown = await response.json()
-      const told = isRecord(answer) ? answer.organizationId : null
-      const found = typeof told === 'string' && told !== '' ? told : null
+      const found = isRecord(answer) ? textOrNull(answer.organizationId) : null
       if (asked === generation) {
         id = found
         until = Date.now() + ORGANIZATION_LIFE_MS

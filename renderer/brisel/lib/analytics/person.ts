@@ -1,6 +1,6 @@
 /** What product analytics is told of a signed-in person: what the access token says, and no more. */
 import { BUILD_HOSTED_DOMAIN } from '../../../../shared/build-channel.gen'
-import { isRecord, parseJson, type JsonRecord } from '../../../../shared/json'
+import { isRecord, parseJson, textOrNull, type JsonRecord } from '../../../../shared/json'
 
 /** Those who make the product use it too; their events are told apart. */
 const STAFF_DOMAIN = BUILD_HOSTED_DOMAIN
@@ -20,8 +20,7 @@ export interface Person {
   readonly properties: PersonProperties
 }
 
-const textOf = (value: unknown): string | undefined =>
-  typeof value === 'string' && value !== '' ? value : undefined
+const textOf = (value: unknown): string | undefined => textOrNull(value) ?? undefined
 
 /** @param currentTier what the account's usage said last; roles are renewed less often */
 export function planTierFromRoles(roles: readonly string[], currentTier: string | null): string {

@@ -1,7 +1,7 @@
 /** The desktop's start and its updates. A web page has neither. */
 import { BUILD_APP_VERSION } from '../../../../shared/build-channel.gen'
 import type { ShellUpdateSnapshot, UpdateJournalEntry } from '../../../../shared/ipc-records'
-import { isRecord } from '../../../../shared/json'
+import { isRecord, textOrNull } from '../../../../shared/json'
 import { BASE, fetchFromServer } from '../../../lib/local-server'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { host } from '../../../platform/host'
@@ -11,8 +11,7 @@ async function readServerVersion(): Promise<string | null> {
   try {
     const request = { signal: AbortSignal.timeout(3000) }
     const health: unknown = await (await fetchFromServer(`${BASE}/health`, request)).json()
-    const version = isRecord(health) ? health.server_version : null
-    return typeof version === 'string' && version !== '' ? version : null
+    return isRecord(health) ? textOrNull(health.server_version) : null
   } catch {
     return null
   }

@@ -1,6 +1,6 @@
 /** The models that a person may pick, as the local server knows them. */
 import type { JsonRecord } from '../../../../shared/json'
-import { isRecord } from '../../../../shared/json'
+import { isRecord, isText } from '../../../../shared/json'
 import { planTierOrNull, type PlanTier } from '../../../lib/plan-tiers'
 
 /** Why a model is switched off for an account. */
@@ -49,7 +49,6 @@ export const mergeKeepingOrder = (
   ...offered.filter((id) => !seen.includes(id)),
 ]
 
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 const isBoolean = (value: unknown): value is boolean => typeof value === 'boolean'
 const isReason = (value: unknown): value is ModelRestrictionReason =>
   RESTRICTION_REASONS.some((reason) => reason === value)

@@ -63,7 +63,10 @@ export async function saveBrowserApproveSteps(browserApproveSteps: boolean): Pro
   }
 }
 
-/** Whether the agent held a step only after asking had been switched off: it needs no answer. */
+/**
+ * Whether the agent held a step only after asking had been switched off: it needs no answer. One that
+ * had already waited still does.
+ */
 export const heldAfterApprovalsOff = (heldAt: unknown, offAt: unknown): boolean =>
   Number.isFinite(heldAt) && Number.isFinite(offAt) && Number(heldAt) > Number(offAt)
 

@@ -1,5 +1,5 @@
 /** Who may see a thing, as records say it and as a change of it is sent. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, isText, type JsonRecord } from '../../../../shared/json'
 
 export type ShareKind = 'skill' | 'artifact'
 
@@ -37,9 +37,7 @@ export type AudienceRecord = { readonly [Field in keyof Audience]: Audience[Fiel
 const flagOrNull = (value: unknown): boolean | null => (typeof value === 'boolean' ? value : null)
 
 const textsOrNull = (value: unknown): readonly string[] | null =>
-  Array.isArray(value)
-    ? value.filter((one): one is string => typeof one === 'string' && one !== '')
-    : null
+  Array.isArray(value) ? value.filter(isText) : null
 
 export function readAudienceRecord(record: unknown): AudienceRecord {
   const told: JsonRecord = isRecord(record) ? record : {}

@@ -4,6 +4,8 @@
  */
 import type { JsonRecord } from '../../../../shared/json'
 import { isRecord } from '../../../../shared/json'
+import { randomText } from '../random-text'
+import { textOf } from '../records'
 import type {
   AddonDecider,
   AddonState,
@@ -21,8 +23,7 @@ const FINAL_STATES: readonly AddonState[] = ['read', 'returned', 'withdrawn']
 export const isAddonStep = (step: TurnStep): step is AddonStep => step.badge === 'Addon'
 
 /** Some servers number their ids. */
-const idText = (value: unknown): string | null =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) || null : null
+const idText = (value: unknown): string | null => textOf(value) || null
 
 function readDecider(value: unknown): AddonDecider | null {
   const decider = idText(value)
@@ -35,10 +36,7 @@ function readDecider(value: unknown): AddonDecider | null {
 export const isAddonKey = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9_-]{1,64}$/.test(value)
 
-export function makeAddonLocalKey(): string {
-  const random = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36))
-  return `a_${Date.now().toString(36)}_${random.join('')}`
-}
+export const makeAddonLocalKey = (): string => `a_${Date.now().toString(36)}_${randomText(8)}`
 
 /** The keys and ids of what this window offered, by conversation. Only those may be taken back. */
 const ownKeys = new Map<string, Set<string>>()

@@ -4,6 +4,7 @@
  */
 import { isRecord, parseJson } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { heldAfterApprovalsOff } from '../settings/browser-steps'
 import { parseWebUrl, siteName } from '../web-url'
 import type { AskUserRequest, BrowserApprovalStep, BrowserHandOverStep, TurnStep } from './types'
 
@@ -41,17 +42,15 @@ export interface ApprovalSettings {
   readonly approvalsOffAtMs: number | null
 }
 
-/** Switching approvals off says nothing of a step that already waited for one. */
-const wasHeldAfter = (heldAt: number | null, offAt: number | null): boolean =>
-  Number.isFinite(heldAt) && Number.isFinite(offAt) && Number(heldAt) > Number(offAt)
-
 /** Whether the app gives the answer by itself, as the person once told it to. */
 export const isAutoApprovable = (
   question: AskUserRequest,
   { askToApprove, approvalsOffAtMs }: ApprovalSettings,
 ): boolean =>
   isPositionClickApproval(question) ||
-  (!askToApprove && isStepApproval(question) && wasHeldAfter(question.held_at_ms, approvalsOffAtMs))
+  (!askToApprove &&
+    isStepApproval(question) &&
+    heldAfterApprovalsOff(question.held_at_ms, approvalsOffAtMs))
 
 // --- Reading the prompts --------------------------------------------------------------------
 
@@ -274,7 +273,7 @@ async function approveHeld(
   calls: ApprovalCalls,
 ): Promise<void> {
   const settings = await calls.readSettings()
-  if (!settings || settings.asks || !wasHeldAfter(heldAt, settings.offAtMs)) return
+  if (!settings || settings.asks || !heldAfterApprovalsOff(heldAt, settings.offAtMs)) return
   await approveAsk(taskIds, questionId, calls)
 }
 

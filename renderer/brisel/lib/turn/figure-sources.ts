@@ -2,7 +2,7 @@
  * Where the figures of an answer come from: the server names for each figure the step that found
  * it, so that a person can tell a number that came from data from one that the model made up.
  */
-import { isRecord } from '../../../../shared/json'
+import { isRecord, isText } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { parseWebUrl } from '../web-url'
 import { nearestCleanMatch, occurrenceFinder, placeFigureExactly } from './figure-places'
@@ -21,7 +21,6 @@ export { nearestCleanMatch, placeFigureExactly } from './figure-places'
 const KINDS = ['query', 'file', 'web', 'step'] as const
 const ORIGINS = ['step', 'question', 'none', 'earlier_answer'] as const
 
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 const isWhole = (value: unknown): value is number => Number.isInteger(value)
 const textsOf = (value: unknown): readonly string[] =>
   Array.isArray(value) ? value.filter(isText) : []

@@ -3,7 +3,7 @@
  * chat shows those of one artifact that follow each other as one card.
  */
 import type { JsonRecord } from '../../../../shared/json'
-import { isRecord } from '../../../../shared/json'
+import { isRecord, textOrNull } from '../../../../shared/json'
 import { parseTime } from './parse-time'
 import type { DisplayMessage } from './types'
 
@@ -27,9 +27,6 @@ export interface QuickEditGroup {
   /** Read from messages of older servers, which knew no groups. */
   readonly legacy?: boolean
 }
-
-const textOrNull = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? value : null
 
 const isGroupRecord = (value: unknown): value is JsonRecord =>
   isRecord(value) && value.type === 'response.quick_edit_group' && value.kind === 'quick_edit_group'

@@ -1,4 +1,5 @@
 /** Rebuilds finished turns from their stored events, so that a reload shows what was seen live. */
+import { textOrNull } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { planRequirementOf } from '../../../lib/plan-tiers'
 import { mergeSavedAddons } from './addon-queue'
@@ -72,9 +73,6 @@ function replayEvent(activity: TurnActivity, event: TurnStreamEvent): TurnActivi
 export interface LastFailure extends Required<FailureFields> {
   readonly message: string
 }
-
-const textOrNull = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? value : null
 
 export function lastFailureFromEvents(events: unknown): LastFailure | null {
   const failure: TurnStreamEvent | undefined = Array.isArray(events)

@@ -1,5 +1,5 @@
 /** The plan that an account has, and what is left of it. */
-import { isRecord } from '../../../../shared/json'
+import { isRecord, textOrNull } from '../../../../shared/json'
 import {
   ALLOWANCE_WINDOWS,
   isPaidPlan,
@@ -16,9 +16,6 @@ export interface PlanUsage {
   readonly cancelAtPeriodEnd: boolean
   readonly windows: readonly WindowUsage[]
 }
-
-const textOrNull = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? value : null
 
 /** Null where there is no plan, or none that this app knows. */
 export function parsePlanUsage(
