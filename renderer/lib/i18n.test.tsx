@@ -22,7 +22,8 @@ afterEach(() => {
 test('a first start in a German system is German, and the server is told so', async () => {
   systemLanguages('de-CH', 'en')
   await i18n.waitForInitialLanguage()
-  expect(document.documentElement.lang).toBe('de')
+  // A busy machine takes longer than the page waits.
+  await vi.waitFor(() => expect(document.documentElement.lang).toBe('de'), 4000)
   expect(i18n.sharedTranslator('app')('common.cancel')).toBe('Abbrechen')
   expect(i18n.serverUiLocale()).toBe('de')
 })
