@@ -18,6 +18,7 @@ const PAGE = 'public-client'
 const CLIENTS: readonly string[] = ['vekko-desktop', PAGE]
 
 interface Grant {
+  readonly client: string
   readonly account: string
   /** Only of a page, which shares its session with the other tabs of its browser. */
   readonly browser?: string
@@ -51,6 +52,7 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
     const code = randomBytes(24).toString('base64url')
     const redirectUri = request.get('redirect_uri') ?? ''
     grants.set(code, {
+      client: request.get('client_id') ?? '',
       account,
       browser,
       nonce: request.get('nonce') ?? '',
@@ -97,6 +99,7 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
     const fits =
       given !== undefined &&
       given.expiresAt > Date.now() &&
+      given.client === form.get('client_id') &&
       given.redirectUri === form.get('redirect_uri') &&
       given.challenge === proof.digest('base64url')
     const account = fits ? accounts.get(given.account) : undefined

@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { parseArgs } from 'node:util'
 import { SERVER_REFUSAL_PREFIX } from '../../shared/server-launch'
 import { serve } from '../http/serve'
@@ -39,25 +40,29 @@ async function main() {
     return
   }
   const keys = options.unauthorized ? { ...launch, authToken: '' } : launch
-  const server = await createLocalServer(keys, createAgent(process.env))
-  const http = serve(server.answer)
-  http.on('error', (error) => refuseToStart(error.message))
-  http.listen(launch.port, '127.0.0.1', () => {
-    console.log(`brisel-server ${options.release} on port ${launch.port}, data in ${launch.root}`)
-  })
+  const http = serve(async (request, url) => (await opened).answer(request, url))
+  http.listen(launch.port, '127.0.0.1')
+  // Who holds the port holds the data: a second server must not touch what the first one writes.
+  const opened = once(http, 'listening').then(() =>
+    createLocalServer(keys, createAgent(process.env)),
+  )
+  const { turns, scheduler } = await opened
+  console.log(`brisel-server ${options.release} on port ${launch.port}, data in ${launch.root}`)
 
   const runDue = () => {
-    server.scheduler.runDue().catch((error: unknown) => console.error('Schedules failed:', error))
+    scheduler.runDue().catch((error: unknown) => console.error('Schedules failed:', error))
   }
   runDue()
   setInterval(runDue, SCHEDULE_CHECK_MS)
 
   // Turns that run are written down before the program goes.
   const stop = () => {
-    void server.turns.close().finally(() => process.exit(0))
+    void turns.close().finally(() => process.exit(0))
   }
   process.once('SIGTERM', stop)
   process.once('SIGINT', stop)
 }
 
-main().catch((error: unknown) => refuseToStart(String(error)))
+main().catch((error: unknown) =>
+  refuseToStart(error instanceof Error ? error.message : String(error)),
+)

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import type { TurnEvent } from './agent/agent'
 import { createAgent } from './agent/choose'
-import { isFields } from '../http/calls'
+import { isFields, list } from '../http/calls'
 import type { Fields } from '../http/calls'
 import { serve } from '../http/serve'
 import type { Scheduler } from './schedules/scheduler'
@@ -85,6 +85,10 @@ export async function startTestServer(
       readTurn(await call('POST', '/responses', { input, stream: true, ...more })),
   }
 }
+
+export const rows = (value: unknown): readonly Fields[] => list(value).filter(isFields)
+
+export const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {})
 
 export async function readTurn(response: Response): Promise<readonly TurnEvent[]> {
   const events: TurnEvent[] = []

@@ -17,14 +17,14 @@ async function writeConversation(root: string): Promise<string> {
   await mkdir(folder, { recursive: true })
   const record = { id: 'long', title: 'Long', updatedAt: new Date().toISOString(), folders: [] }
   await writeFile(join(folder, 'record.json'), JSON.stringify(record))
-  const lines = Array.from({ length: MESSAGES }, (_, index) =>
-    JSON.stringify({
-      id: `m${index}`,
-      role: index % 2 === 0 ? 'user' : 'assistant',
-      content: `Message ${index} `.repeat(index % 2 === 0 ? 10 : 200),
-      created_at: record.updatedAt,
-    }),
-  )
+  const lines = Array.from({ length: MESSAGES }, (_, index) => {
+    const message = { id: `m${index}`, created_at: record.updatedAt }
+    if (index % 2 === 0)
+      return { ...message, role: 'user', content: `Question ${index} `.repeat(10) }
+    const content = `Answer ${index} `.repeat(200)
+    const events = [{ type: 'response.output_text.delta', delta: content }]
+    return { ...message, role: 'assistant', content, events }
+  }).map((message) => JSON.stringify(message))
   const path = join(folder, 'messages.jsonl')
   await writeFile(path, `${lines.join('\n')}\n`)
   return path

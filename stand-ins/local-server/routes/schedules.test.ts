@@ -1,8 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { isFields, list, text } from '../../http/calls'
-import { startTestServer } from '../testing'
-
-const rows = (value: unknown) => list(value).filter(isFields)
+import { text } from '../../http/calls'
+import { rows, startTestServer } from '../testing'
 
 describe('schedules', () => {
   const schedule = { title: 'Digest', prompt: '/scenario hello', cadence: 'daily', timezone: 'UTC' }

@@ -1,9 +1,6 @@
 import { expect, test } from 'vitest'
-import { isFields, list } from '../../http/calls'
 import { zip } from '../agent/office/zip'
-import { startTestServer } from '../testing'
-
-const rows = (value: unknown) => list(value).filter(isFields)
+import { rows, startTestServer } from '../testing'
 
 test('a skill can be written, uploaded and packed, and is known by its name', async () => {
   const { json, call } = await startTestServer()

@@ -54,8 +54,6 @@ export interface ArtifactChange {
   readonly path: string
   readonly content: string | Buffer
   readonly summary: string
-  /** The version that the change was made to. Without one the change always holds. */
-  readonly expected?: string
 }
 
 export interface Artifacts {
@@ -70,8 +68,8 @@ export interface Artifacts {
   /** Versions of one file, the newest first. What was changed outside the app is one, too. */
   revisions(artifact: Artifact, path?: string): Promise<readonly Revision[]>
   readRevision(artifact: Artifact, revision: Revision): Promise<Buffer>
-  /** Answers null when there is a newer version than the expected one. */
-  save(artifact: Artifact, change: ArtifactChange): Promise<Revision | null>
+  /** Answers false, and changes nothing, when the newest version is not the expected one. */
+  save(artifact: Artifact, change: ArtifactChange, expected: string | null): Promise<boolean>
   moveTo(project: Project, artifact: Artifact): Promise<void>
   remove(artifact: Artifact): Promise<void>
   /** Drops what is known of a project's artifacts. Their files are the project's to delete. */
@@ -81,7 +79,7 @@ export interface Artifacts {
 export function openArtifacts(root: string, projects: Projects): Artifacts {
   const collection = openCollection<Artifact>(root, 'artifacts')
   const inTurn = oneAtATime()
-  const versionsOf = ({ id }: Item) => join(root, 'revisions', id)
+  const versionsOf = ({ id }: Artifact) => join(root, 'revisions', id)
   const readRevision = (artifact: Artifact, { id }: Revision) =>
     readFile(join(versionsOf(artifact), id))
   const revisionsOf = ({ id }: Artifact, path: string) =>
@@ -93,25 +91,23 @@ export function openArtifacts(root: string, projects: Projects): Artifacts {
       ...(await namesIn(homeIn(project))),
     ])
 
-  async function addRevision({ id }: Artifact, change: ArtifactChange): Promise<Revision> {
+  async function addRevision({ id }: Artifact, change: ArtifactChange): Promise<void> {
     const artifact = collection.get(id)
-    const target = artifact && (await inside(artifact.folder, change.path))
-    if (!target) throw new Error(`An artifact cannot hold the file ${change.path}`)
+    if (!artifact) return
     const { path, content, summary } = change
     const older = revisionsOf(artifact, path)
     const number = (older[0]?.number ?? 0) + 1
     const createdAt = new Date().toISOString()
-    const revision: Revision = { id: randomUUID(), number, summary, createdAt, path }
+    const revision = { id: randomUUID(), number, summary, createdAt, path }
     await writeWhole(join(versionsOf(artifact), revision.id), content)
-    await writeWhole(target, content)
     // What a widget remembers of itself changes with every touch, and has no history.
     const spent = path === artifact.file ? [] : older
     const kept = artifact.revisions.filter((known) => !spent.includes(known))
     await collection.put({ ...artifact, revisions: [revision, ...kept] })
-    for (const { id: old } of spent) await rm(join(versionsOf(artifact), old), { force: true })
-    return revision
+    for (const old of spent) await rm(join(versionsOf(artifact), old.id), { force: true })
   }
 
+  /** The file itself is left alone: somebody may be writing it now. */
   async function noticeOutsideChange(artifact: Artifact, path: string) {
     const file = await inside(artifact.folder, path)
     const content = file && (await orIfMissing(readFile(file), null))
@@ -120,6 +116,13 @@ export function openArtifacts(root: string, projects: Projects): Artifacts {
     if (content && !known?.equals(content)) {
       await addRevision(artifact, { path, content, summary: 'Changed outside the app' })
     }
+  }
+
+  async function write(artifact: Artifact, change: ArtifactChange): Promise<void> {
+    const file = await inside(artifact.folder, change.path)
+    if (!file) throw new Error(`An artifact cannot hold the file ${change.path}`)
+    await writeWhole(file, change.content)
+    await addRevision(artifact, change)
   }
 
   async function record(artifact: Artifact): Promise<Fields> {
@@ -200,8 +203,9 @@ export function openArtifacts(root: string, projects: Projects): Artifacts {
           type,
           display,
         })
+        if (known) await noticeOutsideChange(artifact, file)
         const summary = known ? 'Changed' : 'Created'
-        await addRevision(artifact, { path: file, content: given.content, summary })
+        await write(artifact, { path: file, content: given.content, summary })
         return artifact
       }),
     revisions: (artifact, path = artifact.file) =>
@@ -210,12 +214,13 @@ export function openArtifacts(root: string, projects: Projects): Artifacts {
         return revisionsOf(artifact, path)
       }),
     readRevision,
-    save: (artifact, change) =>
+    save: (artifact, change, expected) =>
       inTurn(async () => {
         await noticeOutsideChange(artifact, change.path)
         const newest = revisionsOf(artifact, change.path)[0]?.id
-        const isLate = change.expected !== undefined && change.expected !== newest
-        return isLate ? null : addRevision(artifact, change)
+        if (expected !== null && expected !== newest) return false
+        await write(artifact, change)
+        return true
       }),
     moveTo: (project, artifact) =>
       inTurn(async () => {
@@ -223,7 +228,7 @@ export function openArtifacts(root: string, projects: Projects): Artifacts {
         const slug = freeName(artifact.slug, await namesIn(homeIn(project)))
         const folder = join(homeIn(project), slug)
         // Another project can lie on another disk, where nothing can be renamed to.
-        await cp(artifact.folder, folder, { recursive: true })
+        await orIfMissing(cp(artifact.folder, folder, { recursive: true }), undefined)
         await collection.put({ ...artifact, slug, folder, projectId: project.id })
         await rm(artifact.folder, { recursive: true, force: true })
       }),

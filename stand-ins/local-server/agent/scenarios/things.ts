@@ -91,6 +91,17 @@ const budget = () => {
   ])
 }
 
+const DAYS = 181
+
+const salesByDay = () => {
+  const rows = Array.from({ length: DAYS }, (_, day) => {
+    const date = new Date(Date.UTC(2026, 0, 1 + day))
+    const loaves = (date.getUTCDay() === 6 ? 190 : 90) + ((day * 7) % 23)
+    return `${date.toISOString().slice(0, 10)},${loaves},"${(loaves * 6.4).toFixed(2)}"`
+  })
+  return ['Date,Loaves,"Sales, in euros"', ...rows].join('\n')
+}
+
 const talk = () =>
   presentation([
     { title: 'Bread at the harbour', points: [] },
@@ -167,7 +178,7 @@ export const things = [
   ),
   making(
     'notes',
-    'writes notes in Markdown and a table as CSV',
+    'writes notes in Markdown',
     'Short notes that can grow.',
     () => ({
       title: 'Opening checklist',
@@ -176,5 +187,12 @@ export const things = [
         '# Opening checklist\n\n- [ ] Feed the starter\n- [ ] Oven to 250 °C\n- [ ] Shape the first 24 loaves\n- [ ] Chalk the menu\n\n> The baguettes go in last: they are best within the hour.\n',
     }),
     'The checklist has four steps, in the order of a morning.\n\nTick them off or add your own.',
+  ),
+  making(
+    'table',
+    'writes a long table as CSV',
+    'Every day of the first half of the year: plain rows that any program can read.',
+    () => ({ title: 'Sales by day', file: 'sales.csv', content: salesByDay() }),
+    'The table has a row for each of the 181 days from January to June.\n\nSaturdays stand out: they bring in twice a weekday.',
   ),
 ]
