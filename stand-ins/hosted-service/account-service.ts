@@ -1,5 +1,5 @@
-import type { Call } from '../http/calls'
 import { list, text } from '../http/calls'
+import type { Call } from '../http/calls'
 import { json, refuse } from '../http/replies'
 import type { EventChannel, Reply } from '../http/replies'
 import { route } from '../http/router'

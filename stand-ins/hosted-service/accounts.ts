@@ -1,7 +1,8 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { join } from 'node:path'
+import { isRecord } from '../../shared/json'
+import { list } from '../http/calls'
 import { oneAtATime, readJsonFile, writeJson } from '../files'
-import { isFields, list } from '../http/calls'
 
 export interface Organization {
   readonly id: string
@@ -142,4 +143,4 @@ export async function openAccounts(folder: string | null): Promise<Accounts> {
 }
 
 const isState = (value: unknown): value is State =>
-  isFields(value) && list(value.accounts).length > 0 && Array.isArray(value.sessions)
+  isRecord(value) && list(value.accounts).length > 0 && Array.isArray(value.sessions)

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { Call } from '../http/calls'
 import { text } from '../http/calls'
+import type { Call } from '../http/calls'
 import { empty, json, refuse } from '../http/replies'
 import type { Reply } from '../http/replies'
 import { route } from '../http/router'

@@ -4,8 +4,9 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { isFields, text } from '../http/calls'
-import type { Fields } from '../http/calls'
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { text } from '../http/calls'
 import { organizationId } from './accounts'
 import { createHostedService } from './service'
 
@@ -47,15 +48,15 @@ async function codeFrom({ post }: Service) {
   return target.searchParams.get('code') ?? ''
 }
 
-async function signIn(service: Service): Promise<Fields> {
+async function signIn(service: Service): Promise<JsonRecord> {
   const code = await codeFrom(service)
   const grant = { grant_type: 'authorization_code', code, redirect_uri: BACK }
   return read(await service.token({ ...grant, code_verifier: verifier }))
 }
 
-async function read(response: Response): Promise<Fields> {
+async function read(response: Response): Promise<JsonRecord> {
   const value: unknown = await response.json()
-  return isFields(value) ? value : { list: value }
+  return isRecord(value) ? value : { list: value }
 }
 
 test('a code is worth nothing without its proof, and nothing twice', async () => {

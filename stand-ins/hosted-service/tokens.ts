@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { isFields, text } from '../http/calls'
-import type { Fields } from '../http/calls'
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { recordIn, text } from '../http/calls'
 import type { Account, Organization } from './accounts'
 
 /** Access tokens carry what the app reads of them, and are good until they expire. */
@@ -24,14 +25,14 @@ export function openTokens(): Tokens {
     const content = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(claims)}`
     return `${content}.${sign(content)}`
   }
-  const claimsOf = (authorization = ''): Fields | null => {
+  const claimsOf = (authorization = ''): JsonRecord | null => {
     const [, head, body = '', signature = ''] =
       /^Bearer ([\w-]+)\.([\w-]+)\.([\w-]+)$/.exec(authorization) ?? []
     const expected = Buffer.from(sign(`${head}.${body}`))
     const given = Buffer.from(signature)
     if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
-    const claims: unknown = JSON.parse(Buffer.from(body, 'base64url').toString())
-    return isFields(claims) && Number(claims.exp) * 1000 > Date.now() ? claims : null
+    const claims = recordIn(Buffer.from(body, 'base64url').toString())
+    return Number(claims.exp) * 1000 > Date.now() ? claims : null
   }
 
   return {
@@ -57,7 +58,7 @@ export function openTokens(): Tokens {
     accountOf: (authorization) => text(claimsOf(authorization)?.sub) || null,
     organizationOf(authorization) {
       const active = claimsOf(authorization)?.activate_organization
-      return isFields(active) ? text(active.id) : null
+      return isRecord(active) ? text(active.id) : null
     },
   }
 }

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { isFields, list, text } from '../http/calls'
-import type { Fields } from '../http/calls'
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { list, text } from '../http/calls'
 import { json, refuse } from '../http/replies'
 import type { Reply } from '../http/replies'
 import { route } from '../http/router'
@@ -49,10 +50,10 @@ export function openTrial(): Trial {
   }
 }
 
-const read = ({ delayMs, tokenLifetimeS, refuse: refusal, away, unpaid }: Fields): Wishes => ({
+const read = ({ delayMs, tokenLifetimeS, refuse: refusal, away, unpaid }: JsonRecord): Wishes => ({
   delayMs: Number(delayMs) || WELL.delayMs,
   tokenLifetimeS: Number(tokenLifetimeS) || WELL.tokenLifetimeS,
-  refuse: isFields(refusal)
+  refuse: isRecord(refusal)
     ? { path: text(refusal.path), status: Number(refusal.status) || 500 }
     : null,
   away: away === true,

@@ -1,4 +1,6 @@
 import type { IncomingMessage } from 'node:http'
+import { isRecord, parseJson } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
 
 /** One request, as a route sees it. */
 export interface Call {
@@ -8,11 +10,9 @@ export interface Call {
   /** The request came from the app's own window or its main process, not from a page in a frame. */
   readonly fromWindow: boolean
   /** The JSON object in the body; an empty body counts as an empty object. */
-  readonly json: () => Promise<Fields>
+  readonly json: () => Promise<JsonRecord>
   readonly bytes: () => Promise<Buffer>
 }
-
-export type Fields = Readonly<Record<string, unknown>>
 
 const MAX_JSON_BYTES = 32 * 1024 * 1024
 const MAX_UPLOAD_BYTES = 256 * 1024 * 1024
@@ -41,25 +41,21 @@ async function readAll(request: IncomingMessage, limit: number): Promise<Buffer>
 
 export const readBytes = (request: IncomingMessage) => readAll(request, MAX_UPLOAD_BYTES)
 
-export async function readJson(request: IncomingMessage): Promise<Fields> {
-  const text = (await readAll(request, MAX_JSON_BYTES)).toString('utf8')
-  if (text.trim() === '') return {}
-  try {
-    const value: unknown = JSON.parse(text)
-    if (isFields(value)) return value
-  } catch {
-    // Told below, like a body that is JSON but no object.
-  }
-  throw new BadBody(400, 'The request body must be a JSON object.')
+export async function readJson(request: IncomingMessage): Promise<JsonRecord> {
+  const body = (await readAll(request, MAX_JSON_BYTES)).toString('utf8')
+  const value = body.trim() === '' ? {} : parseJson(body)
+  if (!isRecord(value)) throw new BadBody(400, 'The request body must be a JSON object.')
+  return value
 }
 
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+/** The object that a text holds, or an empty one. */
+export function recordIn(json: string): JsonRecord {
+  const value = parseJson(json)
+  return isRecord(value) ? value : {}
+}
 
 /** The value when it is text, else the empty text. */
 export const text = (value: unknown): string => (typeof value === 'string' ? value : '')
-
-export const textOrNull = (value: unknown): string | null => text(value) || null
 
 export const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
 

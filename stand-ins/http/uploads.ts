@@ -1,5 +1,5 @@
-import type { Call } from './calls'
 import { BadBody } from './calls'
+import type { Call } from './calls'
 
 export interface Upload {
   readonly name: string

@@ -1,8 +1,8 @@
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { recordIn } from '../http/calls'
 import { HANDOFF_PROTOCOL, STDIN_FLAG } from '../../shared/server-launch'
 import type { LaunchHandOff } from '../../shared/server-launch'
-import { isFields } from '../http/calls'
 
 /** What the program was started with. */
 export interface Launch extends LaunchHandOff {
@@ -34,7 +34,7 @@ export function readLaunch(env: Environment, line: string | null): LaunchResult 
     return { ok: false, reason: `the app must hand over its keys (${STDIN_FLAG} is missing)` }
   }
   if (line === null) return { ok: false, reason: 'no hand-off line came on standard input' }
-  const handed = parse(line)
+  const handed = recordIn(line)
   const { app_secret: appSecret, auth_token: authToken, window_proof: windowProof } = handed
   if (!isSecret(appSecret) || !isSecret(authToken) || !isSecret(windowProof)) {
     return { ok: false, reason: 'the hand-off line is malformed' }
@@ -60,15 +60,6 @@ export function readLaunch(env: Environment, line: string | null): LaunchResult 
 
 const isSecret = (value: unknown): value is string =>
   typeof value === 'string' && SECRET.test(value)
-
-function parse(line: string): Readonly<Record<string, unknown>> {
-  try {
-    const value: unknown = JSON.parse(line)
-    return isFields(value) ? value : {}
-  } catch {
-    return {}
-  }
-}
 
 /** An organisation's stores lie beside its database; an account's are its home. */
 function storeRoot(env: Environment) {

@@ -1,13 +1,12 @@
-import type { Fields } from '../../http/calls'
+import type { JsonRecord } from '../../../shared/json'
 import type { NewArtifact } from '../store/artifacts'
 
 /** One event of a turn, as the page reads it from the stream. */
-export interface TurnEvent extends Fields {
+export interface TurnEvent extends JsonRecord {
   readonly type: string
 }
 
 export interface Task {
-  readonly conversationId: string
   /** What the person wrote, with the context that the app added for the agent. */
   readonly input: string
   readonly attachments: readonly AttachedFile[]
@@ -15,6 +14,8 @@ export interface Task {
   readonly history: readonly HistoryEntry[]
   /** What holds for every task here: the project's instructions, and what was learnt before. */
   readonly instructions: string
+  /** Where the project's own files lie. */
+  readonly projectFolder: string
   /** The files that the agent made in this task, where they lie now. */
   readonly files: readonly string[]
   readonly model: string | null
@@ -45,12 +46,12 @@ interface Failure {
   readonly code: string
   /** What happened, for people. */
   readonly error: string
-  readonly more: Fields
+  readonly more: JsonRecord
 }
 
 export const done: Outcome = { kind: 'done' }
 
-export const failed = (code: string, error: string, more: Fields = {}): Failure => ({
+export const failed = (code: string, error: string, more: JsonRecord = {}): Failure => ({
   kind: 'failed',
   code,
   error,
@@ -76,7 +77,7 @@ export interface Stage {
   readonly startTool: (tool: ToolCall) => ToolRun
   readonly ask: (question: Question) => Promise<Answer>
   /** Keeps a file and shows it as a card under the answer. */
-  readonly createArtifact: (file: NewArtifact) => Promise<Fields>
+  readonly createArtifact: (file: NewArtifact) => Promise<JsonRecord>
   /** What the person added since the last look. Taking it tells them that it was read. */
   readonly takeAddons: () => readonly string[]
   /** The whole text written so far, which figure positions refer to. */
@@ -89,7 +90,7 @@ export interface Stage {
 
 export interface ToolCall {
   readonly name: string
-  readonly args: Fields
+  readonly args: JsonRecord
 }
 
 export interface ToolRun {

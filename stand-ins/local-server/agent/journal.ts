@@ -1,7 +1,8 @@
 import { appendFile, mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { JsonRecord } from '../../../shared/json'
+import { recordIn, text } from '../../http/calls'
 import { namesIn } from '../../files'
-import { isFields, text } from '../../http/calls'
 import type { Conversations } from '../store/conversations'
 import type { TurnEvent } from './agent'
 import { turnLost } from './agent'
@@ -47,7 +48,7 @@ export function openJournal(
 export async function settleBrokenTurns(folder: string, conversations: Conversations) {
   for (const name of await namesIn(folder)) {
     const path = join(folder, name)
-    const [head, ...events] = (await readFile(path, 'utf8')).split('\n').flatMap(parseLine)
+    const [head, ...events] = (await readFile(path, 'utf8')).split('\n').map(recordIn)
     const [id, messageId] = [text(head?.conversationId), text(head?.messageId)]
     if (messageId !== '' && conversations.get(id)) {
       const log = conversations.messages(id)
@@ -59,17 +60,7 @@ export async function settleBrokenTurns(folder: string, conversations: Conversat
   }
 }
 
-function parseLine(line: string) {
-  try {
-    const value: unknown = JSON.parse(line)
-    return isFields(value) ? [value] : []
-  } catch {
-    return []
-  }
-}
-
-const isEvent = (value: object): value is TurnEvent =>
-  'type' in value && typeof value.type === 'string'
+const isEvent = (value: JsonRecord): value is TurnEvent => typeof value.type === 'string'
 
 function brokenMessage(id: string, events: readonly TurnEvent[]) {
   const endedAt = Number(events.at(-1)?.at_ms ?? Date.now())

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import type { Fields } from '../../http/calls'
+import type { JsonRecord } from '../../../shared/json'
 import type { NewArtifact } from '../store/artifacts'
 import type { Stage, TurnEvent } from './agent'
 import type { LiveTurn } from './live-turn'
@@ -7,7 +7,7 @@ import type { LiveTurn } from './live-turn'
 /** Turns what an agent does into the events that the page draws. */
 export function createStage(
   turn: LiveTurn,
-  keepFile: (file: NewArtifact) => Promise<Fields>,
+  keepFile: (file: NewArtifact) => Promise<JsonRecord>,
 ): Stage {
   let written = ''
   return {
@@ -62,7 +62,7 @@ export function createStage(
 const browserOf = (conversationId: string) =>
   `t-${createHash('sha256').update(`:${conversationId}`).digest('hex').slice(0, 24)}`
 
-const progress = (role: string, fields: Fields): TurnEvent => ({
+const progress = (role: string, fields: JsonRecord): TurnEvent => ({
   type: 'response.in_progress',
   thought_role: role,
   ...fields,

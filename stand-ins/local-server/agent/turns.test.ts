@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { isFields, text } from '../../http/calls'
-import type { Fields } from '../../http/calls'
+import { isRecord } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { text } from '../../http/calls'
 import { readTurn, rows, startTestServer, textOf, turnEvents } from '../testing'
 
 test('streams its events, and is in the history when its end is told', async () => {
@@ -81,7 +82,7 @@ test('checks the answer to its question', async () => {
   for await (const event of stream) {
     seen.push(event.type)
     if (event.type !== 'response.ask_user') continue
-    const answer = async (fields: Fields) => {
+    const answer = async (fields: JsonRecord) => {
       const ids = { conversation_id: id, question_id: event.question_id }
       return (await call('POST', '/responses/answer', { ...ids, ...fields })).status
     }
@@ -157,5 +158,5 @@ test.each([
 
 async function conversationOf(call: (method: string, path: string) => Promise<Response>) {
   const answer: unknown = await (await call('GET', '/conversations/')).json()
-  return isFields(answer) ? rows(answer.conversations)[0] : undefined
+  return isRecord(answer) ? rows(answer.conversations)[0] : undefined
 }

@@ -1,5 +1,6 @@
+import { textOrNull } from '../../../shared/json'
+import { text } from '../../http/calls'
 import type { Turns } from '../agent/turns'
-import { text, textOrNull } from '../../http/calls'
 import { empty, json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Conversation } from '../store/conversations'

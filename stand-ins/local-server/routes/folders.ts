@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { basename, isAbsolute } from 'node:path'
-import { isFolder } from '../../files'
 import { text } from '../../http/calls'
+import { isFolder } from '../../files'
 import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Stores } from '../store/stores'

@@ -1,5 +1,5 @@
+import type { JsonRecord } from '../../../shared/json'
 import { text } from '../../http/calls'
-import type { Fields } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Stores } from '../store/stores'
@@ -8,7 +8,7 @@ import type { Stores } from '../store/stores'
 export const memoryRoutes = ({ memory }: Stores) => [
   route('GET /memory', ({ query }) => {
     const project = query.get('project_id')
-    const fits = (entry: Fields) =>
+    const fits = (entry: JsonRecord) =>
       project === null || entry.scope !== 'project' || entry.project_id === project
     return json(memory.all().filter(fits))
   }),
@@ -40,5 +40,5 @@ export const memoryRoutes = ({ memory }: Stores) => [
   }),
 ]
 
-const keyOf = ({ scope, project_id: project, category }: Fields) =>
+const keyOf = ({ scope, project_id: project, category }: JsonRecord) =>
   [text(scope) || 'global', text(project) || 'global', text(category)].join(':')

@@ -1,7 +1,7 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import { isUtf8 } from 'node:buffer'
-import { inside, isFile, writeWhole } from '../../files'
 import type { Call } from '../../http/calls'
+import { inside, isFile, writeWhole } from '../../files'
 import { json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'

@@ -1,6 +1,6 @@
-import type { Turns } from '../agent/turns'
 import { text } from '../../http/calls'
 import type { Call } from '../../http/calls'
+import type { Turns } from '../agent/turns'
 import { empty, json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'

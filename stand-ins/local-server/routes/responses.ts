@@ -1,9 +1,10 @@
+import { textOrNull } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { list, text, texts } from '../../http/calls'
 import { isSafeName } from '../../files'
 import { beginTurn, splitContext } from '../agent/begin-turn'
 import type { LiveTurn } from '../agent/live-turn'
 import type { Turns } from '../agent/turns'
-import { list, text, textOrNull, texts } from '../../http/calls'
-import type { Fields } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
@@ -107,7 +108,7 @@ function startRoute(stores: Stores, turns: Turns) {
 
 const busy = refuse(409, 'This task is still working on the last message.', 'turn_in_progress')
 
-async function answerMessage(stores: Stores, turns: Turns, body: Fields): Promise<Reply> {
+async function answerMessage(stores: Stores, turns: Turns, body: JsonRecord): Promise<Reply> {
   const input = text(body.input)
   const wanted = texts(body.attachment_ids)
   const id = text(body.conversation)
@@ -137,7 +138,7 @@ async function conversationFor(
   { conversations, projects }: Stores,
   id: string,
   title: string,
-  body: Fields,
+  body: JsonRecord,
 ): Promise<Conversation> {
   const reset = texts(body.reset_picks)
   const known = conversations.get(id)

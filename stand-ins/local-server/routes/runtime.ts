@@ -1,4 +1,5 @@
-import { text, textOrNull } from '../../http/calls'
+import { textOrNull } from '../../../shared/json'
+import { text } from '../../http/calls'
 import { empty, json, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Stores } from '../store/stores'

@@ -1,9 +1,10 @@
+import { isRecord } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { list, text } from '../../http/calls'
 import { findConnection, connectionOf, PROVIDERS } from '../agent/providers/connections'
 import type { Connection } from '../agent/providers/connections'
 import { openModelCatalogue } from '../agent/providers/models'
 import { probe } from '../agent/providers/probe'
-import { isFields, list, text } from '../../http/calls'
-import type { Fields } from '../../http/calls'
 import { json, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Stores } from '../store/stores'
@@ -16,7 +17,7 @@ const ROLE_PROVIDERS = ['planning_provider', 'coding_provider', 'router_provider
 export const settingsRoutes = (stores: Stores) => {
   const { settings, hosted } = stores
   const catalogue = openModelCatalogue(settings, hosted)
-  const save = async (values: Fields) => {
+  const save = async (values: JsonRecord) => {
     const fault = faultOf(values)
     if (fault) return refuse(...fault)
     await settings.write(asTexts(values))
@@ -27,7 +28,7 @@ export const settingsRoutes = (stores: Stores) => {
     route('GET /settings', () => json(settings.rows())),
     route('PUT /settings', async (call) => {
       const { values } = await call.json()
-      return isFields(values) ? save(values) : refuse(400, 'Settings to change are missing.')
+      return isRecord(values) ? save(values) : refuse(400, 'Settings to change are missing.')
     }),
     route('POST /settings/validate', () => {
       const configReady = isConfigured(stores)
@@ -74,7 +75,7 @@ export const settingsRoutes = (stores: Stores) => {
 
 const plain = (name: string) => name.replaceAll('-', '_')
 
-const asTexts = (values: Fields) =>
+const asTexts = (values: JsonRecord) =>
   Object.fromEntries(
     Object.entries(values).map(([key, value]) => [
       key,
@@ -84,7 +85,7 @@ const asTexts = (values: Fields) =>
 
 const LIMITS = ['max_tool_rounds', 'max_continuations', 'max_turn_tokens']
 
-function faultOf(values: Fields): readonly [status: number, detail: string] | null {
+function faultOf(values: JsonRecord): readonly [status: number, detail: string] | null {
   for (const [key, value] of Object.entries(values)) {
     if (!isKnownSetting(key)) return [422, `There is no setting named ${key}.`]
     if (value === undefined || value === null) return [400, `The value of ${key} is missing.`]
@@ -101,7 +102,7 @@ function faultOf(values: Fields): readonly [status: number, detail: string] | nu
 
 /** Tests the listed providers with their keys as typed; a hidden key is the stored one. */
 async function testProviders({ settings, hosted }: Stores, providers: unknown) {
-  const entries = Array.isArray(providers) ? list(providers).filter(isFields) : storedEntries()
+  const entries = Array.isArray(providers) ? list(providers).filter(isRecord) : storedEntries()
   const results = await Promise.all(
     entries.map(async (entry) => {
       const type = PROVIDERS.find((known) => known === plain(text(entry.type)))
@@ -132,7 +133,7 @@ async function testProviders({ settings, hosted }: Stores, providers: unknown) {
   })
   return answer
 
-  function storedEntries(): readonly Fields[] {
+  function storedEntries(): readonly JsonRecord[] {
     const types = PROVIDERS.filter((type) => connectionOf(type, settings, hosted).key !== '')
     return types.map((type) => ({ type: type.replaceAll('_', '-') }))
   }

@@ -1,6 +1,7 @@
 import { inflateRawSync } from 'node:zlib'
+import type { JsonRecord } from '../../../shared/json'
 import { list, text } from '../../http/calls'
-import type { Call, Fields } from '../../http/calls'
+import type { Call } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
@@ -18,7 +19,7 @@ export const skillRoutes = ({ skills }: Stores) => {
   }
   const save = async (skill: Item) =>
     json(record(await skills.put({ ...skill, updatedAt: new Date().toISOString() })))
-  const add = (fields: Fields) => {
+  const add = (fields: JsonRecord) => {
     const label = text(fields.label).trim()
     if (label === '') return refuse(400, 'The skill needs a name.')
     if (find(label)) return refuse(409, 'There is a skill of that name already.')
@@ -56,10 +57,10 @@ export const skillRoutes = ({ skills }: Stores) => {
 const WRITTEN = ['description', 'declarative', 'projects', 'enabled'] as const
 
 /** What a request may say of a skill. Its switch sends nothing else. */
-const written = (body: Fields): Fields =>
+const written = (body: JsonRecord): JsonRecord =>
   Object.fromEntries(WRITTEN.flatMap((key) => (key in body ? [[key, body[key]]] : [])))
 
-const record = (skill: Item): Fields => ({
+const record = (skill: Item): JsonRecord => ({
   ...skill,
   label: skill.id,
   description: text(skill.description),
@@ -78,7 +79,7 @@ const record = (skill: Item): Fields => ({
 })
 
 /** A skill's file begins with its name and description between two lines of dashes. */
-function readSkillFile(bytes: Buffer): Fields | null {
+function readSkillFile(bytes: Buffer): JsonRecord | null {
   const isPackage = bytes.subarray(0, 2).toString('latin1') === 'PK'
   const file = isPackage ? unpackSkill(bytes) : bytes.toString('utf8')
   const [, head = '', declarative = ''] =

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { isFields, list, text } from '../../http/calls'
-import type { Fields } from '../../http/calls'
+import { isRecord } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { list, text } from '../../http/calls'
 import type { Schedule, ScheduleRun } from '../store/schedules'
 
 export const newSchedule = (): Schedule => ({
@@ -28,7 +29,7 @@ export const resumed = {
 } as const satisfies Partial<Schedule>
 
 /** The schedule with what a request's body changes of it, or null when it says no time to run at. */
-export function changed(schedule: Schedule, body: Fields): Schedule | null {
+export function changed(schedule: Schedule, body: JsonRecord): Schedule | null {
   const given = <T>(key: string, read: (value: unknown) => T, old: T) =>
     body[key] === undefined ? old : read(body[key])
   const nextRunAt = given('next_run_at', timeOf, schedule.nextRunAt)
@@ -43,7 +44,7 @@ export function changed(schedule: Schedule, body: Fields): Schedule | null {
     cadence: given('cadence', text, schedule.cadence),
     recurrence: given(
       'recurrence',
-      (value) => (isFields(value) ? value : null),
+      (value) => (isRecord(value) ? value : null),
       schedule.recurrence,
     ),
     timezone: given('timezone', text, schedule.timezone),
@@ -62,7 +63,7 @@ const timeOf = (value: unknown): string | null => {
 const isAhead = (time: string | null) => time !== null && Date.parse(time) > Date.now()
 
 /** The schedule as the page lists it, with what its runs tell. */
-export function scheduleRecord(schedule: Schedule, runs: readonly ScheduleRun[]): Fields {
+export function scheduleRecord(schedule: Schedule, runs: readonly ScheduleRun[]): JsonRecord {
   const last = runs[0]
   return {
     ...schedule,

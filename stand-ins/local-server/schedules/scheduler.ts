@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { text, isFields } from '../../http/calls'
+import { isRecord } from '../../../shared/json'
+import { text } from '../../http/calls'
 import { beginTurn } from '../agent/begin-turn'
 import type { TurnEvent } from '../agent/agent'
 import type { Turns } from '../agent/turns'
@@ -145,7 +146,7 @@ function resultOf(end: TurnEvent | undefined): Result {
     const error = text(end?.error) || 'The run ended without an answer.'
     return { status: 'failed', outcome: 'failed_during_execution', error }
   }
-  const limited = isFields(end.response) && end.response.status === 'incomplete'
+  const limited = isRecord(end.response) && end.response.status === 'incomplete'
   return limited
     ? { status: 'failed', outcome: 'stopped_at_limit', error: 'The run reached a limit.' }
     : { status: 'success', outcome: null, error: null }

@@ -1,6 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { cp, readFile, rm, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import type { JsonRecord } from '../../../shared/json'
 import {
   freeName,
   inside,
@@ -10,7 +11,6 @@ import {
   plainFileName,
   writeWhole,
 } from '../../files'
-import type { Fields } from '../../http/calls'
 import { openCollection } from './collection'
 import type { Item } from './collection'
 import type { Conversation } from './conversations'
@@ -58,8 +58,8 @@ export interface ArtifactChange {
 
 export interface Artifacts {
   /** As the page lists them, the newest first. */
-  list(projectId?: string): Promise<readonly Fields[]>
-  record(artifact: Artifact): Promise<Fields>
+  list(projectId?: string): Promise<readonly JsonRecord[]>
+  record(artifact: Artifact): Promise<JsonRecord>
   find(idOrSlug: string): Artifact | undefined
   findByPath(path: string): Artifact | undefined
   madeIn(conversationId: string): readonly Artifact[]
@@ -125,7 +125,7 @@ export function openArtifacts(root: string, projects: Projects): Artifacts {
     await addRevision(artifact, change)
   }
 
-  async function record(artifact: Artifact): Promise<Fields> {
+  async function record(artifact: Artifact): Promise<JsonRecord> {
     const { id, slug, title, type, display, folder, file, originConversationId } = artifact
     const { id: projectId, name: projectName } = projects.of(artifact)
     const path = join(folder, file)

@@ -1,4 +1,4 @@
-import type { Fields } from '../../http/calls'
+import type { JsonRecord } from '../../../shared/json'
 import type { Item } from './collection'
 
 export type ScheduleState = 'active' | 'paused' | 'auto_paused' | 'missed' | 'done'
@@ -8,7 +8,7 @@ export interface Schedule extends Item {
   readonly title: string
   readonly prompt: string
   readonly cadence: string
-  readonly recurrence: Fields | null
+  readonly recurrence: JsonRecord | null
   readonly timezone: string
   readonly state: ScheduleState
   readonly nextRunAt: string | null

@@ -1,5 +1,6 @@
-import { isFields, list, text } from '../../../http/calls'
-import type { Fields } from '../../../http/calls'
+import { isRecord } from '../../../../shared/json'
+import type { JsonRecord } from '../../../../shared/json'
+import { list, text } from '../../../http/calls'
 import type { Connection } from './connections'
 import type { CutOff, ModelCall, ModelMessage, ModelPart, ModelRequest } from './model'
 import { brokenOff, streamEvents } from './wire'
@@ -25,13 +26,13 @@ export async function* askChatCompletions(request: ModelRequest): AsyncGenerator
   for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
     if (event.error) throw brokenOff(request.connection, event)
     const [choice] = list(event.choices)
-    if (!isFields(choice)) continue
-    const delta = isFields(choice.delta) ? choice.delta : {}
+    if (!isRecord(choice)) continue
+    const delta = isRecord(choice.delta) ? choice.delta : {}
     const thought = text(delta.reasoning_content) || text(delta.reasoning)
     if (thought) yield { kind: 'thought', text: thought }
     if (text(delta.content)) yield { kind: 'text', text: text(delta.content) }
     for (const piece of list(delta.tool_calls)) {
-      if (!isFields(piece)) continue
+      if (!isRecord(piece)) continue
       const index = Number(piece.index ?? 0)
       const known = calls.get(index)
       const call = extend(known, piece.id, piece.function)
@@ -45,7 +46,7 @@ export async function* askChatCompletions(request: ModelRequest): AsyncGenerator
 }
 
 function extend(known: ModelCall | undefined, id: unknown, piece: unknown): ModelCall {
-  const fields = isFields(piece) ? piece : {}
+  const fields = isRecord(piece) ? piece : {}
   return {
     id: known?.id || text(id) || `call_${Math.random().toString(36).slice(2)}`,
     name: (known?.name ?? '') + text(fields.name),
@@ -53,8 +54,8 @@ function extend(known: ModelCall | undefined, id: unknown, piece: unknown): Mode
   }
 }
 
-const isEnd = ({ choices }: Fields) =>
-  list(choices).some((choice) => isFields(choice) && Boolean(choice.finish_reason))
+const isEnd = ({ choices }: JsonRecord) =>
+  list(choices).some((choice) => isRecord(choice) && Boolean(choice.finish_reason))
 
 function wireRequest(request: ModelRequest): WireRequest {
   const { connection, model, effort, system, messages, tools } = request

@@ -1,5 +1,6 @@
-import { isFields, text } from '../../../http/calls'
-import type { Fields } from '../../../http/calls'
+import { isRecord } from '../../../../shared/json'
+import type { JsonRecord } from '../../../../shared/json'
+import { recordIn, text } from '../../../http/calls'
 import type { Connection } from './connections'
 import type { CutOff, ModelMessage, ModelPart, ModelRequest } from './model'
 import { brokenOff, streamEvents } from './wire'
@@ -24,10 +25,10 @@ const CUT_OFF: Readonly<Record<string, CutOff>> = {
 export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelPart> {
   let call: { readonly id: string; readonly name: string; args: string } | null = null
   for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
-    const delta = isFields(event.delta) ? event.delta : {}
+    const delta = isRecord(event.delta) ? event.delta : {}
     switch (event.type) {
       case 'content_block_start': {
-        const block = isFields(event.content_block) ? event.content_block : {}
+        const block = isRecord(event.content_block) ? event.content_block : {}
         if (block.type !== 'tool_use') break
         call = { id: text(block.id), name: text(block.name), args: '' }
         yield { kind: 'call-start', id: call.id, name: call.name }
@@ -53,7 +54,7 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
   }
 }
 
-const isEnd = ({ type }: Fields) => type === 'message_stop'
+const isEnd = ({ type }: JsonRecord) => type === 'message_stop'
 
 function wireRequest({ connection, model, system, messages, tools }: ModelRequest): WireRequest {
   return {
@@ -96,7 +97,8 @@ function wireMessage(message: ModelMessage) {
             type: 'tool_use',
             id,
             name,
-            input: parseArgs(args),
+            // A call that the model did not finish goes back empty: the protocol wants an object.
+            input: recordIn(args),
           })),
         ],
       }
@@ -110,15 +112,5 @@ function wireMessage(message: ModelMessage) {
           is_error: !ok,
         })),
       }
-  }
-}
-
-/** A call that the model did not finish is sent back empty: the protocol wants an object. */
-export function parseArgs(args: string) {
-  try {
-    const value: unknown = JSON.parse(args)
-    return isFields(value) ? value : {}
-  } catch {
-    return {}
   }
 }

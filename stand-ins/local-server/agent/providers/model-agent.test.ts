@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { isFields, list, text } from '../../../http/calls'
+import { isRecord } from '../../../../shared/json'
+import { list, text } from '../../../http/calls'
 import { startTestServer, textOf } from '../../testing'
 import { startTestProvider, streamOf } from './test-provider'
 
@@ -147,7 +148,7 @@ test.each([
     if (code === 'rate_limited') expect(last).toMatchObject({ retry_after: 7, error: 'Slow down' })
     expect(textOf(await say('Hello', { conversation: 'task-1' }))).toBe('Here is your **list**.')
     const { items } = await json('GET', '/conversations/task-1/items')
-    const failed = list(items).filter(isFields)[1]
+    const failed = list(items).filter(isRecord)[1]
     expect(failed).toMatchObject({ role: 'assistant', content: 'keeps' in more ? more.keeps : '' })
     expect(list(failed?.events).at(-1)).toMatchObject({ type: 'response.failed', code })
   },
@@ -178,7 +179,7 @@ test('the model knows what it made and what was attached before, and can change 
   const form = new FormData()
   form.append('files', new Blob(['Rye bread'], { type: 'text/plain' }), 'fridge.txt')
   const [file] = list((await json('POST', '/attachments/general/task-1/upload', form)).list)
-  const ids = isFields(file) ? [file.id] : []
+  const ids = isRecord(file) ? [file.id] : []
   await say('What do I need?', { conversation: 'task-1', attachment_ids: ids })
   await say('I drink no milk', { conversation: 'task-1' })
   const asked = JSON.stringify(provider.seen[2]?.body)
@@ -186,7 +187,7 @@ test('the model knows what it made and what was attached before, and can change 
   expect(asked).toContain('Rye bread')
   const { list: artifacts } = await json('GET', '/artifacts/')
   expect(artifacts).toHaveLength(1)
-  const [made] = list(artifacts).filter(isFields)
+  const [made] = list(artifacts).filter(isRecord)
   const preview = await ask(
     'GET',
     `/artifacts/preview?path=${encodeURIComponent(text(made?.path))}`,

@@ -1,13 +1,13 @@
 import { isUtf8 } from 'node:buffer'
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { recordIn, text } from '../../../http/calls'
 import { orIfMissing } from '../../../files'
-import { text } from '../../../http/calls'
 import type { Agent, AttachedFile, HistoryEntry, Outcome, Stage, Task, ToolRun } from '../agent'
 import { done, failed } from '../agent'
 import { askChatCompletions } from './chat-completions-api'
 import type { Connection } from './connections'
-import { askMessages, parseArgs } from './messages-api'
+import { askMessages } from './messages-api'
 import type { Image, ModelCall, ModelMessage, ModelRequest, ModelResult, ModelTool } from './model'
 import { ProviderError } from './model'
 
@@ -178,7 +178,7 @@ async function runCall(
   stage: Stage,
 ): Promise<ModelResult> {
   const run = runs.get(id) ?? stage.startTool({ name: nameOf(name), args: {} })
-  const { title, filename, content } = parseArgs(args)
+  const { title, filename, content } = recordIn(args)
   const file = text(filename)
   if (name !== CREATE_FILE.name || file === '' || typeof content !== 'string') {
     const fault = `There is no such tool, or its arguments are incomplete: ${name}`

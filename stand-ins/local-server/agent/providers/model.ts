@@ -1,4 +1,4 @@
-import type { Fields } from '../../../http/calls'
+import type { JsonRecord } from '../../../../shared/json'
 import type { Connection } from './connections'
 
 /** One request to a model, in terms that both wire protocols can say. */
@@ -28,7 +28,7 @@ export interface Image {
 export interface ModelTool {
   readonly name: string
   readonly description: string
-  readonly parameters: Fields
+  readonly parameters: JsonRecord
 }
 
 export interface ModelCall {
@@ -58,13 +58,13 @@ export type CutOff = 'max_output_tokens' | 'content_filter'
 
 /** A provider that refused or broke off. The code is one that the page has a card for. */
 export class ProviderError extends Error {
-  readonly more: Fields
+  readonly more: JsonRecord
 
   constructor(
     { label, type }: Connection,
     readonly code: string,
     message: string,
-    more: Fields = {},
+    more: JsonRecord = {},
   ) {
     super(message)
     // A hosted session can be renewed in the card itself; a key is changed in the settings.

@@ -1,4 +1,5 @@
-import { isFields, list, text } from '../../../http/calls'
+import { isRecord } from '../../../../shared/json'
+import { list, text } from '../../../http/calls'
 import type { HostedCredential } from '../../store/hosted-credential'
 import type { Settings } from '../../store/settings'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
@@ -89,8 +90,8 @@ async function listModels(connection: Connection): Promise<readonly string[]> {
   const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
   const response = await fetch(url, { headers, signal })
   const answer: unknown = response.ok ? await response.json() : null
-  const rows = isFields(answer) ? list(answer.data) : []
+  const rows = isRecord(answer) ? list(answer.data) : []
   return rows
-    .flatMap((row) => (isFields(row) ? [text(row.id).replace(/^models\//, '')] : []))
+    .flatMap((row) => (isRecord(row) ? [text(row.id).replace(/^models\//, '')] : []))
     .filter((id) => id !== '' && !NOT_FOR_CHAT.test(id))
 }

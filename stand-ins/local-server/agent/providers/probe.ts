@@ -1,4 +1,4 @@
-import type { Fields } from '../../../http/calls'
+import type { JsonRecord } from '../../../../shared/json'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
 import type { Connection } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
@@ -19,7 +19,7 @@ export async function probe(connection: Connection, model: string): Promise<Prob
   if (baseUrl === '') return fail('missing base URL')
   const messages = [{ role: 'user', content: 'ping' }]
   const asked = model || (await defaultModel(connection)) || 'gpt-5.5'
-  const body: Fields = { model: asked, messages }
+  const body: JsonRecord = { model: asked, messages }
   const request =
     protocol === 'messages'
       ? {

@@ -1,5 +1,6 @@
-import { isFields, list, text } from '../../../http/calls'
-import type { Fields } from '../../../http/calls'
+import { isRecord, parseJson } from '../../../../shared/json'
+import type { JsonRecord } from '../../../../shared/json'
+import { list, text } from '../../../http/calls'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
 import type { ModelRequest } from './model'
@@ -7,7 +8,7 @@ import type { ModelRequest } from './model'
 export interface WireRequest {
   readonly url: string
   readonly headers: Readonly<Record<string, string>>
-  readonly body: Fields
+  readonly body: JsonRecord
 }
 
 /** Both protocols put one JSON object on each data line. Some servers end with this one instead. */
@@ -20,8 +21,8 @@ const END_LINE = /^data:\s*\[DONE\]/
 export async function* streamEvents(
   request: ModelRequest,
   wire: WireRequest,
-  isEnd: (event: Fields) => boolean,
-): AsyncGenerator<Fields> {
+  isEnd: (event: JsonRecord) => boolean,
+): AsyncGenerator<JsonRecord> {
   const { connection } = request
   const silence = limitSilence(request)
   try {
@@ -47,7 +48,7 @@ export async function* streamEvents(
 }
 
 /** @param event what the provider said of it, where it did */
-export function brokenOff(connection: Connection, event: Fields = {}) {
+export function brokenOff(connection: Connection, event: JsonRecord = {}) {
   const told = providerMessage(JSON.stringify(event))
   const message = told || `${connection.label} broke off in the middle of its answer.`
   return new ProviderError(connection, 'provider_overloaded', message)
@@ -108,27 +109,18 @@ export const send = (
     throw new ProviderError(connection, 'provider_overloaded', message)
   })
 
-function eventOfLine(line: string): readonly Fields[] {
-  if (!line.startsWith('data:')) return []
-  try {
-    const value: unknown = JSON.parse(line.slice('data:'.length))
-    return isFields(value) ? [value] : []
-  } catch {
-    return []
-  }
+function eventOfLine(line: string): readonly JsonRecord[] {
+  const event = line.startsWith('data:') ? parseJson(line.slice('data:'.length)) : null
+  return isRecord(event) ? [event] : []
 }
 
 /** The sentence for people in a provider's error body. Some wrap the object in a list. */
 export function providerMessage(body: string): string {
-  try {
-    const value: unknown = JSON.parse(body)
-    const [first] = Array.isArray(value) ? list(value) : [value]
-    if (!isFields(first)) return ''
-    const { error } = first
-    return (isFields(error) ? text(error.message) : text(error)) || text(first.message)
-  } catch {
-    return ''
-  }
+  const value = parseJson(body)
+  const first = Array.isArray(value) ? list(value)[0] : value
+  if (!isRecord(first)) return ''
+  const { error } = first
+  return (isRecord(error) ? text(error.message) : text(error)) || text(first.message)
 }
 
 async function refusalOf(connection: Connection, response: Response) {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Fields } from '../../../http/calls'
+import type { JsonRecord } from '../../../../shared/json'
 import type { Agent, Outcome, Stage, Task } from '../agent'
 import { done } from '../agent'
 
@@ -23,14 +23,14 @@ export interface Director {
   /** Works with a tool and shows what came of it. Answers the id that figures name as a source. */
   readonly work: (
     name: string,
-    args: Fields,
+    args: JsonRecord,
     result: string,
     timing?: ToolTiming,
   ) => Promise<string>
   /** Runs a piece of code and shows its output. */
   readonly run: (cell: CodeCell) => Promise<string>
   /** Tells for figures of the answer where each came from. */
-  readonly cite: (sources: readonly Fields[], figures: readonly Figure[]) => void
+  readonly cite: (sources: readonly JsonRecord[], figures: readonly Figure[]) => void
 }
 
 export interface ToolTiming {
@@ -96,7 +96,7 @@ export function direct(stage: Stage, speed: number): Director {
 
 async function runCell(stage: Stage, pause: Director['pause'], cell: CodeCell) {
   const id = `cell_${randomUUID()}`
-  const tell = (role: string, fields: Fields) =>
+  const tell = (role: string, fields: JsonRecord) =>
     stage.emit({
       type: 'response.in_progress',
       thought_role: `thought.${role}`,
@@ -119,7 +119,7 @@ async function runCell(stage: Stage, pause: Director['pause'], cell: CodeCell) {
   return id
 }
 
-function cite(stage: Stage, sources: readonly Fields[], figures: readonly Figure[]) {
+function cite(stage: Stage, sources: readonly JsonRecord[], figures: readonly Figure[]) {
   const written = stage.written()
   let from = 0
   const placed = figures.flatMap(({ text, from: origin }) => {
