@@ -1,5 +1,6 @@
 /** Files of the local server, which only requests with the API's credentials get. */
 import { useEffect, useState } from 'react'
+import { sharedTranslator } from '../../lib/i18n'
 import { host } from '../../platform/host'
 import { authFetch } from '../api/core'
 
@@ -24,7 +25,12 @@ export function assertApiFileUrl(url: string, { isWeb, getApiOrigin } = host): v
 
 export class FileLoadError extends Error {
   constructor(readonly status: number) {
-    super(status ? `Could not load file (${status})` : 'Could not load file')
+    const text = sharedTranslator('projects')
+    super(
+      status
+        ? text('messages.authenticatedResource.loadFailedStatus', { status })
+        : text('messages.authenticatedResource.loadFailed'),
+    )
   }
 }
 

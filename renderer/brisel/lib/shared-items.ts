@@ -20,9 +20,9 @@ export function hasCapability(
 export function actorLabel(actor: unknown): string {
   if (!actor) return ''
   if (typeof actor === 'string') return actor
-  if (!isRecord(actor)) return 'Unknown'
-  const member = actor['userId'] || actor['user_id']
-  return textOf(actor['email']) || (member ? 'Another member' : 'Unknown')
+  const told: JsonRecord = isRecord(actor) ? actor : {}
+  const isMember = Boolean(told['userId'] || told['user_id'])
+  return textOf(told['email']) || (isMember ? otherActorText() : accessText('unknownActor'))
 }
 
 export interface Attribution {
@@ -43,5 +43,7 @@ export function attributionOf(item: SharedItem | null | undefined): Attribution 
 }
 
 /** Names a member without a known address in a sentence. */
-export const otherActorText = (): string =>
-  sharedTranslator('projects')('messages.sharedResourceAccess.otherActor')
+export const otherActorText = (): string => accessText('otherActor')
+
+const accessText = (key: 'otherActor' | 'unknownActor'): string =>
+  sharedTranslator('projects')(`messages.sharedResourceAccess.${key}`)

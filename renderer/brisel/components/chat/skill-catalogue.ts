@@ -1,6 +1,7 @@
 /** The skills catalogue: loaded once for all that show it, and again after each change. */
 import { useSyncExternalStore } from 'react'
 import type { JsonRecord } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
 import { createStore } from '../../../lib/store'
 import * as api from '../../api/skills'
 import type { SkillRecord } from '../../api/skills'
@@ -40,7 +41,9 @@ async function load(): Promise<CatalogueLoad> {
   change({ status: 'loading' })
   try {
     const { skills, canShare } = await api.fetchSkills()
-    if (!skills) throw new Error('The skills catalogue response was invalid.')
+    if (!skills) {
+      throw new Error(sharedTranslator('projects')('messages.skillsStore.catalogueInvalid'))
+    }
     keep(skills, { status: 'loaded', canShare })
     return { ok: true, skills }
   } catch (error) {
