@@ -9,17 +9,26 @@ import { useAccountUsage } from './data/usage'
 import { Frame } from './Frame'
 import { enterHome, enterProjectDetail, enterRoute, enterScheduleDetail } from './navigation'
 import { BriselProvider, type AppRouteContext } from './route-context'
+import { initialRouteFromUrl } from './route-paths'
 import { createAppRouter } from './router'
 import { connectNotices } from './store/notices'
-import { selectedProject } from './store/projects'
-import { selection } from './store/selection'
+import { pendingProjectId, selectedProject } from './store/projects'
+import { select, selection } from './store/selection'
 import { useBootDecisions } from './useBootDecisions'
 
 const shell = <Frame />
 
+/** Begins where the address leads, before anything of it has loaded. */
+function startRouter() {
+  const { selectedProjectId, ...start } = initialRouteFromUrl()
+  pendingProjectId.set(selectedProjectId)
+  select(start)
+  return createAppRouter()
+}
+
 /** The workspace, from the end of the boot to the end of the window. */
 export function App() {
-  const [router] = useState(createAppRouter)
+  const [router] = useState(startRouter)
   const toasts = useToasts()
   useEffect(() => connectNotices(toasts))
   useEffect(startData, [])

@@ -3,7 +3,7 @@ import { deleteComposerDraft } from '../../lib/composer-drafts'
 import { fetchProjects } from '../api/projects'
 import type { AppWorkspace } from '../components/shell/WorkspaceModeSwitch'
 import { reloadArtifacts } from './data/artifacts'
-import { composerPrefill } from './store/composer'
+import { composerPrefill, focusComposer } from './store/composer'
 import { navPopoutOpen, searchOpen, sidebarCollapsed, workspace } from './store/frame'
 import { pendingProjectId, projects, selectedProject, setProjects } from './store/projects'
 import { select, selection, showTask, type AppRouteName } from './store/selection'
@@ -11,6 +11,7 @@ import { conversationErrorId } from './store/tasks'
 
 function toChat(): void {
   navPopoutOpen.set(false)
+  searchOpen.set(false)
   workspace.set('brisel')
 }
 
@@ -23,6 +24,8 @@ export function showNewTask(): void {
   toChat()
   select({ route: 'home', activeTaskId: null })
   composerPrefill.set(null)
+  // On the home screen already, no new one takes the focus.
+  focusComposer()
 }
 
 // A text that was put into one composer must not turn up in the next.

@@ -1,4 +1,6 @@
-import { useLayoutEffect } from 'react'
+import { useEffectEvent, useLayoutEffect } from 'react'
+import { useNavigate } from 'react-router'
+import { host } from '../../platform/host'
 import { openSearch, showNewTask, toggleSidebar } from './navigation'
 import { navPopoutOpen } from './store/frame'
 
@@ -18,6 +20,19 @@ function onKeyDown(event: KeyboardEvent): void {
   run()
 }
 
+const MOUSE_STEPS: Readonly<Record<number, number>> = { 3: -1, 4: 1 }
+const KEY_STEPS: Readonly<Record<string, number>> = host.isMac()
+  ? { '[': -1, ']': 1 }
+  : { ArrowLeft: -1, ArrowRight: 1 }
+
+/** How far back or forward a key or a mouse button leads, as in every browser. */
+function historyStep(event: KeyboardEvent | MouseEvent): number {
+  if (event instanceof MouseEvent) return MOUSE_STEPS[event.button] ?? 0
+  const { ctrlKey, shiftKey, altKey, metaKey } = event
+  const [held, other] = host.isMac() ? [metaKey, altKey] : [altKey, metaKey]
+  return held && !other && !ctrlKey && !shiftKey ? (KEY_STEPS[event.key] ?? 0) : 0
+}
+
 /** A pressed button keeps no focus ring: the keyboard's ring is for the keyboard. */
 function onMouseUp({ target }: MouseEvent): void {
   const button = target instanceof Element && target.closest<HTMLElement>('button, [role="button"]')
@@ -29,12 +44,24 @@ function onMouseUp({ target }: MouseEvent): void {
 const keepPage = (event: DragEvent): void => event.preventDefault()
 
 export function useShortcuts(): void {
+  const navigate = useNavigate()
+  const moveInHistory = useEffectEvent((event: KeyboardEvent | MouseEvent) => {
+    const step = historyStep(event)
+    if (step === 0 || event.defaultPrevented) return
+    event.preventDefault()
+    void navigate(step)
+  })
   // Before the first picture: who sees the App can press its keys.
   useLayoutEffect(() => {
     const ended = new AbortController()
     const { signal } = ended
     window.addEventListener('keydown', onKeyDown, { signal })
     window.addEventListener('mouseup', onMouseUp, { signal })
+    // A hosted page has a browser around it.
+    if (host.isDesktop) {
+      window.addEventListener('keydown', moveInHistory, { signal })
+      window.addEventListener('mouseup', moveInHistory, { signal })
+    }
     window.addEventListener('dragover', keepPage, { signal })
     window.addEventListener('drop', keepPage, { signal })
     return () => ended.abort()

@@ -76,7 +76,7 @@ export function Modal(props: ModalProps) {
             aria-labelledby={labelledBy || (ariaLabel ? undefined : titleId)}
             aria-label={ariaLabel || undefined}
             initialFocus={() => firstControl(popup.current) ?? true}
-            finalFocus={() => (opener?.isConnected ? opener : true)}
+            finalFocus={() => !isElsewhere() && (opener?.isConnected ? opener : true)}
           >
             <ModalContext value={{ dismissible, titleId }}>
               <FloatLayer value={zIndex + FLOAT_ABOVE}>{props.children}</FloatLayer>
@@ -99,6 +99,12 @@ function popupStyle(props: ModalProps): CSSProperties {
     marginLeft:
       props.placement === 'left' ? `max(8px, min(${props.leftOffset ?? 0}px, ${room}))` : undefined,
   }
+}
+
+/** Whoever has gone on to something new while the dialog was closing is left there. */
+const isElsewhere = (): boolean => {
+  const focused = document.activeElement
+  return focused !== document.body && !focused?.closest('.modal')
 }
 
 const CONTROLS = 'input, textarea, select, button, a[href], [tabindex="0"]'

@@ -14,7 +14,10 @@ export interface PictureOptions {
   readonly size: { readonly width: number; readonly height: number }
 }
 
-/** Walks to a screen on a fresh state, and saves what stands there. */
+/**
+ * Walks to a screen on a fresh state, and saves what stands there.
+ * @public for `npm run shot`
+ */
 export async function takePicture(options: PictureOptions): Promise<void> {
   if (options.screen === 'kit') return takeKitPicture(options)
   const app = await startApp({ size: options.size })

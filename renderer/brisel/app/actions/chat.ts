@@ -11,7 +11,7 @@ import { sendInTask } from '../send/follow-up'
 import { handleDeleteTask } from '../settle/delete-task'
 import { requestDeleteTurn } from '../settle/delete-turn'
 import { stopTask } from '../settle/stop'
-import { composerPrefill } from '../store/composer'
+import { composerPrefill, focusComposer } from '../store/composer'
 import { notify } from '../store/notices'
 import { removeFromQueue } from '../store/queue'
 import { shownTask } from '../store/shown-conversation'
@@ -27,11 +27,16 @@ function hearAnswer(status: string | undefined, taskId: string, questionId: stri
     workOf(taskId).turn?.closedQuestions.add(questionId)
   } else if (status === 'error') notify({ type: 'danger', title: t('askUser.sendFailed') })
   else if (status === 'rejected') notify({ type: 'danger', title: t('askUser.notAccepted') })
+  // What was pressed goes with the question.
+  else focusComposer()
 }
 
 export const chatHandlers = {
   onSend: (text, attachments, options) => sendInTask(text, attachments, options),
-  onStop: () => void stopTask({ taskId: here() }),
+  onStop: () => {
+    focusComposer()
+    void stopTask({ taskId: here() })
+  },
   onPrefillComposer: (text, { append }) => composerPrefill.set({ text, append, bump: Date.now() }),
   onLoadEarlierMessages: ({ auto } = {}) => void loadEarlierMessages(here(), auto),
   onDeleteTurn: (target) =>

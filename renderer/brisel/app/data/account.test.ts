@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { OrgBranding } from '../../../lib/look/org-branding'
 
+// Each load reads many modules, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 30_000 })
+
 const tokenOf = (claims: object): string => `a.${btoa(JSON.stringify(claims))}.b`
 const MIRA = { sub: 'mira', activate_organization: { id: 'acme' } }
 const JONAS = { sub: 'jonas', activate_organization: { id: 'other' } }

@@ -1,6 +1,7 @@
 /** Asks the server which turns run, and notices those that ended out of this window's sight. */
 import { fetchInFlightList } from '../../api/turns'
 import { loseTurn } from '../settle/turn-ends'
+import { changeTask } from '../store/tasks'
 import { NO_MISSES, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
 import { refreshSettledConversation } from './history'
 
@@ -55,6 +56,8 @@ export async function pollInFlight(): Promise<void> {
   const running = [...listed].filter((id) => now.has(id) || !before.has(id))
   const followed = allWork().filter(isFollowed)
   const next = new Set([...running, ...followed.map(({ id }) => id)])
+  const begun = running.filter((id) => !now.has(id))
+  for (const id of begun) changeTask(id, (task) => ({ ...task, status: 'active' }))
   const ended = [...now].filter((id) => !next.has(id))
   if (ended.length > 0 || next.size !== now.size) inFlightIds.set(next)
   for (const id of ended) await refreshSettledConversation(id)

@@ -130,7 +130,10 @@ function rowsAfterDeletion(own: Messages, isStored: (id: string) => boolean): Me
   return start === -1 ? [] : rest.slice(start)
 }
 
-/** Whether a link to a task leads anywhere. */
+/**
+ * Whether a link to a task leads anywhere.
+ * @public for screens that link to tasks
+ */
 export const checkConversation = async (
   id: string,
 ): Promise<Awaited<ReturnType<typeof fetchConversationStatus>>> => {

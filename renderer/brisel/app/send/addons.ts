@@ -18,6 +18,7 @@ import {
   registerOwnAddonKey,
 } from '../../lib/turn/addon-queue'
 import type { AddonDecider, ConnectionRef, QueuedMessage, TurnStep } from '../../lib/turn/types'
+import { refreshSettledConversation } from '../data/history'
 import { notify } from '../store/notices'
 import { enqueueMessage, queueOf, removeFromQueue, updateQueueItem } from '../store/queue'
 import { agentLabel } from '../store/server'
@@ -105,8 +106,11 @@ async function accept(added: Accepted): Promise<boolean> {
   const { status } = await withdrawAddon(currentIdOf(taskId), addonId)
   if (isHandled()) return false
   handled.add(taskId, keys)
-  if (status === 'already_read') removeFromQueue(taskId, itemId)
-  else {
+  if (status === 'already_read') {
+    removeFromQueue(taskId, itemId)
+    // The turn that took it has ended: only the history shows it there.
+    await refreshSettledConversation(currentIdOf(taskId))
+  } else {
     updateQueueItem(taskId, itemId, status === 'withdrawn' ? backToQueue('returned') : UNCONFIRMED)
   }
   return false

@@ -7,6 +7,7 @@ import { deleteConversation, fetchSessions, unpinTask } from '../../api/conversa
 import type { TaskRecord } from '../../lib/turn/types'
 import { pins, reloadPins } from '../data/pins'
 import { forgetAddons } from '../send/addons'
+import { focusComposerAfterDialog } from '../store/composer'
 import { taskToDelete } from '../store/confirmations'
 import { isTemporaryId } from '../store/held-ids'
 import { notify } from '../store/notices'
@@ -75,6 +76,7 @@ export function leaveTask(id: string): void {
   const { route, activeTaskId } = selection.get()
   if (activeTaskId !== id) return
   select({ activeTaskId: null, route: route === 'task' ? 'home' : route })
+  focusComposerAfterDialog()
 }
 
 /** What the window kept beside a task that is gone for good. */

@@ -13,7 +13,7 @@ import { isTemporaryId } from '../store/held-ids'
 import { renameTask } from '../store/task-id'
 import { changeTask, findTask } from '../store/tasks'
 import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
-import { withLiveRow } from './live-row'
+import { withLiveRow, withoutOffers } from './live-row'
 
 /** A turn after its last event. Nothing follows it any more. */
 export interface EndedTurn {
@@ -38,6 +38,7 @@ export function followTurn(
   ends: TurnEnds,
 ): void {
   let noted: readonly TurnStep[] = []
+  let isMarked = false
   const draw = () => {
     // A stop may have come before the frame that was asked for.
     if (!isFollowed()) return
@@ -46,11 +47,12 @@ export function followTurn(
       noted = activity.steps
       noteSteps(work, noted)
     }
-    changeTask(work.id, (task) => ({
-      ...task,
-      status: 'active',
-      messages: withLiveRow(task.messages, activity),
-    }))
+    changeTask(work.id, (task) => {
+      // Once: the person may have cleared it from the list of active tasks since.
+      const status = isMarked ? task.status : 'active'
+      isMarked = true
+      return { ...task, status, messages: withLiveRow(task.messages, activity) }
+    })
   }
   // The page's own drawing is part of what a frame costs.
   const frames = createFrameScheduler(() => flushSync(draw))
@@ -59,9 +61,12 @@ export function followTurn(
   const end = (): EndedTurn => {
     const live = findTask(work.id)?.messages.at(-1)
     const leavingTake = live?.role === '_streaming' ? live.firstTake?.text : undefined
+    const activity = withoutOffers(turn.activity)
+    if (activity !== turn.activity) frames.request()
+    turn.activity = activity
     frames.flushPending()
     work.turn = null
-    return { work, activity: turn.activity, leavingTake: leavingTake ?? '' }
+    return { work, activity, leavingTake: leavingTake ?? '' }
   }
 
   const controller = open({

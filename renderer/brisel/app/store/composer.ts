@@ -6,6 +6,7 @@ import {
   setDraftAttachments,
 } from '../../../lib/composer-attachments'
 import { createStore } from '../../../lib/store'
+import { nextPaint } from '../../hooks/frame-scheduler'
 import type { ComposerPrefill } from '../../components/composer/composer-props'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
@@ -32,6 +33,13 @@ export const pickForNewTask = (change: Partial<NewTaskPicks>): void =>
 
 /** A text that goes into the composer in view. */
 export const composerPrefill = createStore<ComposerPrefill | null>(null)
+
+/** Who has pressed something beside the composer in view goes on writing there. */
+export const focusComposer = (): void =>
+  document.querySelector<HTMLElement>('.composer-textarea')?.focus({ preventScroll: true })
+
+/** The same from a dialog, which lets go of the focus only when it closes. */
+export const focusComposerAfterDialog = (): void => void nextPaint().then(focusComposer)
 
 /** Names the composer in view, whose draft and attachments it is. */
 export function composerKey(): string {

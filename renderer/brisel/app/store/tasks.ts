@@ -1,7 +1,8 @@
 /** The tasks of this window, with the messages that it holds of each. */
-import { createStore, useStore, type Store } from '../../../lib/store'
+import { createStore, type Store } from '../../../lib/store'
 import { mergeServerTasks } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
+import { inFlightIds } from './work'
 
 type Tasks = readonly TaskRecord[]
 
@@ -18,12 +19,6 @@ export const listedTasks: Store<Tasks> = createStore<Tasks>([])
 
 export const findTask = (id: string | null | undefined): TaskRecord | undefined =>
   tasks.get().find((task) => task.id === id)
-
-/** One task, redrawn when anything of it changes. */
-export const useTask = (id: string | null): TaskRecord | null => {
-  const all = useStore(tasks)
-  return all.find((task) => task.id === id) ?? null
-}
 
 export function setTasks(next: Tasks): void {
   const before = tasks.get()
@@ -67,7 +62,8 @@ export function receiveServerTasks(answer: unknown): void {
 
 /** What the list does not tell. */
 function withOwnMarks(task: TaskRecord, held: TaskRecord | undefined): TaskRecord {
-  if (!held || held === task) return task
+  if (!held) return inFlightIds.get().has(task.id) ? { ...task, status: 'active' } : task
+  if (held === task) return task
   const { pinned, renamedFrom } = held
   return { ...task, pinned, ...(renamedFrom && { renamedFrom }) }
 }

@@ -109,8 +109,6 @@ export function renameWork(work: TaskWork, id: string): void {
 export const hasLiveTurn = (work: TaskWork): boolean =>
   Boolean(work.turn || work.stopping || work.isDeletingTurn || work.settles.size > 0)
 
-export const hasLiveTurnHere = (id: string): boolean => hasLiveTurn(workOf(id))
-
 /** The turn is on its way out and takes nothing more. */
 export const isTurnEnding = (work: TaskWork): boolean =>
   Boolean(work.stopping || work.isDeletingTurn || work.settles.size > 0)

@@ -26,6 +26,7 @@ interface OfferQuestion {
   readonly build: (label: string) => void
 }
 
+/** @public for the screen of connectors */
 export function comingSoonOffer(question: OfferQuestion): ConnectorOffer | null {
   const { connector, customMatch, canBuild, connect, build } = question
   if (!connector?.id || connector.id === 'sharepoint') return null
@@ -34,7 +35,10 @@ export function comingSoonOffer(question: OfferQuestion): ConnectorOffer | null 
   return canBuild ? { kind: 'build', onAccept: () => build(label) } : null
 }
 
-/** The first message of a task that builds a connector. The agent reads it, in English. */
+/**
+ * The first message of a task that builds a connector. The agent reads it, in English.
+ * @public for the screen of connectors
+ */
 export function customConnectorPrompt(label: string): string {
   const name = label.trim()
   return name === ''

@@ -1,4 +1,5 @@
 import { memo, useRef, useState, type KeyboardEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { useTexts } from '../../../../lib/i18n'
 import { IconButton, Input, RunningDot, cx, type AnchorRectangle } from '../../../../ui'
 import { relativeTimeAgo } from '../../../lib/relative-time'
@@ -34,6 +35,7 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
   const { row, actions, selected, isTabStop } = props
   const t = useTexts('shell')
   const [isEditing, setIsEditing] = useState(false)
+  const button = useRef<HTMLButtonElement>(null)
   const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
   // The menu stays mounted once it was opened: it has to hand the focus on as it closes.
   const [isMenuOpen, setIsMenuOpen] = useState(false)
@@ -43,11 +45,14 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
 
   if (isEditing) {
     const rename = (next: string) => actions.onRenameTask(row.id, next)
-    return <RenameField title={title} onRename={rename} onClose={() => setIsEditing(false)} />
+    const close = () => flushSync(() => setIsEditing(false))
+    const goBack = () => button.current?.focus()
+    return <RenameField title={title} onRename={rename} onClose={close} onKeyDone={goBack} />
   }
   return (
     <li className={cx('task-row', revealed && 'is-revealed', group && 'is-group')} {...hoverProps}>
       <button
+        ref={button}
         type="button"
         className="nav-row task"
         data-task-row=""
@@ -120,9 +125,11 @@ interface RenameFieldProps {
   readonly title: string
   readonly onRename: (title: string) => void
   readonly onClose: () => void
+  /** A key has closed the field, which takes the focus with it. */
+  readonly onKeyDone: () => void
 }
 
-function RenameField({ title, onRename, onClose }: RenameFieldProps) {
+function RenameField({ title, onRename, onClose, onKeyDone }: RenameFieldProps) {
   const t = useTexts('shell')
   const [text, setText] = useState(title)
   // Enter closes the field, which then loses the focus: that must not rename again.
@@ -136,8 +143,9 @@ function RenameField({ title, onRename, onClose }: RenameFieldProps) {
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
-    if (event.key === 'Enter') close(true)
-    if (event.key === 'Escape') close(false)
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
+    close(event.key === 'Enter')
+    onKeyDone()
   }
   return (
     <li className="task-rename">
