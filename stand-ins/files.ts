@@ -6,11 +6,11 @@ import { basename, dirname, extname, isAbsolute, join, relative, sep } from 'nod
 const DRAFT = '.tmp-'
 
 /** Readers see the old file or the new one, never half of either. */
-export async function writeWhole(path: string, content: string | Buffer) {
+export async function writeWhole(path: string, content: string | Buffer, mode = 0o600) {
   const draft = `${path}${DRAFT}${randomBytes(6).toString('hex')}`
   await mkdir(dirname(path), { recursive: true, mode: 0o700 })
   try {
-    await writeFile(draft, content, { mode: 0o600 })
+    await writeFile(draft, content, { mode })
     await rename(draft, path)
   } catch (error) {
     await rm(draft, { force: true })

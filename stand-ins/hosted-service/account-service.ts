@@ -1,9 +1,7 @@
-import { list, text } from '../http/calls'
-import type { Call } from '../http/calls'
 import { json, refuse } from '../http/replies'
-import type { EventChannel, Reply } from '../http/replies'
 import { route } from '../http/router'
-import type { Account, Accounts } from './accounts'
+import type { Accounts } from './accounts'
+import { forSignedIn } from './signed-in'
 import type { Tokens } from './tokens'
 import type { Trial } from './trial'
 
@@ -11,11 +9,7 @@ const FREE_MODEL = 'verdile_ruv'
 
 /** What an account may do, its keys, and the gateway to the hosted models. */
 export function accountServiceRoutes(accounts: Accounts, tokens: Tokens, trial: Trial) {
-  const signedIn =
-    (act: (account: Account, call: Call) => Reply | Promise<Reply>) => (call: Call) => {
-      const account = accounts.get(tokens.accountOf(call.headers.authorization) ?? '')
-      return account ? act(account, call) : refuse(401, 'The access token is not valid.')
-    }
+  const signedIn = forSignedIn(accounts, tokens)
 
   return [
     route(
@@ -47,33 +41,12 @@ export function accountServiceRoutes(accounts: Accounts, tokens: Tokens, trial: 
       'GET /v1/models',
       signedIn(() => json({ data: [{ id: FREE_MODEL }] })),
     ),
+    // The local server plays scenes instead of asking here. A key can be tried all the same.
     route(
       'POST /v1/chat/completions',
-      signedIn(async (account, call) => {
-        const body = await call.json()
-        const answer = answerTo(account, list(body.messages).length)
-        return body.stream === true
-          ? { kind: 'events', open: (channel) => speak(channel, answer) }
-          : json({ choices: [{ index: 0, message: { role: 'assistant', content: answer } }] })
-      }),
+      signedIn(() =>
+        json({ choices: [{ index: 0, message: { role: 'assistant', content: 'Here.' } }] }),
+      ),
     ),
   ]
-}
-
-const answerTo = ({ name }: Account, messages: number) =>
-  `Hello ${name.split(' ')[0]}. Your message came through the hosted gateway, with ${messages} messages of context. There is no model behind it on this machine, so this is all that it can say.\n\nThe scenes still play: send \`/scenario\` for the list.`
-
-/** A word at a time, in the frames of the chat-completions protocol. */
-function speak(channel: EventChannel, answer: string) {
-  const words = answer.match(/\s*\S+/g) ?? []
-  const timer = setInterval(() => {
-    const word = words.shift()
-    const delta = word === undefined ? {} : { content: text(word) }
-    const reason = word === undefined ? 'stop' : null
-    channel.send({ choices: [{ index: 0, delta, finish_reason: reason }] })
-    if (word !== undefined) return
-    clearInterval(timer)
-    channel.end()
-  }, 12)
-  return () => clearInterval(timer)
 }

@@ -7,6 +7,7 @@ import { route } from '../http/router'
 import type { Account, Accounts } from './accounts'
 import { openBrowsers } from './browsers'
 import { signInPage } from './sign-in-page'
+import { forSignedIn } from './signed-in'
 import type { Tokens } from './tokens'
 import type { Trial } from './trial'
 
@@ -114,11 +115,7 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
       : oauthError('invalid_grant', 'Session not active')
   }
 
-  const signedIn =
-    (act: (account: Account, call: Call) => Reply | Promise<Reply>) => (call: Call) => {
-      const account = accounts.get(tokens.accountOf(call.headers.authorization) ?? '')
-      return account ? act(account, call) : refuse(401, 'The access token is not valid.')
-    }
+  const signedIn = forSignedIn(accounts, tokens)
   const organizationsOf = (account: Account) =>
     accounts.organizationsOf(account).map(({ id, name, displayName }) => ({
       id,

@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { writeWhole } from '../files'
 
 export const SERVER = 'brisel-server'
 /** What the stand-in server calls itself when nobody asks for a version. */
@@ -64,11 +65,7 @@ async function writeProgram(path: string, flags: readonly string[]) {
   const text = windows
     ? `@"${process.execPath}" "${script}" ${flags.join(' ')} %*\r\n`
     : `#!/bin/sh\nexec ${quote(process.execPath)} ${quote(script)} ${flags.join(' ')} "$@"\n`
-  const target = windows ? `${path}.cmd` : path
-  const draft = `${target}.tmp-${randomBytes(4).toString('hex')}`
-  await writeFile(draft, text)
-  await chmod(draft, 0o755)
-  await rename(draft, target)
+  await writeWhole(windows ? `${path}.cmd` : path, text, 0o755)
 }
 
 const quote = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`

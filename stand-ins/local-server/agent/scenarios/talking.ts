@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { Scenario } from './director'
 
 const hello: Scenario = {
@@ -69,7 +70,7 @@ const approval: Scenario = {
   async play({ think, say, stage }) {
     await think('The order is ready. Sending it costs money, so this step is not mine to take.')
     const { values } = await stage.ask({
-      id: `browser:approve:${stage.taskBrowser}:step-1`,
+      id: `browser:approve:${stage.taskBrowser}:${randomUUID()}`,
       prompt: [
         '**Approve this browser step?**',
         'It may buy, send, delete or submit something, and runs only if you approve.',
