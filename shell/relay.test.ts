@@ -11,8 +11,8 @@ const appOrigin = 'http://app.localhost'
 const appView = { id: 'main' } as View
 const otherView = { id: 'tab' } as View
 const askers = new Map([
-  ['app-tag', { view: appView, frame: 'main' as const, isAppPage: true }],
-  ['tab-tag', { view: otherView, frame: 'sub' as const, isAppPage: false }],
+  ['app-tag', { view: appView, isMainFrame: true, frameId: 'top', isAppPage: true }],
+  ['tab-tag', { view: otherView, isMainFrame: false, frameId: 'inner', isAppPage: false }],
 ])
 const letThrough: RequestHook = async ({ headers }) => ({ headers })
 
@@ -41,7 +41,7 @@ async function relayTo(target: () => number, hook = letThrough): Promise<Relay> 
   const relay = await startRelay({
     target,
     appOrigin,
-    whoAsked: (tag) => askers.get(tag) ?? null,
+    whoAsked: async (tag) => askers.get(tag) ?? null,
     hook,
   })
   cleanUp.push(() => relay.close())
@@ -95,10 +95,10 @@ describe('the relay', () => {
     expect(JSON.parse(own.text)).toMatchObject({ authorization: 'Bearer secret', 'x-mine': 'yes' })
     for (const answer of [own, tab, stranger]) expect(answer.text).not.toContain(TAG_HEADER)
     expect(tab.text + stranger.text).not.toContain('secret')
-    expect(seen.map(({ view, frame }) => [view, frame])).toEqual([
-      [appView, 'main'],
-      [otherView, 'sub'],
-      [null, 'main'],
+    expect(seen.map(({ view, isMainFrame, frameId }) => [view, isMainFrame, frameId])).toEqual([
+      [appView, true, 'top'],
+      [otherView, false, 'inner'],
+      [null, false, null],
     ])
     expect(seen[0]?.url.href).toBe(`http://127.0.0.1:${relay.port}/a?b=1`)
   })

@@ -12,7 +12,8 @@ export const TAG_HEADER = 'x-brisel-asked-by'
 
 export interface Asker {
   readonly view: View
-  readonly frame: 'main' | 'sub'
+  readonly isMainFrame: boolean
+  readonly frameId: string | null
   /** Whether the view shows the app's own page. Every other view is a stranger to the server. */
   readonly isAppPage: boolean
 }
@@ -22,7 +23,7 @@ export interface RelayOptions {
   readonly target: () => number
   /** The origin of the app's own page: the only one that may read answers across origins. */
   readonly appOrigin: string
-  readonly whoAsked: (tag: string) => Asker | null
+  readonly whoAsked: (tag: string) => Promise<Asker | null>
   readonly hook: RequestHook
 }
 
@@ -186,12 +187,13 @@ async function admit(
   const { [TAG_HEADER]: tag, ...rest } = request.headers
   const address = `http://${rest.host}${request.url}`
   if (!URL.canParse(address)) return 'unreadable'
-  const asker = typeof tag === 'string' ? whoAsked(tag) : null
+  const asker = typeof tag === 'string' ? await whoAsked(tag) : null
   const verdict = await hook({
     method: request.method ?? 'GET',
     url: new URL(address),
     view: asker?.view ?? null,
-    frame: asker?.frame ?? 'main',
+    isMainFrame: asker?.isMainFrame ?? false,
+    frameId: asker?.frameId ?? null,
     headers: withoutConnectionHeaders(rest),
   }).catch(() => 'cancel' as const)
   return verdict === 'cancel' ? 'cancel' : { asker, headers: verdict.headers }

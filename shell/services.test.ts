@@ -80,9 +80,9 @@ it("gives the app's page its credentials and the answers, and other views neithe
     frame.onload = done
     document.body.append(frame)
   })`)
-  const seen = asked.map(({ view, frame, url }) => [url.pathname, view?.id ?? null, frame])
-  expect(seen).toContainEqual(['/own', app.id, 'main'])
-  expect(seen).toContainEqual(['/frame', app.id, 'sub'])
+  const seen = asked.map(({ view, url }) => [url.pathname, view?.id ?? null])
+  expect(seen).toContainEqual(['/own', app.id])
+  expect(seen).toContainEqual(['/frame', app.id])
   expect(seen.filter(([path, view]) => path === '/tab' && view === app.id)).toEqual([])
 })
 

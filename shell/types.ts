@@ -317,7 +317,13 @@ export interface ApiRequest {
   readonly url: URL
   /** Null for a program that is not one of the app's views. */
   readonly view: View | null
-  readonly frame: 'main' | 'sub'
+  /** Whether the view's own page asks, and no frame within it. */
+  readonly isMainFrame: boolean
+  /**
+   * The frame whose page asks; for a frame's own document, the page around it. Frames that share a
+   * process go by the outermost of them. Null for another view, and where it can't be told.
+   */
+  readonly frameId: string | null
   readonly headers: Headers
 }
 export type RequestHook = (request: ApiRequest) => Promise<{ readonly headers: Headers } | 'cancel'>

@@ -3,7 +3,6 @@ import type { FrameInfo } from '../../shell/types'
 import { type DocumentPreviewGuard, guardDocumentPreviewFrames } from './document-preview-guard'
 
 let appear: (frame: FrameInfo) => void
-let isShown: () => Promise<unknown>
 let guard: DocumentPreviewGuard
 
 const frame = (frameId: string, parentId: string | null, name = '', url = ''): FrameInfo => ({
@@ -14,13 +13,11 @@ const frame = (frameId: string, parentId: string | null, name = '', url = ''): F
 })
 
 beforeEach(() => {
-  isShown = async () => true
   guard = guardDocumentPreviewFrames({
     onFrame(listener) {
       appear = listener
       return () => {}
     },
-    evaluate: <T>() => isShown() as Promise<T>,
   })
   appear(frame('artifact', 'page', '', 'about:srcdoc'))
   appear(frame('inner', 'artifact'))
@@ -51,11 +48,14 @@ test.each<[string, FrameInfo, string | null, string, 'allow' | 'deny']>([
   expect(guard.navigate({ url, frame: target, isMainFrame, initiatorFrameId })).toBe(verdict)
 })
 
-test('no frame below the page speaks for the app while a preview is on show', async () => {
-  expect(await guard.mayCarryServerToken({ frame: 'main' })).toBe(true)
-  expect(await guard.mayCarryServerToken({ frame: 'sub' })).toBe(false)
-  isShown = async () => false
-  expect(await guard.mayCarryServerToken({ frame: 'sub' })).toBe(true)
-  isShown = () => Promise.reject(new Error('the page is gone'))
-  expect(await guard.mayCarryServerToken({ frame: 'sub' })).toBe(false)
+test.each<[string, boolean, string | null, boolean]>([
+  ['the page', true, 'page', true],
+  ['an inline document', false, 'artifact', true],
+  ['a frame in an inline document', false, 'inner', true],
+  ['the preview', false, 'preview', false],
+  ['a frame in the preview', false, 'below', false],
+  ['a frame that nobody saw', false, 'stranger', false],
+  ['a frame that cannot be told', false, null, false],
+])('a request of %s', (_name, isMainFrame, frameId, mayCarry) => {
+  expect(guard.mayCarryServerToken({ isMainFrame, frameId })).toBe(mayCarry)
 })

@@ -8,17 +8,14 @@ import type { ApiRequest, FrameInfo, Navigation, View } from '../../shell/types'
  */
 export interface DocumentPreviewGuard {
   /** Whether a request of the main page may go on in the app's name. */
-  mayCarryServerToken(request: Pick<ApiRequest, 'frame'>): Promise<boolean>
+  mayCarryServerToken(request: Pick<ApiRequest, 'isMainFrame' | 'frameId'>): boolean
   navigate(navigation: Navigation): 'allow' | 'deny'
 }
 
 const INLINE_ADDRESS = 'about:srcdoc'
-const PREVIEW_IS_SHOWN = `document.querySelector('iframe[name="${PREVIEW_FRAME_NAME}"]') !== null`
 
 /** To be called before the page loads anything, so that no frame appears unseen. */
-export function guardDocumentPreviewFrames(
-  page: Pick<View, 'onFrame' | 'evaluate'>,
-): DocumentPreviewGuard {
+export function guardDocumentPreviewFrames(page: Pick<View, 'onFrame'>): DocumentPreviewGuard {
   const parents = new Map<string, string>()
   const previews = new Set<string>()
   let mainFrameId: string | null = null
@@ -44,14 +41,8 @@ export function guardDocumentPreviewFrames(
     parentId === mainFrameId && /^about:srcdoc(?:[?#]|$)/.test(url)
 
   return {
-    async mayCarryServerToken({ frame }) {
-      // Requests tell main frame from sub-frame and no more: a preview on show speaks for them all.
-      if (frame === 'main' || previews.size === 0) return true
-      return page.evaluate<boolean>(PREVIEW_IS_SHOWN, 'isolated').then(
-        (isShown) => isShown === false,
-        () => false,
-      )
-    },
+    mayCarryServerToken: ({ isMainFrame, frameId }) =>
+      isMainFrame || (frameId !== null && !isInPreview(frameId)),
     navigate({ url, frame, isMainFrame, initiatorFrameId }) {
       see(frame)
       if (initiatorFrameId !== null && isInPreview(initiatorFrameId)) return 'deny'

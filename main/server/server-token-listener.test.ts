@@ -17,7 +17,7 @@ afterEach(clearServerCredentials)
 interface Sent {
   readonly to?: string
   readonly from?: View | null
-  readonly frame?: 'main' | 'sub'
+  readonly isMainFrame?: boolean
   readonly as?: string
   readonly isPreview?: boolean
   readonly gate?: RequestGate
@@ -27,7 +27,7 @@ interface Sent {
 async function send({
   to = `http://127.0.0.1:${PORT}/api/v1/x`,
   from = page,
-  frame = 'main',
+  isMainFrame = true,
   as = 'empty',
   isPreview = false,
   gate = open,
@@ -36,7 +36,8 @@ async function send({
     method: 'GET',
     url: new URL(to),
     view: from,
-    frame,
+    isMainFrame,
+    frameId: 'frame',
     headers: new Headers({
       'sec-fetch-dest': as,
       'sec-fetch-mode': 'cors',
@@ -44,7 +45,7 @@ async function send({
     }),
   }
   const hook = serverTokenListener({
-    guard: { mayCarryServerToken: async () => !isPreview },
+    guard: { mayCarryServerToken: () => !isPreview },
     serverPort: () => PORT,
     mainWindow: () => page,
     gate,
@@ -57,8 +58,8 @@ async function send({
 test.each<[string, Sent, readonly (string | null)[]]>([
   ['a call of the page', {}, ['Bearer token', 'proof']],
   ['an image of the page', { as: 'image' }, ['Bearer token', null]],
-  ['a frame below the page', { frame: 'sub' }, ['Bearer token', null]],
-  ['the document preview', { frame: 'sub', isPreview: true }, [null, null]],
+  ['a frame below the page', { isMainFrame: false }, ['Bearer token', null]],
+  ['the document preview', { isMainFrame: false, isPreview: true }, [null, null]],
   ['another view', { from: {} as View }, [null, null]],
   ['another program', { from: null }, [null, null]],
   ['a call to localhost', { to: `http://localhost:${PORT}/` }, [null, 'forged']],

@@ -29,7 +29,7 @@ const isForServer = ({ url }: ApiRequest, port: number) =>
 export function serverTokenListener(options: ListenerOptions): RequestHook {
   return async (request) => {
     const isOfPage = request.view !== null && request.view === options.mainWindow()
-    const mayHaveToken = isOfPage && (await options.guard.mayCarryServerToken(request))
+    const mayHaveToken = isOfPage && options.guard.mayCarryServerToken(request)
     if (isOfPage && !(await passes(options.gate, request))) return 'cancel'
     if (!isForServer(request, options.serverPort())) return { headers: request.headers }
 
@@ -45,8 +45,8 @@ export function serverTokenListener(options: ListenerOptions): RequestHook {
 }
 
 /** A fetch of the top frame, no image, frame or script. Only the browser can write these headers. */
-const isCallOfPage = ({ frame, headers }: ApiRequest) =>
-  frame === 'main' &&
+const isCallOfPage = ({ isMainFrame, headers }: ApiRequest) =>
+  isMainFrame &&
   headers.get('Sec-Fetch-Dest') === 'empty' &&
   headers.get('Sec-Fetch-Mode') === 'cors'
 

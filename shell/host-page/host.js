@@ -99,8 +99,10 @@ function tagRequests(frame, tag) {
   interceptor.addEventListener('beforesendheaders', (event) => {
     const sending = /** @type {BeforeSendHeadersEvent} */ (event)
     const headers = new Headers(sending.request.headers)
-    const place = sending.frameType === 'outermost-frame' ? 'main' : 'sub'
-    headers.set(tag.header, `${tag.secret}.${place}`)
+    const { frameId, parentFrameId, request } = sending
+    // The document of a frame is asked for by the page around it.
+    const asking = request.type === 'sub-frame' ? parentFrameId : frameId
+    headers.set(tag.header, `${tag.secret}.${asking}`)
     sending.setRequestHeaders(headers)
   })
 }
@@ -206,6 +208,22 @@ const host = {
   focusedView() {
     const focused = [...views].find(([, view]) => view === document.activeElement)
     return focused ? focused[0] : null
+  },
+  async nameFrame(id, number, mark) {
+    const code = `(() => {
+      let name = ''
+      addEventListener('${mark}-name', (event) => { name = event.detail }, { once: true })
+      dispatchEvent(new Event('${mark}'))
+      return name
+    })()`
+    const [name] = await viewOf(id).executeScript({
+      frameId: Number(number),
+      matchAboutBlank: true,
+      // The page may be waiting for the very request that is in question.
+      runAt: 'document_start',
+      code,
+    })
+    return String(name)
   },
   async locate(id, { isTop, client, screen }) {
     const view = viewOf(id)

@@ -2,6 +2,7 @@ import type { Engine } from '../engine'
 import { createListeners } from '../listeners'
 import { BLANK_APP_PAGE } from '../own-origin'
 import type { Session } from '../pipe'
+import { MAIN_FRAME } from '../view/frame-names'
 import type { ElementOptions, HostCalls, HostEvent, HostPage } from './calls'
 
 /**
@@ -37,6 +38,7 @@ export async function openPlainPage(engine: Engine): Promise<HostPage> {
     async moveView(_id, how) {
       await moves[how]()
     },
+    nameFrame: async (_id, frameId) => frameId,
     focusView: () => session.tell('Page.bringToFront'),
     focusedView: () => view,
     answer(requestId, accept, promptText) {
@@ -63,8 +65,9 @@ function tagRequests(
   mainFrameId: string,
   { header, secret, urls }: NonNullable<ElementOptions['tag']>,
 ): void {
-  session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
-    const value = `${secret}.${frameId === mainFrameId ? 'main' : 'sub'}`
+  session.on('Fetch.requestPaused', ({ requestId, request, frameId, resourceType }) => {
+    const isOfMainFrame = frameId === mainFrameId || resourceType === 'Document'
+    const value = `${secret}.${isOfMainFrame ? MAIN_FRAME : frameId}`
     const headers = Object.entries({ ...request.headers, [header]: value })
     session.tell('Fetch.continueRequest', {
       requestId,

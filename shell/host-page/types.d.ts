@@ -8,6 +8,12 @@ interface ControlledFrame extends HTMLElement {
   stop(): void
   getZoom(): Promise<number>
   setZoom(factor: number): Promise<void>
+  executeScript(script: {
+    readonly frameId: number
+    readonly matchAboutBlank: boolean
+    readonly runAt: 'document_start'
+    readonly code: string
+  }): Promise<readonly unknown[]>
   clearData(since: { readonly since: number }, types: Record<string, boolean>): Promise<void>
   readonly request: {
     createWebRequestInterceptor(options: {
@@ -19,8 +25,10 @@ interface ControlledFrame extends HTMLElement {
 }
 
 interface BeforeSendHeadersEvent extends Event {
-  readonly frameType: string
-  readonly request: { readonly headers: HeadersInit }
+  /** Zero for the frame that fills the element. */
+  readonly frameId: number
+  readonly parentFrameId: number
+  readonly request: { readonly headers: HeadersInit; readonly type: string }
   setRequestHeaders(headers: Headers): void
 }
 

@@ -8,6 +8,8 @@ import type { FrameInfo, Off, ViewRules } from '../types'
 export interface Frames {
   readonly mainFrameId: string
   has(frameId: string): boolean
+  /** Answers once the frame has been announced. */
+  appeared(frameId: string): Promise<void>
   readonly onFrame: (listener: (frame: FrameInfo) => void) => Off
   setRules(rules: Pick<ViewRules, 'navigate' | 'login'>): Promise<void>
   /** The next load of the main frame is the app's own wish, which the rules don't judge. */
@@ -17,8 +19,8 @@ export interface Frames {
 interface Tree {
   readonly connection: Connection
   readonly mainFrameId: string
-  /** Runs in each frame, beside its page. */
-  readonly script: string
+  /** Makes what runs in each frame, beside its page. */
+  readonly script: (frameId: string) => string
   readonly frames: Map<string, FrameInfo>
   readonly appeared: Map<string, Promise<void>>
   readonly announce: (frame: FrameInfo) => void
@@ -32,7 +34,7 @@ interface Tree {
 export async function followFrames(
   connection: Connection,
   session: Session,
-  script: string,
+  script: Tree['script'],
 ): Promise<Frames> {
   const { frameTree } = await session.send('Page.getFrameTree')
   const frames = createListeners<[FrameInfo]>()
@@ -58,6 +60,9 @@ export async function followFrames(
   return {
     mainFrameId: tree.mainFrameId,
     has: (frameId) => tree.frames.has(frameId),
+    async appeared(frameId) {
+      await tree.appeared.get(frameId)
+    },
     onFrame: frames.add,
     async setRules(rules) {
       tree.rules = rules
@@ -106,7 +111,7 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
   await Promise.all([
     session.send('Page.enable'),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: tree.script,
+      source: tree.script(rootFrameId),
       worldName: HIDDEN_WORLD,
       runImmediately: true,
     }),

@@ -4,6 +4,7 @@ import type { ElementOptions } from '../host-page/calls'
 import type { Connection } from '../pipe'
 import { TAG_HEADER, type Asker } from '../relay'
 import type { View } from '../types'
+import { MAIN_FRAME } from './frame-names'
 import type { InnerView } from './view'
 
 /** A view with what only its window can do for it. */
@@ -18,7 +19,7 @@ type OpenParked = (partition: string) => Promise<InnerView>
 export interface ViewRegistry {
   /** Makes the mark that the view's requests to the local server will bear. */
   tagFor(viewId: string): ElementOptions['tag']
-  readonly whoAsked: (tag: string) => Asker | null
+  readonly whoAsked: (tag: string) => Promise<Asker | null>
   add(entry: Entry): void
   remove(view: InnerView): void
   /** The window that can open views for others. */
@@ -54,12 +55,13 @@ export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
       secrets.set(secret, viewId)
       return { header: TAG_HEADER, secret, urls: apiUrls }
     },
-    whoAsked(tag) {
-      const [secret = '', frame] = tag.split('.')
+    async whoAsked(tag) {
+      const [secret = '', frame = ''] = tag.split('.')
       const entry = entries.get(secrets.get(secret) ?? '')
       if (!entry) return null
       const { view } = entry
-      return { view, frame: frame === 'main' ? 'main' : 'sub', isAppPage: view.isAppPage }
+      const frameId = view.isAppPage ? await view.nameFrame(frame) : null
+      return { view, isMainFrame: frame === MAIN_FRAME, frameId, isAppPage: view.isAppPage }
     },
     add: (entry) => void entries.set(entry.view.id, entry),
     remove(view) {

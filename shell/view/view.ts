@@ -14,6 +14,7 @@ import type {
   ViewRules,
 } from '../types'
 import { inScope, installBridge, secretName } from './bridge'
+import { createFrameNames } from './frame-names'
 import { followFrames, type Frames } from './frames'
 import { followLoads, type Loads } from './loads'
 import { createReader } from './reading'
@@ -28,6 +29,8 @@ export interface InnerView extends View {
   readonly isAppPage: boolean
   readonly session: Session
   hasFrame(frameId: string): boolean
+  /** Which frame the host page means by a number. */
+  nameFrame(number: string): Promise<string | null>
   onPainted(listener: () => void): Off
   onReport(listener: (report: Report) => void): Off
   showMenu(context: MenuContext): void
@@ -64,7 +67,8 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     isAppPage: startup !== undefined,
     drawsMenus: home.page.embedsViews,
   }
-  const script = inScope([keysScript, watchScript], `watchFrame(${JSON.stringify(marks)})`)
+  const script = (frameId: string) =>
+    inScope([keysScript, watchScript], `watchFrame(${JSON.stringify(marks)}, '${frameId}')`)
   const offer = startup && home.origin.offerValues(startup.values)
   const asker = (): FrameRef => ({
     view,
@@ -136,6 +140,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     onFrame: frames.onFrame,
     onReport: reports.add,
     hasFrame: (frameId) => frames.has(frameId),
+    nameFrame: createFrameNames(home.page, id, marks.mark, frames),
     showMenu: (context) => hearing.rules().contextMenu?.(context),
     take: (event) => hearing.take(event, view),
     end() {

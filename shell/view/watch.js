@@ -11,8 +11,9 @@ import { watchKeys } from '../host-page/keys.js'
  *   readonly binding: string, readonly mark: string,
  *   readonly isAppPage: boolean, readonly drawsMenus: boolean,
  * }} settings
+ * @param {string} frameId
  */
-export function watchFrame({ binding, mark, isAppPage, drawsMenus }) {
+export function watchFrame({ binding, mark, isAppPage, drawsMenus }, frameId) {
   const direct = Reflect.get(globalThis, binding)
   /** @param {Report} report */
   const tell = (report) => {
@@ -22,6 +23,8 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus }) {
     else console.debug(mark + text)
   }
 
+  // The host page asks so: it knows this frame by a number only.
+  addEventListener(mark, () => dispatchEvent(new CustomEvent(`${mark}-name`, { detail: frameId })))
   watchKeys(!isAppPage, (chord) => tell({ kind: 'key', chord }))
 
   /** @param {MouseEvent} event */

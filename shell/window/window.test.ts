@@ -8,7 +8,7 @@ import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../find-browser'
 import { openTestWindow, type TestWindow } from '../test-window'
-import type { ApiRequest } from '../types'
+import type { ApiRequest, FrameInfo } from '../types'
 
 const folder = mkdtempSync(join(tmpdir(), 'brisel-window-'))
 let opened: TestWindow
@@ -16,7 +16,14 @@ let api: Server
 let port: number
 
 beforeAll(async () => {
-  api = createServer((request, response) => response.end(request.headers.authorization ?? 'nobody'))
+  api = createServer((request, response) => {
+    response.setHeader('content-type', 'text/html')
+    response.end(
+      request.url === '/page'
+        ? '<script src=/script></script>'
+        : (request.headers.authorization ?? 'nobody'),
+    )
+  })
   await new Promise<void>((resolve) => api.listen(0, '127.0.0.1', resolve))
   port = (api.address() as AddressInfo).port
   opened = await openTestWindow({
@@ -48,7 +55,7 @@ test('Requests to the local server tell which view and frame asked', async () =>
   const url = `http://127.0.0.1:${port}/`
   const fetched = `fetch('${url}').then((answer) => answer.text(), () => 'refused')`
   expect(await window.main.evaluate(fetched)).toBe('me')
-  expect(seen.at(-1)).toMatchObject({ view: window.main, frame: 'main' })
+  expect(seen.at(-1)).toMatchObject({ view: window.main, isMainFrame: true })
 
   const tab = await window.addView(
     { partition: shell.partition('tab', { persistent: false }) },
@@ -58,9 +65,28 @@ test('Requests to the local server tell which view and frame asked', async () =>
   expect(await tab.evaluate(fetched)).toBe('refused')
   expect(seen.at(-1)?.view).toBe(tab)
 
-  await window.main.evaluate(`void document.documentElement.append(
-    Object.assign(document.createElement('iframe'), { src: '${url}' }))`)
-  await expect.poll(() => seen.at(-1)).toMatchObject({ view: window.main, frame: 'sub' })
+  // A file's preview, a frame in it and a page of the server ask at once: each by its own name.
+  const frames: FrameInfo[] = []
+  window.main.onFrame((frame) => frames.push(frame))
+  const inner = `<script>fetch('${url}inner')</script>`
+  const preview = `<script>fetch('${url}preview')</script><iframe srcdoc="${inner}"></iframe>`
+  await window.main.evaluate(`for (const source of [
+    { name: 'preview', srcdoc: ${JSON.stringify(preview)} }, { name: 'page', src: '${url}page' },
+  ]) {
+    const frame = Object.assign(document.createElement('iframe'), source)
+    frame.sandbox = 'allow-scripts'
+    document.body.append(frame)
+  }`)
+  const asked = (path: string) => seen.find(({ url: { pathname } }) => pathname === path)
+  await expect
+    .poll(() => ['/preview', '/inner', '/page', '/script'].map(asked))
+    .not.toContain(undefined)
+  const named = (name: string) => frames.find((frame) => frame.name === name)?.frameId
+  expect(asked('/preview')).toMatchObject({ isMainFrame: false, frameId: named('preview') })
+  // Frames of one process go by the name of the outermost.
+  expect(asked('/inner')?.frameId).toBe(named('preview'))
+  expect(asked('/page')).toMatchObject({ view: window.main, isMainFrame: true })
+  expect(asked('/script')).toMatchObject({ isMainFrame: false, frameId: named('page') })
   off()
 })
 
