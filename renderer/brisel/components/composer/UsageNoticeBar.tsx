@@ -31,7 +31,7 @@ export const UsageNoticeBar = memo(function UsageNoticeBar({
       {shown && (
         <div className="usage-bar" data-usage-notice={shown.kind} data-tone={shown.tone}>
           <p>
-            <strong>{shown.title}.</strong> {shown.body}
+            <strong>{shown.title}.</strong> {shown.body}{' '}
             <NoticeActions actions={shown.actions} isBillingOwner={usage?.isBillingOwner} />
           </p>
           <IconButton

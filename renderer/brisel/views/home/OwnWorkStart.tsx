@@ -16,7 +16,6 @@ export function OwnWorkStart({ onPickJob, onAttachFiles, waitingForMaterial }: O
   const picker = useRef<HTMLInputElement>(null)
   return (
     <section className="own-work">
-      <output className="home-hint">{waitingForMaterial && t('ownWork.needsMaterial')}</output>
       <fieldset className="own-work-ways" aria-label={t('ownWork.waysLabel')}>
         <input
           ref={picker}
@@ -33,7 +32,8 @@ export function OwnWorkStart({ onPickJob, onAttachFiles, waitingForMaterial }: O
           <Icon of="paperclip" size={14} />
           {t('ownWork.attach')}
         </Button>
-        <span>{t('ownWork.orPaste')}</span>
+        <output>{waitingForMaterial && t('ownWork.needsMaterial')}</output>
+        {!waitingForMaterial && <span>{t('ownWork.orPaste')}</span>}
       </fieldset>
       <h2 className="home-heading">{t('ownWork.jobsHeading')}</h2>
       <Tabs defaultValue={OWN_WORK_GROUPS[0].id}>
