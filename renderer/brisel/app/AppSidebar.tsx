@@ -10,15 +10,7 @@ import { pins } from './data/pins'
 import { refreshData } from './data/refresh'
 import { openNotice, readAllNotices, serverNotices, showNotices } from './data/server-notices'
 import { settings } from './data/settings'
-import {
-  isCollapsible,
-  navigateTo,
-  openSchedule,
-  openSearch,
-  selectTask,
-  showNewTask,
-  toggleSidebar,
-} from './navigation'
+import { navigateTo, openSchedule, openSearch, selectTask, showNewTask } from './navigation'
 import { handleDeleteTask } from './settle/delete-task'
 import { serverHelpOpen, taskToMove, workspace } from './store/frame'
 import { selection } from './store/selection'
@@ -39,7 +31,13 @@ const actions: TaskRowActions = {
 /** Sections join here with their screens. */
 const offered: ReadonlySet<SidebarRoute> = new Set()
 
-export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean }) {
+interface AppSidebarProps {
+  readonly collapsed?: boolean
+  /** Missing where the sidebar stays. */
+  readonly onToggle?: () => void
+}
+
+export function AppSidebar({ collapsed = false, onToggle }: AppSidebarProps) {
   const { route, activeTaskId } = useStore(selection)
   const shownWorkspace = useStore(workspace)
   const activity = useStore(serverActivity)
@@ -47,7 +45,7 @@ export function AppSidebar({ collapsed = false }: { readonly collapsed?: boolean
   return (
     <Sidebar
       collapsed={collapsed}
-      onToggleCollapsed={isCollapsible(route, shownWorkspace) ? toggleSidebar : undefined}
+      onToggleCollapsed={onToggle}
       onOpenSearch={openSearch}
       notices={<Notices />}
       offered={offered}

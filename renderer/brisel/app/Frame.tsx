@@ -1,3 +1,4 @@
+import { useEffect, useRef, type ReactNode } from 'react'
 import { useStore } from '../../lib/store'
 import { cx } from '../../ui'
 import { AppShell } from '../components/shell/AppShell'
@@ -5,7 +6,7 @@ import { useViewportBreakpoints } from '../hooks/useViewportBreakpoints'
 import { AppSidebar } from './AppSidebar'
 import { AppDialogs } from './dialogs/AppDialogs'
 import { DisplayEntry } from './DisplayEntry'
-import { isCollapsible, toggleSidebar } from './navigation'
+import { closePopout, isCollapsible, togglePopout, toggleSidebar } from './navigation'
 import { Screen } from './Screen'
 import { navPopoutOpen, sidebarCollapsed, workspace } from './store/frame'
 import { selection } from './store/selection'
@@ -15,33 +16,26 @@ const SAFE_TOP = 52
 
 /** The sidebar, and the screen beside it. */
 export function Frame() {
-  useShortcuts()
   const { isNarrow } = useViewportBreakpoints()
   const { route } = useStore(selection)
-  const shownWorkspace = useStore(workspace)
+  const canCollapse = isCollapsible(route, useStore(workspace))
   const isPopoutOpen = useStore(navPopoutOpen)
-  const isCollapsed = useStore(sidebarCollapsed) && isCollapsible(route, shownWorkspace)
-  const isAway = isNarrow ? !isPopoutOpen : isCollapsed
+  const isCollapsed = useStore(sidebarCollapsed) && canCollapse
+  const toggle = isNarrow ? togglePopout : toggleSidebar
+  useShortcuts(toggle)
   return (
     <div className="app">
       {isNarrow ? (
-        <>
-          <div
-            className={cx('sidebar-scrim', isPopoutOpen && 'is-open')}
-            aria-hidden="true"
-            onClick={() => navPopoutOpen.set(false)}
-          />
-          <div className="sidebar-popout" inert={!isPopoutOpen}>
-            <AppSidebar />
-          </div>
-        </>
+        <Popout isOpen={isPopoutOpen}>
+          <AppSidebar onToggle={toggle} />
+        </Popout>
       ) : (
-        <AppSidebar collapsed={isCollapsed} />
+        <AppSidebar collapsed={isCollapsed} onToggle={canCollapse ? toggle : undefined} />
       )}
       <AppShell
         titlebarSafeTop={isNarrow || isCollapsed ? SAFE_TOP : 0}
-        showFloatingHamburger={isAway}
-        onOpenSidebar={isNarrow ? () => navPopoutOpen.set(true) : toggleSidebar}
+        showFloatingHamburger={isNarrow ? !isPopoutOpen : isCollapsed}
+        onOpenSidebar={toggle}
       >
         <main className="workspace-panel" inert={isNarrow && isPopoutOpen}>
           <Screen />
@@ -50,5 +44,30 @@ export function Frame() {
       <DisplayEntry />
       <AppDialogs />
     </div>
+  )
+}
+
+interface PopoutProps {
+  readonly isOpen: boolean
+  readonly children: ReactNode
+}
+
+/** In narrow windows the sidebar lies over the page, and has the keys as long as it does. */
+function Popout({ isOpen, children }: PopoutProps) {
+  const popout = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (isOpen) popout.current?.querySelector<HTMLElement>('.new-task')?.focus()
+  }, [isOpen])
+  return (
+    <>
+      <div
+        className={cx('sidebar-scrim', isOpen && 'is-open')}
+        aria-hidden="true"
+        onClick={closePopout}
+      />
+      <div className="sidebar-popout" ref={popout} inert={!isOpen}>
+        {children}
+      </div>
+    </>
   )
 }

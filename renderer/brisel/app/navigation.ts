@@ -3,7 +3,7 @@ import { deleteComposerDraft } from '../../lib/composer-drafts'
 import { fetchProjects } from '../api/projects'
 import type { AppWorkspace } from '../components/shell/WorkspaceModeSwitch'
 import { reloadArtifacts } from './data/artifacts'
-import { composerPrefill, focusComposer } from './store/composer'
+import { composerPrefill, focusComposer, focusComposerAfterDialog } from './store/composer'
 import { navPopoutOpen, searchOpen, sidebarCollapsed, workspace } from './store/frame'
 import { pendingProjectId, projects, selectedProject, setProjects } from './store/projects'
 import { select, selection, showTask, type AppRouteName } from './store/selection'
@@ -69,9 +69,17 @@ export const isCollapsible = (route: AppRouteName, shown: AppWorkspace): boolean
 
 export function toggleSidebar(): void {
   if (!isCollapsible(selection.get().route, workspace.get())) return
-  navPopoutOpen.set(false)
   sidebarCollapsed.set(!sidebarCollapsed.get())
 }
+
+export function closePopout(): void {
+  if (!navPopoutOpen.get()) return
+  navPopoutOpen.set(false)
+  focusComposerAfterDialog()
+}
+
+export const togglePopout = (): void =>
+  navPopoutOpen.get() ? closePopout() : navPopoutOpen.set(true)
 
 export const openSearch = (): void => searchOpen.set(true)
 

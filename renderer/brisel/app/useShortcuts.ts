@@ -1,24 +1,7 @@
 import { useEffectEvent, useLayoutEffect } from 'react'
 import { useNavigate } from 'react-router'
 import { host } from '../../platform/host'
-import { openSearch, showNewTask, toggleSidebar } from './navigation'
-import { navPopoutOpen } from './store/frame'
-
-const SHORTCUTS: Readonly<Record<string, () => void>> = {
-  b: toggleSidebar,
-  k: openSearch,
-  // The key's own handling finishes first.
-  n: () => queueMicrotask(showNewTask),
-}
-
-function onKeyDown(event: KeyboardEvent): void {
-  if (event.key === 'Escape' && !event.defaultPrevented) navPopoutOpen.set(false)
-  const isPlain = (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey
-  const run = SHORTCUTS[event.key.toLowerCase()]
-  if (!run || !isPlain || event.defaultPrevented) return
-  event.preventDefault()
-  run()
-}
+import { closePopout, openSearch, showNewTask } from './navigation'
 
 const MOUSE_STEPS: Readonly<Record<number, number>> = { 3: -1, 4: 1 }
 const KEY_STEPS: Readonly<Record<string, number>> = host.isMac()
@@ -43,8 +26,24 @@ function onMouseUp({ target }: MouseEvent): void {
 /** A file that misses its place must not replace the page. */
 const keepPage = (event: DragEvent): void => event.preventDefault()
 
-export function useShortcuts(): void {
+/** @param toggleSidebar as the window's width wants it */
+export function useShortcuts(toggleSidebar: () => void): void {
   const navigate = useNavigate()
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.defaultPrevented) return
+    if (event.key === 'Escape') closePopout()
+    const shortcuts: Readonly<Record<string, () => void>> = {
+      b: toggleSidebar,
+      k: openSearch,
+      // The key's own handling finishes first.
+      n: () => queueMicrotask(showNewTask),
+    }
+    const isPlain = (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey
+    const run = isPlain && shortcuts[event.key.toLowerCase()]
+    if (!run) return
+    event.preventDefault()
+    run()
+  })
   const moveInHistory = useEffectEvent((event: KeyboardEvent | MouseEvent) => {
     const step = historyStep(event)
     if (step === 0 || event.defaultPrevented) return
