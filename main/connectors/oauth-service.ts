@@ -3,7 +3,7 @@ import type { OAuthConnectOptions, OAuthConnectResult, Refusal } from '../../sha
 import { isRecord, type JsonRecord } from '../../shared/json'
 import { isPackaged } from '../../shell/application'
 import { openExternal } from '../../shell/os/open'
-import { describeFetchError } from '../system/fetch-error'
+import { describeFetchError, messageOf } from '../system/fetch-error'
 import { errorCode } from '../system/fs-retry'
 import { isLoopbackUrl } from '../system/http-get'
 import { listenForRedirect, type RedirectListener } from './oauth-redirect'
@@ -115,7 +115,7 @@ async function listen(
         `Port ${port} (required for this connector's redirect URI) is already in use — close whatever's using it and try again.`,
       )
     }
-    const why = error instanceof Error ? error.message : String(error)
+    const why = messageOf(error)
     return refuse(`Could not bind a loopback port: ${why}`)
   }
 }

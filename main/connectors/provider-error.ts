@@ -1,4 +1,5 @@
 import type { ProviderValidation } from '../../shared/ipc-records'
+import { isRecord, isText, parseJson, type JsonRecord } from '../../shared/json'
 
 /**
  * Phrases that mean a bad key. A bare mention of a key does not: a quota that is used up, or a model
@@ -9,12 +10,14 @@ const AUTH_SHAPED =
 
 /** The message for people in a provider's error body, or null. */
 export function extractProviderError(body: string): string | null {
-  const parsed = parse(body)
+  const parsed = parseJson(body)
   // Some providers wrap the error in a list.
-  const answer = fields(Array.isArray(parsed) ? parsed[0] : parsed)
-  const message = fields(answer.error).message ?? answer.message
-  return typeof message === 'string' && message.trim() !== '' ? message.trim() : null
+  const answer = fieldsOf(Array.isArray(parsed) ? parsed[0] : parsed)
+  const message = fieldsOf(answer['error'])['message'] ?? answer['message']
+  return isText(message) ? message.trim() || null : null
 }
+
+const fieldsOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
 
 export function refusal(status: number, body: string): ProviderValidation {
   return { ok: false, error: extractProviderError(body) ?? `HTTP ${status}` }
@@ -26,14 +29,3 @@ export function classifyOpenAICompatibleResult(status: number, body: string): Pr
     status === 401 || status === 403 || AUTH_SHAPED.test(extractProviderError(body) ?? '')
   return badKey ? { ok: false, error: 'Invalid API key' } : refusal(status, body)
 }
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
-
-const fields = (value: unknown): Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}

@@ -42,6 +42,7 @@ test.each<[string, Partial<ProviderQuestion>, HttpAnswer | Error, string | null]
     'The quota of this API key is used up.',
   ],
   ['no answer', {}, new Error('refused'), 'Cannot connect: refused'],
+  ['no answer at any address', {}, new AggregateError([new Error('a')]), 'Cannot connect: a'],
   ['another provider', { provider: 'other' }, { status: 200, body: '' }, 'Unknown provider'],
 ])('%s', async (_name, question, answer, error) => {
   const { result } = await ask(question, answer)

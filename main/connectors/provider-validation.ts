@@ -6,6 +6,7 @@ import {
   QUORL_REQUEST_KIND_HEADER,
   QUORL_REQUEST_KIND_PROBE,
 } from '../account/quorl-urls'
+import { messageOf } from '../system/fetch-error'
 import type { HttpAnswer, HttpRequest } from '../system/http-request'
 import { classifyOpenAICompatibleResult, refusal } from './provider-error'
 
@@ -106,7 +107,7 @@ async function probe(
     })
     return judge(answer)
   } catch (error) {
-    return { ok: false, error: `Cannot connect: ${error instanceof Error ? error.message : error}` }
+    return { ok: false, error: `Cannot connect: ${messageOf(error)}` }
   }
 }
 
