@@ -2,6 +2,9 @@ import { url as inspectorUrl } from 'node:inspector'
 import { defaultApp, hasSwitch, isPackaged } from '../shell/application'
 import { deniedLaunchSwitch, isPackagedRun, scrubLaunchEnv } from './boot/launch-guard'
 
+// Who reads our output may go before we do, such as a closed terminal. That is no failure of the app.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 /** Decides whether this launch may run, before anything else of the app is loaded. */
 const packaged = isPackagedRun({ isPackaged, defaultApp })
 scrubLaunchEnv(process.env, packaged)
@@ -15,7 +18,7 @@ if (denied !== null) {
   process.stderr.write(`launch-guard: a packaged build does not start with --${denied}\n`)
   process.exitCode = 1
 } else if (process.env.VEKKO_HTML_LINT_TARGET) {
-  const { runHtmlLint } = await import('./system/html-lint-host')
+  const { runHtmlLint } = await import('./html-lint/html-lint-host')
   await runHtmlLint({ packaged })
 } else {
   const { startDesktop } = await import('./boot/desktop')

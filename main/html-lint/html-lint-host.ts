@@ -4,6 +4,7 @@ import { isAbsolute, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { setFolder } from '../../shell/application'
 import { startCrashReporter } from '../boot/crash-reporter'
+import { messageOf } from '../system/fetch-error'
 
 /**
  * The other life of the launcher: the agent starts it with a page to check, possibly while the app
@@ -73,7 +74,7 @@ export async function runHtmlLint({ packaged }: { readonly packaged: boolean }):
     const { startHtmlLintRunner } = await import('./html-lint-runner')
     await startHtmlLintRunner(target)
   } catch (error) {
-    refuse(`runner failed: ${error instanceof Error ? error.message : String(error)}`, 1)
+    refuse(`runner failed: ${messageOf(error)}`, 1)
     process.exit()
   }
 }
