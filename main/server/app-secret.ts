@@ -54,9 +54,8 @@ export function setServerTrust(value: ServerTrust, health?: Pick<ProvedHealth, '
 }
 
 export const serverTrust = (): ServerTrust => trust
+/** Whether the server may be sent what opens other services. */
 export const isAppSecretProtected = (): boolean => trust === 'protected'
-/** The same question, asked by what hands connector tokens over. */
-export const serverMayReceiveTokens = (): boolean => isAppSecretProtected()
 export const isCustomMcpAvailable = (): boolean => isAppSecretProtected() && takesCustomMcp
 
 /** Names one run of a proved server: work of many steps stops when it changes. */

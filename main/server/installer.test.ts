@@ -109,6 +109,7 @@ it.each([
   expect(await runInstaller(cancelled.page, { shouldAbort })).toBe(false)
   expect(cancelled.told.ends).toEqual(['install:cancelled'])
   expect(cancelled.statuses()).toMatchObject(statuses)
+  expect(cancelled.told.log).not.toMatch(/ERROR|WARNING/)
   expect(trial.processes()).toEqual([])
 
   Object.assign(process.env, { FAKE_UV: '', FAKE_SERVER: '' })

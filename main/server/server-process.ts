@@ -1,21 +1,18 @@
 import { diagnostic } from '../../shared/diagnostics'
-import { englishApp } from '../../shared/i18n/english'
 import type { ServerStartResult } from '../../shared/ipc-records'
 import { SERVER_START_CAP_MS } from '../../shared/server-status'
-import { hasPendingCredentialClear } from '../account/pending-credential-clear'
 import { judgeServer, newAppChallenge, serverTrust } from './app-secret'
-import { endServersOnPort, findPortHolders, isPortFree } from './launch/port-holders'
+import { launchServer } from './launch/attempt'
+import type { ServerCommand } from './launch/child'
+import { clearPort } from './launch/clear-port'
+import { currentOwnerToken } from './launch/owner'
 import { holdRequestsForStart, releaseRequestsHeldForStart } from './request-hold'
-import { launchServer, type ServerCommand } from './launch/attempt'
-import { lastServerPort } from './launch/last-port'
-import { type HealthProbe, probeHealthOnce } from './server-health'
+import { probeHealthOnce } from './server-health'
 import { withServerLifecycle } from './server-lifecycle'
-import { currentOwnerToken, isOwnerTokenOurs } from './launch/owner'
-import { ADOPTION_PROBE_MS, moveToFreePort, resolveServerPort } from './server-port'
+import { ADOPTION_PROBE_MS, resolveServerPort } from './server-port'
 import { getDevServerDir } from './server-source'
 import { server, startFailed } from './server-state'
 import { stopServerUnlocked } from './server-stop'
-import { currentStores } from './launch/stores'
 import { getBriselServerBin, resolveUv } from './uv-paths'
 
 const LOG = 'main.server-process'
@@ -84,21 +81,12 @@ async function begin(options: StartOptions, reaps: number): Promise<ServerStartR
   if (options.port === undefined) await resolveServerPort()
   else server.port = options.port
 
-  const refused = (await clearLastPort()) ?? (await clearPort(options.port !== undefined))
+  const refused = await clearPort(options.port !== undefined)
   if (refused) return refused
   resetDiagnostics()
   const command = await findServerCommand()
   if (typeof command === 'string') return startFailed('not-installed', command)
   return launchServer(command, { capMs, reaps })
-}
-
-function resetDiagnostics(): void {
-  server.lastStartAt = Date.now()
-  server.log = null
-  server.lastErrorKind = null
-  server.portHolderPid = null
-  server.lastStopIntentional = null
-  server.handedOff = false
 }
 
 async function handedOffServerIsWell(): Promise<boolean> {
@@ -111,74 +99,14 @@ async function handedOffServerIsWell(): Promise<boolean> {
   )
 }
 
-// --- The port --------------------------------------------------------------------------------
-
-/** Ends what a killed app left on another port: two servers on the same stores would damage them. */
-async function clearLastPort(): Promise<ServerStartResult | null> {
-  const port = lastServerPort()
-  if (port === null || port === server.port || (await isPortFree(port))) return null
-  const { owner } = await probeHealthOnce(port, ADOPTION_PROBE_MS)
-  if (owner === null || !isOwnerTokenOurs(owner)) return null
-  return (await endServersOnPort(port)) ? null : orphanRemains(port, 'not-spawned')
+function resetDiagnostics(): void {
+  server.lastStartAt = Date.now()
+  server.log = null
+  server.lastErrorKind = null
+  server.portHolderPid = null
+  server.lastStopIntentional = null
+  server.handedOff = false
 }
-
-/**
- * Makes room on the port, or leaves it to a program that is not ours. Answers the failure when
- * neither can be done.
- */
-async function clearPort(pinned: boolean): Promise<ServerStartResult | null> {
-  const { port } = server
-  if (await isPortFree(port)) return null
-
-  const probe = await probeHealthOnce(port, ADOPTION_PROBE_MS)
-  const isForeign = probe.owner !== null && !isOwnerTokenOurs(probe.owner)
-  if (!isForeign) {
-    const refusal = whyNotAdopted(probe)
-    if (await endServersOnPort(port)) {
-      diagnostic(LOG, 'INFO', 'server_reaped_an_orphan_holding_port_before_spawn_pid')
-      return null
-    }
-    // Two servers on the same stores would damage them.
-    if (refusal) return orphanRemains(port, refusal)
-  }
-  if (!pinned && (await moveToFreePort())) return null
-
-  const [pid] = await findPortHolders(port)
-  const holder = pid === undefined ? '?' : String(pid)
-  const reason = englishApp('serverStatus.portHeld', { pid: holder, port: String(port) })
-  return startFailed(null, reason, { port, portHolderPid: pid ?? null })
-}
-
-/**
- * A server that already runs is never adopted: only the process that spawned it knows the values it
- * was launched with. Null when the server on the port is not provably that of the current stores.
- */
-function whyNotAdopted(probe: HealthProbe): 'credential-clear' | 'not-spawned' | null {
-  if (probe.state !== 'compatible' || probe.owner !== currentOwnerToken()) return null
-  if (hasPendingCredentialClear(currentStores().storeRoot)) {
-    const event =
-      'server_not_adopting_the_running_instance_its_store_has_a_pending_credential_clear'
-    diagnostic(LOG, 'INFO', event)
-    return 'credential-clear'
-  }
-  diagnostic(LOG, 'INFO', 'server_replacing_a_running_instance_this_process_did_not_spawn')
-  return 'not-spawned'
-}
-
-async function orphanRemains(
-  port: number,
-  refusal: 'credential-clear' | 'not-spawned',
-): Promise<ServerStartResult> {
-  diagnostic(LOG, 'ERROR', 'server_pid')
-  const [pid] = await findPortHolders(port)
-  const failed = `The previous Brisel server on port ${port} could not be stopped`
-  const details = { port, portHolderPid: pid ?? null }
-  return refusal === 'credential-clear'
-    ? startFailed(refusal, `${failed}, so its saved keys could not be cleared.`, details)
-    : startFailed(null, `${failed}.`, details)
-}
-
-// --- The program -----------------------------------------------------------------------------
 
 /** What to run, or why nothing can be run. */
 async function findServerCommand(): Promise<ServerCommand | string> {

@@ -1,4 +1,3 @@
-import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { openTrial, type Trial, writeProgram } from './launch/fixtures/trial'
@@ -11,7 +10,6 @@ import {
   inspectInstalledVersion,
   primeLoginShellPath,
   resetLoginShellPathCache,
-  withUvOverrides,
 } from './uv-paths'
 
 let trial: Trial
@@ -31,7 +29,7 @@ it('keeps the tools of a build that is no release to itself', () => {
   const bin = join(trial.folder, 'brisel/uv/bin')
   expect(getEnvPath().startsWith(`${bin}:`)).toBe(true)
   expect(getBriselServerBinary()).toBe(join(bin, 'brisel-server'))
-  expect(briselServerBinCandidates('win32', 'C:\\Local')).toHaveLength(1)
+  expect(briselServerBinCandidates('win32', 'C:\\Local').join()).not.toContain('Local')
 })
 
 it('finds the login shell’s PATH among whatever its start files print', async () => {
@@ -71,14 +69,4 @@ it('asks a second time for a version that is not listed yet', async () => {
     version: null,
     reason: 'uv tool list failed: no such folder',
   })
-})
-
-it('lends overrides in a folder that nobody else can prepare', async () => {
-  expect(await withUvOverrides([], async (env) => env)).toEqual({})
-  const path = await withUvOverrides(['a @ b', 'c'], async ({ UV_OVERRIDE = '' }) => {
-    expect(readFileSync(UV_OVERRIDE, 'utf8')).toBe('a @ b\nc\n')
-    expect(statSync(join(UV_OVERRIDE, '..')).mode & 0o777).toBe(0o700)
-    return UV_OVERRIDE
-  })
-  expect(() => statSync(path)).toThrow()
 })

@@ -1,10 +1,10 @@
 import { execFile, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { homedir, tmpdir } from 'node:os'
-import { basename, delimiter, join } from 'node:path'
+import { homedir } from 'node:os'
+import { basename, delimiter, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { briselHome, buildKind } from '../account/brisel-home'
+import { startable } from '../system/programs'
 import { parseInstalledVersion } from '../updates/update-logic'
 import { killTree } from './launch/process-tree'
 
@@ -119,9 +119,13 @@ export function briselServerBinCandidates(
   platform: NodeJS.Platform = process.platform,
   localAppData = process.env['LOCALAPPDATA'],
 ): readonly string[] {
-  const global = platform === 'win32' && localAppData && buildKind() === 'prod'
+  const binary = getBriselServerBinary()
+  if (platform !== 'win32') return [binary]
+  const global = localAppData && buildKind() === 'prod'
   return [
-    getBriselServerBinary(),
+    binary,
+    // A tool may also be installed as a batch file.
+    join(dirname(binary), 'brisel-server.cmd'),
     ...(global ? [join(localAppData, 'bin', 'brisel-server.exe')] : []),
   ]
 }
@@ -179,12 +183,13 @@ const firstLine = (text: string): string =>
 
 function probeInstalledVersion(uv: string): Promise<VersionProbe> {
   return new Promise((resolve) => {
-    const options = {
+    const { file, args, options } = startable(uv, ['tool', 'list'])
+    const surroundings = {
       env: { ...process.env, PATH: getEnvPath(), NO_COLOR: '1' },
       timeout: VERSION_PROBE_TIMEOUT_MS,
       windowsHide: true,
     }
-    execFile(uv, ['tool', 'list'], options, (error, stdout, stderr) => {
+    execFile(file, args, { ...options, ...surroundings }, (error, stdout, stderr) => {
       if (error) {
         const reason = `uv tool list failed: ${firstLine(stderr) || firstLine(error.message)}`
         resolve({ version: null, reason })
@@ -207,23 +212,4 @@ export async function inspectInstalledVersion(uv?: string | null): Promise<Versi
     probe = await probeInstalledVersion(tool)
   }
   return probe
-}
-
-/**
- * Lends an install the requirements that replace pinned sources, as a variable that names their
- * file. The folder is new and private: in a shared one, another person could choose what we install.
- */
-export async function withUvOverrides<T>(
-  overrides: readonly string[],
-  install: (env: Readonly<Record<string, string>>) => Promise<T>,
-): Promise<T> {
-  if (overrides.length === 0) return install({})
-  const folder = await mkdtemp(join(tmpdir(), 'brisel-uv-override-'))
-  try {
-    const path = join(folder, 'overrides.txt')
-    await writeFile(path, overrides.map((line) => `${line}\n`).join(''), { mode: 0o600 })
-    return await install({ UV_OVERRIDE: path })
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
 }

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { startable } from '../../system/programs'
 import { endWithApp, killTree } from '../launch/process-tree'
 import { getEnvPath } from '../uv-paths'
 
@@ -24,7 +25,9 @@ export function runCommand(
   { env, onOutput, shouldAbort }: CommandOptions,
 ): Promise<CommandResult> {
   return new Promise((resolve) => {
-    const child = spawn(file, args, {
+    const program = startable(file, args)
+    const child = spawn(program.file, program.args, {
+      ...program.options,
       env: {
         ...process.env,
         PATH: getEnvPath(),

@@ -1,5 +1,6 @@
 import type { Pushes } from '../../../shared/ipc-channels'
 import type { InstallStep, InstallStepStatus } from '../../../shared/ipc-records'
+import { messageOf } from '../../system/fetch-error'
 import { type CommandResult, runCommand } from './command'
 
 type InstallPush = Extract<keyof Pushes, `install:${string}`>
@@ -52,7 +53,10 @@ export async function runSteps(
   const show = (text: string) => page.push('install:log', text)
   const run: InstallRun = {
     shouldAbort,
-    log: (line) => show(`${line}\n`),
+    log(line) {
+      // Once the person has cancelled, what became of the step is no news.
+      if (!shouldAbort()) show(`${line}\n`)
+    },
     command: (file, args, env) => runCommand(file, args, { env, onOutput: show, shouldAbort }),
   }
   const cancel = (): InstallEnd => {
@@ -83,7 +87,7 @@ async function attempt(step: PlannedStep, run: InstallRun): Promise<StepOutcome>
   try {
     return await step.run(run)
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error)
+    const message = messageOf(error)
     run.log(`\nUnexpected error: ${message}`)
     return failure(message)
   }
