@@ -8,7 +8,7 @@ export interface TurnAnnouncerProps {
   readonly agentLabel: string
 }
 
-/** Tells those who hear the page that the agent begins and ends. Its questions tell of themselves. */
+/** Tells those who hear the page that the agent begins and ends. Questions and failures speak up themselves. */
 export function TurnAnnouncer({ task, agentLabel }: TurnAnnouncerProps) {
   const shell = useTexts('shell')
   const t = useTexts('chat')
@@ -22,7 +22,7 @@ export function TurnAnnouncer({ task, agentLabel }: TurnAnnouncerProps) {
     if (isLive) return shell('sidebar.agentWorking', { agent: agentLabel })
     if (!seen.hasRun || !isSameTask) return ''
     const last = task.messages.at(-1)
-    if (last?.role !== 'assistant') return last?.content ?? ''
+    if (last?.role !== 'assistant') return ''
     const { startedAt, endedAt } = last
     const duration = startedAt && endedAt ? formatStepDuration(endedAt - startedAt) : null
     return t('thinking.workedFor', { duration: duration ?? '' })

@@ -6,6 +6,7 @@ import {
   isSupersededAnswer,
   isUnansweredPrompt,
   lastTurnIndex,
+  messageTime,
   placeUsageNotices,
   rowKeys,
 } from './message-rules'
@@ -42,6 +43,9 @@ export interface FailureRow extends RowOf<'failure'> {
   /** The message that can be sent again. */
   readonly retryFrom: DisplayMessage | null
   readonly canRetryNow: boolean
+  readonly time: string | number | null
+  /** The conversation ends with it. */
+  readonly isLast: boolean
 }
 export interface QuickEditsRow extends RowOf<'quick-edits'> {
   readonly group: QuickEditGroup
@@ -108,6 +112,9 @@ export function buildMessageRows(facts: RowFacts): {
         cutOff: cutOff ? before : null,
         retryFrom: promptBefore(messages, index),
         canRetryNow,
+        // The server notes the time of what it has written, which a failure is not.
+        time: messageTime(message) ?? (before ? messageTime(before) : null),
+        isLast: !isStreaming && index === messages.length - 1,
       }
     }
     if (isSupersededAnswer(messages, index)) return null

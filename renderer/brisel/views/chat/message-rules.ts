@@ -79,6 +79,10 @@ export function rowKeys(list: Messages): readonly string[] {
 
 // --- Times ----------------------------------------------------------------------------------
 
+/** Rows that came from this window alone know only when their turn began. */
+export const messageTime = ({ createdAt, created_at, startedAt }: DisplayMessage) =>
+  createdAt ?? created_at ?? startedAt ?? null
+
 /** Formatters are slow to make. */
 const formats = new Map<string, Intl.DateTimeFormat>()
 function format(date: number, name: string, options: Intl.DateTimeFormatOptions): string {

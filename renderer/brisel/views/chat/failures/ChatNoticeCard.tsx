@@ -2,15 +2,19 @@ import type { ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { toCardActions, type CardButton } from '../../../components/chat/card-actions'
 import { ChatCardShell } from '../../../components/chat/ChatCardShell'
+import { SpokenText } from '../../../components/chat/SpokenText'
 import type { Notice } from './notice'
 
 export interface ChatNoticeCardProps extends Omit<Notice, 'actions'> {
   readonly buttons?: readonly CardButton[]
+  /** Told at once to those who hear the page. */
+  readonly isNews?: boolean
   readonly children?: ReactNode
 }
 
 /** Stands where the answer would. */
-export function ChatNoticeCard({ kind, title, body, buttons = [], children }: ChatNoticeCardProps) {
+export function ChatNoticeCard(props: ChatNoticeCardProps) {
+  const { kind, title, body, buttons = [], isNews = false, children } = props
   return (
     <ChatCardShell
       className="notice-card"
@@ -19,6 +23,7 @@ export function ChatNoticeCard({ kind, title, body, buttons = [], children }: Ch
       actions={toCardActions(buttons)}
     >
       {body && <p>{body}</p>}
+      {isNews && <SpokenText urgent>{[title, body].filter(Boolean).join('. ')}</SpokenText>}
       {children}
     </ChatCardShell>
   )

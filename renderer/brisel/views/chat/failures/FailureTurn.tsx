@@ -15,7 +15,7 @@ import { useNoticeActions } from './useNoticeActions'
 /** A turn that failed: what happened, and the way on. */
 export function FailureTurn({ row }: { readonly row: FailureRow }) {
   const { agentLabel, handlers } = useTranscript()
-  const { message, deleting, cutOff } = row
+  const { deleting, cutOff, isLast } = row
   const { onDeleteTurn } = handlers
   const id = cutOff?.id
   return (
@@ -23,9 +23,10 @@ export function FailureTurn({ row }: { readonly row: FailureRow }) {
       showActions={cutOff !== null}
       copyText={cutOff?.content}
       onDelete={id && onDeleteTurn ? () => onDeleteTurn(id) : undefined}
-      time={formatTurnTime(message.createdAt ?? message.created_at)}
+      time={formatTurnTime(row.time)}
       agentLabel={agentLabel}
       deleting={deleting}
+      isLast={isLast}
     >
       <FailureCard row={row} />
     </AnswerTurn>
@@ -35,23 +36,24 @@ export function FailureTurn({ row }: { readonly row: FailureRow }) {
 const WAITING: ReadonlySet<string> = new Set(['rate_limited', 'server_busy', 'brisel_unavailable'])
 
 function FailureCard({ row }: { readonly row: FailureRow }) {
-  const { message } = row
+  const { message, isLast } = row
   const { facts, isOffered, toButton } = useNoticeActions(row)
   const code = message.code ?? ''
   if (WAITING.has(code)) {
     return (
       <RateLimitCard
         message={message}
+        isNews={isLast}
         onRetry={facts.canRetry ? toButton({ to: 'retry' }).onClick : undefined}
       />
     )
   }
-  if (code === 'provider_auth') return <HostedReconnectCard message={message} />
+  if (code === 'provider_auth') return <HostedReconnectCard message={message} isNews={isLast} />
   const notice = failureNotice(facts)
   if (!notice) return <UnknownFailure row={row} />
   const { actions = [], ...words } = notice
   return (
-    <ChatNoticeCard {...words} buttons={actions.filter(isOffered).map(toButton)}>
+    <ChatNoticeCard {...words} isNews={isLast} buttons={actions.filter(isOffered).map(toButton)}>
       {message._reconnecting && <ReconnectingIndicator />}
     </ChatNoticeCard>
   )

@@ -55,11 +55,14 @@ function useReconnect() {
 }
 
 /** The provider no longer takes the account's credential. */
-export function HostedReconnectCard({ message }: { readonly message: DisplayMessage }) {
+export function HostedReconnectCard(props: {
+  readonly message: DisplayMessage
+  readonly isNews?: boolean
+}) {
   const t = useTexts('chat')
   const { onOpenSettings } = useTranscript().handlers
   const { state, reconnect } = useReconnect()
-  const { reconnectable, providerLabel } = message
+  const { reconnectable, providerLabel } = props.message
   const canReconnect = reconnectable === true && host.isDesktop
   const words = () => {
     if (state === 'done') {
@@ -93,6 +96,7 @@ export function HostedReconnectCard({ message }: { readonly message: DisplayMess
   ]
   return (
     <ChatNoticeCard
+      isNews={props.isNews}
       kind={t('chatView.kinds.connection')}
       title={title}
       body={typeof state === 'object' ? state.failure : body}

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { SpokenText } from '../../../components/chat/SpokenText'
 import type { DisplayMessage } from '../../../lib/turn/types'
 import { ChatNoticeCard } from './ChatNoticeCard'
 
@@ -30,11 +29,12 @@ function useSecondsLeft(retryAt: unknown): number {
 
 export interface RateLimitCardProps {
   readonly message: DisplayMessage
+  readonly isNews?: boolean
   readonly onRetry?: () => void
 }
 
 /** Something takes no more for a while: counts down until the message can be sent again. */
-export function RateLimitCard({ message, onRetry }: RateLimitCardProps) {
+export function RateLimitCard({ message, isNews, onRetry }: RateLimitCardProps) {
   const t = useTexts('chat')
   const seconds = useSecondsLeft(message.retryAt)
   const titles: Readonly<Record<string, string>> = {
@@ -42,21 +42,18 @@ export function RateLimitCard({ message, onRetry }: RateLimitCardProps) {
     brisel_unavailable: t('chatView.errors.briselUnavailableTitle'),
   }
   const server = titles[message.code ?? '']
-  const title = server ?? t('chatView.cards.rateLimitedTitle')
   const button = {
     label: seconds > 0 ? t('chatView.cards.tryAgainIn', { seconds }) : t('chatView.cards.tryAgain'),
     disabled: seconds > 0,
     onClick: onRetry,
   }
   return (
-    <>
-      <ChatNoticeCard
-        kind={t(server ? 'chatView.kinds.server' : 'chatView.kinds.rateLimit')}
-        title={title}
-        body={message.content}
-        buttons={onRetry ? [button] : []}
-      />
-      <SpokenText urgent>{[title, message.content].filter(Boolean).join('. ')}</SpokenText>
-    </>
+    <ChatNoticeCard
+      kind={t(server ? 'chatView.kinds.server' : 'chatView.kinds.rateLimit')}
+      title={server ?? t('chatView.cards.rateLimitedTitle')}
+      body={message.content}
+      isNews={isNews}
+      buttons={onRetry ? [button] : []}
+    />
   )
 }

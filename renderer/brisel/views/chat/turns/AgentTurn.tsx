@@ -3,7 +3,7 @@ import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { Callout } from '../../../../ui'
 import { FirstTakeFold } from '../../../components/chat/steps/FirstTakeFold'
 import type { DisplayMessage, TurnStep } from '../../../lib/turn/types'
-import { formatTurnTime } from '../message-rules'
+import { formatTurnTime, messageTime } from '../message-rules'
 import { useTranscript } from '../transcript-context'
 import { AnswerBody } from './AnswerBody'
 import { AnswerTurn } from './AnswerTurn'
@@ -30,7 +30,7 @@ function IncompleteNote({ reason }: { readonly reason: string }) {
     <Callout
       role="note"
       data-testid="incomplete-reason"
-      variant={reason === 'user_stopped' ? 'info' : 'warning'}
+      {...(reason === 'user_stopped' ? { variant: 'info', icon: null } : { variant: 'warning' })}
     >
       {t(INCOMPLETE[reason] ?? 'chatView.incomplete.fallback')}
     </Callout>
@@ -70,7 +70,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
   const { onSend, onDeleteTurn, onMoveAddonToQueue } = handlers
   const { id, content = '', steps = NO_STEPS, startedAt, endedAt, incompleteReason } = message
   const live = liveStateOf(message)
-  const time = live ? '' : formatTurnTime(message.createdAt ?? message.created_at ?? startedAt)
+  const time = live ? '' : formatTurnTime(messageTime(message))
   return (
     <AnswerTurn
       state={live ? 'thinking' : 'done'}
