@@ -1,4 +1,4 @@
-import { useContext, useEffect, useId, useState, type KeyboardEvent } from 'react'
+import { useContext, useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, Kbd, Switch } from '../../../ui'
 import {
@@ -79,7 +79,12 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
   const answered = wasClosed || (notFound && !reopened)
   const isMany = question.select === 'many'
 
+  const card = useRef<HTMLElement>(null)
+  /** The pressed button goes off, and would take the focus with it. */
+  const keepFocus = () => card.current?.focus({ preventScroll: true })
+
   const give = (values: readonly string[]) => {
+    keepFocus()
     if (!reopened) return void send({ values })
     setBusy(true)
     onAnswerAsMessage?.(values.map((value) => labelOf(question.options, value)).join(', '))
@@ -101,6 +106,9 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
       kind={false}
       className={cx('ask', answered && 'is-answered')}
       aria-busy={busy}
+      aria-labelledby={questionId}
+      ref={card}
+      tabIndex={-1}
       actions={
         answered
           ? undefined
@@ -111,7 +119,10 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
                 : {
                     label: t('askUser.skip'),
                     disabled: busy,
-                    onClick: () => void send({ skipped: true }),
+                    onClick: () => {
+                      keepFocus()
+                      void send({ skipped: true })
+                    },
                   },
               primary: isMany
                 ? {
