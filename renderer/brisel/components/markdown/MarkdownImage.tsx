@@ -6,9 +6,23 @@ type ImageProps = Pick<ComponentProps<'img'>, 'src' | 'alt' | 'title'>
 export function MarkdownImage({ src, alt, title }: ImageProps) {
   const { showsImages, loadImage } = useContext(AnswerContext)
   if (!showsImages) return null
-  if (!loadImage || !src || /^https?:\/\//i.test(src))
-    return <img src={src} alt={alt} title={title} />
+  if (!loadImage || !src || /^https?:\/\//i.test(src)) return <Picture {...{ src, alt, title }} />
   return <LoadedImage {...{ src, alt, title, loadImage }} />
+}
+
+/** A picture that cannot be shown leaves its description. */
+function Picture({ src, alt, title }: ImageProps) {
+  const [missing, setMissing] = useState<string>()
+  if (src !== undefined && src !== missing)
+    return <img src={src} alt={alt} title={title} onError={() => setMissing(src)} />
+  if (!alt) return null
+  return (
+    // There is no picture to put an `img` around.
+    // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
+    <em className="markdown-missing-image" role="img" aria-label={alt} title={title}>
+      {alt}
+    </em>
+  )
 }
 
 interface LoadedImageProps extends ImageProps {
@@ -39,11 +53,5 @@ function LoadedImage({ src, alt, title, loadImage }: LoadedImageProps) {
   }, [src, loadImage])
 
   if (loaded?.source !== src) return null
-  if (loaded.url) return <img src={loaded.url} alt={alt} title={title} />
-  if (!alt) return null
-  return (
-    <em className="markdown-missing-image" title={title}>
-      {alt}
-    </em>
-  )
+  return <Picture src={loaded.url ?? undefined} alt={alt} title={title} />
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { Button, Callout, Modal, ModalBody, ModalHeader, Spinner } from '../../../ui'
-import { fetchAuthBlob, openAuthenticatedFile } from '../../hooks/auth-files'
+import { Button, Callout, IconButton, Modal, ModalBody, ModalHeader, Spinner } from '../../../ui'
+import { fetchAuthBlob, fileNameFromPath, openAuthenticatedFile } from '../../hooks/auth-files'
 
 /** A file of the project or of the task, as the person looks it up from an answer. */
 export interface ShownFile {
@@ -59,17 +59,31 @@ export function FileDialog({ file, onClose }: FileDialogProps) {
   const t = useTexts('chat')
   const { url, title, note } = file
   const content = useContent(url)
+  const save = () =>
+    void openAuthenticatedFile(url, { filename: fileNameFromPath(title) }).catch(() => undefined)
   return (
     <Modal open onClose={onClose} size="lg">
-      <ModalHeader title={title} subtitle={note} onClose={onClose} />
+      <ModalHeader
+        title={title}
+        subtitle={note}
+        right={
+          (content.kind === 'image' || content.kind === 'text') && (
+            <IconButton
+              of="download"
+              size="sm"
+              label={t('chatView.artifactCard.download')}
+              onClick={save}
+            />
+          )
+        }
+        onClose={onClose}
+      />
       <ModalBody>
         {content.kind === 'loading' && <Spinner />}
         {content.kind === 'image' && <img className="file-picture" src={content.src} alt={title} />}
         {content.kind === 'text' && <pre className="file-text">{content.text}</pre>}
         {content.kind === 'other' && (
-          <Button onClick={() => void openAuthenticatedFile(url, { filename: title })}>
-            {t('chatView.artifactCard.open')}
-          </Button>
+          <Button onClick={save}>{t('chatView.artifactCard.download')}</Button>
         )}
         {content.kind === 'failed' && (
           <Callout variant="danger">{t('generatedImage.notShown', { name: title })}</Callout>

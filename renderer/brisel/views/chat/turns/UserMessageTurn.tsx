@@ -3,7 +3,6 @@ import { useTexts } from '../../../../lib/i18n'
 import { Icon, type IconName } from '../../../../ui'
 import { attachmentRawUrl } from '../../../api/attachments'
 import { AttachmentThumbnail } from '../../../components/composer/attachments'
-import { openAuthenticatedFile } from '../../../hooks/auth-files'
 import type { MessageAttachment } from '../../../lib/turn/types'
 import { useTranscript } from '../transcript-context'
 import { AddonMoveToQueue } from './AddonRow'
@@ -82,17 +81,12 @@ function factOf({ extractionStatus, size, mime }: MessageAttachment): string {
 /** An image shows itself, anything else its name. */
 function SentAttachment({ attachment }: { readonly attachment: MessageAttachment }) {
   const t = useTexts('chat')
-  const { taskId, projectName } = useTranscript()
+  const { taskId, projectName, viewFile } = useTranscript()
   const { id, name, mime } = attachment
   const url = mime?.startsWith('image/') ? attachmentRawUrl(projectName, taskId, id) : null
   if (!url) return <AttachmentChip attachment={attachment} />
-  return (
-    <AttachmentThumbnail
-      url={url}
-      alt={name || t('chatView.attachment.image')}
-      onOpen={() => void openAuthenticatedFile(url, { filename: name }).catch(() => undefined)}
-    />
-  )
+  const title = name || t('chatView.attachment.image')
+  return <AttachmentThumbnail url={url} alt={title} onOpen={() => viewFile({ url, title })} />
 }
 
 function AttachmentChip({ attachment }: { readonly attachment: MessageAttachment }) {
