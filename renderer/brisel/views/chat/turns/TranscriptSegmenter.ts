@@ -116,8 +116,11 @@ export function TranscriptSegmenter(
         reopened,
         lateAnswer: step === questions.late ? questions.lateAnswer : null,
       })
-    } else if (step.badge === 'Addon') standAlone({ kind: 'addon', key: step.id, step })
-    else if (step.badge === 'Image') standAlone({ kind: 'image', key: step.id, step })
+    } else if (step.badge === 'Addon') {
+      // What a turn had not taken by its end waits in the queue.
+      const isLeft = !conversationLive && step.data.state === 'sending'
+      if (!isLeft) standAlone({ kind: 'addon', key: step.id, step })
+    } else if (step.badge === 'Image') standAlone({ kind: 'image', key: step.id, step })
     else if (step.badge === 'Message') standAlone({ kind: 'message', key: step.id, step })
     else run.push(step)
   }
