@@ -99,19 +99,23 @@ export function readMarkdown(
   const elements = sanitize(
     toHast(tree, { handlers: { footnoteReference } }) as Elements,
   ) as Elements
-  keepShortCells(elements)
+  fitCells(elements)
   return elements
 }
 
 const LONGEST_SHORT_CELL = 14
+const SHORTEST_LONG_CELL = 40
 
-/** Lets no line end within a date or an amount. */
-function keepShortCells(parent: Elements | Element): void {
+/** Lets no line end within a date or an amount, and no sentence shrink to a column of words. */
+function fitCells(parent: Elements | Element): void {
   for (const child of parent.children) {
     if (child.type !== 'element') continue
-    if (child.tagName !== 'td') keepShortCells(child)
-    else if (textWithin(child).length <= LONGEST_SHORT_CELL)
-      child.properties.className = ['is-short']
+    if (child.tagName === 'td') {
+      const { length } = textWithin(child)
+      if (length <= LONGEST_SHORT_CELL) child.properties.className = ['is-short']
+      if (length >= SHORTEST_LONG_CELL) child.properties.className = ['is-long']
+    } else if (child.tagName === 'th' && textWithin(child) === '') child.tagName = 'td'
+    else fitCells(child)
   }
 }
 
