@@ -45,7 +45,7 @@ interface ActionProps {
 /** A transcript has a thousand of these: the system's own tooltip costs nothing until it shows. */
 const Action = ({ of, label, title = label, ...rest }: ActionProps) => (
   <Button variant="subtle" size="sm" icon aria-label={label} title={title} {...rest}>
-    <Icon of={of} size={14} />
+    <Icon of={of} />
   </Button>
 )
 
