@@ -5,13 +5,15 @@ import { basename, dirname, extname, isAbsolute, join, relative, sep } from 'nod
 
 const DRAFT = '.tmp-'
 
-/** Readers see the old file or the new one, never half of either. */
-export async function writeWhole(path: string, content: string | Buffer, mode = 0o600) {
-  const draft = `${path}${DRAFT}${randomBytes(6).toString('hex')}`
-  await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+/** Readers see the old file or the new one, never half of either. Links and rights stay. */
+export async function writeWhole(path: string, content: string | Buffer, mode?: number) {
+  const target = await orIfMissing(realpath(path), path)
+  const known = await orIfMissing(stat(target), null)
+  const draft = `${target}${DRAFT}${randomBytes(6).toString('hex')}`
+  if (!known) await mkdir(dirname(target), { recursive: true, mode: 0o700 })
   try {
-    await writeFile(draft, content, { mode })
-    await rename(draft, path)
+    await writeFile(draft, content, { mode: mode ?? known?.mode ?? 0o600 })
+    await rename(draft, target)
   } catch (error) {
     await rm(draft, { force: true })
     throw error

@@ -30,12 +30,13 @@ export class BadBody extends Error {
 async function readAll(request: IncomingMessage, limit: number): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
+  // What is too much is heard out, too: the connection would break, and nobody learn why.
   for await (const chunk of request) {
     const bytes = Buffer.isBuffer(chunk) ? chunk : Buffer.from(String(chunk))
     size += bytes.length
-    if (size > limit) throw new BadBody(413, '')
-    chunks.push(bytes)
+    if (size <= limit) chunks.push(bytes)
   }
+  if (size > limit) throw new BadBody(413, '')
   return Buffer.concat(chunks)
 }
 

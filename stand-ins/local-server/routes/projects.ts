@@ -1,4 +1,4 @@
-import { text } from '../../http/calls'
+import { text, texts } from '../../http/calls'
 import type { Call } from '../../http/calls'
 import type { Turns } from '../agent/turns'
 import { empty, json, notFound, refuse } from '../../http/replies'
@@ -16,7 +16,7 @@ const REASONS = {
 } as const
 
 export const projectRoutes = (stores: Stores, turns: Turns) => {
-  const { projects, conversations, artifacts, memory } = stores
+  const { projects, conversations, artifacts, memory, skills } = stores
   const record = (project: Project) => {
     const isGeneral = project.name === GENERAL
     const directoryIsExternal = projects.isExternal(project)
@@ -42,6 +42,14 @@ export const projectRoutes = (stores: Stores, turns: Turns) => {
     const [status, detail] = REASONS[change.reason]
     return refuse(status, detail)
   }
+  /** Skills know their projects by name. */
+  const renameInSkills = async (from: string, to: string) => {
+    for (const skill of skills.all()) {
+      const names = texts(skill.projects)
+      if (!names.includes(from)) continue
+      await skills.put({ ...skill, projects: names.map((name) => (name === from ? to : name)) })
+    }
+  }
   const onProject =
     (act: (project: Project, call: Call) => Reply | Promise<Reply>) => (call: Call) => {
       const project = projects.find(call.params.id ?? '')
@@ -60,11 +68,14 @@ export const projectRoutes = (stores: Stores, turns: Turns) => {
     ),
     route(
       'PATCH /projects/{id}',
-      onProject(async (project, call) =>
-        record(project).capabilities.canRename
-          ? answer(await projects.rename(project, text((await call.json()).name)))
-          : refuse(409, 'This project cannot be renamed.'),
-      ),
+      onProject(async (project, call) => {
+        if (!record(project).capabilities.canRename) {
+          return refuse(409, 'This project cannot be renamed.')
+        }
+        const change = await projects.rename(project, text((await call.json()).name))
+        if (change.ok) await renameInSkills(project.name, change.project.name)
+        return answer(change)
+      }),
     ),
     route(
       'DELETE /projects/{id}',
