@@ -1,15 +1,14 @@
-import { readlinkSync, rmSync } from 'node:fs'
-import { hostname } from 'node:os'
+import { spawnSync } from 'node:child_process'
+import { readFileSync, readlinkSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 /** How long a browser may take to end after its app was killed, or while its app is quitting. */
-const patienceMs = 15_000
+const patienceMs = 60_000
 
 /**
- * The browser marks its profile with a link that names the machine and process. One left over from a
- * crash, or copied from another machine, would keep it from starting; a living one means that the
- * app runs already.
+ * The browser marks its profile with a link that ends in the number of its process. One left over from
+ * a crash would keep it from starting; a living browser means that the app runs already.
  */
 export async function freeProfile(userData: string): Promise<void> {
   const until = Date.now() + patienceMs
@@ -21,22 +20,17 @@ export async function freeProfile(userData: string): Promise<void> {
     rmSync(join(userData, name), { force: true })
 }
 
+/** Another program may have the number by now, so its command must name the profile. */
 function isInUse(userData: string): boolean {
-  const owner = readLink(join(userData, 'SingletonLock'))
-  const [, host, pid] = /^(.*)-(\d+)$/.exec(owner) ?? []
-  if (host !== hostname() || !pid) return false
   try {
-    process.kill(Number(pid), 0)
-    return true
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM'
+    const [, pid] = /-(\d+)$/.exec(readlinkSync(join(userData, 'SingletonLock'))) ?? []
+    return pid !== undefined && commandOf(pid).includes(userData)
+  } catch {
+    return false
   }
 }
 
-function readLink(path: string): string {
-  try {
-    return readlinkSync(path)
-  } catch {
-    return ''
-  }
-}
+const commandOf = (pid: string): string =>
+  process.platform === 'linux'
+    ? readFileSync(`/proc/${pid}/cmdline`, 'utf8')
+    : spawnSync('ps', ['-o', 'command=', '-p', pid], { encoding: 'utf8' }).stdout

@@ -6,8 +6,8 @@ import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import type { Off } from './types'
 
-/** A running app answers at once, unless it hangs. */
-const answerMs = 2_000
+/** A running app answers at once, unless it hangs or the machine has much else to do. */
+const answerMs = 10_000
 
 /**
  * Makes this process the one app of a data folder, and answers how to give that up. Null: another one has

@@ -34,6 +34,7 @@ export interface Placement {
 }
 
 export interface HostCalls {
+  tellReady(): void
   dress(look: { readonly title: string; readonly background: string; readonly ink: string }): void
   createView(options: ElementOptions, placement: Placement): void
   /** Gives a pop-up that waits an element of its own. */
@@ -75,6 +76,7 @@ export interface HostPage {
 }
 
 export type HostEvent =
+  | { readonly kind: 'ready' }
   | ({ readonly kind: 'permission'; readonly requestId: number; readonly view: string } & {
       readonly name: string
       readonly url: string

@@ -178,6 +178,7 @@ function barButton({ label, items }) {
 
 /** @type {HostCalls} */
 const host = {
+  tellReady: () => tell({ kind: 'ready' }),
   dress({ title, background, ink }) {
     document.title = title
     document.documentElement.style.setProperty('--background', background)
@@ -264,3 +265,5 @@ addEventListener('beforeunload', (event) => event.preventDefault())
 addEventListener('resize', () => tell({ kind: 'resized', width: outerWidth, height: outerHeight }))
 addEventListener('contextmenu', (event) => event.preventDefault())
 watchKeys(true, (chord) => tell({ kind: 'key', chord }))
+// A main process that is not listening yet will ask.
+if ('hostEvent' in globalThis) host.tellReady()

@@ -13,7 +13,8 @@ const shared = ['microphone', 'camera', 'geolocation', 'clipboard-read']
 
 /** Opens one more window with the page that holds views, or a plain one where there can be none. */
 export async function openHostPage(engine: Engine): Promise<HostPage> {
-  const { root } = engine.connection
+  const { connection } = engine
+  const { root } = connection
   const isOpen = await launch(root).catch(() => false)
   if (!isOpen) return openPlainPage(engine)
   for (const name of shared)
@@ -21,7 +22,7 @@ export async function openHostPage(engine: Engine): Promise<HostPage> {
   const { targetId } = await engine.waitForTarget(
     ({ type, url, attached }) => type === 'app' && url.startsWith(APP_ID) && !attached,
   )
-  const session = await engine.connection.attach(targetId)
+  const session = await connection.attach(targetId)
   const events = createListeners<[HostEvent]>()
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name === 'hostEvent') events.emit(JSON.parse(payload) as HostEvent)
@@ -40,7 +41,12 @@ export async function openHostPage(engine: Engine): Promise<HostPage> {
       throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
   }
-  await untilReady(evaluate)
+  await new Promise<void>((resolve, reject) => {
+    events.add(({ kind }) => kind === 'ready' && resolve())
+    connection.onClosed(() => reject(new Error('The browser closed before its window opened')))
+    // The page may have loaded before we listened; otherwise it tells by itself.
+    session.tell('Runtime.evaluate', { expression: 'globalThis.host?.tellReady()' })
+  })
   const call: HostPage['call'] = (name, ...args) =>
     evaluate(`host.${name}(...${JSON.stringify(args)})`) as Promise<never>
   return {
@@ -66,15 +72,4 @@ async function launch(root: Session): Promise<true> {
     await open()
   })
   return true
-}
-
-/** The page may still be loading; a question asked of the blank page before it gets no answer. */
-async function untilReady(evaluate: (expression: string) => Promise<unknown>): Promise<void> {
-  const loaded = `new Promise((resolve) => {
-    const look = () => globalThis.host ? resolve(true) : setTimeout(look, 2)
-    look()
-  })`
-  for (let attempt = 0; attempt < 50; attempt += 1)
-    if (await evaluate(loaded).catch(() => false)) return
-  throw new Error('The browser did not load the window’s own page')
 }

@@ -21,6 +21,12 @@ export async function openPlainPage(engine: Engine): Promise<HostPage> {
     if (type === 'beforeunload') return
     events.emit({ kind: 'dialog', requestId: 0, view, type, message, defaultText: defaultPrompt })
   })
+  session.on('Page.frameNavigated', ({ frame: { unreachableUrl: url, parentId } }) => {
+    if (url === undefined) return
+    // The browser shows its page about a failure, and tells nobody its number.
+    const failure = { code: -2, reason: 'ERR_FAILED', isMainFrame: parentId === undefined }
+    events.emit({ kind: 'failed', view, url, ...failure })
+  })
   refuseWindows(engine, targetId, (url) => events.emit({ kind: 'popup', requestId: -1, view, url }))
   await session.send('Page.enable')
 

@@ -2,7 +2,7 @@ import { spawn, spawnSync } from 'node:child_process'
 import { mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
+import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -129,6 +129,7 @@ test('A browser that can’t embed views shows the page alone', async () => {
   expect(await main.load('http://app.localhost/')).toEqual({ ok: true })
   expect(await main.evaluate('ask()')).toBe('answered')
   expect(older.shell.embedsViews).toBe(false)
+  expect(await main.load('http://127.0.0.1:9/')).toMatchObject({ text: 'ERR_UNSAFE_PORT' })
   await older.end()
 })
 
@@ -151,8 +152,8 @@ test('However the app ends, no browser stays, and the next start works', async (
   const locks = () =>
     readdirSync(join(userData, 'browser')).filter((name) => /Singleton/.test(name))
   expect(locks()).toEqual([])
-  // As after a crash of the whole machine, or in a profile that was copied here.
-  symlinkSync('elsewhere-1', join(userData, 'browser/SingletonLock'))
+  // As after a crash of the whole machine: the number belongs to another program by now.
+  symlinkSync(`${hostname()}-1`, join(userData, 'browser/SingletonLock'))
   expect(await start('SIGINT')).toBe('started')
   await expect.poll(browsers).toBe('')
 })

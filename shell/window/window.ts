@@ -57,7 +57,7 @@ export async function openAppWindow(
     if (event.kind === 'key') menus.press(event.chord)
     else if (event.kind === 'menu') menus.pick(event.id)
     else if (event.kind === 'resized') frame.keepAbove(options.min, event)
-    else views.all.get(event.view)?.take(event)
+    else if ('view' in event) views.all.get(event.view)?.take(event)
   })
   return {
     main,
