@@ -10,9 +10,11 @@ import { homeSettings } from './home-settings'
 const NOT_CONFIGURED: ConfiguredCheck = { configured: false, provider: '' }
 const HEALTH_TIMEOUT_MS = 3000
 
+const HOSTED = 'quorl_cloud'
+
 /** Which kept key speaks for which provider, the hosted one first. */
 const KEYS = [
-  ['VEKKO_QUORL_API_KEY', 'quorl_cloud'],
+  ['VEKKO_QUORL_API_KEY', HOSTED],
   ['VEKKO_ANTHROPIC_API_KEY', 'anthropic'],
   ['VEKKO_OPENAI_API_KEY', 'openai'],
 ] as const
@@ -26,7 +28,9 @@ export async function checkConfigured(): Promise<ConfiguredCheck> {
   if (told) return awaitsCredential(told) ? { ...told, configured: true } : told
   const kept = homeSettings()
   const provider = KEYS.find(([key]) => kept.get(key))?.[1]
-  return provider ? { configured: true, provider } : NOT_CONFIGURED
+  if (provider) return { configured: true, provider }
+  // Who is signed in belongs to their tasks, where they learn what keeps the server from running.
+  return getRefreshToken() === null ? NOT_CONFIGURED : { configured: true, provider: HOSTED }
 }
 
 /**
