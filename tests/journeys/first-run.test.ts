@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp } from './tools/app'
 
 const KEY = 'sk-journey'
@@ -38,8 +39,11 @@ const chosen = (app: JourneyApp) =>
 test('with the mouse, from a fresh home to the home screen', async () => {
   const { env, asked } = await startProvider()
   await journey('first-run-mouse', { env }, async (app) => {
+    await app.see('Get started')
+    expect(await accessFaults(app)).toEqual([])
     await app.click('Terms of Service')
     await app.see('TERMS OF SERVICE')
+    expect(await accessFaults(app)).toEqual([])
     await app.click('← BACK')
     await app.click('.arcade-theme-toggle')
     expect(await app.evaluate('document.body.dataset.theme')).toBe('light')
@@ -47,12 +51,15 @@ test('with the mouse, from a fresh home to the home screen', async () => {
     await app.click('Continue without an account →')
     // A model is chosen already, before there is a server to name any.
     await app.see('Claude Sonnet 4.6')
+    expect(await accessFaults(app)).toEqual([])
     await app.click('sk-ant-…')
     await app.type(KEY)
     await app.click('Connect')
     await app.see('LOADING WORLD')
+    expect(await accessFaults(app)).toEqual([])
     await app.see('SETUP COMPLETE!')
     await app.see(HOME)
+    expect(await accessFaults(app)).toEqual([])
     expect(asked).toEqual(['/v1/messages'])
     expect(await chosen(app)).toMatchObject({
       planning_provider: 'anthropic',
@@ -82,7 +89,11 @@ test('with the keyboard, to a model server of one’s own', async () => {
     await app.see('Get started')
     await expect.poll(() => app.evaluate('document.hasFocus()'), { timeout: 5000 }).toBe(true)
     expect(await focused()).toBe('Get started')
-    await tabTo('Privacy Policy')
+    await tabTo('Toggle colour theme')
+    await app.press('Enter')
+    expect(await app.evaluate('document.body.dataset.theme')).toBe('light')
+    await app.press('Shift+Tab')
+    expect(await focused()).toBe('Privacy Policy')
     await app.press('Enter')
     await app.see('PRIVACY POLICY')
     expect(await focused()).toBe('← BACK')

@@ -1,5 +1,4 @@
 import { mkdtemp, rm } from 'node:fs/promises'
-import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -7,10 +6,10 @@ import { type Browser, type BrowserContextOptions, chromium, type Page } from 'p
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { findBrowser } from '../../shell/find-browser'
+import { accessFaults } from './tools/accessibility'
 
 /** The component kit as people meet it: in a real window, by pointer and by keyboard. */
 
-const axePath = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
 let folder: string
 let server: PreviewServer
 let browser: Browser
@@ -51,24 +50,10 @@ const keys = async (page: Page, ...pressed: readonly string[]) => {
   for (const key of pressed) await page.keyboard.press(key)
 }
 
-interface Violation {
-  readonly id: string
-  readonly nodes: readonly { readonly html: string }[]
-}
-
-async function faults(page: Page): Promise<readonly string[]> {
-  // The toolkit's guards pass focus on at once, and what floats stands outside all landmarks.
-  const violations = await page.evaluate<readonly Violation[]>(`axe
-    .run({ exclude: [['[data-base-ui-focus-guard]']] }, { rules: { region: { enabled: false } } })
-    .then((result) => result.violations)`)
-  return violations.map(({ id, nodes }) => `${id}: ${nodes.map((node) => node.html).join(' ')}`)
-}
-
 test.each(['theme=dark', 'theme=light', 'theme=dark&skin=8bit', 'theme=light&skin=8bit'])(
   'a screen reader can use everything, at rest and open, with %s',
   async (look) => {
     const page = await openGallery(look, { reducedMotion: 'reduce' })
-    await page.addScriptTag({ path: axePath })
     for (const opener of [
       '[data-test=menu]',
       '[data-section="What floats"] .select',
@@ -76,10 +61,10 @@ test.each(['theme=dark', 'theme=light', 'theme=dark&skin=8bit', 'theme=light&ski
       '[data-test=dialog]',
       '[data-test=popover]',
     ]) {
-      expect(await faults(page), `before ${opener}`).toEqual([])
+      expect(await accessFaults(page), `before ${opener}`).toEqual([])
       await page.locator(opener).first().click()
       await page.locator('[data-open]').first().waitFor()
-      expect(await faults(page), opener).toEqual([])
+      expect(await accessFaults(page), opener).toEqual([])
       await keys(page, 'Escape')
     }
     await page.close()
