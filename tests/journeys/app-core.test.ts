@@ -187,11 +187,18 @@ test('a message that never reached the server can be sent again', async () => {
   await page.refreshData()
   await server.kill()
   await page.startNewTask('/scenario hello')
-  await until(() => expect(page.rows()).toBe('user error'))
+  await until(() => expect(page.last()?.code).toBe('brisel_unavailable'))
   await server.restart()
   await page.sendInTask('/scenario hello', [])
   await until(() => expect(page.rows()).toBe('user error user assistant'))
   expect(page.only().id).not.toMatch(/^tmp-/)
+
+  // In a task that the server knows it is looked for first.
+  await server.kill()
+  await page.sendInTask('Is anybody there?', [])
+  await until(() => expect(page.last()).toMatchObject({ _reconnecting: true }))
+  await server.restart()
+  await until(() => expect(page.last()?.code).toBe('worker_unresponsive'))
 })
 
 test('a message that had not left when the page went is in the composer again', async () => {

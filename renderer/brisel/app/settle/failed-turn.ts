@@ -127,7 +127,7 @@ function failedTask(task: TaskRecord, failure: TurnFailure, lost: boolean): Task
   })
   const last: DisplayMessage = needsProvider
     ? { role: 'provider_required' }
-    : { ...errorRow(failure), ...marks, ...(lost && { _reconnecting: true }) }
+    : { ...errorRow(failure, lost), ...marks, ...(lost && { _reconnecting: true }) }
   return {
     ...task,
     status: needsProvider ? 'idle' : 'error',
@@ -154,15 +154,34 @@ function keptAnswer(
 const isBrokenLine = (failure: TurnFailure): boolean =>
   isLost(failure) && ['stream_error', 'reconnect_error'].includes(String(failure.details.code))
 
-function errorRow(failure: TurnFailure): DisplayMessage {
+function errorRow(failure: TurnFailure, lost: boolean): DisplayMessage {
   const { message, details } = failure
-  const { message: _, ...fields } = lastFailureFromEvents([
-    { ...details, type: 'response.failed' },
-  ]) ?? {
-    message,
+  const told = lastFailureFromEvents([{ ...details, type: 'response.failed' }])
+  const { message: _, ...fields } = told ?? { message }
+  const t = sharedTranslator('chat')
+  if (!isBrokenLine(failure)) {
+    return { role: 'error', content: agentErrorText(message, details), ...fields }
   }
-  const content = isBrokenLine(failure)
-    ? sharedTranslator('chat')('chatView.errors.briselUnavailableTitle')
-    : agentErrorText(message, details)
-  return { role: 'error', content, ...fields }
+  return lost
+    ? { role: 'error', content: t('chatView.errors.briselUnavailableTitle'), ...fields }
+    : {
+        role: 'error',
+        content: t('chatView.errors.workerUnresponsiveBody'),
+        ...fields,
+        code: 'brisel_unavailable',
+      }
+}
+
+/**
+ * Once nobody looks for a lost turn any more, the person decides how to go on. The codes are those of
+ * the notices that offer it.
+ */
+export function withoutReconnecting(task: TaskRecord): TaskRecord {
+  if (!task.messages.some(({ _reconnecting }) => _reconnecting)) return task
+  const messages = task.messages.map(({ _reconnecting, ...row }) =>
+    _reconnecting && row.code !== 'stalled'
+      ? { ...row, code: row._userMessageId ? 'turn_lost' : 'worker_unresponsive' }
+      : row,
+  )
+  return { ...task, messages }
 }

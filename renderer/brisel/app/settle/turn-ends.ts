@@ -29,6 +29,7 @@ import {
   isLostRow,
   settleFailedTurn,
   settledTask,
+  withoutReconnecting,
   type TurnFailure,
 } from './failed-turn'
 import { finishTurn } from './finish-turn'
@@ -151,10 +152,4 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
     changeTask(work.id, (task) => settledTask(task, { page, knownIds }))
   }
   return true
-}
-
-function withoutReconnecting(task: TaskRecord): TaskRecord {
-  if (!task.messages.some(({ _reconnecting }) => _reconnecting)) return task
-  const messages = task.messages.map(({ _reconnecting, ...row }) => row)
-  return { ...task, messages }
 }
