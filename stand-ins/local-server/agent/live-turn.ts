@@ -102,7 +102,7 @@ async function askAndWait(
   signal: AbortSignal,
 ): Promise<Answer> {
   signal.throwIfAborted()
-  const questionId = question.id ?? `q_${randomUUID()}`
+  const questionId = question.id ?? `ask:${randomUUID()}`
   const open: OpenQuestion = { question }
   questions.set(questionId, open)
   const timeoutS = question.timeoutS ?? QUESTION_TIMEOUT_S
