@@ -4,7 +4,7 @@
 import { fork } from 'node:child_process'
 import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { root } from './setup.mjs'
 
 const ownVariables = [
@@ -16,6 +16,18 @@ const ownVariables = [
   'VEKKO_PACKAGE',
   'BRISEL_AUTH_TOKEN',
   'QUORL_API_HOST',
+]
+
+/** Where programs keep what they know of a person. A trial has all of it in its own folder. */
+const places = [
+  'HOME',
+  'USERPROFILE',
+  'APPDATA',
+  'LOCALAPPDATA',
+  'XDG_CONFIG_HOME',
+  'XDG_DATA_HOME',
+  'XDG_STATE_HOME',
+  'XDG_CACHE_HOME',
 ]
 
 /**
@@ -30,20 +42,22 @@ export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
   const localBin = join(home, '.local', 'bin')
   mkdirSync(localBin, { recursive: true })
   writeProgram(join(localBin, 'uv'), join(root, 'dist/node/uv.js'))
-  const ownBrowser = leadToOwnBrowser(join(folder, 'bin'))
 
-  const inherited = Object.fromEntries(
-    Object.entries(process.env).filter(([name]) => !ownVariables.includes(name)),
-  )
+  const variables = Object.entries(process.env)
+  const inherited = variables.filter(([name]) => ![...ownVariables, ...places].includes(name))
+  const persons = variables.filter(([name]) => places.includes(name))
   const displayAccess = join(homedir(), '.Xauthority')
   return {
-    ...inherited,
+    ...Object.fromEntries(inherited),
     ...(!process.env.XAUTHORITY && existsSync(displayAccess) ? { XAUTHORITY: displayAccess } : {}),
     HOME: home,
     USERPROFILE: home,
+    APPDATA: join(home, 'AppData', 'Roaming'),
+    LOCALAPPDATA: join(home, 'AppData', 'Local'),
     // What the app opens for the person, as their browser, belongs in their own home.
-    BRISEL_OPEN_HOME: process.env.BRISEL_OPEN_HOME ?? homedir(),
-    ...ownBrowser,
+    BRISEL_OPEN_ENV:
+      process.env.BRISEL_OPEN_ENV ??
+      JSON.stringify({ HOME: homedir(), ...Object.fromEntries(persons) }),
     BRISEL_DEV_HOME: join(folder, 'brisel'),
     BRISEL_SERVER_CHANNEL: 'pypi',
     BRISEL_SERVER_PACKAGE: 'brisel-server==0.26.12.3.2',
@@ -70,20 +84,6 @@ export function startHostedService(folder) {
     service.stdout.once('data', (line) => resolve(/http:\S+/.exec(String(line))[0]))
     service.once('exit', () => reject(new Error('The hosted service did not start.')))
   })
-}
-
-/**
- * On Linux, programs that the app opens would take the trial's home for the person's own, and a
- * browser would come up empty. Answers the variables that prevent it.
- */
-function leadToOwnBrowser(folder) {
-  if (process.platform !== 'linux') return {}
-  const path = process.env.PATH ?? ''
-  mkdirSync(folder, { recursive: true })
-  const quoted = (text) => `'${text.replaceAll("'", "'\\''")}'`
-  const script = `#!/bin/sh\nexport HOME=${quoted(homedir())} PATH=${quoted(path)}\nexec xdg-open "$@"\n`
-  writeFileSync(join(folder, 'xdg-open'), script, { mode: 0o755 })
-  return { PATH: folder + delimiter + path }
 }
 
 function writeProgram(path, script) {

@@ -11,7 +11,12 @@ export async function pickFolder(question: FolderQuestion): Promise<string | nul
   const title = question.title ?? 'Choose a folder'
   const start = question.start ?? personsHome()
   const answer = await askForFolder(title, start)
-  if (!answer) throw new Error('This computer has no program that can ask for a folder.')
+  if (!answer)
+    throw new Error(
+      hasDisplay()
+        ? 'To ask for a folder, this desktop needs zenity or kdialog. Install one, then try again.'
+        : 'There is no display on which to ask for a folder.',
+    )
   // The dialogs end a path with a line break; a folder may end in a blank.
   return answer.code === 0 ? answer.output.replace(/\r?\n$/, '') || null : null
 }
@@ -43,9 +48,11 @@ function showMessage(title: string, text: string): Promise<Ran | null> {
   )
 }
 
-/** Runs the first of these programs that is there. Without a screen, none can show anything. */
+const hasDisplay = () => Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+
+/** Runs the first of these programs that is there. Without a display, none can show anything. */
 async function runOnScreen(...commands: readonly (readonly string[])[]): Promise<Ran | null> {
-  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return null
+  if (!hasDisplay()) return null
   for (const command of commands) {
     const ran = await run(command)
     if (ran) return ran

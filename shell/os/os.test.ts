@@ -28,7 +28,7 @@ describe.skipIf(process.platform !== 'linux')('what a Linux desktop does for us'
   const asked = () => readFileSync(join(folder, 'asked'), 'utf8')
 
   it('asks for a folder, and tells a refusal from a missing dialog', async () => {
-    await expect(pickFolder({})).rejects.toThrow('no program')
+    await expect(pickFolder({})).rejects.toThrow('zenity or kdialog')
     install('kdialog', 'echo "/home/ann/my folder "')
     expect(await pickFolder({ title: 'Where?', start: '/home/ann' })).toBe('/home/ann/my folder ')
     expect(asked()).toBe('--title|Where?|--getexistingdirectory|/home/ann|')
@@ -36,7 +36,7 @@ describe.skipIf(process.platform !== 'linux')('what a Linux desktop does for us'
     expect(await pickFolder({})).toBeNull()
     vi.stubEnv('DISPLAY', '')
     vi.stubEnv('WAYLAND_DISPLAY', '')
-    await expect(pickFolder({})).rejects.toThrow('no program')
+    await expect(pickFolder({})).rejects.toThrow('no display')
   })
 
   it('opens addresses and files as they stand, and says what failed', async () => {
@@ -48,7 +48,7 @@ describe.skipIf(process.platform !== 'linux')('what a Linux desktop does for us'
     expect(await openPath(folder)).toBe('')
     expect(await openPath(join(folder, 'missing'))).toContain('There is no')
     install('xdg-open', `echo "$HOME" > '${folder}/asked'`)
-    vi.stubEnv('BRISEL_OPEN_HOME', '/home/ann')
+    vi.stubEnv('BRISEL_OPEN_ENV', '{"HOME":"/home/ann"}')
     await openExternal(address)
     expect(asked()).toBe('/home/ann\n')
     install('xdg-open', 'exit 3')

@@ -8,15 +8,19 @@ export interface Ran {
   readonly errors: string
 }
 
-/** The person's own home. A trial of the app runs in another, which holds nothing of theirs. */
-export const personsHome = (): string => process.env.BRISEL_OPEN_HOME || homedir()
-
-/** For programs that open something for the person, who expects their own bookmarks and settings. */
+/**
+ * For programs of the person's own, with their bookmarks and settings. A trial of the app has a home
+ * that holds nothing of theirs, and says here where theirs is.
+ */
 export const personsEnvironment = (): NodeJS.ProcessEnv => ({
   ...process.env,
-  HOME: personsHome(),
-  USERPROFILE: personsHome(),
+  ...(JSON.parse(process.env.BRISEL_OPEN_ENV || '{}') as NodeJS.ProcessEnv),
 })
+
+export function personsHome(): string {
+  const { HOME, USERPROFILE } = personsEnvironment()
+  return (process.platform === 'win32' ? USERPROFILE : HOME) || homedir()
+}
 
 /** Runs a program to its end, with no shell that would read its arguments. Null: it isn't there. */
 export function run(
@@ -24,7 +28,7 @@ export function run(
   env: Readonly<Record<string, string>> = {},
 ): Promise<Ran | null> {
   return new Promise((resolve) => {
-    const options = { env: { ...process.env, ...env }, maxBuffer: 64 * 1024 * 1024 }
+    const options = { env: { ...personsEnvironment(), ...env }, maxBuffer: 64 * 1024 * 1024 }
     execFile(command, args, options, (error, output, errors) => {
       if (error?.code === 'ENOENT') resolve(null)
       else resolve({ code: error ? Number(error.code) || 1 : 0, output, errors })
