@@ -54,12 +54,31 @@ const chosenOf = <Item extends ComboboxItem>(
       })
     : undefined
 
-export function Combobox<Item extends ComboboxItem>(props: ComboboxProps<Item>) {
-  const { value, onValueChange, groups = [], filter, placeholder, renderValue } = props
-  const { id, name, disabled, required } = props
+export function Combobox<Item extends ComboboxItem>({
+  value,
+  onValueChange,
+  open,
+  onOpenChange,
+  groups = [],
+  filter,
+  renderValue,
+  placeholder,
+  menuLabel,
+  searchPlaceholder,
+  searchAriaLabel,
+  emptyText,
+  footer,
+  disableAnchorTracking,
+  zIndex,
+  id,
+  name,
+  disabled,
+  required,
+  ...trigger
+}: ComboboxProps<Item>) {
   const t = useTexts('shell')
-  const [shown, change] = usePopupOpen(props)
-  const layer = useFloatLayer(props.zIndex)
+  const [shown, change] = usePopupOpen({ open, onOpenChange })
+  const layer = useFloatLayer(zIndex)
   const { contains } = ComboboxBase.useFilter()
   const chosenId = useId()
   const chosen = chosenOf(groups, value)
@@ -85,14 +104,14 @@ export function Combobox<Item extends ComboboxItem>(props: ComboboxProps<Item>) 
       autoHighlight
       {...{ id, name, disabled, required }}
     >
-      <ComboboxBase.Trigger {...triggerProps(props, chosenText && chosenId)}>
+      <ComboboxBase.Trigger {...triggerProps(trigger, chosenText && chosenId)}>
         <TriggerContent
           isChosen={chosen !== undefined}
           chosenId={chosenId}
           chosenText={chosenText}
-          loading={props.loading}
+          loading={trigger.loading}
           // Quiet ones stand in a row with selects, and look like them.
-          glyph={props.variant === 'quiet' ? 'chevDown' : 'chevUpDown'}
+          glyph={trigger.variant === 'quiet' ? 'chevDown' : 'chevUpDown'}
         >
           {renderValue ? renderValue(chosen) : words}
         </TriggerContent>
@@ -104,16 +123,24 @@ export function Combobox<Item extends ComboboxItem>(props: ComboboxProps<Item>) 
           style={{ zIndex: layer }}
           sideOffset={6}
           align="start"
-          disableAnchorTracking={props.disableAnchorTracking}
+          disableAnchorTracking={disableAnchorTracking}
         >
-          <SearchList {...props} />
+          <SearchList
+            {...{ menuLabel, searchPlaceholder, searchAriaLabel, emptyText, footer }}
+            ariaLabel={trigger.ariaLabel}
+          />
         </ComboboxBase.Positioner>
       </ComboboxBase.Portal>
     </ComboboxBase.Root>
   )
 }
 
-function SearchList<Item extends ComboboxItem>(props: ComboboxProps<Item>) {
+type SearchListProps = Pick<
+  ComboboxProps<ComboboxItem>,
+  'ariaLabel' | 'menuLabel' | 'searchPlaceholder' | 'searchAriaLabel' | 'emptyText' | 'footer'
+>
+
+function SearchList(props: SearchListProps) {
   const t = useTexts('shell')
   const { footer, searchPlaceholder, searchAriaLabel, emptyText } = props
   const search = searchAriaLabel ?? t('ui.combobox.search')
@@ -135,7 +162,7 @@ function SearchList<Item extends ComboboxItem>(props: ComboboxProps<Item>) {
         {emptyText ?? t('ui.combobox.empty')}
       </ComboboxBase.Empty>
       <ComboboxBase.List className="combobox-list" style={listHeight(Boolean(footer))}>
-        {(group: ComboboxGroup<Item>) => (
+        {(group: ComboboxGroup) => (
           <ComboboxBase.Group key={group.key} items={group.items} className={group.className}>
             {group.name && (
               <ComboboxBase.GroupLabel className="popup-label">
@@ -143,7 +170,7 @@ function SearchList<Item extends ComboboxItem>(props: ComboboxProps<Item>) {
               </ComboboxBase.GroupLabel>
             )}
             <ComboboxBase.Collection>
-              {(item: Item) => <Row key={item.value} item={item} />}
+              {(item: ComboboxItem) => <Row key={item.value} item={item} />}
             </ComboboxBase.Collection>
           </ComboboxBase.Group>
         )}

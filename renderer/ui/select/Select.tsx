@@ -15,12 +15,28 @@ export interface SelectProps extends PickerProps {
   readonly menuMinWidth?: CSSProperties['minWidth']
 }
 
-export function Select(props: SelectProps) {
-  const { value, onValueChange, options = [], placeholder, variant, label, ariaLabel } = props
-  const { id, name, disabled, required } = props
+export function Select({
+  value,
+  onValueChange,
+  open,
+  onOpenChange,
+  options = [],
+  placeholder,
+  label,
+  leading,
+  menuLabel,
+  menuMinWidth,
+  zIndex,
+  id,
+  name,
+  disabled,
+  required,
+  ...trigger
+}: SelectProps) {
+  const { variant, ariaLabel } = trigger
   const t = useTexts('shell')
-  const [shown, change] = usePopupOpen(props)
-  const layer = useFloatLayer(props.zIndex)
+  const [shown, change] = usePopupOpen({ open, onOpenChange })
+  const layer = useFloatLayer(zIndex)
   const chosenId = useId()
   const items = flattenSelectOptions(options)
   const chosen = items.find((option) => option.value === value)
@@ -41,17 +57,17 @@ export function Select(props: SelectProps) {
     >
       <SelectBase.Trigger
         {...triggerProps(
-          { ...props, ariaLabel: ariaLabel ?? textOf(label) },
+          { ...trigger, ariaLabel: ariaLabel ?? textOf(label) },
           chosenText && chosenId,
         )}
       >
-        {variant === 'quiet' && props.leading}
+        {variant === 'quiet' && leading}
         {prefix && <span className="select-prefix">{prefix}:</span>}
         <TriggerContent
           isChosen={chosen !== undefined}
           chosenId={chosenId}
           chosenText={chosenText}
-          loading={props.loading}
+          loading={trigger.loading}
           glyph={variant === 'unstyled' ? 'chevUpDown' : 'chevDown'}
         >
           {chosen ? chosen.label : (placeholder ?? t('ui.select.placeholder'))}
@@ -68,9 +84,9 @@ export function Select(props: SelectProps) {
         >
           <SelectBase.Popup
             className="popup scrolls"
-            style={{ minWidth: props.menuMinWidth ?? 'var(--anchor-width, 160px)' }}
+            style={{ minWidth: menuMinWidth ?? 'var(--anchor-width, 160px)' }}
           >
-            <PopupLabel>{props.menuLabel}</PopupLabel>
+            <PopupLabel>{menuLabel}</PopupLabel>
             <SelectBase.List>{renderSelectOptions(options)}</SelectBase.List>
           </SelectBase.Popup>
         </SelectBase.Positioner>

@@ -6,22 +6,30 @@ import { Spinner } from '../status/Spinner'
 import type { OpenProps } from './open'
 import './select.css'
 
-/** What selects and comboboxes have in common. Any other attribute goes on the trigger. */
-export interface PickerProps
-  extends OpenProps, Omit<ComponentPropsWithRef<'button'>, 'value' | 'onChange' | 'type'> {
-  readonly value?: string | null
-  readonly onValueChange?: (value: string) => void
-  readonly placeholder?: ReactNode
+interface TriggerProps extends Omit<
+  ComponentPropsWithRef<'button'>,
+  'value' | 'onChange' | 'type' | 'id' | 'name' | 'disabled'
+> {
   readonly variant?: 'field' | 'pill' | 'quiet' | 'unstyled'
   readonly size?: 'md' | 'sm'
   readonly loading?: boolean
   readonly invalid?: boolean
-  readonly required?: boolean
   readonly ariaLabel?: string
-  /** A small line on top of the list. */
-  readonly menuLabel?: ReactNode
   readonly width?: CSSProperties['width']
   readonly minWidth?: CSSProperties['minWidth']
+}
+
+/** What selects and comboboxes have in common. Any other attribute goes on the trigger. */
+export interface PickerProps extends OpenProps, TriggerProps {
+  readonly id?: string
+  readonly name?: string
+  readonly disabled?: boolean
+  readonly required?: boolean
+  readonly value?: string | null
+  readonly onValueChange?: (value: string) => void
+  readonly placeholder?: ReactNode
+  /** A small line on top of the list. */
+  readonly menuLabel?: ReactNode
   readonly zIndex?: number
 }
 
@@ -29,35 +37,23 @@ export interface PickerProps
 export const textOf = (content: ReactNode): string | undefined =>
   typeof content === 'string' || typeof content === 'number' ? String(content) : undefined
 
-/** The props that a picker uses up; all others go on its trigger. */
-const OWN_PROPS: ReadonlySet<string> = new Set(
-  `value onValueChange open onOpenChange placeholder variant size loading invalid required ariaLabel
-  menuLabel width minWidth zIndex id name disabled
-  label leading options menuMinWidth
-  groups filter renderValue footer searchPlaceholder searchAriaLabel emptyText
-  disableAnchorTracking`.split(/\s+/),
-)
-
 /** Attributes and look of a trigger. `chosenId` belongs to the line that says what is chosen. */
-export function triggerProps(props: PickerProps, chosenId: string | undefined) {
-  const { variant = 'field', size, width, minWidth } = props
+export function triggerProps(props: TriggerProps, chosenId: string | undefined) {
+  const { variant = 'field', size, loading, invalid, ariaLabel, width, minWidth, ...rest } = props
   const drawn = variant !== 'unstyled'
-  const attributes: ComponentPropsWithRef<'button'> = Object.fromEntries(
-    Object.entries(props).filter(([name]) => !OWN_PROPS.has(name)),
-  )
   return {
-    'aria-busy': props.loading || undefined,
-    ...attributes,
-    'aria-label': props.ariaLabel ?? attributes['aria-label'],
-    'aria-invalid': props.invalid || attributes['aria-invalid'],
-    'aria-describedby': cx(attributes['aria-describedby'], chosenId),
+    'aria-busy': loading || undefined,
+    ...rest,
+    'aria-label': ariaLabel ?? rest['aria-label'],
+    'aria-invalid': invalid || rest['aria-invalid'],
+    'aria-describedby': cx(rest['aria-describedby'], chosenId),
     className: cx(
       drawn && 'select',
       drawn && variant !== 'field' && variant,
       variant === 'field' && size === 'sm' && 'sm',
-      props.className,
+      rest.className,
     ),
-    style: { width, minWidth, ...props.style },
+    style: { width, minWidth, ...rest.style },
   }
 }
 
