@@ -3,7 +3,7 @@ import { sharedTranslator } from '../../lib/i18n'
 import { isStepFinished } from '../../lib/install-steps'
 import { createStore } from '../../lib/store'
 import { host } from '../../platform/host'
-import { messageOf } from './message-of'
+import { failureText } from './failure-text'
 
 export interface InstallState {
   readonly phase: 'installing' | 'done' | 'error'
@@ -51,7 +51,7 @@ export function createInstall(desktop: InstallHost = host) {
   const addToLog = (added: string) => change({ log: state.get().log + added })
   const fail = (error: string) => change({ phase: 'error', error, isCancelling: false })
 
-  const start = () => desktop.startInstall().catch((error: unknown) => fail(messageOf(error)))
+  const start = () => desktop.startInstall().catch((error: unknown) => fail(failureText(error)))
 
   return {
     state,

@@ -4,7 +4,7 @@ import { Icon, IconButton, Menu, type MenuEntry } from '../../../ui'
 import { useDocsEnabled } from '../../lib/feature-flags'
 import type { ComposerConnector, ComposerOutput, ComposerProps } from './composer-props'
 import { isConnectionDisabled } from './connections'
-import { messageOf } from './message-of'
+import { messageOf } from '../../../lib/message-of'
 
 interface AddContextMenuProps {
   readonly composer: ComposerProps

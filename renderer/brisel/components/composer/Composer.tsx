@@ -23,7 +23,7 @@ import {
 } from './composer-props'
 import { ComposerText, type ComposerTextHandle } from './ComposerText'
 import { filesFromClipboard, renameClipboardImages } from './file-transfer'
-import { messageOf } from './message-of'
+import { messageOf } from '../../../lib/message-of'
 import { ModelControls } from './ModelControls'
 import { ProjectControl } from './ProjectControl'
 import type { SlashMenuItem } from './slash-menu'

@@ -1,7 +1,7 @@
 import { needsOrgPick, rankQuorlOrgs } from '../../../../shared/quorl-orgs'
 import { HOSTED_API_URL } from '../../../lib/hosted-links'
 import { sharedTranslator } from '../../../lib/i18n'
-import { messageOf } from '../message-of'
+import { failureText } from '../failure-text'
 import { toLines } from './provider-choice'
 import type { Session } from './session'
 
@@ -30,7 +30,7 @@ function outcomeOf(reason: string): 'timed-out' | 'cancelled' | 'failed' {
 }
 
 const asked = async (answer: Promise<SignInAnswer>): Promise<SignInAnswer> =>
-  answer.catch((error: unknown) => ({ ok: false, reason: messageOf(error) }))
+  answer.catch((error: unknown) => ({ ok: false, reason: failureText(error) }))
 
 /** The road of those who have, or want, an account with the hosted service. */
 export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: Session) {
@@ -98,7 +98,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
         await saveOnce(hostedLines({ url: await committedUrl() }))
       } else fail(answer.reason || text('onboarding.errors.quorlSetupFailedRetry'))
     } catch (error) {
-      fail(text('onboarding.errors.quorlSetupFailed', { reason: messageOf(error) }))
+      fail(text('onboarding.errors.quorlSetupFailed', { reason: failureText(error) }))
     }
   }
 
@@ -113,7 +113,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
       if (supported && !ok) return fail(reason || text('onboarding.errors.quorlKeySaveFailed'))
       await saveOnce(hostedLines(supported ? {} : { key }))
     } catch (error) {
-      fail(messageOf(error))
+      fail(failureText(error))
     }
   }
 

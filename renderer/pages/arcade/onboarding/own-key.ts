@@ -1,5 +1,5 @@
 import { sharedTranslator } from '../../../lib/i18n'
-import { messageOf } from '../message-of'
+import { failureText } from '../failure-text'
 import {
   CUSTOM_MODEL,
   effectiveKey,
@@ -45,7 +45,7 @@ export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
       for (const name of NOT_SENT_BACK) settings.delete(name)
       await saveOnce(toLines(settings.set('VEKKO_TERMS_CONSENT', 'true')))
     } catch (error) {
-      change({ phase: 'error', error: messageOf(error) })
+      change({ phase: 'error', error: failureText(error) })
     }
   }
 

@@ -2,7 +2,7 @@ import { diagnostic } from '../../../../shared/diagnostics'
 import type { InstallStatus } from '../../../../shared/ipc-records'
 import { sharedTranslator } from '../../../lib/i18n'
 import { pickRoleModelLines } from '../../../lib/syncSettings'
-import { messageOf } from '../message-of'
+import { failureText } from '../failure-text'
 
 type Lines = readonly string[]
 
@@ -28,7 +28,7 @@ export async function saveOnboardingSettings(
       return { ok: false, error: t('onboarding.errors.saveToServerFailed'), dbSyncFailed: true }
     }
   } catch (error) {
-    return { ok: false, error: messageOf(error, t('onboarding.errors.saveFailed')) }
+    return { ok: false, error: failureText(error, t('onboarding.errors.saveFailed')) }
   }
   await syncModels(pickRoleModelLines(lines)).catch((error: unknown) =>
     diagnostic(
