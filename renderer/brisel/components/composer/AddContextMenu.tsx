@@ -1,10 +1,10 @@
 import { memo, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
 import { Icon, IconButton, Menu, type MenuEntry } from '../../../ui'
 import { useDocsEnabled } from '../../lib/feature-flags'
 import type { ComposerConnector, ComposerOutput, ComposerProps } from './composer-props'
 import { isConnectionDisabled } from './connections'
-import { messageOf } from '../../../lib/message-of'
 
 interface AddContextMenuProps {
   readonly composer: ComposerProps
