@@ -2,10 +2,12 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState, type RefObject }
 import { useTexts } from '../../../lib/i18n'
 import { Button } from '../../../ui'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
+import { latestArtifacts, LatestArtifactsContext } from './latest-artifacts'
 import { MessageRow } from './MessageRow'
 import { buildMessageRows, type AnswerRow, type TranscriptRow } from './message-rows'
 import { chooseScrollAnchor, type ScrollAnchor } from './scroll/scroll-anchor'
 import type { ScrollStick } from './scroll/useScrollStick'
+import { useSameRecord } from './same-fields'
 import { useTranscript } from './transcript-context'
 import { useGrowingTail, useSettledMessages } from './useHistoryRows'
 
@@ -41,6 +43,7 @@ export function Transcript(props: TranscriptProps) {
   const shown = useMemo(() => rows.slice(rows.length - tail), [rows, tail])
   const column = useRef<HTMLDivElement>(null)
   const turns = useTurnElements(shown, live)
+  const artifacts = useLatestArtifacts(rows, live)
   useScrollPolicy({ task, settled, isStreaming, stick, pane })
   useOpenQuestion(column, stick, live)
   usePlaceWhileGrowing(column, stick, `${origin} ${shown[0]?.key}`)
@@ -50,7 +53,7 @@ export function Transcript(props: TranscriptProps) {
       {task.hasMoreMessages && tail === rows.length && handlers.onLoadEarlierMessages && (
         <LoadEarlier isLoading={isLoadingEarlier} scrollRef={stick.scrollRef} />
       )}
-      {turns}
+      <LatestArtifactsContext value={artifacts}>{turns}</LatestArtifactsContext>
       {after.map((row) => (
         <MessageRow key={row.key} row={row} />
       ))}
@@ -75,6 +78,14 @@ const liveRow = (message: DisplayMessage): AnswerRow => ({
   reply: null,
   isCutOff: false,
 })
+
+function useLatestArtifacts(rows: readonly TranscriptRow[], live: DisplayMessage | null) {
+  const settled = useMemo(
+    () => latestArtifacts(rows.filter((row) => row.kind === 'answer')),
+    [rows],
+  )
+  return useSameRecord({ ...settled, ...latestArtifacts(live ? [liveRow(live)] : []) })
+}
 
 /** Elements in which answers stand that streamed here, by the keys of their rows. */
 interface TurnPlaces {

@@ -22,11 +22,18 @@ function iconOf(record: ArtifactRecord): IconName {
   return isDocumentFile(record) ? 'doc' : 'file'
 }
 
+const showLatest = (path = ''): void =>
+  [...document.querySelectorAll(`[data-inline-artifact="${CSS.escape(path)}"]`)]
+    .at(-1)
+    ?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+
 /** Something that the agent made: the card opens it. */
 export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
   readonly artifact: CardArtifact
+  /** It was changed since: a small app runs where that happened last. */
+  readonly isSuperseded?: boolean
 }) {
-  const { artifact } = props
+  const { artifact, isSuperseded = false } = props
   const t = useTexts('chat')
   const docs = useTexts('docs')
   const opener = useContext(ArtifactOpenerContext)
@@ -53,7 +60,9 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
     }
   }
   const isShown = opener !== null && opener.shownPath === record.path
-  const isInline = offer.mode === 'preview' && isHtmlArtifact(record) && isEmbeddedArtifact(record)
+  const isEmbedded =
+    offer.mode === 'preview' && isHtmlArtifact(record) && isEmbeddedArtifact(record)
+  const isInline = isEmbedded && !isSuperseded
   // What the agent calls its kind is a word among machines: the file's name says it better.
   const file = displayPath.split('/').at(-1)
   const facts = file === title ? '' : file || kind
@@ -64,6 +73,7 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
     <div
       className={cx('chat-artifact-card', !offer.isActionable && 'is-off', isInline && 'is-inline')}
       data-active={isShown || undefined}
+      data-inline-artifact={isInline ? record.path : undefined}
     >
       <Icon of={iconOf(record)} />
       <div className="grow">
@@ -75,13 +85,25 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
         >
           {title}
         </button>
-        <output
-          className="chat-artifact-facts cut"
-          title={displayPath}
-          data-tone={actions.status?.tone}
-        >
-          {actions.status?.text ?? (offer.isActionable ? facts : offer.label)}
-        </output>
+        {isEmbedded && isSuperseded ? (
+          <button
+            type="button"
+            className="chat-artifact-facts link"
+            title={t('chatView.artifactCard.goToLatestTooltip')}
+            data-testid="artifact-inline-superseded"
+            onClick={() => showLatest(record.path)}
+          >
+            {t('chatView.artifactCard.updatedSeeBelow')}
+          </button>
+        ) : (
+          <output
+            className="chat-artifact-facts cut"
+            title={displayPath}
+            data-tone={actions.status?.tone}
+          >
+            {actions.status?.text ?? (offer.isActionable ? facts : offer.label)}
+          </output>
+        )}
       </div>
       {isShown && <Badge variant="muted">{docs('card.showing')}</Badge>}
       <div className="chat-artifact-actions">

@@ -105,7 +105,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
         figureSources={message.figureSources}
         steps={steps}
       />
-      <ArtifactStepCards steps={steps} />
+      <ArtifactStepCards rowKey={rowKey} steps={steps} />
       {incompleteReason && <IncompleteNote reason={incompleteReason} />}
     </AnswerTurn>
   )

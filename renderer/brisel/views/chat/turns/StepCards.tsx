@@ -1,30 +1,41 @@
-import { memo, useMemo } from 'react'
+import { memo, useContext, useMemo } from 'react'
 import { artifactCardFromStep } from '../../../components/chat/artifact/artifact-card'
 import { ChatArtifactCard } from '../../../components/chat/artifact/ChatArtifactCard'
-import type { ArtifactStep, TurnStep } from '../../../lib/turn/types'
+import type { TurnStep } from '../../../lib/turn/types'
+import {
+  artifactPath,
+  isArtifactStep,
+  LatestArtifactsContext,
+  stepPlace,
+} from '../latest-artifacts'
 import { useTranscript } from '../transcript-context'
 
 export interface StepCardsProps {
+  readonly rowKey: string
   readonly steps: readonly TurnStep[]
 }
 
-const isArtifact = (step: TurnStep): step is ArtifactStep => step.badge === 'Artifact'
-
 /** The artifacts that a turn made or changed. */
-export const ArtifactStepCards = memo(function ArtifactStepCards({ steps }: StepCardsProps) {
+export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCardsProps) {
+  const { rowKey, steps } = props
   const { projectPath } = useTranscript()
+  const latest = useContext(LatestArtifactsContext)
   const cards = useMemo(
     () =>
       steps
-        .filter(isArtifact)
-        .map((step) => ({ key: step.id, artifact: artifactCardFromStep(step, projectPath) })),
+        .filter(isArtifactStep)
+        .map((step) => ({ step, artifact: artifactCardFromStep(step, projectPath) })),
     [steps, projectPath],
   )
   if (cards.length === 0) return null
   return (
     <div className="step-cards">
-      {cards.map(({ key, artifact }) => (
-        <ChatArtifactCard key={key} artifact={artifact} />
+      {cards.map(({ step, artifact }) => (
+        <ChatArtifactCard
+          key={step.id}
+          artifact={artifact}
+          isSuperseded={latest[artifactPath(step)] !== stepPlace(rowKey, step)}
+        />
       ))}
     </div>
   )
