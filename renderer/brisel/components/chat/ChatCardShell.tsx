@@ -39,7 +39,10 @@ export function ChatCardShell(props: ChatCardShellProps) {
   )
 }
 
-/** A fact in a card: what it is, and its value. */
+/**
+ * A fact in a card: what it is, and its value.
+ * @public for the connector screens
+ */
 export function CardFieldRow(props: { readonly label: string; readonly children: ReactNode }) {
   return (
     <div className="card-field-row">

@@ -17,7 +17,10 @@ export interface BrowserControls {
   readonly stopTask: () => void
   readonly agentLabel: string
 }
-/** Null where no browser is offered. */
+/**
+ * Null where no browser is offered.
+ * @public for the browser beside the chat
+ */
 export const BrowserContext = createContext<BrowserControls | null>(null)
 
 /** Where the images that the agent made lie, and how to look at one. */

@@ -30,7 +30,10 @@ export function BreadcrumbButton(props: With<'button'>) {
   )
 }
 
-/** The place that is shown. */
+/**
+ * The place that is shown.
+ * @public for the screens of projects and collections
+ */
 export function BreadcrumbCurrent(props: With<'span'>) {
   const { label, title = label, maxWidth, className, style, ...rest } = props
   return (

@@ -15,8 +15,6 @@ import { TurnAnnouncer } from './TurnAnnouncer'
 import { useStableHandlers } from './useStableHandlers'
 import './chat.css'
 
-export type { ChatHandlers, ChatViewProps, SendOptions } from './chat-props'
-
 const NONE: readonly never[] = []
 
 /** The conversation of one task. */
