@@ -5,21 +5,28 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
 import { startModelServer } from './tools/model-server'
+import { openHome } from './tools/picture'
 
 const COMPOSER = '.composer-frame textarea'
 const row = (title: string) => `[data-task-row][title="${title}"]`
-
-/** Opens the menu of a task in the sidebar, and picks something there. */
-async function pick(app: JourneyApp, title: string, action: string): Promise<void> {
-  await app.click(`.task-row:has([title="${title}"]) .task-row-menu`)
-  await app.click(action)
-}
 
 /** The composer has the focus on every screen: nothing has to be pressed first. */
 async function write(app: JourneyApp, message: string): Promise<void> {
   await app.see(`${COMPOSER}:focus`)
   await app.type(message)
   await app.press('Enter')
+}
+
+async function startTask(app: JourneyApp, message: string): Promise<void> {
+  await app.press('Control+n')
+  await app.see('Create slides')
+  await write(app, message)
+}
+
+/** Opens the menu of a task in the sidebar, and picks something there. */
+async function pick(app: JourneyApp, title: string, action: string): Promise<void> {
+  await app.click(`.task-row:has([title="${title}"]) .task-row-menu`)
+  await app.click(action)
 }
 
 /** What the system's file dialog would bring. */
@@ -32,16 +39,13 @@ const addFile = (app: JourneyApp, name: string): Promise<void> =>
     input.dispatchEvent(new Event('change', { bubbles: true }))
   })()`)
 
-async function newTask(app: JourneyApp): Promise<void> {
-  await app.press('Control+n')
-  await app.see('Create slides')
-}
+// --- The steps, in the order in which a person takes them --------------------------------------
 
-async function firstRun(app: JourneyApp, modelServer: string): Promise<void> {
+async function setUpOwnModel(app: JourneyApp, modelServer: string): Promise<void> {
   await app.click('Continue without an account →')
   await app.click('Custom')
   await app.click('http://127.0.0.1:11434/v1')
-  await app.type(modelServer)
+  await app.type(`${modelServer}/v1`)
   await app.click('Enter model name...')
   await app.type('small-model')
   await app.click('Connect')
@@ -49,69 +53,120 @@ async function firstRun(app: JourneyApp, modelServer: string): Promise<void> {
   await app.see('No tasks yet')
 }
 
-test('from a fresh machine to an answer, and back to it the next day', async () => {
-  const home = await mkdtemp(join(tmpdir(), 'brisel-road-'))
-  onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
-  const modelServer = await startModelServer('Rye keeps longer than wheat.')
+async function talk(app: JourneyApp): Promise<void> {
+  await write(app, 'Which bread keeps longest?')
+  await app.see('That was question 1.')
+  await write(app, 'And for a picnic?')
+  await app.see('That was question 2.')
+}
 
-  await journey('first message', { home }, async (app) => {
-    await firstRun(app, modelServer)
-    await write(app, 'Which bread keeps longest?')
-    await app.see('Rye keeps longer than wheat.')
+async function letItMakeAPage(app: JourneyApp): Promise<void> {
+  await startTask(app, '/scenario page')
+  await app.see('Working for')
+  await app.see('index.html')
+  await app.see('Nordlicht Bakery')
+  await addFile(app, 'allergens.txt')
+  await app.see('allergens.txt')
+  await write(app, '/scenario hello')
+  await app.see('.user-turn-attachments')
+  await app.see('Hello!')
+}
 
-    // The agent makes a page, step by step, and reads a file for the next question.
-    await newTask(app)
-    await write(app, '/scenario page')
-    await app.see('index.html')
-    await app.see('Nordlicht Bakery')
-    await addFile(app, 'allergens.txt')
-    await app.see('allergens.txt')
-    await write(app, '/scenario hello')
-    await app.see('.user-turn-attachments')
-    await app.see('Hello!')
+async function answerItsQuestion(app: JourneyApp): Promise<void> {
+  await startTask(app, '/scenario question')
+  await app.click('By team')
+  await app.see('The report will follow that order.')
+}
 
-    // The agent asks, and the answer is a press away.
-    await newTask(app)
-    await write(app, '/scenario question')
-    await app.click('By team')
-    await app.see('The report will follow that order.')
+async function addSomethingAndReload(app: JourneyApp): Promise<void> {
+  await startTask(app, '/scenario long')
+  await app.see('Stop generation')
+  await write(app, 'Mind the sesame')
+  await app.click('Add to current task')
+  await app.see('Added to current task')
+  await app.reload()
+  // It is still at work.
+  await app.click(row('/scenario long'))
+  await app.see('Stop generation')
+  await app.see('Mind the sesame')
+  await app.see('All labels are checked.')
+  await app.see('Mind the sesame')
+}
 
-    await pick(app, '/scenario question', 'Rename')
-    await app.type('The order of the report')
-    await app.press('Enter')
-    await pick(app, 'The order of the report', 'Pin')
-    await app.see('Pinned')
+async function stopIt(app: JourneyApp): Promise<void> {
+  await startTask(app, '/scenario research')
+  await app.click('Stop generation')
+  await app.see('Stopped.')
+}
 
-    // What is added while the agent works reaches it, and a reload loses nothing.
-    await newTask(app)
-    await write(app, '/scenario long')
-    await app.see('Stop generation')
-    await write(app, 'Mind the sesame')
-    await app.see('Mind the sesame')
-    await app.reload()
-    await app.click(row('/scenario long'))
-    await app.see('All labels are checked.')
-    await app.see('Mind the sesame')
+async function keepOrder(app: JourneyApp): Promise<void> {
+  await pick(app, '/scenario question', 'Rename')
+  await app.type('The order of the report')
+  await app.press('Enter')
+  await pick(app, 'The order of the report', 'Pin')
+  await app.see('Pinned')
+}
 
-    await newTask(app)
-    await write(app, '/scenario long')
-    await app.click('Stop generation')
-    await app.see('Stopped.')
-  })
+async function findItAgain(app: JourneyApp): Promise<void> {
+  await app.see('Pinned')
+  await app.click('[aria-label="Search"]')
+  await app.see('Recent tasks')
+  await app.type('picnic')
+  await app.see('[role=option]')
+  await app.press('Enter')
+  await app.see('That was question 2.')
+  await app.click(row('/scenario long'))
+  await app.see('All labels are checked.')
+}
 
-  await journey('next day', { home }, async (app) => {
-    await app.see('Pinned')
-    await app.click('[aria-label="Search"]')
-    await app.see('Recent tasks')
-    await app.type('keeps')
-    await app.see('[role=option]')
-    await app.press('Enter')
-    await app.see('Rye keeps longer than wheat.')
+async function deleteATask(app: JourneyApp): Promise<void> {
+  await pick(app, 'The order of the report', 'Delete')
+  await app.see('Delete this task?')
+  await app.press('Enter')
+  await app.notSee('The order of the report')
+  expect(await app.evaluate('document.querySelectorAll("[data-task-row]").length')).toBe(4)
+}
 
-    await pick(app, 'The order of the report', 'Delete')
-    await app.see('Delete this task?')
-    await app.press('Enter')
-    await app.notSee('The order of the report')
-    expect(await app.evaluate('document.querySelectorAll("[data-task-row]").length')).toBe(4)
+test(
+  'from a fresh machine to an answer, and back to it the next day',
+  { timeout: 240_000 },
+  async () => {
+    const home = await mkdtemp(join(tmpdir(), 'brisel-road-'))
+    onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
+    const modelServer = await startModelServer()
+    // Slow enough that it still works when the page is back after a reload.
+    const env = { BRISEL_AGENT_SPEED: '5' }
+
+    await journey('first message', { home, env }, async (app) => {
+      await setUpOwnModel(app, modelServer)
+      await talk(app)
+      await letItMakeAPage(app)
+      await answerItsQuestion(app)
+      await addSomethingAndReload(app)
+      await stopIt(app)
+      await keepOrder(app)
+    })
+    await journey('next day', { home }, async (app) => {
+      await findItAgain(app)
+      await deleteATask(app)
+    })
+  },
+)
+
+test('with a provider’s key, the model has the whole conversation', async () => {
+  const key = 'sk-journey'
+  const settings = {
+    anthropic_base_url: await startModelServer(key),
+    anthropic_api_key: key,
+    planning_provider: 'anthropic',
+  }
+  await journey('own key', {}, async (app) => {
+    await openHome(app)
+    await app.evaluate(`fetch(\`http://127.0.0.1:\${vekkotron.serverPort}/api/v1/settings/\`, {
+      method: 'PUT',
+      headers: { 'Content-Type': 'application/json' },
+      body: ${JSON.stringify(JSON.stringify({ values: settings }))},
+    })`)
+    await talk(app)
   })
 })

@@ -1,25 +1,44 @@
 import { createServer } from 'node:http'
-import { text } from 'node:stream/consumers'
 import type { AddressInfo } from 'node:net'
+import { json } from 'node:stream/consumers'
 import { onTestFinished } from 'vitest'
 
-/** A model server as people run them on their own machine. It says the same to everybody. */
-export async function startModelServer(answer: string): Promise<string> {
-  const server = createServer((request, response) => {
-    void text(request).then((body) => {
-      const isStreamed = body.includes('"stream":true')
-      const choices = [{ index: 0, [isStreamed ? 'delta' : 'message']: { content: answer } }]
-      const said = JSON.stringify({ choices, data: [{ id: 'small-model' }] })
-      response.writeHead(200, {
-        'Content-Type': isStreamed ? 'text/event-stream' : 'application/json',
-      })
-      response.end(isStreamed ? `data: ${said}\n\ndata: [DONE]\n\n` : said)
-    })
+interface Asked {
+  readonly stream?: boolean
+  readonly messages: readonly { readonly role: string }[]
+}
+
+/** How each protocol puts a piece of an answer. */
+const PIECES = {
+  completions: (content: string) => ({ choices: [{ index: 0, delta: { content } }] }),
+  messages: (text: string) => ({
+    type: 'content_block_delta',
+    delta: { type: 'text_delta', text },
+  }),
+}
+
+/**
+ * A model, as people run one on their own machine (`/v1/chat/completions`) or reach with a key
+ * (`/v1/messages`). It counts the questions, which tells whether it was given the whole conversation.
+ */
+export async function startModelServer(key?: string): Promise<string> {
+  const server = createServer(async (request, response) => {
+    if (request.method === 'GET') return response.end('{"data":[{"id":"small-model"}]}')
+    if (key && request.headers['x-api-key'] !== key) return response.writeHead(401).end('{}')
+    const { stream, messages } = (await json(request)) as Asked
+    const questions = messages.filter(({ role }) => role === 'user').length
+    const kind = request.url?.endsWith('/messages') ? 'messages' : 'completions'
+    if (!stream) return response.end('{}')
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    for (const piece of ['Rye keeps longest. ', `That was question ${questions}.`]) {
+      response.write(`data: ${JSON.stringify(PIECES[kind](piece))}\n\n`)
+    }
+    return response.end('data: {"type":"message_stop"}\n\ndata: [DONE]\n\n')
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {
     server.closeAllConnections()
     server.close()
   })
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 }

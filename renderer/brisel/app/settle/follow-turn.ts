@@ -13,7 +13,7 @@ import { isTemporaryId } from '../store/held-ids'
 import { renameTask } from '../store/task-id'
 import { changeTask, findTask } from '../store/tasks'
 import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
-import { withLiveRow, withoutOffers } from './live-row'
+import { withLiveRow } from './live-row'
 
 /** A turn after its last event. Nothing follows it any more. */
 export interface EndedTurn {
@@ -61,12 +61,9 @@ export function followTurn(
   const end = (): EndedTurn => {
     const live = findTask(work.id)?.messages.at(-1)
     const leavingTake = live?.role === '_streaming' ? live.firstTake?.text : undefined
-    const activity = withoutOffers(turn.activity)
-    if (activity !== turn.activity) frames.request()
-    turn.activity = activity
     frames.flushPending()
     work.turn = null
-    return { work, activity, leavingTake: leavingTake ?? '' }
+    return { work, activity: turn.activity, leavingTake: leavingTake ?? '' }
   }
 
   const controller = open({

@@ -6,7 +6,6 @@ import {
   turnEndTime,
 } from '../../lib/turn/turn-activity'
 import { isProviderSetupError } from '../../lib/turn/agent-errors'
-import { isAddonStep } from '../../lib/turn/addon-queue'
 import { settleActivityRows } from '../../lib/turn/history'
 import { answerFigureSources } from '../../lib/turn/turn-replay'
 import type { DisplayMessage, TurnActivity } from '../../lib/turn/types'
@@ -24,12 +23,6 @@ const liveRow = (activity: TurnActivity): DisplayMessage => ({
   streamStatus: activity.status,
   harness: activity.harness,
 })
-
-/** A turn that ends takes no more messages: what it was being offered shows in the queue alone. */
-export function withoutOffers(activity: TurnActivity): TurnActivity {
-  const steps = activity.steps.filter((step) => !isAddonStep(step) || step.data.state !== 'sending')
-  return steps.length === activity.steps.length ? activity : { ...activity, steps }
-}
 
 /** Rows that only stand for a turn until there is more of it to show. */
 export const isPlaceholder = ({ role, placeholder }: DisplayMessage): boolean =>

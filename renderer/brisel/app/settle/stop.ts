@@ -19,7 +19,7 @@ import {
 } from '../store/work'
 import { HISTORY_TIMEOUT_MS } from './failed-turn'
 import { STOPPED } from './finish-turn'
-import { withFinishedTurn, withoutOffers } from './live-row'
+import { withFinishedTurn } from './live-row'
 
 interface StopRequest {
   readonly taskId: string | null
@@ -84,9 +84,8 @@ function endHere(work: TaskWork): void {
   removeId(inFlightIds, work.id)
   changeTask(work.id, (task) => {
     if (!task.messages.some(isStreaming)) return task
-    const stopped = turn && { ...withoutOffers(turn.activity), incompleteReason: 'user_stopped' }
-    const messages = stopped
-      ? withFinishedTurn(task.messages, stopped)
+    const messages = turn
+      ? withFinishedTurn(task.messages, { ...turn.activity, incompleteReason: 'user_stopped' })
       : task.messages.filter((row) => !isStreaming(row) && row.role !== 'activity')
     return { ...task, status: 'idle', messages }
   })
