@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, statfsSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
@@ -32,6 +32,8 @@ export interface Engine {
   onTargetGone(listener: (targetId: string) => void): Off
   onTargetCrashed(listener: (crash: Protocol.Target.TargetCrashedEvent) => void): Off
   readonly onGone: (listener: (exitCode: number | null) => void) => Off
+  /** Whether the profile can take in more. On a full disk the browser never ends an installation. */
+  readonly hasRoom: () => boolean
   /** A window of the browser's own that shows one page, without tabs or an address. */
   openPlainWindow(url: string): Promise<void>
   stop(): Promise<void>
@@ -44,6 +46,7 @@ export interface EngineOptions extends Omit<FlagOptions, 'asRoot'> {
 /** A machine that has much else to do takes long; a browser that ended is noticed at once. */
 const appearMs = 60_000
 const quitMs = 5_000
+const roomBytes = 32 * 1024 * 1024
 
 export async function startEngine({ browser, ...options }: EngineOptions): Promise<Engine> {
   const program = findBrowser(browser)
@@ -77,6 +80,10 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
     connection,
     answers,
     onGone: (listener) => gone.add(listener),
+    hasRoom() {
+      const { bavail, bsize } = statfsSync(options.userData)
+      return bavail * bsize >= roomBytes
+    },
     async openPlainWindow(url) {
       if (options.headless) await connection.root.send('Target.createTarget', { url })
       else {
@@ -151,9 +158,14 @@ function watchTargets(connection: Connection): Pick<
 function environment(userData: string): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return process.env
   const folder = join(userData, 'no-launchers')
-  mkdirSync(folder, { recursive: true })
-  for (const name of ['xdg-desktop-menu', 'xdg-icon-resource', 'update-desktop-database'])
-    writeFileSync(join(folder, name), '#!/bin/sh\n', { mode: 0o755 })
+  const tools = ['xdg-desktop-menu', 'xdg-icon-resource', 'update-desktop-database']
+  try {
+    mkdirSync(folder, { recursive: true })
+    for (const path of tools.map((name) => join(folder, name)))
+      if (!existsSync(path)) writeFileSync(path, '#!/bin/sh\n', { mode: 0o755 })
+  } catch {
+    // Where there is no room for them, nothing is installed either.
+  }
   return {
     ...process.env,
     PATH: `${folder}${delimiter}${process.env.PATH ?? ''}`,

@@ -1,3 +1,5 @@
+import { accessSync, constants, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { folderPath } from './application'
 import { createDownloads } from './downloads'
@@ -13,7 +15,8 @@ import { openAppWindow } from './window/window'
 
 /** Starts the desktop side of the app: an installed browser that shows our pages in our windows. */
 export async function startShell(options: ShellOptions): Promise<Shell> {
-  const { apiPort, headless, userData } = options
+  const { apiPort, headless } = options
+  const userData = usableFolder(options.userData)
   let content: HostPageContent = {
     look: { title: 'Brisel', background: '#0a0a0f' },
     firstView: null,
@@ -93,6 +96,18 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     async quit() {
       await engine.stop()
       await stopServers()
+      if (userData !== options.userData) rmSync(userData, { recursive: true, force: true })
     },
+  }
+}
+
+/** Where nothing can be written the browser would not start. What it keeps then goes with the session. */
+function usableFolder(wanted: string): string {
+  try {
+    mkdirSync(wanted, { recursive: true, mode: 0o700 })
+    accessSync(wanted, constants.W_OK)
+    return wanted
+  } catch {
+    return mkdtempSync(join(tmpdir(), 'brisel-session-'))
   }
 }

@@ -1,7 +1,6 @@
 import type { Engine } from '../engine'
 import { createListeners } from '../listeners'
 import { HOST_PAGE_HOST } from '../own-origin'
-import type { Session } from '../pipe'
 import type { HostEvent, HostPage } from './calls'
 import { openPlainPage } from './plain'
 
@@ -15,7 +14,7 @@ const shared = ['microphone', 'camera', 'geolocation', 'clipboard-read']
 export async function openHostPage(engine: Engine): Promise<HostPage> {
   const { connection } = engine
   const { root } = connection
-  const isOpen = await launch(root).catch(() => false)
+  const isOpen = await launch(engine).catch(() => false)
   if (!isOpen) return openPlainPage(engine)
   for (const name of shared)
     root.tell('Browser.setPermission', { origin: APP_ID, permission: { name }, setting: 'granted' })
@@ -62,9 +61,10 @@ export async function openHostPage(engine: Engine): Promise<HostPage> {
 }
 
 /** The first time the page must be installed; a browser that can't embed views refuses that. */
-async function launch(root: Session): Promise<true> {
+async function launch({ connection: { root }, hasRoom }: Engine): Promise<boolean> {
   const open = () => root.send('PWA.launch', { manifestId: `${APP_ID}/` })
-  await open().catch(async () => {
+  await open().catch(async (error: unknown) => {
+    if (!hasRoom()) throw error
     await root.send('PWA.install', {
       manifestId: APP_ID,
       installUrlOrBundleUrl: `http://${HOST_PAGE_HOST}`,
