@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -13,6 +13,7 @@ import { findPortHolders } from '../../main/server/launch/port-holders'
 import { prepareTrial } from '../../scripts/trial.mjs'
 import type { InstallStep, ServerDiagnostics } from '../../shared/ipc-records'
 import { freePort, journey } from './tools/app'
+import { startHosted, temporaryFolder } from './tools/hosted'
 
 const launcher = join(import.meta.dirname, '../../bin/brisel')
 const KEY = 'sk-journey-secret'
@@ -55,6 +56,15 @@ const unfinishedFiles = () =>
     /\.tmp-|\.lock$|Singleton/.test(name),
   )
 
+/** Lets the installed server fail in this way, and answers how to put the sound one back. */
+function misbehave(folder: string, mode: string): () => void {
+  const program = join(folder, 'brisel/uv/bin/brisel-server')
+  const before = readFileSync(program, 'utf8')
+  const command = `FAKE_SERVER=${mode} exec "${process.execPath}" "${fakeServer}"`
+  writeFileSync(program, `#!/bin/sh\n${command}\n`)
+  return () => writeFileSync(program, before)
+}
+
 async function expectNothingLeft(): Promise<void> {
   await expect.poll(() => programs().map(({ command }) => command), { timeout: 2000 }).toEqual([])
   expect(unfinishedFiles()).toEqual([])
@@ -88,25 +98,19 @@ test('a fresh home gets its server, keeps a key and gives none away', async () =
 })
 
 test('a server that cannot run says why, and the next try works', async () => {
-  const program = join(home, 'brisel/uv/bin/brisel-server')
-  const sound = readFileSync(program, 'utf8')
-  const misbehave = (mode: string) => {
-    const command = `FAKE_SERVER=${mode} exec "${process.execPath}" "${fakeServer}"`
-    writeFileSync(program, `#!/bin/sh\n${command}\n`)
-  }
-  misbehave('refuse')
+  const restore = misbehave(home, 'refuse')
   await journey('server trouble', { home }, async (app) => {
     const showStatus = () => app.click('Backend status — click for details')
     await showStatus()
     await app.see('brisel-server: the hand-off line is malformed')
-    misbehave('old')
+    misbehave(home, 'old')
     await app.click('Start backend')
     await app.see('too old for this version')
-    misbehave('wrong-proof')
+    misbehave(home, 'wrong-proof')
     await app.click('Start backend')
     await app.see('did not prove it was started by this app')
 
-    writeFileSync(program, sound)
+    restore()
     const told = await app.evaluate<ServerDiagnostics>('vekkotron.serverDiagnostics()')
     const port = told.port ?? 0
     const other = createServer((socket) => socket.destroy()).listen(port, '127.0.0.1')
@@ -132,6 +136,39 @@ test('a server that cannot run says why, and the next try works', async () => {
     await app.reload()
     await app.click('[data-task-row]')
     await app.see('Shall I turn the plan into a timeline?')
+  })
+})
+
+test('who is signed in stays so and learns why the server does not run', async () => {
+  const { url, folder } = await startHosted()
+  const browser = `#!${process.execPath}
+    const { origin, pathname } = new URL(process.argv[2])
+    const body = new URL(process.argv[2]).searchParams
+    body.set('account', 'mira')
+    fetch(origin + pathname, { method: 'POST', body })`
+  writeFileSync(join(folder, 'xdg-open'), browser, { mode: 0o755 })
+  const env = { QUORL_API_HOST: url, PATH: folder + delimiter + process.env.PATH }
+  const own = await temporaryFolder()
+  await journey('signed in', { home: own, env }, async (app) => {
+    await app.click('Sign in')
+    await app.click('Continue')
+    await app.see('Create slides')
+  })
+  misbehave(own, 'refuse')
+  await journey('signed in without a server', { home: own, env }, async (app) => {
+    await app.click('Backend status — click for details')
+    await app.see('brisel-server: the hand-off line is malformed')
+  })
+})
+
+test('a machine that keeps nothing gets a window that says so', async () => {
+  const file = join(home, 'file')
+  writeFileSync(file, '')
+  const env = { BRISEL_DEV_HOME: join(file, 'brisel'), XDG_CONFIG_HOME: join(file, 'config') }
+  await journey('nothing can be kept', { env }, async (app) => {
+    await app.click('Continue without an account →')
+    expect(await app.evaluate(`vekkotron.saveSettings('A=1').catch(String)`)).toContain('ENOTDIR')
+    expect(await app.quit()).toBe(0)
   })
 })
 
