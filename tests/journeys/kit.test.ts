@@ -131,6 +131,20 @@ describe('by keyboard alone', () => {
   })
 })
 
+test('a press beside a list that is open in a dialog closes the list alone', async () => {
+  const page = await openGallery()
+  await page.locator('[data-test=dialog]').click()
+  const dialog = page.getByRole('dialog', { name: 'Restore this version?' })
+  await dialog.getByRole('combobox').click()
+  await page.getByRole('option').first().waitFor()
+  await page.mouse.click(20, 20)
+  await expect.poll(() => page.getByRole('option').count()).toBe(0)
+  expect(await dialog.isVisible()).toBe(true)
+  await page.mouse.click(20, 20)
+  await expect.poll(() => dialog.count()).toBe(0)
+  await page.close()
+})
+
 test('a menu at the pointer closes on Escape, on a press beside it and after a row', async () => {
   const page = await openGallery()
   const place = page.locator('[data-test=place]')

@@ -40,6 +40,7 @@ export function Modal(props: ModalProps) {
   const popup = useRef<HTMLDivElement>(null)
   const actions = useUnmountSafetyNet(open, popup)
   const opener = useOpener(open)
+  const closesPopup = useClosesPopup(open)
   useOverlayPresence(open)
 
   const onOpenChange = (next: boolean, { reason }: Dialog.Root.ChangeEventDetails) => {
@@ -47,6 +48,7 @@ export function Modal(props: ModalProps) {
     // The platform's own close request comes as a reason that the toolkit's types leave out.
     const byKey = reason === 'escape-key' || (reason as string) === 'close-watcher'
     if (byKey && !(dismissible && closeOnEsc)) return
+    if (reason === 'outside-press' && closesPopup.current) return
     onClose?.()
   }
 
@@ -137,6 +139,21 @@ function useOpener(open: boolean): HTMLElement | undefined {
   const opener = focused instanceof HTMLElement && focused !== document.body ? focused : undefined
   setBefore({ open, opener: open ? opener : before.opener })
   return before.opener
+}
+
+/** Whether the last press beside the dialog was for a menu or a list that was open in it. */
+function useClosesPopup(open: boolean) {
+  const closesPopup = useRef(false)
+  useEffect(() => {
+    if (!open) return
+    const note = () => {
+      closesPopup.current = document.querySelector('.popup[data-open]') !== null
+    }
+    // Before anything else hears of it, and closes the popup.
+    window.addEventListener('pointerdown', note, true)
+    return () => window.removeEventListener('pointerdown', note, true)
+  }, [open])
+  return closesPopup
 }
 
 /** Takes a closed dialog away should the toolkit wait for an end that never comes. */
