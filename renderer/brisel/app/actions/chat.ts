@@ -6,7 +6,7 @@ import type { SettingsRecord } from '../../lib/settings/settings-model'
 import type { ChatHandlers } from '../../views/chat/chat-props'
 import { loadEarlierMessages } from '../data/history'
 import { saveSettings } from '../data/settings'
-import { addQueuedToTask, moveAddonToQueue, resendQueued } from '../send/addons'
+import { handleAddQueuedToTask, handleMoveAddonToQueue, handleResendQueued } from '../send/addons'
 import { sendInTask } from '../send/follow-up'
 import { handleDeleteTask } from '../settle/delete-task'
 import { requestDeleteTurn } from '../settle/delete-turn'
@@ -47,9 +47,9 @@ export const chatHandlers = {
   onRenameTask: (id, title) => void renameTask(id, title),
   onDeleteTask: handleDeleteTask,
   onRemoveFromQueue: (itemId) => removeFromQueue(here(), itemId),
-  onAddQueuedToTask: (itemId) => void addQueuedToTask(here(), itemId),
-  onResendQueued: (itemId) => resendQueued(here(), itemId),
-  onMoveAddonToQueue: (addonId, text) => void moveAddonToQueue(here(), addonId, text),
+  onAddQueuedToTask: (itemId) => void handleAddQueuedToTask(here(), itemId),
+  onResendQueued: (itemId) => handleResendQueued(here(), itemId),
+  onMoveAddonToQueue: (addonId, text) => void handleMoveAddonToQueue(here(), addonId, text),
   onSaveAskToApprove: (browserApproveSteps) => saveSettings({ browserApproveSteps }),
 } satisfies ChatHandlers
 

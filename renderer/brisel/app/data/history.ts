@@ -7,7 +7,7 @@ import type { ConnectionRef, DisplayMessage, TaskRecord } from '../../lib/turn/t
 import { isPlaceholder } from '../settle/live-row'
 import { notify } from '../store/notices'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
-import { addId, hasLiveTurn, loadingEarlierIds, removeId, workOf } from '../store/work'
+import { addId, hasLiveTurnHere, loadingEarlierIds, removeId, workOf } from '../store/work'
 
 type Messages = readonly DisplayMessage[]
 
@@ -41,7 +41,7 @@ const TRIES_AFTER_MS = [0, 50, 100]
 const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
 /** The conversation as the server has it now. Null when it cannot be had. */
-export async function fetchPage(
+export async function fetchConversationWithRetry(
   id: string,
   { timeoutMs, ...history }: HistoryOptions & { readonly timeoutMs?: number } = {},
 ): Promise<ConversationPage | null> {
@@ -65,7 +65,7 @@ export async function refreshSettledConversation(id: string): Promise<void> {
   const knownIds = knownMessageIds(id)
   const session = await fetchSession(id)
   if (!session) return
-  const isLive = hasLiveTurn(workOf(id))
+  const isLive = hasLiveTurnHere(workOf(id))
   const page = pageOf(session, { isLive })
   changeTask(id, (task) => {
     const own = isLive ? task.messages : task.messages.filter((row) => !isPlaceholder(row))

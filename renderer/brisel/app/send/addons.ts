@@ -43,7 +43,7 @@ class KeyStore {
 const handled = new KeyStore()
 const withdrawRequested = new KeyStore()
 
-export function forgetAddons(taskId: string): void {
+export function forgetConversation(taskId: string): void {
   handled.forget(taskId)
   withdrawRequested.forget(taskId)
   forgetOwnAddonKeys(taskId)
@@ -69,11 +69,11 @@ const mutedIn = (taskId: string): readonly ConnectionRef[] =>
   findTask(currentIdOf(taskId))?.disabledConnections ?? []
 
 /** The stream of the running turn, where it can show a message of this window at once. */
-export const liveController = (taskId: string): StreamController | null =>
+export const liveAddonCtrl = (taskId: string): StreamController | null =>
   workOf(taskId).turn?.controller ?? null
 
 function inject(taskId: string, event: JsonRecord): boolean {
-  const controller = liveController(taskId)
+  const controller = liveAddonCtrl(taskId)
   if (!controller || controller.signal.aborted) return false
   controller.injectEvent({ type: 'response.addon', ...event })
   return true
@@ -124,7 +124,7 @@ export async function offerAddon(
 ): Promise<void> {
   const localKey = makeAddonLocalKey()
   registerOwnAddonKey(localKey, taskId)
-  const responseId = liveController(taskId)?.responseId
+  const responseId = liveAddonCtrl(taskId)?.responseId
   const itemId = enqueueMessage(taskId, {
     text,
     attachments: [],
@@ -158,7 +158,7 @@ export async function offerAddon(
 }
 
 /** The person moves an added message back to the queue. */
-export async function moveAddonToQueue(
+export async function handleMoveAddonToQueue(
   taskId: string,
   addonId: string,
   text: string,
@@ -192,8 +192,8 @@ export async function moveAddonToQueue(
 }
 
 /** The person wants a queued message to join the running turn. */
-export async function addQueuedToTask(taskId: string, itemId: string): Promise<void> {
-  const controller = liveController(taskId)
+export async function handleAddQueuedToTask(taskId: string, itemId: string): Promise<void> {
+  const controller = liveAddonCtrl(taskId)
   const item = queueOf(taskId).find(({ id }) => id === itemId)
   if (!controller || !item || item.addonPending || item.paused) return
   if (item.attachments.length > 0 || holdsDocumentRequest(item)) return
@@ -224,13 +224,13 @@ export async function addQueuedToTask(taskId: string, itemId: string): Promise<v
 }
 
 /** The person sends a message again that may have been lost. */
-export function resendQueued(taskId: string, itemId: string): void {
+export function handleResendQueued(taskId: string, itemId: string): void {
   updateQueueItem(taskId, itemId, { paused: false, unconfirmed: false })
   taskFree(taskId)
 }
 
 /** Puts back what the turn did not read, and clears what it did. */
-export function reconcileAddons(taskId: string, steps: readonly TurnStep[]): void {
+export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void {
   const addons = steps.filter(isAddonStep)
   if (addons.length === 0) return
   const returned = collectReturnedAddons(addons, handled, isOwnAddonKey, withdrawRequested)

@@ -27,7 +27,7 @@ import { changeTask, findTask } from '../store/tasks'
 import {
   addId,
   currentIdOf,
-  hasLiveTurn,
+  hasLiveTurnHere,
   inFlightIds,
   isBusy,
   isTurnEnding,
@@ -145,7 +145,7 @@ function joinOrQueue({ work, text, attachments, options }: Message): void {
   const disabledConnections = mutedFor(work, options)
   const isAboutDocument = isDocsEnabled() && holdsDocumentRequest({ output, docContext })
   let queuedReason: string | undefined
-  if (!targetTask && !skipPendingAnswer && !isAboutDocument && hasLiveTurn(work)) {
+  if (!targetTask && !skipPendingAnswer && !isAboutDocument && hasLiveTurnHere(work)) {
     const eligible = addonEligibility({
       conversationId: work.id,
       text,

@@ -6,7 +6,7 @@ import { host } from '../../../platform/host'
 import { deleteConversation, fetchSessions, unpinTask } from '../../api/conversations'
 import type { TaskRecord } from '../../lib/turn/types'
 import { pins, reloadPins } from '../data/pins'
-import { forgetAddons } from '../send/addons'
+import { forgetConversation } from '../send/addons'
 import { focusComposerAfterDialog } from '../store/composer'
 import { taskToDelete } from '../store/confirmations'
 import { isTemporaryId } from '../store/held-ids'
@@ -86,7 +86,7 @@ export function forgetTask(id: string): void {
   work.isSending = false
   work.unconfirmedPrompt = null
   forgetDrafts(id)
-  forgetAddons(id)
+  forgetConversation(id)
 }
 
 export function forgetDrafts(composerKey: string): void {

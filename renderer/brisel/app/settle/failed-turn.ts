@@ -7,7 +7,7 @@ import { settleActivityRows } from '../../lib/turn/history'
 import { lastFailureFromEvents } from '../../lib/turn/turn-replay'
 import { settleRoundText } from '../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
-import { fetchPage, withPage, type ConversationPage } from '../data/history'
+import { fetchConversationWithRetry, withPage, type ConversationPage } from '../data/history'
 import { isTemporaryId } from '../store/held-ids'
 import { refreshHealth } from '../store/server'
 import { changeTask, knownMessageIds } from '../store/tasks'
@@ -76,7 +76,7 @@ async function readOutcome(work: TaskWork, failure: TurnFailure): Promise<TurnOu
   if (code !== 'turn_in_progress') removeId(inFlightIds, work.id)
   if (refused !== undefined || code === 'server_busy') return null
   const knownIds = knownMessageIds(work.id)
-  const page = await fetchPage(work.id, { timeoutMs: HISTORY_TIMEOUT_MS })
+  const page = await fetchConversationWithRetry(work.id, { timeoutMs: HISTORY_TIMEOUT_MS })
   const end = page && endOfTurn(page.messages, prompt)
   const isSettled = end === 'failed' || (end === 'finished' && !wasToldByAgent(failure))
   return page && end && isSettled ? { end, page, knownIds } : null

@@ -6,7 +6,7 @@ import { applyTurnEvent, createTurnActivity } from '../../lib/turn/turn-activity
 import { trackTurnEvent } from '../../lib/turn/turn-analytics'
 import type { TurnActivity, TurnStep, TurnStreamEvent } from '../../lib/turn/types'
 import { noteArtifactSteps } from '../data/artifacts'
-import { reconcileAddons } from '../send/addons'
+import { onStreamSteps } from '../send/addons'
 import { answerForPerson } from '../send/questions'
 import { redirectQueuedAnswer } from '../send/redirect'
 import { isTemporaryId } from '../store/held-ids'
@@ -45,7 +45,7 @@ export function followTurn(
     const { activity } = turn
     if (activity.steps !== noted) {
       noted = activity.steps
-      noteSteps(work, noted)
+      noteTurnSteps(work, noted)
     }
     changeTask(work.id, (task) => {
       // Once: the person may have cleared it from the list of active tasks since.
@@ -101,9 +101,9 @@ function conversationIdOf(event: TurnStreamEvent): string | null {
   return typeof id === 'string' && id !== '' ? id : null
 }
 
-function noteSteps(work: TaskWork, steps: readonly TurnStep[]): void {
+function noteTurnSteps(work: TaskWork, steps: readonly TurnStep[]): void {
   noteArtifactSteps(steps)
   answerForPerson(work.id, steps)
-  reconcileAddons(work.id, steps)
+  onStreamSteps(work.id, steps)
   redirectQueuedAnswer(work, steps)
 }

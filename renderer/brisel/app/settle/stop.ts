@@ -1,7 +1,7 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { cancelResponse, cancelScratchpad } from '../../api/turns'
 import type { DisplayMessage } from '../../lib/turn/types'
-import { fetchPage, withPage } from '../data/history'
+import { fetchConversationWithRetry, withPage } from '../data/history'
 import { isTemporaryId } from '../store/held-ids'
 import { notify } from '../store/notices'
 import { queueOf, removeFromQueue } from '../store/queue'
@@ -93,7 +93,7 @@ function endHere(work: TaskWork): void {
 
 async function readAgain(work: TaskWork): Promise<void> {
   const knownIds = knownMessageIds(work.id)
-  const page = await fetchPage(work.id, {
+  const page = await fetchConversationWithRetry(work.id, {
     skipLocalSidecar: true,
     timeoutMs: HISTORY_TIMEOUT_MS,
   })

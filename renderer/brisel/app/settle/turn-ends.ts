@@ -14,7 +14,7 @@ import { taskFree } from '../store/task-free'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import {
   addId,
-  hasLiveTurn,
+  hasLiveTurnHere,
   inFlightIds,
   isFollowed,
   settleWaiters,
@@ -117,7 +117,7 @@ function waitForServer(ms: number): Promise<void> {
 }
 
 const lostRowOf = (work: TaskWork) =>
-  hasLiveTurn(work) ? undefined : findTask(work.id)?.messages.findLast(isLostRow)
+  hasLiveTurnHere(work) ? undefined : findTask(work.id)?.messages.findLast(isLostRow)
 
 async function recoverDroppedTurn(work: TaskWork): Promise<void> {
   if (work.isRecovering) return

@@ -62,10 +62,15 @@ export function receiveServerTasks(answer: unknown): void {
 
 /** What the list does not tell. */
 function withOwnMarks(task: TaskRecord, held: TaskRecord | undefined): TaskRecord {
-  if (!held) return inFlightIds.get().has(task.id) ? { ...task, status: 'active' } : task
   if (held === task) return task
-  const { pinned, renamedFrom } = held
-  return { ...task, pinned, ...(renamedFrom && { renamedFrom }) }
+  const isRunning = inFlightIds.get().has(task.id)
+  const { pinned, renamedFrom, status = 'active' } = held ?? {}
+  return {
+    ...task,
+    ...(held && { pinned }),
+    ...(renamedFrom && { renamedFrom }),
+    ...(isRunning && { status }),
+  }
 }
 
 /** The messages that the window holds of a task, by id. Nothing for a task that it does not know. */

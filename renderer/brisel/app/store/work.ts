@@ -106,7 +106,7 @@ export function renameWork(work: TaskWork, id: string): void {
 }
 
 /** A turn is under way here: a message now joins it or waits. */
-export const hasLiveTurn = (work: TaskWork): boolean =>
+export const hasLiveTurnHere = (work: TaskWork): boolean =>
   Boolean(work.turn || work.stopping || work.isDeletingTurn || work.settles.size > 0)
 
 /** The turn is on its way out and takes nothing more. */
@@ -116,7 +116,7 @@ export const isTurnEnding = (work: TaskWork): boolean =>
 /** This window follows a turn, or is about to. */
 export const isFollowed = (work: TaskWork): boolean => Boolean(work.turn) || work.isSending
 
-export const isBusy = (work: TaskWork): boolean => hasLiveTurn(work) || work.isSending
+export const isBusy = (work: TaskWork): boolean => hasLiveTurnHere(work) || work.isSending
 
 /** The steps of the running turn. */
 export const liveSteps = (work: TaskWork): readonly TurnStep[] => work.turn?.activity.steps ?? []
