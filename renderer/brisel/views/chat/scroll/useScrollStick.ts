@@ -147,7 +147,6 @@ class Stick {
   readonly updateReserve = (): void => {
     const box = this.scrollRef.current
     if (!box) return
-    this.#checkAnchor(box)
     this.#holdAnchor(box)
     if (!this.#stuck) this.#see({ isAtBottom: this.#gap(box) < NEAR })
     this.#see({ isFar: this.#isFar(box) })
@@ -171,6 +170,7 @@ class Stick {
   }
   /** What stands above the turn may have folded since, or have got its true height. */
   #holdAnchor(box: HTMLElement): void {
+    this.#checkAnchor(box)
     const anchor = this.#anchor
     if (!anchor) return
     const before = this.#reserve
