@@ -1,7 +1,8 @@
-import { memo, useMemo, useState, type ReactNode } from 'react'
+import { memo, useMemo, type ReactNode } from 'react'
 import { host } from '../../../platform/host'
 import { useTexts } from '../../../lib/i18n'
 import { cx } from '../../../ui'
+import { useSameRecord } from '../../hooks/same-fields'
 import { useSkillLabels } from '../chat/skill-catalogue'
 import { AnswerContext, type AnswerSettings, type LoadImage } from './answer-context'
 import { AnswerBlocks } from './AnswerBlocks'
@@ -61,18 +62,7 @@ function useAnswerSettings(props: MarkdownContentProps): AnswerSettings {
   const { enableForms = true, enableCharts = true, codeOverflowCue = false } = props
   const { size, loadImage = null } = props
   const switches = { enableForms, enableCharts, codeOverflowCue, showsImages: size !== 'steps' }
-  return useUnchanged({ id, complete, conversationId, variant, loadImage, ...switches })
-}
-
-/** The same object for as long as what it holds stays the same. */
-function useUnchanged(value: AnswerSettings): AnswerSettings {
-  const [kept, keep] = useState(value)
-  const before = Object.values<unknown>({ ...kept })
-  const isSame = Object.values<unknown>({ ...value }).every((entry, at) =>
-    Object.is(entry, before[at]),
-  )
-  if (!isSame) keep(value)
-  return isSame ? kept : value
+  return useSameRecord({ id, complete, conversationId, variant, loadImage, ...switches })
 }
 
 function prepareText(text: string, isOfUser: boolean, enableForms: boolean): string {

@@ -9,7 +9,7 @@ import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { ApprovalSettings } from '../../lib/turn/browser-approvals'
 import type { ChatHandlers, ChatViewProps } from './chat-props'
 import type { ShownFile } from './FileDialog'
-import { useSameRecord } from './same-fields'
+import { useSameRecord } from '../../hooks/same-fields'
 import { HealthContext, TranscriptContext, type TranscriptFacts } from './transcript-context'
 
 const ASK: ApprovalSettings = { askToApprove: true, approvalsOffAtMs: null }

@@ -7,7 +7,7 @@ import { MessageRow } from './MessageRow'
 import { buildMessageRows, type AnswerRow, type TranscriptRow } from './message-rows'
 import { chooseScrollAnchor, type ScrollAnchor } from './scroll/scroll-anchor'
 import type { ScrollStick } from './scroll/useScrollStick'
-import { useSameRecord } from './same-fields'
+import { useSameRecord } from '../../hooks/same-fields'
 import { useTranscript } from './transcript-context'
 import { useGrowingTail, useSettledMessages } from './useHistoryRows'
 

@@ -3,6 +3,7 @@ import { quickEditCards, type QuickEditGroup } from '../../lib/turn/quick-edits'
 import type { DisplayMessage, TaskUsageNotice } from '../../lib/turn/types'
 import {
   exchangeId,
+  isFailure,
   isSupersededAnswer,
   isUnansweredPrompt,
   lastTurnIndex,
@@ -73,9 +74,6 @@ const noticeRow = (notice: TaskUsageNotice): NoticeRow => ({
   deleting: false,
   notice,
 })
-
-const isFailure = (message: DisplayMessage | undefined): boolean =>
-  message?.role === 'error' || message?.role === 'provider_required'
 
 /** Rows of the transcript, and the notices that come after the live turn. */
 export function buildMessageRows(facts: RowFacts): {

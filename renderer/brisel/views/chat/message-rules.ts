@@ -5,7 +5,7 @@ import type { DisplayMessage, TaskUsageNotice } from '../../lib/turn/types'
 
 type Messages = readonly DisplayMessage[]
 
-const isFailure = (message: DisplayMessage | undefined): boolean =>
+export const isFailure = (message: DisplayMessage | undefined): boolean =>
   message?.role === 'error' || message?.role === 'provider_required'
 
 /** An answer that never began: what went wrong stands in its place. */

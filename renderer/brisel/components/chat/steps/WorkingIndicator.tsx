@@ -12,11 +12,10 @@ const lastPlaces = new Map<string, DOMRect>()
 export interface WorkingIndicatorProps {
   /** Marks that follow each other in a slot are one mark to the eye. */
   readonly slotId?: string
-  readonly label?: string
 }
 
-/** The agent's mark at work, in the margin, and what it does. */
-export function WorkingIndicator({ slotId = 'live', label }: WorkingIndicatorProps) {
+/** The agent's mark at work, in the margin. */
+export function WorkingIndicator({ slotId = 'live' }: WorkingIndicatorProps) {
   const isStill = usePrefersReducedMotion()
   const mark = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
@@ -37,11 +36,8 @@ export function WorkingIndicator({ slotId = 'live', label }: WorkingIndicatorPro
     }
   }, [slotId, isStill])
   return (
-    <>
-      <span className="log-mark" ref={mark}>
-        <OrbitMark state="thinking" size={20} />
-      </span>
-      {label !== undefined && <span className="cut">{label}</span>}
-    </>
+    <span className="log-mark" ref={mark}>
+      <OrbitMark state="thinking" size={20} />
+    </span>
   )
 }

@@ -1,6 +1,7 @@
 import { memo, useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
+import { observeSize } from '../../../hooks/observe-size'
 import { useColouring } from './colouring'
 import { PLAIN, codeLanguage } from './highlight-code'
 import './code.css'
@@ -122,11 +123,10 @@ function CodeBlockScroll({
     }
     measure()
     element.addEventListener('scroll', measure, { passive: true })
-    const resizes = 'ResizeObserver' in window ? new ResizeObserver(measure) : null
-    resizes?.observe(element)
+    const stopWatching = observeSize(element, measure)
     return () => {
       element.removeEventListener('scroll', measure)
-      resizes?.disconnect()
+      stopWatching()
     }
   }, [text])
   return (
