@@ -1,13 +1,11 @@
-import { memo, useEffect, useState, type ReactNode } from 'react'
-import { flushSync } from 'react-dom'
+import { memo, startTransition, useEffect, useState, type ReactNode } from 'react'
 import type { FigurePlacement } from '../../lib/turn/figure-sources'
 import { createBlockReader, type AnswerBlock } from './answer-blocks'
 import { groupBlocks, groupClass, guessGroupHeight, type AnswerGroup } from './answer-groups'
 import { GrowingContext } from './answer-context'
-import { AnswerPart, MarkdownTable, wasDrawn, type AnswerPartProps } from './AnswerPart'
+import { AnswerPart, MarkdownTable, type AnswerPartProps } from './AnswerPart'
 import { MarkdownCode } from './code/MarkdownCode'
 import { marksWithin } from './figures/figure-marks'
-import { whenIdle } from './idle-steps'
 import type { ReadingRules } from './parse-markdown'
 import {
   NO_REFERENCES,
@@ -115,25 +113,13 @@ interface GroupProps extends Omit<BlockProps, 'block'> {
   readonly grows: boolean
   readonly className: string
   readonly isLast: boolean
-  /** It can wait until the page has time. */
-  readonly canWait: boolean
+  /** Only its room is there yet. */
+  readonly waits: boolean
 }
 
 /** All but the last group of a long answer cost nothing while they are off the screen. */
 const Group = memo(function Group(props: GroupProps) {
-  const { group, grows, className, isLast, canWait, ...surroundings } = props
-  const { rules } = surroundings
-  const [waits, setWaits] = useState(
-    () => canWait && !group.some((block) => block.kind === 'text' && wasDrawn(block.text, rules)),
-  )
-  useEffect(() => {
-    if (!waits) return undefined
-    return whenIdle(() => {
-      // At once, so that the time it took counts before the next one starts.
-      flushSync(() => setWaits(false))
-      return false
-    })
-  }, [waits])
+  const { group, grows, className, isLast, waits, ...surroundings } = props
   const last = group.at(-1)
   const height = guessGroupHeight(group)
   if (waits) return <div className={className} style={{ height }} />
@@ -151,8 +137,19 @@ const Group = memo(function Group(props: GroupProps) {
   )
 })
 
-/** So many groups at either end of an answer are drawn at once: one of them is what a person sees. */
-const FIRST_DRAWN = 2
+/** What a person sees of a long answer first: its end in a chat, its beginning elsewhere. */
+const FIRST_DRAWN = 1
+const LAST_DRAWN = 2
+const GROUPS_AT_ONCE = 2
+
+/** Where the groups start that are drawn. Those before them follow when the page has time. */
+function useDrawnFrom(count: number): number {
+  const [from, setFrom] = useState(() => Math.max(0, count - LAST_DRAWN))
+  useEffect(() => {
+    if (from > 0) startTransition(() => setFrom(Math.max(0, from - GROUPS_AT_ONCE)))
+  }, [from])
+  return from
+}
 
 function Notes({ notes, rules }: { readonly notes: readonly AnswerNote[]; rules: ReadingRules }) {
   if (notes.length === 0) return null
@@ -190,6 +187,7 @@ export const AnswerBlocks = memo(function AnswerBlocks(props: AnswerBlocksProps)
   const [readGroups] = useState(createGroupReader)
   const { groups, references } = readGroups(text)
   const end = groups.length - 1
+  const drawnFrom = useDrawnFrom(groups.length)
   return (
     <>
       {groups.map((group, index) => (
@@ -202,7 +200,7 @@ export const AnswerBlocks = memo(function AnswerBlocks(props: AnswerBlocksProps)
           references={references}
           className={groupClass(group, groups[index - 1])}
           isLast={index === end}
-          canWait={index >= FIRST_DRAWN && index <= end - FIRST_DRAWN}
+          waits={index >= FIRST_DRAWN && index < drawnFrom}
           isLive={isLive && index === end}
           grows={grows && index === end}
         />

@@ -66,9 +66,6 @@ function remember(key: string, rules: ReadingRules, node: ReactNode): void {
 const keyOf = (text: string, references: string, within = ''): string =>
   `${within}\n${references}\n${text}`
 
-export const wasDrawn = (text: string, rules: ReadingRules): boolean =>
-  drawn.get(keyOf(text, ''))?.rules === rules
-
 export interface AnswerPartProps extends Passage {
   readonly rules: ReadingRules
   /** Its words fade in as they come. */

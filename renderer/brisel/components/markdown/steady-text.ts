@@ -6,9 +6,17 @@ const MOST_PAUSE_MS = 200
 /** A torrent comes in larger steps, and its words do not fade in: nobody reads it as it flies by. */
 const PAUSE_A_LETTER_MS = 0.15
 const TORRENT_LETTERS = 300
+/** What a busy page could not draw in time comes in several steps: a key press must not wait for all. */
+const MOST_LETTERS = 3000
 
 const pauseAfter = (letters: number): number =>
   Math.min(MOST_PAUSE_MS, LEAST_PAUSE_MS + letters * PAUSE_A_LETTER_MS)
+
+/** The next lines of a text, or all that is new. */
+function nextStep(shown: string, text: string): string {
+  const end = text.indexOf('\n', shown.length + MOST_LETTERS)
+  return end !== -1 && text.startsWith(shown) ? text.slice(0, end) : text
+}
 
 export interface SteadyText {
   readonly text: string
@@ -27,9 +35,11 @@ export function useSteadyText(text: string, complete: boolean): SteadyText {
     if (complete || text === shown.text || timer.current !== undefined) return
     const show = (): void => {
       timer.current = undefined
-      const letters = latest.current.length - shown.text.length
-      nextAt.current = performance.now() + pauseAfter(letters)
-      setShown({ text: latest.current, isTorrent: letters > TORRENT_LETTERS })
+      const next = nextStep(shown.text, latest.current)
+      const letters = next.length - shown.text.length
+      const isBehind = next.length < latest.current.length
+      nextAt.current = performance.now() + (isBehind ? LEAST_PAUSE_MS : pauseAfter(letters))
+      setShown({ text: next, isTorrent: letters > TORRENT_LETTERS })
     }
     const wait = nextAt.current - performance.now()
     if (wait <= 0) show()
