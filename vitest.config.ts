@@ -4,6 +4,8 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   plugins: [react()],
   test: {
+    // What the app logs matters where a test fails.
+    silent: 'passed-only',
     // A busy machine makes a test slow, not wrong.
     testTimeout: 60_000,
     hookTimeout: 60_000,
@@ -14,6 +16,7 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{main,shell,shared,stand-ins}/**/*.test.ts'],
+          setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
         },
       },
@@ -30,6 +33,7 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
+          setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
           testTimeout: 120_000,
           maxWorkers: 3,
