@@ -130,17 +130,19 @@ function KeyForm({ flow, state: { phase, cardKey } }: CardProps) {
 function SignUpWait({ onCancel }: { readonly onCancel: () => void }) {
   const t = useTexts('setup')
   return (
-    <section className="arc-busy">
+    <section className="arc-wait">
       <PixelSprite name="bolt" size={48} title={t('onboarding.signupWait.spriteTitle')} bob />
       <ArcadeIndeterminateBar cells={20} />
-      <output className="arc-small">
-        <strong>{t('onboarding.signupWait.heading')}</strong>
-        <br />
-        {t('onboarding.signupWait.body')}
-      </output>
-      <button type="button" className="arc-link" onClick={onCancel}>
-        {t('onboarding.signupWait.cancel')}
-      </button>
+      <p>
+        <output>
+          <strong>{t('onboarding.signupWait.heading')}</strong>
+          <br />
+          {t('onboarding.signupWait.body')}
+        </output>{' '}
+        <button type="button" className="arc-link" onClick={onCancel}>
+          {t('onboarding.signupWait.cancel')}
+        </button>
+      </p>
     </section>
   )
 }
