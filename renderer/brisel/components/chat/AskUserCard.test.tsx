@@ -51,6 +51,7 @@ test('one press answers, and the card waits for the answer to come back', async 
   await act(async () => void fireEvent.click(option('Spelt')))
   expect(submit).toHaveBeenCalledWith('t', 'ask:1', { values: ['s'] })
   expect(option('Rye')).toHaveProperty('disabled', true)
+  expect(document.activeElement?.textContent).toContain('Which *bread*?')
 
   const answer = { status: 'answered', values: ['s', 'other'], text: '' }
   rerender(<AskUserCard step={stepWith({ answer })} conversationId="t" />)

@@ -28,10 +28,10 @@ const rowsOf = (messages: readonly DisplayMessage[], more: Partial<RowFacts> = {
   }).rows
 
 test('an answer that never began gives way to what went wrong', () => {
-  const messages = [user('q'), answer('a', { content: '' }), failure]
+  const messages = [user('q'), answer('a', { content: '', created_at: 5 }), failure]
   expect(rowsOf(messages)).toMatchObject([
     { kind: 'user', canDelete: true, isLast: true },
-    { kind: 'failure', retryFrom: { id: 'q' }, cutOff: null },
+    { kind: 'failure', retryFrom: { id: 'q' }, cutOff: null, time: 5 },
   ])
   expect(isUnansweredPrompt(messages, 0)).toBe(true)
 })

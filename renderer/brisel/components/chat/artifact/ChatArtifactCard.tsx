@@ -98,7 +98,7 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
         ) : (
           <output
             className="chat-artifact-facts cut"
-            title={displayPath}
+            title={actions.status?.text ?? displayPath}
             data-tone={actions.status?.tone}
           >
             {actions.status?.text ?? (offer.isActionable ? facts : offer.label)}

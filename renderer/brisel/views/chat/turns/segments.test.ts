@@ -76,6 +76,16 @@ test('an approval of the browser joins the steps, and a click that needed none i
   expect(cut).toMatchObject([{ steps: [{ badge: 'BrowserApproval' }] }])
 })
 
+test('a message that the turn had not taken by its end is left out', () => {
+  const sent = step('M', { badge: 'Addon', data: { state: 'sending' } })
+  const kinds = (options: SegmenterOptions) =>
+    TranscriptSegmenter([sent], options).map(({ kind }) => kind)
+  expect([kinds({}), kinds({ conversationLive: true })]).toEqual([
+    ['steps'],
+    ['steps', 'addon', 'steps'],
+  ])
+})
+
 test('the run before an open question is live, else the last', () => {
   const live = (...steps: readonly TurnStep[]) =>
     liveSegmentIndex(TranscriptSegmenter(steps, { conversationLive: true }))
