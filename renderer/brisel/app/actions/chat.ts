@@ -31,8 +31,14 @@ function hearAnswer(status: string | undefined, taskId: string, questionId: stri
   else focusComposer()
 }
 
+/** For what is sent without a composer, which would say it. */
+function tellFailure(error: Error): false {
+  notify({ type: 'danger', title: error.message })
+  return false
+}
+
 export const chatHandlers = {
-  onSend: (text, attachments, options) => sendInTask(text, attachments, options),
+  onSend: (text, attachments, options) => sendInTask(text, attachments, options).catch(tellFailure),
   onStop: () => {
     focusComposer()
     void stopTask({ taskId: here() })

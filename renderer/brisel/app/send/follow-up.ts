@@ -131,10 +131,7 @@ async function answersQuestion(work: TaskWork, text: string): Promise<boolean> {
     (step) => step.badge !== 'AskUser' || !closed?.has(step.data.question_id),
   )
   const route = await routeAskUserAnswer(steps, work.id, text)
-  if (route.action === 'refused') {
-    notify({ type: 'danger', title: route.message })
-    throw new Error(route.message)
-  }
+  if (route.action === 'refused') throw new Error(route.message)
   if (route.action === 'send' && route.closedQuestion) closed?.add(route.closedQuestion)
   return route.action === 'consumed'
 }
@@ -212,9 +209,8 @@ async function startTurn(message: Message): Promise<void> {
   } catch (error) {
     work.isSending = false
     removeId(inFlightIds, work.id)
-    const told = error instanceof Error ? error.message : ''
-    notify({ type: 'danger', title: told || sharedTranslator('app')('attachments.sendFailed') })
-    throw error
+    const isTold = error instanceof Error && error.message !== ''
+    throw isTold ? error : new Error(sharedTranslator('app')('attachments.sendFailed'))
   }
 }
 
@@ -272,7 +268,9 @@ function drainNextQueuedMessage(preferred: string | null): void {
       putBackInQueue(work.id, { ...item, paused: true, unconfirmed: true })
       settleWaiters(work, { ok: false, error: 'not sent' })
     })
-    .catch(() => {
+    .catch((error: Error) => {
+      // No composer waits for this one, which would say it.
+      notify({ type: 'danger', title: error.message })
       const { id: _, ...again } = item
       enqueueMessage(work.id, { ...again, queuedReason: null })
     })

@@ -1,4 +1,5 @@
 /** What is left in a task of a turn that failed, or that this window lost sight of. */
+import { textOrNull } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import type { TurnFailureDetails } from '../../api/turns'
 import { trackChatTurnFailed, trackFirstOutcome } from '../../lib/analytics'
@@ -135,9 +136,6 @@ function failedTask(task: TaskRecord, failure: TurnFailure, lost: boolean): Task
   }
 }
 
-const textOrNull = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? value : null
-
 /** What the agent had written and done stays to be read. */
 function keptAnswer(
   live: DisplayMessage,
@@ -158,18 +156,16 @@ function errorRow(failure: TurnFailure, lost: boolean): DisplayMessage {
   const { message, details } = failure
   const told = lastFailureFromEvents([{ ...details, type: 'response.failed' }])
   const { message: _, ...fields } = told ?? { message }
+  const content = agentErrorText(message, details)
+  return { role: 'error', content, ...fields, ...(isBrokenLine(failure) && brokenLine(lost)) }
+}
+
+/** A turn that never reached the server cannot be looked for: the person is offered another try. */
+function brokenLine(lost: boolean): Partial<DisplayMessage> {
   const t = sharedTranslator('chat')
-  if (!isBrokenLine(failure)) {
-    return { role: 'error', content: agentErrorText(message, details), ...fields }
-  }
   return lost
-    ? { role: 'error', content: t('chatView.errors.briselUnavailableTitle'), ...fields }
-    : {
-        role: 'error',
-        content: t('chatView.errors.workerUnresponsiveBody'),
-        ...fields,
-        code: 'brisel_unavailable',
-      }
+    ? { content: t('chatView.errors.briselUnavailableTitle') }
+    : { content: t('chatView.errors.workerUnresponsiveBody'), code: 'brisel_unavailable' }
 }
 
 /**
