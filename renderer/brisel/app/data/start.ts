@@ -7,6 +7,7 @@ import { reloadConnections, watchPendingConnections, watchSignIns } from './conn
 import { watchInFlight } from './in-flight'
 import { watchServerStart } from './local-server'
 import { watchPageChrome } from './page-chrome'
+import { watchPresence } from './presence'
 import { reloadProjects } from './projects'
 import { refreshData, reloadTasks } from './refresh'
 import { watchServerNotices } from './server-notices'
@@ -24,6 +25,7 @@ const watchers: readonly (() => () => void)[] = [
   watchPendingConnections,
   watchSettings,
   watchPageChrome,
+  watchPresence,
   watchBranding,
   watchAccount,
   watchUsage,
