@@ -2,7 +2,10 @@ import { createRoot } from 'react-dom/client'
 import { flushSync } from 'react-dom'
 import '../../../renderer/ui'
 import { AppSidebar } from '../../../renderer/brisel/app/AppSidebar'
+import { AppDialogs } from '../../../renderer/brisel/app/dialogs/AppDialogs'
 import { selectTask } from '../../../renderer/brisel/app/navigation'
+import { TaskComposer } from '../../../renderer/brisel/app/screens/TaskComposer'
+import { searchOpen } from '../../../renderer/brisel/app/store/frame'
 import { changeTask, setTasks } from '../../../renderer/brisel/app/store/tasks'
 
 const ROUNDS = 40
@@ -29,12 +32,23 @@ const tasksOf = (count: number) =>
     updatedAt: new Date(Date.now() - at * DAY_MS).toISOString(),
   }))
 
+function typeLetter(): void {
+  document.querySelector('textarea')?.focus()
+  document.execCommand('insertText', false, 'a')
+}
+
 Object.assign(window, {
   /** What a person does all day, in milliseconds each. */
   measure(count: number) {
     flushSync(() => {
       setTasks(tasksOf(count))
-      root.render(<AppSidebar />)
+      root.render(
+        <>
+          <AppSidebar />
+          <TaskComposer taskId="task-3" />
+          <AppDialogs />
+        </>,
+      )
     })
     return {
       open: leastOf((round) => timeOf(() => selectTask(`task-${round}`))),
@@ -49,6 +63,12 @@ Object.assign(window, {
           })),
         ),
       ),
+      type: leastOf(() => timeOf(typeLetter)),
+      search: leastOf(() => {
+        const ms = timeOf(() => searchOpen.set(true))
+        flushSync(() => searchOpen.set(false))
+        return ms
+      }),
     }
   },
 })
