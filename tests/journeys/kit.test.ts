@@ -193,6 +193,19 @@ test.each([
   await page.close()
 })
 
+test('a title shows as a tooltip of the kit, and is there again when the pointer goes', async () => {
+  const page = await openGallery()
+  await page.locator('[data-test=dialog]').click()
+  const close = page.getByRole('button', { name: 'Close' })
+  await close.hover()
+  await expect.poll(() => page.locator('.tooltip').allTextContents()).toEqual(['Close'])
+  expect(await close.getAttribute('title')).toBeNull()
+  await page.mouse.move(20, 20)
+  await expect.poll(() => page.locator('.tooltip').count()).toBe(0)
+  expect(await close.getAttribute('title')).toBe('Close')
+  await page.close()
+})
+
 test('the keys of an input method neither submit a field nor close its dialog', async () => {
   const page = await openGallery()
   await page.locator('[data-test=dialog]').click()

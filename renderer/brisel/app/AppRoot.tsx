@@ -5,7 +5,7 @@ import { useStore } from '../../lib/store'
 import { host } from '../../platform/host'
 import { InstallScreen } from '../../pages/arcade/InstallScreen'
 import { OnboardingScreen } from '../../pages/arcade/OnboardingScreen'
-import { IconButton } from '../../ui'
+import { IconButton, TitleTooltips } from '../../ui'
 import { ToastProvider } from '../components/shell/toasts'
 import { AccountOwnership } from './boot/AccountOwnershipDialog'
 import { bootStatusText } from './boot/boot-target'
@@ -57,6 +57,7 @@ export function AppRoot() {
         </ToastProvider>
       )}
       {isBooting && <ThemeToggle />}
+      <TitleTooltips />
     </>
   )
 }

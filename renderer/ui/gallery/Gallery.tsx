@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { TitleTooltips } from '..'
 import { Buttons } from './Buttons'
 import { Choices } from './Choices'
 import { Containers } from './Containers'
@@ -26,6 +27,7 @@ export function Gallery({ words }: SectionProps) {
   return (
     <main className="gallery">
       <h1 className="unseen">Component kit</h1>
+      <TitleTooltips />
       {SECTIONS.map(([title, note, Part]) => (
         <section key={title} data-section={title}>
           <header>

@@ -43,7 +43,7 @@ function FloatingTip({
 /** A tooltip that its owner places at an element and shows for as long as it renders it. */
 export function TooltipPopup(props: TooltipPopupProps) {
   return (
-    <TooltipBase.Root open>
+    <TooltipBase.Root open disableHoverablePopup={!props.onPointerEnter}>
       <FloatingTip {...props} />
     </TooltipBase.Root>
   )
