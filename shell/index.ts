@@ -1,6 +1,7 @@
 import { accessSync, constants, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { STREAM_PORTS } from '../shared/stream-ports'
 import { folderPath } from './application'
 import { createDownloads } from './downloads'
 import { startEngine, type Engine } from './engine'
@@ -24,15 +25,16 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   let embedsViews = true
   let api: { readonly target: () => number; readonly hook: RequestHook } | null = null
 
-  const views = createViewRegistry([
-    `http://127.0.0.1:${apiPort}/*`,
-    `http://localhost:${apiPort}/*`,
-  ])
+  const apiHost = `127.0.0.1:${apiPort}`
+  const streamHosts = STREAM_PORTS.map((port) => `127.0.0.1:${port}`)
+  const apiHosts = [apiHost, `localhost:${apiPort}`, ...streamHosts]
+  const views = createViewRegistry(apiHosts.map((host) => `http://${host}/*`))
   const [origin, relay] = await Promise.all([
     startOwnOrigin({ app: options.files, hostPage: hostPageFiles(() => content) }),
     startRelay({
       appOrigin: `http://${APP_HOST}`,
       target: () => api?.target() ?? apiPort,
+      hostFor: (asked) => (streamHosts.includes(asked) ? apiHost : asked),
       whoAsked: views.whoAsked,
       hook: async (request) => (api ? api.hook(request) : { headers: request.headers }),
     }),
@@ -50,8 +52,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       routes: [
         { from: `${APP_HOST}:80`, to: origin.port },
         { from: `${HOST_PAGE_HOST}:80`, to: origin.port },
-        { from: `127.0.0.1:${apiPort}`, to: relay.port },
-        { from: `localhost:${apiPort}`, to: relay.port },
+        ...apiHosts.map((from) => ({ from, to: relay.port })),
       ],
     })
   const engine = await start().catch(async (error: unknown) => {

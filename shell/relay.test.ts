@@ -40,6 +40,7 @@ const portOf = (server: Server) => (server.address() as AddressInfo).port
 async function relayTo(target: () => number, hook = letThrough): Promise<Relay> {
   const relay = await startRelay({
     target,
+    hostFor: (asked) => asked,
     appOrigin,
     whoAsked: async (tag) => askers.get(tag) ?? null,
     hook,

@@ -21,6 +21,8 @@ export interface Asker {
 export interface RelayOptions {
   /** The port on which the local server listens now. */
   readonly target: () => number
+  /** The server's own name for the one under which it was asked. */
+  readonly hostFor: (asked: string) => string
   /** The origin of the app's own page: the only one that may read answers across origins. */
   readonly appOrigin: string
   readonly whoAsked: (tag: string) => Promise<Asker | null>
@@ -181,11 +183,12 @@ async function relayUpgrade(
 
 /** Asks the hook, and answers the headers with which the request may go on. */
 async function admit(
-  { whoAsked, hook }: RelayOptions,
+  { whoAsked, hook, hostFor }: RelayOptions,
   request: IncomingMessage,
 ): Promise<Admitted | 'cancel' | 'unreadable'> {
-  const { [TAG_HEADER]: tag, ...rest } = request.headers
-  const address = `http://${rest.host}${request.url}`
+  const { [TAG_HEADER]: tag, host: asked = '', ...rest } = request.headers
+  const host = hostFor(asked)
+  const address = `http://${host}${request.url}`
   if (!URL.canParse(address)) return 'unreadable'
   const asker = typeof tag === 'string' ? await whoAsked(tag) : null
   const verdict = await hook({
@@ -194,7 +197,7 @@ async function admit(
     view: asker?.view ?? null,
     isMainFrame: asker?.isMainFrame ?? false,
     frameId: asker?.frameId ?? null,
-    headers: withoutConnectionHeaders(rest),
+    headers: withoutConnectionHeaders({ host, ...rest }),
   }).catch(() => 'cancel' as const)
   return verdict === 'cancel' ? 'cancel' : { asker, headers: verdict.headers }
 }

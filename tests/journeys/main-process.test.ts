@@ -17,6 +17,7 @@ import { startHosted, temporaryFolder } from './tools/hosted'
 
 const launcher = join(import.meta.dirname, '../../bin/brisel')
 const KEY = 'sk-journey-secret'
+const COMPOSER = '.composer-frame textarea, .composer-frame [contenteditable]'
 /** The form of every value that opens the server. */
 const LAUNCH_SECRET = /\b[0-9a-f]{64}\b/
 
@@ -122,7 +123,7 @@ test('a server that cannot run says why, and the next try works', async () => {
     await app.click('Close')
 
     const write = async (message: string) => {
-      await app.click('.composer-frame textarea, .composer-frame [contenteditable]')
+      await app.click(COMPOSER)
       await app.type(message)
       await app.press('Enter')
     }
@@ -136,6 +137,23 @@ test('a server that cannot run says why, and the next try works', async () => {
     await app.reload()
     await app.click('[data-task-row]')
     await app.see('Shall I turn the plan into a timeline?')
+  })
+})
+
+test('seven tasks at work leave the way to the server free', async () => {
+  await journey('many tasks', { home, env: { BRISEL_AGENT_SPEED: '0.2' } }, async (app) => {
+    for (let task = 1; task <= 7; task += 1) {
+      await app.press('Control+n')
+      await app.see('Create slides')
+      await app.click(COMPOSER)
+      await app.type(`/scenario research ${task}`)
+      await app.press('Enter')
+      await app.see('Working for')
+    }
+    const settings = 'fetch(`http://127.0.0.1:${vekkotron.serverPort}/api/v1/settings/`)'
+    const tooLate = 'new Promise((resolve) => setTimeout(resolve, 5000, "too late"))'
+    const answer = `Promise.race([${settings}.then(({ status }) => status), ${tooLate}])`
+    expect(await app.evaluate(answer)).toBe(200)
   })
 })
 

@@ -90,7 +90,7 @@ export function streamNewSession(input: string, options: TurnOptions = {}): Stre
     open: (signal) =>
       authFetch(`${BASE}/responses`, {
         ...sending('POST', turnBody(input, options)),
-        headers: { 'Content-Type': 'application/json' },
+        headers: { 'Content-Type': 'application/json', Accept: 'text/event-stream' },
         signal,
       }),
     async refused(response) {
