@@ -49,7 +49,6 @@ export const fetchAuthBlob = async (url: string, signal?: AbortSignal): Promise<
 
 const lastPart = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? ''
 
-/** @public for the artifact viewer */
 export const fileNameFromPath = (path: string, fallback = 'download'): string =>
   lastPart(path) || fallback
 

@@ -5,6 +5,7 @@ import {
   ArtifactOpenerContext,
   ImageSourceContext,
 } from '../../components/chat/contexts'
+import { fileNameFromPath } from '../../hooks/auth-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { ApprovalSettings } from '../../lib/turn/browser-approvals'
 import type { ChatHandlers, ChatViewProps } from './chat-props'
@@ -47,7 +48,10 @@ export function ChatContexts(props: ChatContextsProps) {
   })
   const images = useMemo(() => {
     const onOpen = (path: string) =>
-      viewFile({ url: projectFileDownloadUrl(projectName ?? '', path), title: path })
+      viewFile({
+        url: projectFileDownloadUrl(projectName ?? '', path),
+        title: fileNameFromPath(path),
+      })
     return { projectName, projectPath, onOpen }
   }, [projectName, projectPath, viewFile])
   const approval = useSameRecord({
