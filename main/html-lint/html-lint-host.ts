@@ -1,4 +1,5 @@
-import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { mkdtempSync, statSync } from 'node:fs'
+import { readdir, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -33,18 +34,15 @@ function refuse(reason: string, exitCode: number): void {
   process.exitCode = exitCode
 }
 
-/** A run ends at once and removes nothing, so the next ones do. Younger profiles may be in use. */
-function sweepStaleProfiles(): void {
-  for (const name of readdirSync(tmpdir())) {
-    if (!name.startsWith(PROFILE_PREFIX)) continue
-    const profile = join(tmpdir(), name)
-    try {
-      if (Date.now() - statSync(profile).mtimeMs > STALE_AFTER_MS) {
-        rmSync(profile, { recursive: true, force: true })
-      }
-    } catch {
-      // Another run was faster.
-    }
+/**
+ * A run ends at once and removes nothing, so the next ones do, while their browser starts. Younger
+ * profiles may be in use.
+ */
+async function sweepStaleProfiles(): Promise<void> {
+  const names = (await readdir(tmpdir())).filter((name) => name.startsWith(PROFILE_PREFIX))
+  for (const profile of names.map((name) => join(tmpdir(), name))) {
+    const age = Date.now() - (await stat(profile)).mtimeMs
+    if (age > STALE_AFTER_MS) await rm(profile, { recursive: true, force: true })
   }
 }
 
@@ -61,7 +59,8 @@ export async function runHtmlLint({ packaged }: { readonly packaged: boolean }):
     return refuse('VEKKO_HTML_LINT_RUNNER must be an absolute path to an existing script', 2)
   }
 
-  sweepStaleProfiles()
+  // Where another run was faster, or this one ends first, the next goes on.
+  sweepStaleProfiles().catch(() => {})
   const profile = mkdtempSync(join(tmpdir(), PROFILE_PREFIX))
   setFolder('userData', profile)
   setFolder('sessionData', profile)

@@ -2,24 +2,22 @@ import { realpathSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
-import { startShell } from '../../shell'
 import { folderPath } from '../../shell/application'
-import type { ProtocolSession, View } from '../../shell/types'
+import { type HiddenPage, openHiddenPage } from '../../shell/hidden-page'
 import { LINT_ORIGIN, type LintAnswer, serveLintFile } from './html-lint-files'
 
 const SETTLE_MS = 500
 /** The agent has a time limit of its own; this one only makes sure that it gets a result. */
 const HARD_TIMEOUT_MS = 15_000
-const LINT_PARTITION = 'brisel-html-lint'
 /** How the result names the checked folder's address. */
 const SHOWN_ORIGIN = 'brisel-lint://artifact'
 
 interface LintResult {
   readonly consoleErrors: { readonly message: string; readonly line: number }[]
   readonly failedRequests: { readonly url: string; readonly error: string }[]
-  crashed: boolean
-  crashDetails: { readonly reason: string; readonly exitCode: number } | null
-  emptyPage: boolean
+  readonly crashed: boolean
+  readonly crashDetails: { readonly reason: string; readonly exitCode: number } | null
+  readonly emptyPage: boolean
 }
 
 interface Target {
@@ -53,20 +51,6 @@ const EMPTY_PAGE_TEST = `(() => {
 /** Loads the target, writes what its own page complained of, and ends the process. */
 export async function startHtmlLintRunner(targetText: string): Promise<void> {
   const target = describeTarget(targetText)
-  const shell = await startShell({
-    userData: folderPath('userData'),
-    headless: true,
-    windowSize: { width: 1200, height: 800 },
-    files: async () => null,
-    // A port that no page asks for: this browser reaches every server directly.
-    apiPort: 9,
-    browser: process.env.BRISEL_BROWSER,
-  })
-  const { main: view } = await shell.openWindow({
-    title: 'HTML check',
-    background: '#ffffff',
-    main: { partition: shell.partition(LINT_PARTITION, { persistent: false }) },
-  })
   const result: LintResult = {
     consoleErrors: [],
     failedRequests: [],
@@ -74,29 +58,33 @@ export async function startHtmlLintRunner(targetText: string): Promise<void> {
     crashDetails: null,
     emptyPage: false,
   }
-  const hardTimeout = setTimeout(() => finish(result), HARD_TIMEOUT_MS)
-  view.setRules({ permission: () => false, popup: () => 'deny' })
-  view.onGone((details) => {
-    clearTimeout(hardTimeout)
-    finish({ ...result, crashed: true, crashDetails: details })
+  const page = await openHiddenPage({
+    userData: folderPath('userData'),
+    size: { width: 1200, height: 800 },
+    browser: process.env.BRISEL_BROWSER,
+    onCrash: (crashDetails) => finish({ ...result, crashed: true, crashDetails }),
   })
-  const protocol = view.protocol()
-  await watchRequests(protocol, target, result)
-  await watchConsole(protocol, target, result)
-  await answerRequests(protocol, target)
-  void check(view, target, result).finally(() => clearTimeout(hardTimeout))
+  setTimeout(() => finish(result), HARD_TIMEOUT_MS)
+  await watchRequests(page.session, target, result)
+  await watchConsole(page.session, target, result)
+  await answerRequests(page.session, target)
+  check(page, target, result).catch(() => finish(result))
 }
 
-async function check(view: View, target: Target, result: LintResult): Promise<void> {
-  await view.load(target.url)
+async function check(page: HiddenPage, target: Target, result: LintResult): Promise<void> {
+  await page.load(target.url)
   await wait(SETTLE_MS)
-  if (result.crashed) return
-  result.emptyPage = await view.evaluate<boolean>(EMPTY_PAGE_TEST).catch(() => false)
-  finish(result)
+  const emptyPage = await page.session
+    .send('Runtime.evaluate', { expression: EMPTY_PAGE_TEST, returnByValue: true })
+    .then(
+      (answer) => answer.result.value === true,
+      () => false,
+    )
+  finish({ ...result, emptyPage })
 }
 
 async function watchRequests(
-  protocol: ProtocolSession,
+  session: HiddenPage['session'],
   { scope }: Target,
   { failedRequests }: LintResult,
 ): Promise<void> {
@@ -104,45 +92,41 @@ async function watchRequests(
   const fail = (url: string, error: string) => {
     if (url.startsWith(scope)) failedRequests.push({ url: shown(url), error })
   }
-  protocol.on('Network.requestWillBeSent', (event: Protocol.Network.RequestWillBeSentEvent) =>
-    urls.set(event.requestId, event.request.url),
-  )
-  protocol.on(
-    'Network.responseReceived',
-    ({ response }: Protocol.Network.ResponseReceivedEvent) => {
-      if (response.status >= 400) fail(response.url, `HTTP ${response.status}`)
-    },
-  )
-  protocol.on('Network.loadingFailed', (event: Protocol.Network.LoadingFailedEvent) =>
+  session.on('Network.requestWillBeSent', (event) => urls.set(event.requestId, event.request.url))
+  session.on('Network.responseReceived', ({ response }) => {
+    if (response.status >= 400) fail(response.url, `HTTP ${response.status}`)
+  })
+  session.on('Network.loadingFailed', (event) =>
     fail(urls.get(event.requestId) ?? '', event.errorText),
   )
-  await protocol.send('Network.enable')
+  await session.send('Network.enable')
 }
 
 async function watchConsole(
-  protocol: ProtocolSession,
+  session: HiddenPage['session'],
   { scope }: Target,
   { consoleErrors }: LintResult,
 ): Promise<void> {
-  const add = (source: string | undefined, message: string, line: number) => {
+  /** Lines are counted from 0 here; what belongs to no line is shown at 0. */
+  const add = (source: string | undefined, message: string, line = -1) => {
     if (source?.startsWith(scope)) consoleErrors.push({ message, line: line + 1 })
   }
-  protocol.on('Runtime.consoleAPICalled', (event: Protocol.Runtime.ConsoleAPICalledEvent) => {
+  session.on('Runtime.consoleAPICalled', (event) => {
     if (event.type !== 'error' && event.type !== 'assert') return
     const from = event.stackTrace?.callFrames[0]
     const text = event.args.map((arg) => arg.value ?? arg.description ?? arg.type).join(' ')
-    add(from?.url, text, from?.lineNumber ?? 0)
+    add(from?.url, text, from?.lineNumber)
   })
-  protocol.on('Runtime.exceptionThrown', (event: Protocol.Runtime.ExceptionThrownEvent) => {
+  session.on('Runtime.exceptionThrown', (event) => {
     const { exception, text, url, stackTrace, lineNumber } = event.exceptionDetails
     const what = exception?.description?.split('\n')[0] ?? ''
     add(url ?? stackTrace?.callFrames[0]?.url, `${text} ${what}`.trim(), lineNumber)
   })
-  protocol.on('Log.entryAdded', ({ entry }: Protocol.Log.EntryAddedEvent) => {
-    if (entry.level === 'error') add(entry.url, entry.text, entry.lineNumber ?? 0)
+  session.on('Log.entryAdded', ({ entry }) => {
+    if (entry.level === 'error') add(entry.url, entry.text, entry.lineNumber)
   })
-  await protocol.send('Runtime.enable')
-  await protocol.send('Log.enable')
+  await session.send('Runtime.enable')
+  await session.send('Log.enable')
 }
 
 const LOCAL_HOSTS: readonly string[] = ['localhost', '127.0.0.1', '[::1]']
@@ -151,15 +135,17 @@ const LOCAL_HOSTS: readonly string[] = ['localhost', '127.0.0.1', '[::1]']
  * Serves the page's folder, and keeps a check from changing anything outside this machine. Such a
  * request succeeds with nothing: a refusal would make the page log errors that the check caused.
  */
-async function answerRequests(protocol: ProtocolSession, { file, scope }: Target): Promise<void> {
-  protocol.on('Fetch.requestPaused', (event: Protocol.Fetch.RequestPausedEvent) => {
-    const { requestId, request } = event
+async function answerRequests(
+  session: HiddenPage['session'],
+  { file, scope }: Target,
+): Promise<void> {
+  session.on('Fetch.requestPaused', ({ requestId, request }) => {
     void answerRequest(request).then(
       (reply) =>
         reply === null
-          ? protocol.send('Fetch.continueRequest', { requestId })
-          : protocol.send('Fetch.fulfillRequest', { requestId, ...reply }),
-      () => protocol.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }),
+          ? session.tell('Fetch.continueRequest', { requestId })
+          : session.tell('Fetch.fulfillRequest', { requestId, ...reply }),
+      () => session.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' }),
     )
   })
   const answerRequest = async ({ url, method }: Protocol.Network.Request) => {
@@ -169,7 +155,7 @@ async function answerRequests(protocol: ProtocolSession, { file, scope }: Target
     const isLocal = !URL.canParse(url) || LOCAL_HOSTS.includes(new URL(url).hostname)
     return isLocal || method === 'GET' ? null : reply({ status: 200, type: 'text/plain' })
   }
-  await protocol.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+  await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
 }
 
 const reply = ({ status, type, body }: LintAnswer) => ({
