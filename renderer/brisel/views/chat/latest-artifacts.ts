@@ -1,5 +1,7 @@
-import { createContext } from 'react'
+import { createContext, useMemo } from 'react'
+import { useSameRecord } from '../../hooks/same-fields'
 import type { ArtifactStep, DisplayMessage, TurnStep } from '../../lib/turn/types'
+import { liveRow, type TranscriptRow } from './message-rows'
 
 /** The steps in which the files of a conversation were made or changed last, by the files' paths. */
 export type LatestArtifacts = Readonly<Record<string, string>>
@@ -13,13 +15,19 @@ export const artifactPath = ({ data }: ArtifactStep): string => data.file_path |
 /** Names a step within the whole conversation: turns count theirs anew. */
 export const stepPlace = (rowKey: string, { id }: TurnStep): string => `${rowKey}::${id}`
 
-export const latestArtifacts = (
-  rows: readonly { readonly key: string; readonly message?: DisplayMessage }[],
-): LatestArtifacts =>
+const latestArtifacts = (rows: readonly TranscriptRow[]): LatestArtifacts =>
   Object.fromEntries(
-    rows.flatMap(({ key, message }) =>
-      (message?.steps ?? [])
+    rows.flatMap((row) =>
+      (row.kind === 'answer' ? (row.message.steps ?? []) : [])
         .filter(isArtifactStep)
-        .map((step) => [artifactPath(step), stepPlace(key, step)] as const),
+        .map((step) => [artifactPath(step), stepPlace(row.key, step)] as const),
     ),
   )
+
+export function useLatestArtifacts(
+  rows: readonly TranscriptRow[],
+  live: DisplayMessage | null,
+): LatestArtifacts {
+  const settled = useMemo(() => latestArtifacts(rows), [rows])
+  return useSameRecord({ ...settled, ...latestArtifacts(live ? [liveRow(live)] : []) })
+}

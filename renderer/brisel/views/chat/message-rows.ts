@@ -68,6 +68,19 @@ export interface RowFacts {
   readonly taskId: string
 }
 
+/** The row of the turn that runs. */
+export const liveRow = (message: DisplayMessage): AnswerRow => ({
+  kind: 'answer',
+  key: `streaming:${message.id ?? 'live'}`,
+  message,
+  deleting: false,
+  isLast: false,
+  canDelete: false,
+  reopenable: false,
+  reply: null,
+  isCutOff: false,
+})
+
 const noticeRow = (notice: TaskUsageNotice): NoticeRow => ({
   kind: 'notice',
   key: ['usage', notice.createdAt, notice.kind, notice.fractionLeft, notice.window].join('-'),

@@ -138,7 +138,7 @@ class Stick {
   /** Keeps a transcript's place while messages come in above. */
   readonly moveBy = (delta: number): void => {
     const box = this.scrollRef.current
-    if (!box) return
+    if (!box || delta === 0) return
     // From where the person saw it: the browser may have moved it already.
     box.scrollTop = this.#lastTop + delta
     this.#lastTop = box.scrollTop

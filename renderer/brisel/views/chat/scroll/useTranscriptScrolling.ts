@@ -1,0 +1,92 @@
+import { useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
+import type { DisplayMessage, TaskRecord } from '../../../lib/turn/types'
+import { chooseScrollAnchor, type ScrollAnchor } from './scroll-anchor'
+import type { ScrollStick } from './useScrollStick'
+
+export interface TranscriptScrolling extends ScrollPolicy {
+  /** Holds the rows. */
+  readonly column: RefObject<HTMLElement | null>
+  readonly live: DisplayMessage | null
+  /** Names the first row that is drawn, and its conversation. */
+  readonly firstKey: string
+}
+
+/** Moves the transcript with what comes into it. */
+export function useTranscriptScrolling(props: TranscriptScrolling): void {
+  const { column, stick, live, firstKey } = props
+  useScrollPolicy(props)
+  useOpenQuestion(column, stick, live)
+  usePlaceWhileGrowing(column, stick, firstKey)
+}
+
+interface ScrollPolicy {
+  readonly task: TaskRecord
+  readonly settled: readonly DisplayMessage[]
+  readonly isStreaming: boolean
+  readonly stick: ScrollStick
+  readonly pane: boolean
+}
+
+/** Follows the conversation as messages come, unless the person reads elsewhere. */
+function useScrollPolicy({ task, settled, isStreaming, stick, pane }: ScrollPolicy): void {
+  const anchor = useRef<ScrollAnchor | null>(null)
+  useLayoutEffect(() => {
+    const decision = chooseScrollAnchor({
+      taskId: task.id,
+      renamedFrom: task.renamedFrom,
+      messages: settled,
+      previousAnchor: anchor.current,
+      scrollHeight: stick.scrollRef.current?.scrollHeight ?? 0,
+    })
+    anchor.current = decision.anchor
+    switch (decision.action) {
+      case 'end':
+        return stick.scrollToBottom()
+      case 'sent':
+        return pane ? stick.follow() : stick.anchorLastTurn()
+      case 'follow':
+        return stick.follow()
+      case 'hold':
+      // The rows that come in above hold the place themselves: they may come in several steps.
+    }
+    // Another stick is another box: only what the conversation holds moves it.
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [task.id, settled.length, isStreaming])
+}
+
+const OPEN_QUESTION = '.ask:not(.is-answered)'
+
+/** A question that the agent asks now must be seen, and then what it makes of the answer. */
+function useOpenQuestion(
+  column: RefObject<HTMLElement | null>,
+  stick: ScrollStick,
+  live: DisplayMessage | null,
+): void {
+  const last = live?.steps?.findLast(({ badge }) => badge === 'AskUser')
+  const openId = last?.badge === 'AskUser' && !last.data.answer ? last.id : null
+  const card = useRef<Element>(null)
+  useEffect(() => {
+    if (openId !== null) card.current = column.current?.querySelector(OPEN_QUESTION) ?? null
+    if (card.current) stick.reveal(card.current, openId === null ? 'bottom' : 'top')
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [openId])
+}
+
+/** Older rows come in above what is being read without moving it. */
+function usePlaceWhileGrowing(
+  column: RefObject<HTMLElement | null>,
+  stick: ScrollStick,
+  firstKey: string,
+): void {
+  const before = useRef<{ readonly row: HTMLElement; readonly top: number } | null>(null)
+  useLayoutEffect(() => {
+    const held = before.current
+    if (held?.row.isConnected) {
+      if (stick.isStuck()) stick.scrollToBottom()
+      else stick.moveBy(held.row.offsetTop - held.top)
+    }
+    const row = column.current?.querySelector<HTMLElement>('.user-turn, .answer-turn')
+    before.current = row ? { row, top: row.offsetTop } : null
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [firstKey])
+}
