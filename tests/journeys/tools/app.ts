@@ -89,20 +89,30 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
 
 type Send = <T>(method: string, params?: object) => Promise<T>
 
+/** The page's size once it has taken its window's last one, which reaches it a little later. */
+const SETTLED_SIZE = `new Promise((done) => {
+  const look = (before) => {
+    const now = [innerWidth, innerHeight]
+    if (String(now) === String(before)) done(now)
+    else setTimeout(look, 100, now)
+  }
+  setTimeout(look, 100)
+})`
+
 /** Gives the page this size: the window is as much larger as its own frame needs. */
 async function resize(send: Send, size: { width: number; height: number }): Promise<void> {
-  await send('Window.setBounds', { x: 0, y: 0, ...size })
-  const { result } = await send<{ result: { value: readonly [number, number] } }>(
-    'Runtime.evaluate',
-    { expression: '[outerWidth - innerWidth, outerHeight - innerHeight]', returnByValue: true },
-  )
-  const [width, height] = result.value
-  await send('Window.setBounds', {
-    x: 0,
-    y: 0,
-    width: size.width + width,
-    height: size.height + height,
-  })
+  let { width, height } = size
+  for (let tries = 0; tries < 5; tries += 1) {
+    await send('Window.setBounds', { x: 0, y: 0, width, height })
+    const { result } = await send<{ result: { value: readonly [number, number] } }>(
+      'Runtime.evaluate',
+      { expression: SETTLED_SIZE, awaitPromise: true, returnByValue: true },
+    )
+    const missing = [size.width - result.value[0], size.height - result.value[1]] as const
+    if (missing[0] === 0 && missing[1] === 0) return
+    width += missing[0]
+    height += missing[1]
+  }
 }
 
 /** Waits for the page's window, then answers how to speak to it. */
