@@ -17,6 +17,8 @@ const constants = {
   BUILD_QUORL_API_URL: release ? `https://api.${hostedDomain}` : '',
   BUILD_APP_VERSION: '2.26.12.4.1',
   BUILD_HOSTED_DOMAIN: hostedDomain,
+  // The install script of uv that a release for one platform may run.
+  BUILD_UV_INSTALL_SHA256: '',
 }
 
 const quoted = (text) => `'${text.replace(/[\\']/g, '\\$&')}'`

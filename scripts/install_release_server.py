@@ -8,8 +8,10 @@ import argparse
 import os
 import shutil
 import signal
+import ssl
 import subprocess
 import sys
+import tempfile
 from pathlib import Path
 
 TOOL = "brisel-server"
@@ -31,12 +33,21 @@ def find_environment(uv):
     return Path(answer.stdout.strip()) / TOOL
 
 
+def with_system_roots(ca_file, folder):
+    """Adds what the system trusts: `uv` takes the named file in place of the system's own list."""
+    system = ssl.create_default_context().get_ca_certs(binary_form=True)
+    roots = Path(folder) / "roots.pem"
+    roots.write_text(Path(ca_file).read_text() + "".join(map(ssl.DER_cert_to_PEM_cert, system)))
+    return str(roots)
+
+
 def run_install(uv, arguments, ca_file):
-    env = {**os.environ, **({"SSL_CERT_FILE": ca_file} if ca_file else {})}
-    child = subprocess.Popen([uv, *arguments], env=env)
-    for name in (signal.SIGTERM, signal.SIGINT):
-        signal.signal(name, lambda *_: child.terminate())
-    return child.wait()
+    with tempfile.TemporaryDirectory() as folder:
+        roots = {"SSL_CERT_FILE": with_system_roots(ca_file, folder)} if ca_file else {}
+        child = subprocess.Popen([uv, *arguments], env={**os.environ, **roots})
+        for name in (signal.SIGTERM, signal.SIGINT):
+            signal.signal(name, lambda *_: child.terminate())
+        return child.wait()
 
 
 def main():

@@ -17,22 +17,25 @@ it.skipIf(!hasPython)('replaces a server as a whole, or leaves the old one in it
     `#!/bin/sh
 case "$2" in
 dir) echo ${folder}/tools ;;
-install) mkdir -p ${environment} && touch ${environment}/$3 && exit $STATUS ;;
+install) head -1 "$SSL_CERT_FILE"; mkdir -p ${environment} && touch ${environment}/$3 && exit $STATUS ;;
 esac
 `,
   )
+  const roots = join(folder, 'roots.pem')
+  writeFileSync(roots, 'our root\n')
   mkdirSync(environment, { recursive: true })
   writeFileSync(join(environment, 'old'), '')
   /** As `uv run` would run it. */
   const install = (STATUS: string) => {
     const args = lockedServerInstallArgs(uv, ['tool', 'install', 'new', '--force'])
-    const script = args.findIndex((arg) => arg.endsWith('.py'))
-    expect(existsSync(args[script] ?? '')).toBe(true)
-    return spawnSync('python3', args.slice(script), { env: { ...process.env, STATUS } }).status
+    const [script = '', ...rest] = args.slice(args.findIndex((arg) => arg.endsWith('.py')))
+    expect(existsSync(script)).toBe(true)
+    const options = { env: { ...process.env, STATUS }, encoding: 'utf8' } as const
+    return spawnSync('python3', [script, '--ca-file', roots, ...rest], options)
   }
-  expect(install('1')).toBe(2)
+  expect(install('1')).toMatchObject({ status: 2, stdout: 'our root\n' })
   expect(readdirSync(environment)).toEqual(['old'])
-  expect(install('0')).toBe(0)
+  expect(install('0').status).toBe(0)
   expect(readdirSync(environment)).toEqual(['new'])
   expect(readdirSync(join(folder, 'tools'))).toEqual(['brisel-server'])
   rmSync(folder, { recursive: true })

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { BUILD_UV_INSTALL_SHA256 } from '../../../shared/build-channel.gen'
 import { httpsGet } from '../../system/http-get'
 import { resolveUv } from '../uv-paths'
 import { failure, type InstallRun, type StepOutcome } from './run'
@@ -15,7 +16,8 @@ const isWindows = process.platform === 'win32'
 const scriptAddress = (): string =>
   (process.env['BRISEL_UV_INSTALL_HOST'] || 'https://astral.sh') +
   (isWindows ? '/uv/install.ps1' : '/uv/install.sh')
-const pinnedDigest = (): string => process.env['BRISEL_UV_INSTALL_SHA256'] || ''
+const pinnedDigest = (): string =>
+  process.env['BRISEL_UV_INSTALL_SHA256'] || BUILD_UV_INSTALL_SHA256
 
 async function fetchScript(): Promise<Buffer | null> {
   try {
