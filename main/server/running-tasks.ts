@@ -1,11 +1,11 @@
+import { isRecord } from '../../shared/json'
 import { authHeader } from './server-auth'
 import { getServerOrigin, isServerRunning } from './server-state'
 
 export const RUNNING_TASKS_TIMEOUT_MS = 2000
 
 const listIn = (body: unknown, key: string): readonly unknown[] | null => {
-  const list: unknown =
-    typeof body === 'object' && body !== null ? (body as Record<string, unknown>)[key] : null
+  const list = isRecord(body) ? body[key] : null
   return Array.isArray(list) ? list : null
 }
 
@@ -15,10 +15,8 @@ export const parseInFlightCount = (body: unknown): number | null =>
 const ACTIVE: readonly unknown[] = ['running', 'awaiting_approval']
 
 export const parseActiveCodeSessionCount = (body: unknown): number | null =>
-  listIn(body, 'items')?.filter(
-    (item) =>
-      typeof item === 'object' && item !== null && 'status' in item && ACTIVE.includes(item.status),
-  ).length ?? null
+  listIn(body, 'items')?.filter((item) => isRecord(item) && ACTIVE.includes(item['status']))
+    .length ?? null
 
 /**
  * How many tasks a stop of the server would interrupt; null when it cannot be told. The server

@@ -1,4 +1,5 @@
 import { request } from 'node:http'
+import { isRecord, type JsonRecord, parseJson } from '../../shared/json'
 import { HANDOFF_PROTOCOL } from '../../shared/server-launch'
 import { PENDING_CLEAR_CAPABILITY } from '../account/pending-credential-clear'
 import { APP_CHALLENGE_HEADER, type ProvedHealth } from './app-secret'
@@ -22,10 +23,6 @@ const UNREACHABLE: HealthProbe = {
   appSecretProof: undefined,
   customMcp: undefined,
 }
-
-type JsonObject = Readonly<Record<string, unknown>>
-const isObject = (value: unknown): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Far above any honest answer: another program on the port must not fill the memory. */
 const MAX_HEALTH_BYTES = 1024 * 1024
@@ -63,15 +60,6 @@ function getHealth(port: number, timeoutMs: number, challenge?: string): Promise
   })
 }
 
-function parseObject(text: string): JsonObject | null {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isObject(value) ? value : null
-  } catch {
-    return null
-  }
-}
-
 export async function probeHealthOnce(
   port: number,
   timeoutMs: number,
@@ -79,7 +67,7 @@ export async function probeHealthOnce(
 ): Promise<HealthProbe> {
   const text = await getHealth(port, timeoutMs, challenge)
   if (text === null) return UNREACHABLE
-  const answer = parseObject(text) ?? {}
+  const answer = recordIn(text) ?? {}
   const listed = answer['capabilities']
   const capabilities: readonly unknown[] = Array.isArray(listed) ? listed : []
   const { owner, app_secret_protocol: protocol } = answer
@@ -97,7 +85,12 @@ export async function probeHealthOnce(
 }
 
 /** The whole health answer of whatever serves the port, or null. */
-export async function readHealth(port: number, timeoutMs: number): Promise<JsonObject | null> {
+export async function readHealth(port: number, timeoutMs: number): Promise<JsonRecord | null> {
   const text = await getHealth(port, timeoutMs)
-  return text === null ? null : parseObject(text)
+  return text === null ? null : recordIn(text)
+}
+
+function recordIn(text: string): JsonRecord | null {
+  const value = parseJson(text)
+  return isRecord(value) ? value : null
 }
