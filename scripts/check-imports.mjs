@@ -129,13 +129,17 @@ function importsOf(path) {
     )
 }
 
+/** What each file imports. */
+const imports = new Map()
 let broken = 0
 for (const top of ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'tests']) {
   for (const path of sources(top)) {
+    const targets = importsOf(path)
+    imports.set(path, targets)
     const rule = rules.find(([folder]) => inside(path, folder))
     if (!rule) continue
     const [home, allowed] = rule
-    for (const target of importsOf(path)) {
+    for (const target of targets) {
       if (inside(target, home) || allowed.some((folder) => inside(target, folder))) continue
       broken += 1
       console.error(
@@ -144,4 +148,22 @@ for (const top of ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'tests'])
     }
   }
 }
+
+const endings = ['', '.ts', '.tsx', '/index.ts', '/index.tsx']
+const finished = new Set()
+/** Follows the imports of a file, and tells of every way that leads back to where it came from. */
+function follow(path, trail) {
+  if (trail.includes(path)) {
+    broken += 1
+    console.error(`A circle: ${[...trail.slice(trail.indexOf(path)), path].join(' → ')}`)
+    return
+  }
+  if (finished.has(path)) return
+  for (const target of imports.get(path)) {
+    const file = endings.map((ending) => target + ending).find((name) => imports.has(name))
+    if (file) follow(file, [...trail, path])
+  }
+  finished.add(path)
+}
+for (const path of imports.keys()) follow(path, [])
 if (broken > 0) process.exit(1)
