@@ -6,9 +6,10 @@ import type { RequestHook, View } from './types'
 
 /**
  * Names the view and frame that a request comes from. The host page sets it on each request of its
- * views with a secret that only it and this process know; it never travels on to the server.
+ * views with a secret that only it and this process know; it never travels on to the server. A header
+ * of our own would make the browser ask first, at each address, whether it may be sent.
  */
-export const TAG_HEADER = 'x-brisel-asked-by'
+export const TAG_HEADER = 'content-language'
 
 export interface Asker {
   readonly view: View
@@ -119,8 +120,9 @@ async function relayRequest(
     onward.on('response', (answer) => {
       const headers = answerHeaders(answer.headers, readable ? options.appOrigin : null)
       response.writeHead(answer.statusCode ?? 502, answer.statusMessage, headers)
-      // The first event of a stream may be far away; the page must know at once that it is open.
-      response.flushHeaders()
+      // What has come with the headers leaves with them. The first event of a stream may be far away,
+      // though, and the page must know at once that it is open.
+      setImmediate(() => response.flushHeaders())
       answer.on('error', () => response.destroy())
       answer.pipe(response)
     })

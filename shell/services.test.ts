@@ -72,7 +72,7 @@ const ask = (view: View, path: string, options = {}) =>
 it("gives the app's page its credentials and the answers, and other views neither", async () => {
   const own = await ask(app, '/own', { method: 'PATCH', headers: { 'x-any': '1' }, body: '{}' })
   expect(own).toContain('some_code{"authorization":"Bearer secret"')
-  expect(own).not.toContain('asked-by')
+  expect(own).not.toContain('content-language')
   expect(await ask(tab, '/tab')).toBe('Failed to fetch')
   await app.evaluate(`new Promise((done) => {
     const frame = document.createElement('iframe')

@@ -94,7 +94,8 @@ function tagRequests(frame, tag) {
   const interceptor = frame.request.createWebRequestInterceptor({
     urlPatterns: tag.urls,
     blocking: true,
-    includeHeaders: 'all',
+    // All that a page can set. The others stay as they are, and cost more time to see.
+    includeHeaders: 'cors',
   })
   interceptor.addEventListener('beforesendheaders', (event) => {
     const sending = /** @type {BeforeSendHeadersEvent} */ (event)

@@ -19,7 +19,7 @@ interface ControlledFrame extends HTMLElement {
     createWebRequestInterceptor(options: {
       readonly urlPatterns: readonly string[]
       readonly blocking: boolean
-      readonly includeHeaders: 'all'
+      readonly includeHeaders: 'cors'
     }): EventTarget
   }
 }

@@ -1,4 +1,4 @@
-import { secretName } from './bridge'
+import { randomBytes } from 'node:crypto'
 import type { ViewDirectory } from '../engine'
 import type { ElementOptions } from '../host-page/calls'
 import type { Connection } from '../pipe'
@@ -51,7 +51,8 @@ export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
   }
   return {
     tagFor(viewId) {
-      const secret = secretName()
+      // Letters and digits alone, as the header demands.
+      const secret = randomBytes(16).toString('hex')
       secrets.set(secret, viewId)
       return { header: TAG_HEADER, secret, urls: apiUrls }
     },
