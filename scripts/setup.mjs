@@ -1,8 +1,9 @@
 // What both commands need before they can begin: the packages and a browser. Plain Node, no packages.
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, statSync } from 'node:fs'
-import { delimiter, join, resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { findBrowser } from '../shell/find-browser.mjs'
 
 export const root = resolve(fileURLToPath(import.meta.url), '../..')
 const onWindows = process.platform === 'win32'
@@ -30,55 +31,30 @@ export function ensurePackages() {
   }
 }
 
-const browserNames = onWindows
-  ? ['chrome.exe', 'msedge.exe']
-  : ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
-
-const usualPlaces = {
-  darwin: [
-    '/Applications/Chromium.app/Contents/MacOS/Chromium',
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
-  ],
-  win32: ['ProgramFiles', 'ProgramFiles(x86)', 'LOCALAPPDATA'].flatMap((name) =>
-    process.env[name]
-      ? [
-          join(process.env[name], 'Google/Chrome/Application/chrome.exe'),
-          join(process.env[name], 'Microsoft/Edge/Application/msedge.exe'),
-        ]
-      : [],
-  ),
-}
-
-function findBrowser() {
-  if (process.env.BRISEL_BROWSER) return process.env.BRISEL_BROWSER
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
-  const candidates = browserNames.flatMap((name) => folders.map((folder) => join(folder, name)))
-  return [...candidates, ...(usualPlaces[process.platform] ?? [])].find((path) => existsSync(path))
-}
-
 function isDebianRoot() {
   if (process.getuid?.() !== 0 || !existsSync('/etc/os-release')) return false
   return /^ID(_LIKE)?=.*(debian|ubuntu)/m.test(readFileSync('/etc/os-release', 'utf8'))
 }
 
-/** The path of a Chromium, installed first where that is possible without asking. */
+/** The path of a browser, installed first where that is possible without asking. */
 export function ensureBrowser() {
-  const found = findBrowser()
-  if (found) return found
-  if (isDebianRoot()) {
-    console.log('Installing Chromium…')
-    const quiet = {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  try {
+    return findBrowser()
+  } catch (missing) {
+    if (process.env.BRISEL_BROWSER || !isDebianRoot() || !installBrowser()) {
+      console.error(missing.message)
+      process.exit(1)
     }
-    run('apt-get', ['update', '-qq'], quiet)
-    run('apt-get', ['install', '-y', '-qq', 'chromium'], quiet)
-    const installed = findBrowser()
-    if (installed) return installed
+    return findBrowser()
   }
-  console.error(
-    'Brisel needs Chromium, Chrome or Edge: install one, or set BRISEL_BROWSER to its path.',
-  )
-  process.exit(1)
+}
+
+function installBrowser() {
+  console.log('Installing Chromium…')
+  const quiet = {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  }
+  run('apt-get', ['update', '-qq'], quiet)
+  return run('apt-get', ['install', '-y', '-qq', 'chromium'], quiet)
 }

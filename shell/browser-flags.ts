@@ -1,6 +1,5 @@
 import type { Size } from './types'
 
-/** Every argument that the browser is started with, and why. Nothing that a user types gets here. */
 export interface FlagOptions {
   readonly userData: string
   readonly headless: boolean
@@ -10,6 +9,21 @@ export interface FlagOptions {
   readonly routes: readonly { readonly from: string; readonly to: number }[]
 }
 
+/** What the browser does by itself and should not here. */
+const unwanted: readonly string[] = [
+  // A page that comes back from there would keep an old bridge.
+  'BackForwardCache',
+  // A page that follows one of its own site would be shown only once it has text, which holds the
+  // window's first picture.
+  'PaintHolding',
+  // A process that waits for a page which seldom comes.
+  'SpareRendererForSitePerProcess',
+  // Offers of the browser to the person.
+  'Translate',
+  'MediaRouter',
+]
+
+/** Every argument that the browser is started with, and why. Nothing that a user types gets here. */
 export function browserFlags(options: FlagOptions): string[] {
   const { userData, headless, windowSize, asRoot, routes } = options
   const mapped = routes.map(({ from, to }) => `MAP ${from} 127.0.0.1:${to}`).join(',')
@@ -27,9 +41,7 @@ export function browserFlags(options: FlagOptions): string[] {
     '--hide-crash-restore-bubble',
     // Embedded views exist only for an installed app of this kind.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
-    // A page that comes back from the back-forward cache would keep an old bridge. A page that follows
-    // one of its own site would be shown only once it has text, which holds the window's first picture.
-    '--disable-features=BackForwardCache,PaintHolding,Translate,MediaRouter',
+    `--disable-features=${unwanted.join(',')}`,
     // Gives the app's page its fixed address, and the relay the requests to the local server.
     `--host-resolver-rules=${mapped}`,
     // The agent works, and answers stream in, while the window is covered or minimised.

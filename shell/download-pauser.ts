@@ -53,7 +53,7 @@ async function loadExtension(connection: Connection, folder: string): Promise<Se
   await writeFile(join(folder, 'worker.js'), '')
   const { id } = await connection.root.send('Extensions.loadUnpacked', { path: folder })
   const address = `chrome-extension://${id}/worker.js`
-  for (let tries = 0; tries < 100; tries += 1) {
+  for (let tries = 0; tries < 1_000; tries += 1) {
     const { targetInfos } = await connection.root.send('Target.getTargets', { filter: [{}] })
     const target = targetInfos.find(({ url }) => url === address)
     if (target) return connection.attach(target.targetId)
@@ -72,7 +72,7 @@ declare const chrome: {
 
 /** Runs in the extension. A download that has only just begun has no file yet, so it looks again. */
 async function switchDownload(file: string, paused: boolean): Promise<boolean> {
-  for (let tries = 0; tries < 50; tries += 1) {
+  for (let tries = 0; tries < 1_000; tries += 1) {
     const running = await chrome.downloads.search({ state: 'in_progress' })
     const item = running.find(({ filename }) => filename.includes(file))
     if (item) {

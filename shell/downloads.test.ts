@@ -9,7 +9,7 @@ import type { Readable, Writable } from 'node:stream'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { createDownloads } from './downloads'
 import type { Downloads } from './downloads'
-import { findBrowser } from './find-browser'
+import { findBrowser } from './find-browser.mjs'
 import { connect } from './pipe'
 import type { Session } from './pipe'
 import type { Download, View } from './types'
@@ -66,17 +66,8 @@ describe('downloads of a real browser', () => {
     const { targetInfos } = await connection.root.send('Target.getTargets')
     page = await connection.attach(targetInfos.find(({ type }) => type === 'page')?.targetId ?? '')
     const view = { id: 'page' } as View
-    downloads = createDownloads(
-      {
-        connection,
-        sessionIn: () => Promise.resolve(page),
-        clearData: () => Promise.resolve(),
-        viewOfFrame: () => view,
-        partitionOf: () => 'persist:app',
-      },
-      folders,
-    )
-    await downloads.watch()
+    const views = { viewOfFrame: () => view, partitionOf: () => 'persist:app' }
+    downloads = await createDownloads(connection, views, folders)
     const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
     const loaded = new Promise((resolve) => page.on('Page.loadEventFired', resolve))
     await page.send('Page.enable')
@@ -125,6 +116,7 @@ describe('downloads of a real browser', () => {
       each.pause()
       each.onProgress((state) => (received = state.received))
     })
+    await expect.poll(() => begun).not.toBeNull()
     await expect
       .poll(async () => {
         const before = received

@@ -3,15 +3,11 @@ import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import { createDownloadPauser } from './download-pauser'
 import type { DownloadPauser } from './download-pauser'
-import type { ViewDirectory } from './engine'
 import { createListeners } from './listeners'
 import type { Listeners } from './listeners'
+import type { Connection } from './pipe'
 import type { Download, Off, View } from './types'
-
-export interface DownloadViews extends ViewDirectory {
-  /** The name of the partition that the view was opened in. */
-  partitionOf(view: View): string
-}
+import type { ViewRegistry } from './view/registry'
 
 export interface DownloadFolders {
   /** Where unfinished files lie, under names that no page chose. */
@@ -20,9 +16,8 @@ export interface DownloadFolders {
   readonly downloads: string
 }
 
+/** The downloads of the browser, told to whoever listens for the partition that they belong to. */
 export interface Downloads {
-  /** Takes over the downloads of the running browser; called again after each start of it. */
-  watch(): Promise<void>
   onDownload(partition: string, listener: (download: Download) => void): Off
 }
 
@@ -34,41 +29,42 @@ interface Running {
   end(state: EndState): void
 }
 
-export function createDownloads(views: DownloadViews, folders: DownloadFolders): Downloads {
+export async function createDownloads(
+  connection: Connection,
+  views: Pick<ViewRegistry, 'viewOfFrame' | 'partitionOf'>,
+  folders: DownloadFolders,
+): Promise<Downloads> {
+  const { root } = connection
   const listeners = new Map<string, Listeners<[Download]>>()
+  const running = new Map<string, Running>()
+  const pauser = createDownloadPauser(connection, join(folders.staging, 'extension'))
+  root.on('Browser.downloadWillBegin', ({ frameId, guid, url, suggestedFilename }) => {
+    const view = views.viewOfFrame(frameId)
+    const stop = () => root.tell('Browser.cancelDownload', { guid })
+    // Without a page that asked, nobody could say where the file belongs.
+    if (!view) return stop()
+    const begun = { guid, url, suggestedName: suggestedFilename, view }
+    const each = runDownload(begun, folders, pauser, stop)
+    running.set(guid, each)
+    listeners.get(views.partitionOf(view))?.emit(each.download)
+  })
+  root.on('Browser.downloadProgress', ({ guid, state, receivedBytes, totalBytes }) => {
+    const each = running.get(guid)
+    if (!each) return
+    each.progress(receivedBytes, totalBytes > 0 ? totalBytes : null)
+    if (state === 'inProgress') return
+    running.delete(guid)
+    each.end(state === 'completed' ? 'completed' : 'failed')
+  })
+  connection.onClosed(() => running.forEach((each) => each.end('failed')))
+  await rm(folders.staging, { recursive: true, force: true })
+  await mkdir(folders.staging, { recursive: true, mode: 0o700 })
+  root.tell('Browser.setDownloadBehavior', {
+    behavior: 'allowAndName',
+    downloadPath: folders.staging,
+    eventsEnabled: true,
+  })
   return {
-    async watch() {
-      const { connection } = views
-      const { root } = connection
-      const running = new Map<string, Running>()
-      const pauser = createDownloadPauser(connection, join(folders.staging, 'extension'))
-      root.on('Browser.downloadWillBegin', ({ frameId, guid, url, suggestedFilename }) => {
-        const view = views.viewOfFrame(frameId)
-        const stop = () => root.tell('Browser.cancelDownload', { guid })
-        // Without a page that asked, nobody could say where the file belongs.
-        if (!view) return stop()
-        const begun = { guid, url, suggestedName: suggestedFilename, view }
-        const each = runDownload(begun, folders, pauser, stop)
-        running.set(guid, each)
-        listeners.get(views.partitionOf(view))?.emit(each.download)
-      })
-      root.on('Browser.downloadProgress', ({ guid, state, receivedBytes, totalBytes }) => {
-        const each = running.get(guid)
-        if (!each) return
-        each.progress(receivedBytes, totalBytes > 0 ? totalBytes : null)
-        if (state === 'inProgress') return
-        running.delete(guid)
-        each.end(state === 'completed' ? 'completed' : 'failed')
-      })
-      connection.onClosed(() => running.forEach((each) => each.end('failed')))
-      await rm(folders.staging, { recursive: true, force: true })
-      await mkdir(folders.staging, { recursive: true, mode: 0o700 })
-      root.tell('Browser.setDownloadBehavior', {
-        behavior: 'allowAndName',
-        downloadPath: folders.staging,
-        eventsEnabled: true,
-      })
-    },
     onDownload(partition, listener) {
       const own = listeners.get(partition) ?? createListeners<[Download]>()
       listeners.set(partition, own)

@@ -4,22 +4,11 @@ import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
 import { browserFlags, type FlagOptions } from './browser-flags'
-import { findBrowser } from './find-browser'
+import { findBrowser } from './find-browser.mjs'
 import { createListeners } from './listeners'
-import { connect, type Connection, type Session } from './pipe'
+import { connect, type Connection } from './pipe'
 import { freeProfile } from './profile-lock'
-import type { Off, View } from './types'
-
-/** What partitions and downloads need to know of the running views. */
-export interface ViewDirectory {
-  readonly connection: Connection
-  /** A session of a page in the partition. Where none is open, one opens out of sight. */
-  sessionIn(partition: string): Promise<Session>
-  /** Clears through the engine's own call, which knows every kind of storage of the partition. */
-  clearData(partition: string, what: readonly ('cookies' | 'cache' | 'storage')[]): Promise<void>
-  /** The view that shows the frame, at any depth. */
-  viewOfFrame(frameId: string): View | null
-}
+import type { Off } from './types'
 
 type TargetInfo = Protocol.Target.TargetInfo
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { STREAM_PORTS } from '../shared/stream-ports'
 import { folderPath } from './application'
 import { createDownloads } from './downloads'
-import { startEngine, type Engine } from './engine'
+import { startEngine } from './engine'
 import { hostPageFiles, type HostPageContent } from './host-page/files'
 import { createOsServices } from './os'
 import { APP_HOST, HOST_PAGE_HOST, startOwnOrigin } from './own-origin'
@@ -16,7 +16,7 @@ import { openAppWindow } from './window/window'
 
 /** Starts the desktop side of the app: an installed browser that shows our pages in our windows. */
 export async function startShell(options: ShellOptions): Promise<Shell> {
-  const { apiPort, headless } = options
+  const { apiPort } = options
   const userData = usableFolder(options.userData)
   let content: HostPageContent = {
     look: { title: 'Brisel', background: '#0a0a0f' },
@@ -43,41 +43,33 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     origin.close()
     await relay.close()
   }
-  const start = (): Promise<Engine> =>
-    startEngine({
-      userData: join(userData, 'browser'),
-      headless,
-      windowSize: options.windowSize,
-      browser: options.browser,
-      routes: [
-        { from: `${APP_HOST}:80`, to: origin.port },
-        { from: `${HOST_PAGE_HOST}:80`, to: origin.port },
-        ...apiHosts.map((from) => ({ from, to: relay.port })),
-      ],
-    })
-  const engine = await start().catch(async (error: unknown) => {
+  const engine = await startEngine({
+    userData: join(userData, 'browser'),
+    headless: options.headless,
+    windowSize: options.windowSize,
+    browser: options.browser,
+    routes: [
+      { from: `${APP_HOST}:80`, to: origin.port },
+      { from: `${HOST_PAGE_HOST}:80`, to: origin.port },
+      ...apiHosts.map((from) => ({ from, to: relay.port })),
+    ],
+  }).catch(async (error: unknown) => {
     await stopServers()
     throw error
   })
-  const directory = views.directory(engine.connection)
-  const downloads = createDownloads(directory, {
+  const downloads = await createDownloads(engine.connection, views, {
     staging: join(userData, 'downloads'),
     downloads: folderPath('downloads'),
   })
-  await downloads.watch()
-
-  const fillPage = (next: HostPageContent) => {
-    content = next
-  }
+  const home = { engine, origin, views, fillPage: (next: HostPageContent) => (content = next) }
 
   return {
     os: createOsServices(),
-    partition: createPartitions(directory, downloads),
+    partition: createPartitions(views, downloads),
     get embedsViews() {
       return embedsViews
     },
     async openWindow(wanted) {
-      const home = { engine, origin, views, fillPage }
       const window = await openAppWindow(home, wanted).catch(async (error) => {
         // Why the browser did not start explains more than what could not be done without it.
         await engine.answers

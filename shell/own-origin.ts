@@ -1,8 +1,8 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
+import { listenOnLoopback } from './loopback'
 import { secretName } from './view/bridge'
 import type { FileSource, Json, Off, ServedFile } from './types'
 
@@ -46,12 +46,8 @@ export async function startOwnOrigin(sources: {
     })
   })
   server.keepAliveTimeout = 120_000
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', resolve)
-  })
   return {
-    port: (server.address() as AddressInfo).port,
+    port: await listenOnLoopback(server),
     offerValues(values) {
       const secret = secretName()
       offers.set(secret, values)

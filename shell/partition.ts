@@ -1,13 +1,13 @@
 import type { Downloads } from './downloads'
-import type { ViewDirectory } from './engine'
 import type { Partition } from './types'
+import type { ViewRegistry } from './view/registry'
 
 /**
  * Gives the same partition for the same name. Its own `name` is the engine's, which tells the
  * lasting ones from those that live in memory.
  */
 export function createPartitions(
-  views: ViewDirectory,
+  views: ViewRegistry,
   downloads: Downloads,
 ): (name: string, options: { readonly persistent: boolean }) => Partition {
   const known = new Map<string, Partition>()
@@ -19,7 +19,7 @@ export function createPartitions(
   }
 }
 
-const openPartition = (name: string, views: ViewDirectory, downloads: Downloads): Partition => ({
+const openPartition = (name: string, views: ViewRegistry, downloads: Downloads): Partition => ({
   name,
   async cookies() {
     const session = await views.sessionIn(name)

@@ -1,7 +1,7 @@
 import { Agent, createServer, request as sendRequest } from 'node:http'
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
+import { listenOnLoopback } from './loopback'
 import type { RequestHook, View } from './types'
 
 /**
@@ -70,13 +70,8 @@ export async function startRelay(options: RelayOptions): Promise<Relay> {
     socket.on('error', () => socket.destroy())
     void relayUpgrade(options, request, socket, head)
   })
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', resolve)
-  })
-
   return {
-    port: (server.address() as AddressInfo).port,
+    port: await listenOnLoopback(server),
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve())

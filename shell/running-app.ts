@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import type { AddressInfo } from 'node:net'
 import { connect, createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { listenOnLoopback } from './loopback'
 import type { Off } from './types'
 
 /** A running app answers at once, unless it hangs or the machine has much else to do. */
@@ -46,12 +46,8 @@ async function answerCalls(file: string, onCalled: () => void): Promise<Off> {
       onCalled()
     })
   })
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', resolve)
-  })
+  const port = await listenOnLoopback(server)
   server.unref()
-  const { port } = server.address() as AddressInfo
   try {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
     writeFileSync(file, `${port} ${words}`, { mode: 0o600 })

@@ -85,8 +85,6 @@ export interface AppWindow {
   removeView(view: View): Promise<void>
   /** Uncovers the main view. Before this call the window shows its background alone. */
   reveal(): void
-  hide(): Promise<void>
-  show(): Promise<void>
   minimise(): Promise<void>
   restore(): Promise<void>
   focus(): Promise<void>
@@ -97,7 +95,7 @@ export interface AppWindow {
   setMenuBar(items: readonly MenuItem[]): void
   /** The main view's first paint. */
   onPainted(listener: () => void): Off
-  /** False on hide and minimise, true on show, restore and focus. */
+  /** False when minimised, true when restored or focused. */
   onVisibility(listener: (visible: boolean) => void): Off
   onClosed(listener: () => void): Off
   /** Answering false keeps the window open. */
@@ -256,7 +254,6 @@ export type MenuRole =
   | 'minimize'
   | 'close'
   | 'quit'
-  | 'about'
 
 export type MenuItem =
   | { readonly kind: 'separator' }

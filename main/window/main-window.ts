@@ -84,13 +84,7 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
 
 /** Brings the app back before the person's eyes. */
 export function focusMainWindow(): void {
-  const window = mainWindow
-  if (!window) return
-  window
-    .restore()
-    .then(() => window.show())
-    .then(() => window.focus())
-    .catch(() => {})
+  mainWindow?.focus().catch(() => {})
 }
 
 /** Requests to the server wait while it starts, and leave with what opens it. */

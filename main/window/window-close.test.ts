@@ -14,7 +14,7 @@ test.each([
       close = listener
       return () => undefined
     },
-    hide: async () => void (hidden = true),
+    minimise: async () => void (hidden = true),
   }
   installHideOnClose(window, platform, () => quitting)
   expect(await close()).toBe(closes)

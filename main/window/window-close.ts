@@ -10,13 +10,13 @@ export const shouldQuitWhenAllWindowsClosed = (platform: string): boolean => pla
  * `isQuitting` is asked at each close, since a quit begins long after the window was made.
  */
 export function installHideOnClose(
-  window: Pick<AppWindow, 'onCloseRequest' | 'hide'>,
+  window: Pick<AppWindow, 'onCloseRequest' | 'minimise'>,
   platform: string,
   isQuitting: () => boolean,
 ): void {
   window.onCloseRequest(() => {
     if (!shouldHideOnClose(platform, isQuitting())) return true
-    void window.hide()
+    void window.minimise()
     return false
   })
 }

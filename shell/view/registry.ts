@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import type { ViewDirectory } from '../engine'
 import type { ElementOptions } from '../host-page/calls'
-import type { Connection } from '../pipe'
+import type { Session } from '../pipe'
 import { TAG_HEADER, type Asker } from '../relay'
 import type { View } from '../types'
 import { MAIN_FRAME } from './frame-names'
@@ -24,7 +23,13 @@ export interface ViewRegistry {
   remove(view: InnerView): void
   /** The window that can open views for others. */
   setOpener(open: OpenParked): void
-  directory(connection: Connection): ViewDirectory & { partitionOf(view: View): string }
+  /** A session of a page in the partition. Where none is open, one opens out of sight. */
+  sessionIn(partition: string): Promise<Session>
+  /** Clears through the engine's own call, which knows every kind of storage of the partition. */
+  clearData(partition: string, what: readonly ('cookies' | 'cache' | 'storage')[]): Promise<void>
+  /** The view that shows the frame, at any depth. */
+  viewOfFrame(frameId: string): View | null
+  partitionOf(view: View): string
 }
 
 /** What each kind of data is called by the engine. */
@@ -72,16 +77,13 @@ export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
     setOpener(open) {
       openParked = open
     },
-    directory: (connection) => ({
-      connection,
-      sessionIn: async (partition) => (await entryIn(partition)).view.session,
-      async clearData(partition, what) {
-        const types = what.flatMap((kind) => kinds[kind].map((name) => [name, true] as const))
-        await (await entryIn(partition)).clearData(Object.fromEntries(types))
-      },
-      viewOfFrame: (frameId) =>
-        [...entries.values()].find(({ view }) => view.hasFrame(frameId))?.view ?? null,
-      partitionOf: (view) => entries.get(view.id)?.view.partition ?? '',
-    }),
+    sessionIn: async (partition) => (await entryIn(partition)).view.session,
+    async clearData(partition, what) {
+      const types = what.flatMap((kind) => kinds[kind].map((name) => [name, true] as const))
+      await (await entryIn(partition)).clearData(Object.fromEntries(types))
+    },
+    viewOfFrame: (frameId) =>
+      [...entries.values()].find(({ view }) => view.hasFrame(frameId))?.view ?? null,
+    partitionOf: (view) => entries.get(view.id)?.view.partition ?? '',
   }
 }

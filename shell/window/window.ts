@@ -73,8 +73,6 @@ export async function openAppWindow(
       await page.call('removeView', view.id)
     },
     reveal: () => page.tell('reveal'),
-    hide: () => frame.setState('minimized'),
-    show: () => frame.restore(),
     minimise: () => frame.setState('minimized'),
     restore: () => frame.restore(),
     async focus() {

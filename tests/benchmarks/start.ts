@@ -4,14 +4,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
-import { findBrowser } from '../../shell/find-browser'
+import { findBrowser } from '../../shell/find-browser.mjs'
 import { freePort, startApp } from '../journeys/tools/app'
 import { openHome } from '../journeys/tools/picture'
+import { memoryOfChildren } from './tools/memory'
 import type { Measured } from './tools/page'
 
 const ROUNDS = 5
 /** The welcome stays this long in any case, so that nobody sees it flash. */
 const WELCOME_MS = 1600
+const IDLE_MS = 1000
 
 const COMPOSER_SEEN = `new Promise((resolve) => {
   const look = () => {
@@ -22,18 +24,34 @@ const COMPOSER_SEEN = `new Promise((resolve) => {
   look()
 })`
 
-async function timeOfApp(home: string): Promise<number> {
+/** Milliseconds until the first picture and until work can begin, and the megabytes when idle. */
+interface Start {
+  readonly painted: number
+  readonly ready: number
+  readonly memory: number
+}
+
+async function startOfApp(home: string): Promise<Start> {
   const startedAt = Date.now()
   const app = await startApp({ home })
   try {
-    return (await app.evaluate<number>(COMPOSER_SEEN)) - startedAt - WELCOME_MS
+    const readyAt = await app.evaluate<number>(COMPOSER_SEEN)
+    const paintedAt = await app.evaluate<number>(
+      `performance.timeOrigin + performance.getEntriesByType('paint')[0].startTime`,
+    )
+    await wait(IDLE_MS)
+    return {
+      painted: paintedAt - startedAt,
+      ready: readyAt - startedAt - WELCOME_MS,
+      memory: memoryOfChildren(),
+    }
   } finally {
     await app.quit()
   }
 }
 
 /** What nobody can do without: a browser with a page, and the server, neither waiting for the other. */
-async function timeOfFloor(home: string): Promise<number> {
+async function startOfFloor(home: string): Promise<Start> {
   const startedAt = Date.now()
   const port = await freePort()
   const server = spawn(join(home, 'brisel/uv/bin/brisel-server'), {
@@ -48,9 +66,16 @@ async function timeOfFloor(home: string): Promise<number> {
   const key = 'a'.repeat(64)
   server.stdin.end(`${JSON.stringify({ app_secret: key, auth_token: key, window_proof: key })}\n`)
   const browser = chromium.launch({ executablePath: findBrowser() })
+  const since = () => Date.now() - startedAt
   try {
-    await Promise.all([untilHealthy(port), browser.then(showPage)])
-    return Date.now() - startedAt
+    const page = browser.then(showPage).then(since)
+    await Promise.all([untilHealthy(port), page])
+    const ready = since()
+    const node = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'])
+    await wait(IDLE_MS)
+    const memory = memoryOfChildren()
+    node.kill()
+    return { painted: await page, ready, memory }
   } finally {
     server.kill()
     await (await browser).close()
@@ -80,17 +105,24 @@ export async function run(): Promise<readonly Measured[]> {
     const first = await startApp({ home })
     await openHome(first)
     await first.quit()
-    const rounds: (readonly [number, number])[] = []
-    for (let round = 0; round < ROUNDS; round += 1) {
-      rounds.push([await timeOfFloor(home), await timeOfApp(home)])
-    }
-    const quickest = (which: 0 | 1) => Math.min(...rounds.map((times) => times[which]))
+    const rounds: { readonly app: Start; readonly floor: Start }[] = []
+    for (let round = 0; round < ROUNDS; round += 1)
+      rounds.push({ floor: await startOfFloor(home), app: await startOfApp(home) })
+    const least = (of: 'app' | 'floor', what: keyof Start) =>
+      Math.min(...rounds.map((round) => round[of][what]))
+    const ratio = (what: keyof Start) => least('app', what) / least('floor', what)
     return [
       {
+        name: 'a start to the first picture, to a bare window',
+        ratio: ratio('painted'),
+        atMost: 2,
+      },
+      {
         name: 'a start to a usable composer, to a bare browser and server',
-        ratio: quickest(1) / quickest(0),
+        ratio: ratio('ready'),
         atMost: 1.5,
       },
+      { name: 'memory when idle, to a bare window and Node', ratio: ratio('memory'), atMost: 1.5 },
     ]
   } finally {
     await rm(home, { recursive: true, force: true, maxRetries: 5 })
