@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { findBrowser } from '../shell/find-browser.mjs'
+import { findBrowser } from '../shell/browser/find-browser.mjs'
 
 export const root = resolve(fileURLToPath(import.meta.url), '../..')
 const onWindows = process.platform === 'win32'

@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Connection, Session } from './pipe'
+import type { Connection, Session } from './browser/pipe'
 
 /**
  * The browser's protocol can cancel a download but not pause it; its extensions can. So one of our

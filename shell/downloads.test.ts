@@ -9,9 +9,9 @@ import type { Readable, Writable } from 'node:stream'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { createDownloads } from './downloads'
 import type { Downloads } from './downloads'
-import { findBrowser } from './find-browser.mjs'
-import { connect } from './pipe'
-import type { Session } from './pipe'
+import { findBrowser } from './browser/find-browser.mjs'
+import { connect } from './browser/pipe'
+import type { Session } from './browser/pipe'
 import type { Download, View } from './types'
 
 const folder = mkdtempSync(join(tmpdir(), 'brisel-downloads-'))

@@ -5,7 +5,7 @@ import { createDownloadPauser } from './download-pauser'
 import type { DownloadPauser } from './download-pauser'
 import { createListeners } from './listeners'
 import type { Listeners } from './listeners'
-import type { Connection } from './pipe'
+import type { Connection } from './browser/pipe'
 import type { Download, Off, View } from './types'
 import type { ViewRegistry } from './view/registry'
 

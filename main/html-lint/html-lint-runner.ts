@@ -3,7 +3,7 @@ import { basename, dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import { folderPath } from '../../shell/application'
-import { type HiddenPage, openHiddenPage } from '../../shell/hidden-page'
+import { type HiddenPage, openHiddenPage } from '../../shell/browser/hidden-page'
 import { LINT_ORIGIN, type LintAnswer, serveLintFile } from './html-lint-files'
 
 const SETTLE_MS = 500

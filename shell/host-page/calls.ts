@@ -1,4 +1,4 @@
-import type { Session } from '../pipe'
+import type { Session } from '../browser/pipe'
 import type { Bounds, Off, Point } from '../types'
 
 /** What the main process asks of the host page, and what that and the scripts in views tell it. */

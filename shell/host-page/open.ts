@@ -1,4 +1,4 @@
-import type { Engine } from '../engine'
+import type { Engine } from '../browser/engine'
 import { createListeners } from '../listeners'
 import { HOST_PAGE_HOST } from '../own-origin'
 import type { HostEvent, HostPage } from './calls'

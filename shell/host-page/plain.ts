@@ -1,7 +1,7 @@
-import type { Engine } from '../engine'
+import type { Engine } from '../browser/engine'
 import { createListeners } from '../listeners'
 import { BLANK_APP_PAGE } from '../own-origin'
-import type { Session } from '../pipe'
+import type { Session } from '../browser/pipe'
 import { MAIN_FRAME } from '../view/frame-names'
 import type { ElementOptions, HostCalls, HostEvent, HostPage } from './calls'
 

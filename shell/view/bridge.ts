@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { Report } from '../host-page/calls'
 import { isolatedHalf, pageHalf } from '../page-scripts'
-import type { Session } from '../pipe'
+import type { Session } from '../browser/pipe'
 import type { FrameRef, Json, Off, Point, StartupScript } from '../types'
 
 /** The hidden world in which our own scripts run beside a page. */

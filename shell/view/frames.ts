@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol'
 import { HIDDEN_WORLD } from './bridge'
 import { createListeners } from '../listeners'
-import type { Connection, Session } from '../pipe'
+import type { Connection, Session } from '../browser/pipe'
 import type { FrameInfo, Off, ViewRules } from '../types'
 
 /** The frames of one view, at any depth, and who may navigate them. */

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { createListeners } from '../listeners'
-import type { Session } from '../pipe'
+import type { Session } from '../browser/pipe'
 import type { LoadFailure, LoadResult, Off } from '../types'
 
 /** What the main frame of a view loads, and how that ends. */

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Session } from '../pipe'
+import type { Session } from '../browser/pipe'
 import type { View } from '../types'
 
 /** In this world the app's own readers run: apart from the page, and from our scripts. */

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { ElementOptions } from '../host-page/calls'
-import type { Session } from '../pipe'
+import type { Session } from '../browser/pipe'
 import { TAG_HEADER, type Asker } from '../relay'
 import type { View } from '../types'
 import { MAIN_FRAME } from './frame-names'

@@ -1,9 +1,9 @@
-import type { Engine } from '../engine'
+import type { Engine } from '../browser/engine'
 import type { HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import { createListeners } from '../listeners'
 import type { OwnOrigin } from '../own-origin'
 import { keysScript, watchScript } from '../page-scripts'
-import { toProtocolSession, type Session } from '../pipe'
+import { toProtocolSession, type Session } from '../browser/pipe'
 import type {
   ConsoleMessage,
   FrameRef,

@@ -1,6 +1,6 @@
 import type { HostEvent } from '../host-page/calls'
 import { APP_HOST } from '../own-origin'
-import type { Session } from '../pipe'
+import type { Session } from '../browser/pipe'
 import type { ViewRules } from '../types'
 
 /** What a page wishes and the browser would ask a person about. */

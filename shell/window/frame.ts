@@ -1,4 +1,4 @@
-import type { Engine } from '../engine'
+import type { Engine } from '../browser/engine'
 import type { HostPage } from '../host-page/calls'
 import type { Bounds, Size } from '../types'
 

@@ -6,7 +6,7 @@ import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../find-browser.mjs'
+import { findBrowser } from '../browser/find-browser.mjs'
 import { openTestWindow, type TestWindow } from '../test-window'
 import type { ApiRequest, FrameInfo } from '../types'
 

@@ -1,4 +1,4 @@
-import type { Engine } from '../engine'
+import type { Engine } from '../browser/engine'
 import type { ElementOptions, HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import type { HostPageContent } from '../host-page/files'
 import { openHostPage } from '../host-page/open'

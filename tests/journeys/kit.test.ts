@@ -5,7 +5,7 @@ import { gzipSync } from 'node:zlib'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { findBrowser } from '../../shell/find-browser.mjs'
+import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { accessFaults } from './tools/accessibility'
 
 /** The component kit as people meet it: in a real window, by pointer and by keyboard. */

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, type Page, chromium } from 'playwright-core'
 import { build, preview } from 'vite'
-import { findBrowser } from '../../../shell/find-browser.mjs'
+import { findBrowser } from '../../../shell/browser/find-browser.mjs'
 
 export interface Measured {
   readonly name: string

@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { chromium, type BrowserContext, type Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
-import { findBrowser } from '../../../shell/find-browser.mjs'
+import { findBrowser } from '../../../shell/browser/find-browser.mjs'
 import { startHosted } from './hosted'
 
 const dist = join(import.meta.dirname, '../../../dist')

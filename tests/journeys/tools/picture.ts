@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { createServer } from 'vite'
-import { findBrowser } from '../../../shell/find-browser.mjs'
+import { findBrowser } from '../../../shell/browser/find-browser.mjs'
 import { type JourneyApp, startApp } from './app'
 
 export interface PictureOptions {

@@ -1,7 +1,7 @@
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
 import type { Readable, Writable } from 'node:stream'
-import { createListeners, type Listeners } from './listeners'
-import type { Off, ProtocolSession } from './types'
+import { createListeners, type Listeners } from '../listeners'
+import type { Off, ProtocolSession } from '../types'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events

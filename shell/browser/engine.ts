@@ -3,12 +3,12 @@ import { existsSync, mkdirSync, statfsSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
-import { browserFlags, type FlagOptions } from './browser-flags'
+import { browserFlags, type FlagOptions } from './flags'
 import { findBrowser } from './find-browser.mjs'
-import { createListeners } from './listeners'
+import { createListeners } from '../listeners'
 import { connect, type Connection } from './pipe'
 import { freeProfile } from './profile-lock'
-import type { Off } from './types'
+import type { Off } from '../types'
 
 type TargetInfo = Protocol.Target.TargetInfo
 

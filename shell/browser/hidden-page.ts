@@ -1,6 +1,6 @@
 import { startEngine } from './engine'
 import type { Session } from './pipe'
-import type { Size } from './types'
+import type { Size } from '../types'
 
 /** A page that nobody sees, in a browser of its own that ends with this process. */
 export interface HiddenPage {
