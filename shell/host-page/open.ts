@@ -14,14 +14,16 @@ const shared = ['microphone', 'camera', 'geolocation', 'clipboard-read']
 export async function openHostPage(engine: Engine): Promise<HostPage> {
   const { connection } = engine
   const { root } = connection
-  const isOpen = await launch(engine).catch(() => false)
-  if (!isOpen) return openPlainPage(engine)
+  // The page appears some time before the browser says that it has opened it.
+  const appears = engine.waitForTarget(({ url, attached }) => url.startsWith(APP_ID) && !attached)
+  const target = await Promise.race([appears, launch(engine).then(() => appears)]).catch(() => null)
+  if (!target) return openPlainPage(engine)
+  const { targetId } = target
+  const session = await connection.attach(targetId)
+  // A page is white until it has painted.
+  session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0 } })
   for (const name of shared)
     root.tell('Browser.setPermission', { origin: APP_ID, permission: { name }, setting: 'granted' })
-  const { targetId } = await engine.waitForTarget(
-    ({ type, url, attached }) => type === 'app' && url.startsWith(APP_ID) && !attached,
-  )
-  const session = await connection.attach(targetId)
   const events = createListeners<[HostEvent]>()
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name === 'hostEvent') events.emit(JSON.parse(payload) as HostEvent)
@@ -61,7 +63,7 @@ export async function openHostPage(engine: Engine): Promise<HostPage> {
 }
 
 /** The first time the page must be installed; a browser that can't embed views refuses that. */
-async function launch({ connection: { root }, hasRoom }: Engine): Promise<boolean> {
+async function launch({ connection: { root }, hasRoom }: Engine): Promise<void> {
   const open = () => root.send('PWA.launch', { manifestId: `${APP_ID}/` })
   await open().catch(async (error: unknown) => {
     if (!hasRoom()) throw error
@@ -71,5 +73,4 @@ async function launch({ connection: { root }, hasRoom }: Engine): Promise<boolea
     })
     await open()
   })
-  return true
 }
