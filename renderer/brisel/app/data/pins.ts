@@ -4,8 +4,9 @@ import { setTasks, tasks } from '../store/tasks'
 
 export const pins = createStore<readonly Pin[]>([])
 
-export async function reloadPins(): Promise<void> {
-  const { pins: next } = await fetchPins()
+export const reloadPins = async (): Promise<void> => receivePins((await fetchPins()).pins)
+
+export function receivePins(next: readonly Pin[]): void {
   pins.set(next)
   const ids = new Set(next.map((pin) => pin.item_id))
   const isMarked = tasks.get().every(({ id, pinned = false }) => pinned === ids.has(id))

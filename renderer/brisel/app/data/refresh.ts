@@ -1,26 +1,31 @@
 /** Loads the App's lists. */
-import { fetchSessions } from '../../api/conversations'
+import { fetchPins, fetchSessions } from '../../api/conversations'
 import { trackAppInstalled } from '../../lib/analytics'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
 import { reloadArtifacts } from './artifacts'
 import { reloadConnections } from './connections'
-import { reloadPins } from './pins'
+import { receivePins } from './pins'
 import { reloadProjects } from './projects'
 import { reloadSettings } from './settings'
 
 /** Until a list with tasks has come, the newest messages of the first tasks come along. */
 let needsFirstPages = true
 
+/** Pinned and recent tasks come at once: the pinned ones stand above, and would push the others. */
 async function refreshTasks(): Promise<void> {
   if (tasksStatus.get() === 'failed') tasksStatus.set('loading')
-  const answer = await fetchSessions(needsFirstPages ? { onItems: receiveFirstPage } : {})
+  const pinned = fetchPins()
+  const onItems: PageReport = (...page) => void pinned.then(() => receiveFirstPage(...page))
+  const answer = await fetchSessions(needsFirstPages ? { onItems } : {})
+  const { pins } = await pinned
   if (!Array.isArray(answer)) {
     tasksStatus.set(tasks.get().length > 0 ? 'ready' : 'failed')
     return
   }
   if (answer.length > 0) needsFirstPages = false
   receiveServerTasks(answer)
+  receivePins(pins)
   tasksStatus.set('ready')
 }
 
@@ -42,7 +47,6 @@ export function refreshData(): Promise<void> {
     refreshTasks(),
     reloadProjects(),
     reloadArtifacts(),
-    reloadPins(),
     reloadConnections(),
     reloadSettings(),
   ]).then(() => {

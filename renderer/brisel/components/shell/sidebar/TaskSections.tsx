@@ -50,10 +50,8 @@ export function TaskSections(props: TaskSectionsProps) {
       onFocusRow={keys.onFocusRow}
     />
   )
-  return (
-    // The arrow keys only move the focus between the rows, which are buttons.
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
-    <div className="tasks" ref={keys.ref} onKeyDown={keys.onKeyDown}>
+  const lists = (
+    <>
       {pinned.length > 0 && (
         <section aria-labelledby="sidebar-pinned">
           <h2 id="sidebar-pinned" className="nav-heading">
@@ -82,6 +80,15 @@ export function TaskSections(props: TaskSectionsProps) {
           <ul className="nav">{recent.map(drawRow)}</ul>
         )}
       </section>
+    </>
+  )
+  // Without a heading, which pinned tasks would push down.
+  const isLoading = props.tasksStatus === 'loading' && tasks.length === 0 && pins.length === 0
+  return (
+    // The arrow keys only move the focus between the rows, which are buttons.
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
+    <div className="tasks" ref={keys.ref} onKeyDown={keys.onKeyDown}>
+      {isLoading ? <LoadingTasks /> : lists}
     </div>
   )
 }
@@ -89,17 +96,22 @@ export function TaskSections(props: TaskSectionsProps) {
 const isStreaming = (task: TaskRecord | undefined): boolean =>
   task?.messages.at(-1)?.role === '_streaming'
 
+function LoadingTasks() {
+  const t = useTexts('shell')
+  return (
+    <output className="tasks-note" aria-busy aria-label={t('sidebar.loadingTasks')}>
+      {BAR_WIDTHS.map((width) => (
+        <SkeletonBar key={width} width={width} />
+      ))}
+    </output>
+  )
+}
+
 function NoTasks({ tasksStatus, onRetryTasks }: TaskSectionsProps) {
   const t = useTexts('shell')
   switch (tasksStatus) {
     case 'loading':
-      return (
-        <output className="tasks-note" aria-busy aria-label={t('sidebar.loadingTasks')}>
-          {BAR_WIDTHS.map((width) => (
-            <SkeletonBar key={width} width={width} />
-          ))}
-        </output>
-      )
+      return <LoadingTasks />
     case 'failed':
       return (
         <p className="tasks-note" role="alert">
