@@ -1,4 +1,5 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
+import { loadTypesetter } from '../../components/markdown/MathFormula'
 import { isWindowVisible } from '../../hooks/window-visibility'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { watchAccount } from './account'
@@ -35,7 +36,7 @@ const watchers: readonly (() => () => void)[] = [
 /** Begins when the App mounts. Gives back how to end it. */
 export function startData(): () => void {
   const ends = watchers.map((watch) => watch())
-  void refreshData()
+  void refreshData().then(loadTypesetter)
   return () => {
     for (const end of ends) end()
   }

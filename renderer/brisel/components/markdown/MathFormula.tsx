@@ -5,11 +5,13 @@ import { AnswerContext } from './answer-context'
 
 type Typeset = (tex: string, options: KatexOptions) => string
 
-/** Comes with its fonts when the first formula does. */
 const typesetter = createStore<Typeset | null>(null)
 let isLoading = false
 
-async function loadTypesetter(): Promise<void> {
+const FONTS = ['1em KaTeX_Main', 'italic 1em KaTeX_Math']
+
+/** The App has it ready before the first formula: one that is set late pushes what stands below. */
+export async function loadTypesetter(): Promise<void> {
   if (isLoading) return
   isLoading = true
   try {
@@ -17,6 +19,7 @@ async function loadTypesetter(): Promise<void> {
       import('katex'),
       import('katex/dist/katex.min.css'),
     ])
+    await Promise.all(FONTS.map((font) => document.fonts.load(font)))
     typesetter.set((tex, options) => katex.renderToString(tex, options))
   } catch {
     // The formula stays readable as it was written; the next one tries again.

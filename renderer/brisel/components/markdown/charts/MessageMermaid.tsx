@@ -20,12 +20,27 @@ const SECURE = [
 
 let renders = 0
 
+/** What was drawn lately. A diagram that comes back has its height at once, and pushes nothing. */
+const known = new Map<string, string>()
+const MOST_KNOWN = 30
+
+const keyOf = (source: string, theme = readChartTheme()): string =>
+  `${JSON.stringify(theme)}\n${source}`
+
+function remember(key: string, svg: string): void {
+  known.set(key, svg)
+  if (known.size > MOST_KNOWN) known.delete(known.keys().next().value ?? '')
+}
+
 async function renderDiagram(source: string, owner: string): Promise<string> {
+  const theme = readChartTheme()
+  const key = keyOf(source, theme)
+  const before = known.get(key)
+  if (before) return before
   renders += 1
   const id = `vekko-mermaid-${owner.replaceAll(/[^\w-]/g, '')}-${renders}`
   try {
     const { default: mermaid } = await import('mermaid')
-    const theme = readChartTheme()
     mermaid.initialize({
       startOnLoad: false,
       securityLevel: 'strict',
@@ -37,7 +52,9 @@ async function renderDiagram(source: string, owner: string): Promise<string> {
       flowchart: { htmlLabels: false },
       maxTextSize: DIAGRAM_LIMITS.maxBytes,
     })
-    return (await mermaid.render(id, source)).svg
+    const { svg } = await mermaid.render(id, source)
+    remember(key, svg)
+    return svg
   } finally {
     // The renderer leaves its sketch behind where it fails.
     document.getElementById(`d${id}`)?.remove()
@@ -49,7 +66,10 @@ type Drawn = { readonly svg: string } | { readonly error: string }
 export function MessageMermaid({ source }: { readonly source: string }) {
   const owner = useId()
   const themeVersion = useThemeVersion()
-  const [drawn, setDrawn] = useState<Drawn | null>(null)
+  const [drawn, setDrawn] = useState<Drawn | null>(() => {
+    const svg = known.get(keyOf(source))
+    return svg === undefined ? null : { svg }
+  })
 
   useEffect(() => {
     let isWanted = true
