@@ -76,3 +76,24 @@ test('who reads on is left in peace', async () => {
     await comesToTop()
   })
 })
+
+test('a long file opens beside the chat, and both can be used', async () => {
+  await journey('chat file', { size: { width: 1200, height: 700 } }, async (app) => {
+    await openHome(app)
+    await app.click(COMPOSER)
+    await write(app, '/scenario table')
+    await app.click('Sales by day')
+    await app.see('2026-01-01')
+    // Its last row comes into view, and the composer has not left it.
+    const isInReach = `(() => {
+      const file = document.querySelector('.artifact-paper')
+      file.scrollTop = file.scrollHeight
+      const last = [...file.querySelectorAll('tr')].at(-1)
+      return [last, document.querySelector('${COMPOSER}')].every((element) => {
+        const { top, bottom } = element.getBoundingClientRect()
+        return top > 0 && bottom < innerHeight
+      }) && last.textContent.startsWith('2026-06-30')
+    })()`
+    await expect.poll(() => app.evaluate(isInReach)).toBe(true)
+  })
+})
