@@ -70,8 +70,10 @@ export type Agent = (task: Task, stage: Stage) => Promise<Outcome>
 export interface Stage {
   readonly signal: AbortSignal
   readonly emit: (event: TurnEvent) => void
-  /** Adds to the text of the answer. */
+  /** Adds to the text of the answer. The page may take its beginning for a thought aloud. */
   readonly write: (text: string) => void
+  /** Adds to it, too, and lets the page show it as the answer from its first word on. */
+  readonly answer: (text: string) => void
   /** Adds to the thought that is shown while the agent works. */
   readonly think: (text: string) => void
   readonly startTool: (tool: ToolCall) => ToolRun

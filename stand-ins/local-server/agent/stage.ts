@@ -10,13 +10,21 @@ export function createStage(
   keepFile: (file: NewArtifact) => Promise<JsonRecord>,
 ): Stage {
   let written = ''
+  let isAnswering = false
+  const write = (text: string) => {
+    if (text === '') return
+    written += text
+    turn.emit({ type: 'response.output_text.delta', delta: text })
+  }
   return {
     signal: turn.signal,
     emit: turn.emit,
-    write(text) {
-      if (text === '') return
-      written += text
-      turn.emit({ type: 'response.output_text.delta', delta: text })
+    write,
+    answer(text) {
+      // Said once: it also empties what the page holds of the answer. A tool makes a note of that.
+      if (!isAnswering) turn.emit({ type: 'response.answer_reset' })
+      isAnswering = true
+      write(text)
     },
     think(text) {
       turn.emit(progress('thought.progress', { subtype: 'reasoning', content: text }))
@@ -24,6 +32,7 @@ export function createStage(
     startTool({ name, args }) {
       const id = `tool_${randomUUID()}`
       const startedAt = Date.now()
+      isAnswering = false
       turn.emit(progress('thought.tool_call.start', { tool_use_id: id, content: name, args }))
       return {
         id,

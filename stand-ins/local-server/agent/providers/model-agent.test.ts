@@ -91,6 +91,8 @@ test.each([
     const events = await say('A shopping list, please', { conversation: 'task-1' })
     expect(events.at(-1)).toMatchObject({ type: 'response.completed' })
     expect(textOf(events)).toBe('I write it down.Here is your **list**.')
+    // Each text is shown as the answer from its first word on.
+    expect(events.filter(({ type }) => type === 'response.answer_reset')).toHaveLength(2)
     expect(events.filter((event) => event.subtype === 'reasoning')).toMatchObject([
       { content: 'A list, then.' },
     ])

@@ -105,7 +105,9 @@ export const send = (
     signal.throwIfAborted()
     const cause = error instanceof Error && error.cause instanceof Error ? error.cause : error
     const reason = (cause instanceof Error && cause.message) || 'no connection'
-    const message = `${connection.label} cannot be reached at ${connection.baseUrl}: ${reason}.`
+    const { type, label, baseUrl } = connection
+    const who = type === 'openai_compatible' ? 'Your model server' : label
+    const message = `${who} at ${baseUrl} doesn’t answer: ${reason}.`
     throw new ProviderError(connection, 'provider_overloaded', message)
   })
 

@@ -147,8 +147,12 @@ function liveRun(segments: readonly TurnSegment[], index: number, live: LiveStat
     // With nothing more to tell, the answer that is being written tells enough.
     isActive: isActive && (hasMore || !hasBodyText || segments.length > 1),
     currentThought,
-    currentLabel: question?.label || (running && stepTitle(running)) || placeholderLabel,
+    currentLabel: question?.label || (running && plainTitle(running)) || placeholderLabel,
     slotId,
   }
 }
 const NO_RUN = { steps: [], startedAt: null }
+
+/** What the agent notes is Markdown, and stands here as it is. */
+const plainTitle = (step: TurnStep): string =>
+  step.badge === 'Note' ? stepTitle(step).replaceAll(/\*\*|`/g, '') : stepTitle(step)
