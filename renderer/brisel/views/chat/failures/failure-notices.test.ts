@@ -8,6 +8,7 @@ const facts = (message: Partial<DisplayMessage>, more: Partial<NoticeFacts> = {}
   message: { role: 'error', ...message },
   canRetry: true,
   canSwitchToRuv: true,
+  canOpenSettings: true,
   model: 'some-model',
   productName: 'Brisel',
   usage: null,
@@ -60,6 +61,12 @@ test.each<[string, NoticeFacts, string, readonly string[]]>([
 ])('%s', (code, given, title, ways) => {
   const notice = failureNotice({ ...given, message: { ...given.message, code } })
   expect([notice?.title, notice?.actions?.map(({ to }) => to)]).toEqual([title, ways])
+})
+
+test('the hosted service is praised only where it can be set up', () => {
+  const message = { code: 'provider_overloaded', content: 'Nobody answers.' }
+  expect(failureNotice(facts(message))?.body).toMatch(/^Nobody answers. Verdile/)
+  expect(failureNotice(facts(message, { canOpenSettings: false }))?.body).toBe('Nobody answers.')
 })
 
 test('a failure without a name has no notice', () => {

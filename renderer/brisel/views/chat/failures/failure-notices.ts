@@ -108,7 +108,7 @@ function unknownModel(model: string | undefined): Notice {
   }
 }
 
-function overloaded({ message, canRetry }: NoticeFacts): Notice {
+function overloaded({ message, canRetry, canOpenSettings }: NoticeFacts): Notice {
   const t = sharedTranslator('chat')
   const { reconnectable, providerLabel, content } = message
   const who = reconnectable ? 'Verdile' : providerLabel || t('chatView.overloaded.theModelProvider')
@@ -122,7 +122,9 @@ function overloaded({ message, canRetry }: NoticeFacts): Notice {
   return {
     kind: t('chatView.kinds.provider'),
     title: t('chatView.overloaded.title', { who }),
-    body: reconnectable ? base : t('chatView.overloaded.withFailover', { base }),
+    // What the hosted service would do is worth a word where it can be set up.
+    body:
+      reconnectable || !canOpenSettings ? base : t('chatView.overloaded.withFailover', { base }),
     actions: reconnectable ? retry : [setUp, ...retry.map(() => ({ to: 'retry' as const }))],
   }
 }

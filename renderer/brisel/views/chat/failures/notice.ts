@@ -24,6 +24,7 @@ export interface NoticeFacts {
   /** The last message can be sent again, and sent again on the house's model. */
   readonly canRetry: boolean
   readonly canSwitchToRuv: boolean
+  readonly canOpenSettings: boolean
   readonly model: string | null
   readonly modelLabels?: ModelCatalog['modelLabels']
   readonly productName: string

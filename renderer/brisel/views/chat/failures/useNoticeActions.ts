@@ -23,6 +23,7 @@ export function useNoticeActions({ message, retryFrom, canRetryNow }: FailureRow
     message,
     canRetry: !pane && retryFrom !== null && onSend !== undefined && !mayRun,
     canSwitchToRuv: retryFrom !== null && onSwitchToRuvAndResend !== undefined,
+    canOpenSettings: onOpenSettings !== undefined,
     model,
     modelLabels,
     productName: deploymentBrand?.productName ?? 'Brisel',
@@ -75,6 +76,6 @@ export function useNoticeActions({ message, retryFrom, canRetryNow }: FailureRow
   })
   /** There may be no settings to open yet. */
   const isOffered = ({ to }: NoticeAction): boolean =>
-    to !== 'openSettings' || onOpenSettings !== undefined
+    to !== 'openSettings' || facts.canOpenSettings
   return { facts, isOffered, toButton }
 }
