@@ -1,7 +1,9 @@
 import { useContext } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { Callout } from '../../../../ui'
+import { Button, Callout } from '../../../../ui'
+import type { CardButton } from '../../../components/chat/card-actions'
 import { CopyDiagnosticsButton } from '../../../components/chat/CopyDiagnosticsButton'
+import type { DisplayMessage } from '../../../lib/turn/types'
 import { formatTurnTime } from '../message-rules'
 import type { FailureRow } from '../message-rows'
 import { HealthContext, useTranscript } from '../transcript-context'
@@ -50,7 +52,10 @@ function FailureCard({ row }: { readonly row: FailureRow }) {
   }
   if (code === 'provider_auth') return <HostedReconnectCard message={message} isNews={isLast} />
   const notice = failureNotice(facts)
-  if (!notice) return <UnknownFailure row={row} />
+  if (!notice) {
+    const retry = facts.canRetry && !message._reconnecting ? toButton({ to: 'retry' }) : null
+    return <UnknownFailure message={message} retry={retry} />
+  }
   const { actions = [], ...words } = notice
   return (
     <ChatNoticeCard {...words} isNews={isLast} buttons={actions.filter(isOffered).map(toButton)}>
@@ -59,13 +64,27 @@ function FailureCard({ row }: { readonly row: FailureRow }) {
   )
 }
 
-function UnknownFailure({ row: { message } }: { readonly row: FailureRow }) {
+interface UnknownFailureProps {
+  readonly message: DisplayMessage
+  readonly retry: CardButton | null
+}
+
+function UnknownFailure({ message, retry }: UnknownFailureProps) {
   const t = useTexts('chat')
   const health = useContext(HealthContext)
   const { content, requestId, code, _reconnecting: isReconnecting } = message
   return (
     <>
-      <Callout variant="danger">
+      <Callout
+        variant="danger"
+        actions={
+          retry && (
+            <Button size="sm" onClick={retry.onClick}>
+              {retry.label}
+            </Button>
+          )
+        }
+      >
         {content}
         {isReconnecting && <ReconnectingIndicator />}
       </Callout>
