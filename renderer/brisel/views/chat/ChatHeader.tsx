@@ -48,12 +48,6 @@ export function ChatHeader({ task, project, handlers }: ChatHeaderProps) {
   )
 }
 
-/** The agent reads these, whatever language the person reads. */
-const REQUESTS = {
-  schedule: 'Schedule this task to recur — let me confirm the cadence.',
-  skill: 'Turn this conversation into a reusable skill.',
-} as const
-
 type TitleProps = Pick<ChatHeaderProps, 'task' | 'handlers'>
 
 function TaskTitle({ task, handlers }: TitleProps) {
@@ -61,7 +55,6 @@ function TaskTitle({ task, handlers }: TitleProps) {
   const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
   const { onRenameTask, onPinTask, onUnpinTask, onDeleteTask, onMoveTaskToProject } = handlers
-  const { onSend } = handlers
   if (isRenaming) {
     return (
       <TitleField
@@ -106,8 +99,6 @@ function TaskTitle({ task, handlers }: TitleProps) {
         onUnpin={onUnpinTask && (() => onUnpinTask(task.id))}
         onDelete={() => onDeleteTask?.(task.id)}
         onMoveToProject={() => onMoveTaskToProject?.(task)}
-        onSchedule={onSend && (() => void onSend(REQUESTS.schedule, []))}
-        onTurnIntoSkill={onSend && (() => void onSend(REQUESTS.skill, []))}
       />
     </div>
   )

@@ -13,8 +13,6 @@ export interface TaskMenuProps {
   readonly onRename?: () => void
   readonly onDelete?: () => void
   readonly onMoveToProject?: () => void
-  readonly onSchedule?: () => void
-  readonly onTurnIntoSkill?: () => void
   readonly hideMoveToProject?: boolean
   readonly hideRename?: boolean
 }
@@ -30,8 +28,6 @@ export function TaskMenu(props: TaskMenuProps) {
     align = 'right',
     onPin,
     onUnpin,
-    onSchedule,
-    onTurnIntoSkill,
     hideMoveToProject = true,
     hideRename = true,
   } = props
@@ -61,16 +57,6 @@ export function TaskMenu(props: TaskMenuProps) {
           label: t('taskMenu.rename'),
           icon: <Icon of="edit" size={14} />,
           onClick: props.onRename,
-        },
-        onSchedule && {
-          label: t('taskMenu.schedule'),
-          icon: <Icon of="clock" size={14} />,
-          onClick: onSchedule,
-        },
-        onTurnIntoSkill && {
-          label: t('taskMenu.turnIntoSkill'),
-          icon: <Icon of="cube" size={14} />,
-          onClick: onTurnIntoSkill,
         },
         (!hideMoveToProject || canPin || !hideRename) && { divider: true },
         {
