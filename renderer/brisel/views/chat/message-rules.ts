@@ -79,9 +79,9 @@ export function rowKeys(list: Messages): readonly string[] {
 
 // --- Times ----------------------------------------------------------------------------------
 
-/** Rows that came from this window alone know only when their turn began. */
-export const messageTime = ({ createdAt, created_at, startedAt }: DisplayMessage) =>
-  createdAt ?? created_at ?? startedAt ?? null
+/** The server notes an answer's time when it ends. Until it has told that, the window's own counts. */
+export const messageTime = ({ createdAt, created_at, endedAt, startedAt }: DisplayMessage) =>
+  createdAt ?? created_at ?? endedAt ?? startedAt ?? null
 
 /** Formatters are slow to make. */
 const formats = new Map<string, Intl.DateTimeFormat>()
@@ -92,19 +92,12 @@ function format(date: number, name: string, options: Intl.DateTimeFormatOptions)
   return known.format(date)
 }
 
-export const formatClockTime = (time: unknown): string => {
-  const date = parseTime(time)
-  return date === null
-    ? ''
-    : format(date, 'clock', { hour: 'numeric', minute: '2-digit', hour12: true })
-}
-
 export function formatTurnTime(time: unknown): string {
   const date = parseTime(time)
   if (date === null) return ''
   return sharedTranslator('chat')('chatView.turn.metaDateTime', {
     month: format(date, 'month', { month: 'short' }),
     day: new Date(date).getDate(),
-    time: formatClockTime(date),
+    time: format(date, 'clock', { hour: 'numeric', minute: '2-digit' }),
   })
 }
