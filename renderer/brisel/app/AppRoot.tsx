@@ -71,7 +71,7 @@ function ThemeToggle() {
       className="arcade-theme-toggle"
       label={t('shell.toggleTheme')}
       tooltip={isDark ? t('shell.switchToLight') : t('shell.switchToDark')}
-      tooltipSide="left"
+      tooltipSide="right"
       onClick={flipTheme}
     />
   )
