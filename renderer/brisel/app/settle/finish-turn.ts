@@ -12,14 +12,14 @@ import type { EndedTurn } from './follow-turn'
 import { withFinishedTurn } from './live-row'
 
 /** A turn came to its end: its answer takes the place of the live row. */
-export function finishTurn({ work, activity, leavingTake }: EndedTurn): void {
+export function finishTurn({ work, activity }: EndedTurn): void {
   const finished = promoteBodyToAnswer(activity)
   releaseConversationId(work.id)
   removeId(inFlightIds, work.id)
   changeTask(work.id, (task) => ({
     ...task,
     status: 'idle',
-    messages: withFinishedTurn(task.messages, finished, leavingTake),
+    messages: withFinishedTurn(task.messages, finished),
   }))
   const answer = answerOf(finished)
   if (answer !== '' && !isProviderSetupError(answer)) {

@@ -11,7 +11,7 @@ import { answerForPerson } from '../send/questions'
 import { redirectQueuedAnswer } from '../send/redirect'
 import { isTemporaryId } from '../store/held-ids'
 import { renameTask } from '../store/task-id'
-import { changeTask, findTask } from '../store/tasks'
+import { changeTask } from '../store/tasks'
 import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
 import { withLiveRow } from './live-row'
 
@@ -19,8 +19,6 @@ import { withLiveRow } from './live-row'
 export interface EndedTurn {
   readonly work: TaskWork
   readonly activity: TurnActivity
-  /** The first take that was on the screen until now. */
-  readonly leavingTake: string
 }
 
 export interface TurnEnds {
@@ -59,11 +57,9 @@ export function followTurn(
   const isFollowed = () => work.turn === turn
 
   const end = (): EndedTurn => {
-    const live = findTask(work.id)?.messages.at(-1)
-    const leavingTake = live?.role === '_streaming' ? live.firstTake?.text : undefined
     frames.flushPending()
     work.turn = null
-    return { work, activity: turn.activity, leavingTake: leavingTake ?? '' }
+    return { work, activity: turn.activity }
   }
 
   const controller = open({

@@ -50,23 +50,16 @@ function withPromptId(messages: Messages, id: string | null): Messages {
     : messages.with(at, { ...prompt, id })
 }
 
-/**
- * The messages after the end of a turn: its answer stands where it streamed.
- * @param leavingTake the first take that was on the screen until now
- */
-export function withFinishedTurn(
-  messages: Messages,
-  activity: TurnActivity,
-  leavingTake = '',
-): Messages {
-  const answer = finishedRow(activity, leavingTake)
+/** The messages after the end of a turn: its answer stands where it streamed. */
+export function withFinishedTurn(messages: Messages, activity: TurnActivity): Messages {
+  const answer = finishedRow(activity)
   const rest = messages.filter(
     (message) => !isPlaceholder(message) && !(answer?.id && message.id === answer.id),
   )
   return [...settleActivityRows(rest), ...(answer ? [answer] : [])]
 }
 
-function finishedRow(activity: TurnActivity, leavingTake: string): DisplayMessage | null {
+function finishedRow(activity: TurnActivity): DisplayMessage | null {
   const content = answerOf(activity)
   if (isProviderSetupError(content)) return { role: 'provider_required' }
   const { steps, startedAt, endedAt, harness, incompleteReason, assistantMessageId } = activity
@@ -76,8 +69,6 @@ function finishedRow(activity: TurnActivity, leavingTake: string): DisplayMessag
   return {
     role: 'assistant',
     content,
-    _justFinishedAt: Date.now(),
-    ...(leavingTake && { _leavingTake: leavingTake }),
     steps,
     startedAt,
     endedAt: turnEndTime(endedAt, Date.now()),

@@ -63,7 +63,7 @@ async function endFailedTurn(ended: EndedTurn, failure: TurnFailure): Promise<vo
 export function loseTurn(work: TaskWork): void {
   const turn = takeTurn(work)
   if (!turn) return
-  const ended = { work, activity: turn.activity, leavingTake: '' }
+  const ended = { work, activity: turn.activity }
   void endFailedTurn(ended, { message: '', details: { code: 'interrupted' } })
 }
 

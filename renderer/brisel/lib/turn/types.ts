@@ -333,8 +333,6 @@ export interface DisplayMessage extends FailureFields {
   readonly _roundText?: string
   readonly _responseId?: string
   readonly _turnComplete?: boolean
-  readonly _justFinishedAt?: number
-  readonly _leavingTake?: string
 
   // Rows that hold a place.
   readonly kind?: string
