@@ -1,6 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { createFrameReader } from '../../../shared/event-frames'
 import { isRecord, type JsonRecord } from '../../../shared/json'
+import { messageOf } from '../../lib/message-of'
 import { textOf } from '../lib/records'
 import type { TurnStreamEvent } from '../lib/turn/types'
 
@@ -146,8 +147,6 @@ export function followTurn(source: TurnSource, callbacks: TurnCallbacks): Stream
     .catch((error: unknown) => diagnostic(SCOPE, 'ERROR', 'turn_end_callback_failed', error))
   return controller
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '')
 
 /** Null when the stream ended before the turn. */
 async function readTurn(

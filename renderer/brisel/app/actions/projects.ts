@@ -1,6 +1,7 @@
 /** What screens do with projects. */
 import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
 import { createStore } from '../../../lib/store'
 import { createProject, deleteProject } from '../../api/projects'
 import type { ProjectRecord } from '../../lib/projects'
@@ -60,7 +61,7 @@ export async function performDeleteProject(project: ProjectRecord): Promise<void
     notify({
       type: 'danger',
       title: sharedTranslator('app')('deleteProject.failed'),
-      description: error instanceof Error ? error.message : '',
+      description: messageOf(error),
       timeout: 0,
     })
   } finally {

@@ -1,5 +1,6 @@
 /** Sends a message in a task that exists, now or when its running turn has ended. */
 import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
 import { streamMessage } from '../../api/turns'
 import { trackAddonQueued } from '../../lib/analytics'
 import { isDocsEnabled } from '../../lib/feature-flags'
@@ -209,8 +210,7 @@ async function startTurn(message: Message): Promise<void> {
   } catch (error) {
     work.isSending = false
     removeId(inFlightIds, work.id)
-    const isTold = error instanceof Error && error.message !== ''
-    throw isTold ? error : new Error(sharedTranslator('app')('attachments.sendFailed'))
+    throw messageOf(error) ? error : new Error(sharedTranslator('app')('attachments.sendFailed'))
   }
 }
 

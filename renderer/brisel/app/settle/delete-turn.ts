@@ -1,6 +1,7 @@
 /** Deletes one exchange of a task: a question with all that answered it. */
 import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
 import {
   deleteConversationTurn,
   fetchOlderMessages,
@@ -169,8 +170,7 @@ async function askServer(work: TaskWork, anchor: string): Promise<Deletion> {
   } catch (error) {
     diagnostic(SCOPE, 'ERROR', 'performdeleteturn_server_delete_failed', error)
     const refused = refusalStatus(error)
-    const reason = error instanceof Error ? error.message : ''
-    return { kind: 'failed', reason, isDefinite: refused >= 400 && refused < 500 }
+    return { kind: 'failed', reason: messageOf(error), isDefinite: refused >= 400 && refused < 500 }
   }
 }
 

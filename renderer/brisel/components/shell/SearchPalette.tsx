@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
 import {
   Command,
   CommandFooter,
@@ -64,7 +65,7 @@ function useSearch(query: string, onSearch: SearchPaletteProps['onSearch']): Fou
     const next = await onSearch(words).then(
       ({ results }) => ({ results }),
       (error: unknown) => ({
-        error: (error instanceof Error && error.message) || t('search.failed'),
+        error: messageOf(error) || t('search.failed'),
       }),
     )
     if (mine === latest.current) setFound((before) => ({ ...before, isSearching: false, ...next }))

@@ -16,7 +16,7 @@ export interface Team {
   readonly is_default: boolean
 }
 
-const textOrNull = (value: unknown): string | null =>
+const trimmedOrNull = (value: unknown): string | null =>
   typeof value === 'string' && value.trim() !== '' ? value.trim() : null
 
 /** An id is what the server compares: it stays as it came. */
@@ -25,14 +25,14 @@ const idOf = (value: unknown): string => (typeof value === 'string' ? value : ''
 export const readPeople = (value: unknown): readonly Person[] =>
   recordsOf(value).flatMap((entry) => {
     const id = idOf(entry.id)
-    const email = textOrNull(entry.email)?.toLowerCase() ?? null
-    return id ? [{ id, name: textOrNull(entry.name), email }] : []
+    const email = trimmedOrNull(entry.email)?.toLowerCase() ?? null
+    return id ? [{ id, name: trimmedOrNull(entry.name), email }] : []
   })
 
 export const readTeams = (value: unknown): readonly Team[] =>
   recordsOf(value).flatMap((entry) => {
     const id = idOf(entry.id)
-    const display_name = textOrNull(entry.displayName) ?? 'Unnamed team'
+    const display_name = trimmedOrNull(entry.displayName) ?? 'Unnamed team'
     return id ? [{ id, display_name, is_default: entry.isDefault === true }] : []
   })
 

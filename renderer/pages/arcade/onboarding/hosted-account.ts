@@ -1,6 +1,7 @@
 import { needsOrgPick, rankQuorlOrgs } from '../../../../shared/quorl-orgs'
 import { HOSTED_API_URL } from '../../../lib/hosted-links'
 import { sharedTranslator } from '../../../lib/i18n'
+import { readable } from '../../../lib/message-of'
 import { failureText } from '../failure-text'
 import { toLines } from './provider-choice'
 import type { Session } from './session'
@@ -48,7 +49,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
       case 'cancelled':
         return fail(text('onboarding.errors.signInCancelled'))
       case 'failed':
-        return fail(reason || text('onboarding.errors.signInFailed'))
+        return fail(readable(reason) || text('onboarding.errors.signInFailed'))
     }
   }
 
@@ -64,7 +65,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
         if (state.get().phase === 'signup-wait') change({ phase: 'choose' })
         return
       case 'failed':
-        return fail(reason || text('onboarding.errors.signUpFailed'))
+        return fail(readable(reason) || text('onboarding.errors.signUpFailed'))
     }
   }
 
@@ -96,7 +97,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
       } else if (answer.ok) {
         change({ workingOrg: answer.organization })
         await saveOnce(hostedLines({ url: await committedUrl() }))
-      } else fail(answer.reason || text('onboarding.errors.quorlSetupFailedRetry'))
+      } else fail(readable(answer.reason) || text('onboarding.errors.quorlSetupFailedRetry'))
     } catch (error) {
       fail(text('onboarding.errors.quorlSetupFailed', { reason: failureText(error) }))
     }
@@ -110,7 +111,8 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
       const valid = await outside.validateProvider('quorl', key, HOSTED_API_URL)
       if (!valid.ok) return fail(valid.error || text('onboarding.errors.invalidKey'))
       const { ok, supported, reason } = await outside.verdileSetUserKey(key)
-      if (supported && !ok) return fail(reason || text('onboarding.errors.quorlKeySaveFailed'))
+      if (supported && !ok)
+        return fail(readable(reason) || text('onboarding.errors.quorlKeySaveFailed'))
       await saveOnce(hostedLines(supported ? {} : { key }))
     } catch (error) {
       fail(failureText(error))

@@ -108,7 +108,11 @@ test.each<[string, Partial<Outside>, string]>([
     { readSettings: () => Promise.reject(new Error('Broken')) },
     'Broken',
   ],
-  ['a full disk', { saveSettings: () => Promise.reject(new Error('ENOSPC')) }, 'ENOSPC'],
+  [
+    'a full disk',
+    { saveSettings: () => Promise.reject(new Error('ENOSPC: no space left on device, write')) },
+    'Could not save your settings. Please try again.',
+  ],
   [
     'a server that takes nothing',
     { syncProviderSettings: async () => false },

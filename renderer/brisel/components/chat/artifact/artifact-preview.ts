@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
+import { messageOf } from '../../../../lib/message-of'
 import { mountArtifactPreview, previewArtifact } from '../../../api/artifacts'
 import { isImageArtifact, isTextFile } from '../../../lib/artifacts/artifact-kinds'
 import { textOf } from '../../../lib/records'
@@ -50,7 +51,7 @@ export function useArtifactPreview(path: string): ArtifactPreview {
     let isCurrent = true
     const show = (preview: ArtifactPreview) => isCurrent && setRead({ path, preview })
     readPreview(path).then(show, (error: unknown) =>
-      show({ kind: 'failed', reason: error instanceof Error ? error.message : '' }),
+      show({ kind: 'failed', reason: messageOf(error) }),
     )
     return () => {
       isCurrent = false

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { diagnostic } from '../../../../../shared/diagnostics'
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
+import { messageOf, readable } from '../../../../lib/message-of'
 import { host } from '../../../../platform/host'
 import { artifactServeUrl, revealArtifact } from '../../../api/artifacts'
 import type { CardArtifact } from './artifact-card'
@@ -14,8 +15,6 @@ interface Status {
 }
 
 type Answer = { readonly ok?: boolean; readonly reason?: string } | null | undefined
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '')
 
 /** What can be done with an artifact's file, and a word on how it went. */
 export function useArtifactActions({ record, canonicalPath, actionDisabledReason }: CardArtifact) {
@@ -56,7 +55,7 @@ export function useArtifactActions({ record, canonicalPath, actionDisabledReason
     try {
       const answer = (await host.showItemInFolder(canonicalPath)) as Answer
       if (answer?.ok) return done(shown)
-      reason = answer?.reason ?? ''
+      reason = readable(answer?.reason)
     } catch (error) {
       reason = messageOf(error)
     }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { messageOf, readable } from '../../../../lib/message-of'
 import { BILLING_URL } from '../../../../lib/hosted-links'
 import { host } from '../../../../platform/host'
 import { fetchHealth } from '../../../api/core'
@@ -38,7 +39,7 @@ function useReconnect() {
     }
     const signedIn = await host.verdileLogin()
     if (!signedIn.ok) {
-      return { failure: signedIn.reason || t('chatView.reconnect.couldNotReconnect') }
+      return { failure: readable(signedIn.reason) || t('chatView.reconnect.couldNotReconnect') }
     }
     await untilServerIsReady()
     return 'done'
@@ -47,7 +48,7 @@ function useReconnect() {
     if (state === 'busy') return
     setState('busy')
     const next = await run().catch((error: unknown) => ({
-      failure: (error instanceof Error && error.message) || t('chatView.reconnect.failed'),
+      failure: messageOf(error) || t('chatView.reconnect.failed'),
     }))
     setState(next)
   }
