@@ -170,6 +170,7 @@ interface OptionsProps {
 }
 
 function Options({ question, questionId, answered, busy, isOn, choose }: OptionsProps) {
+  const hasBoxes = question.select === 'many' && !answered
   const chooseByKey = (event: KeyboardEvent) => {
     if (answered || busy || event.metaKey || event.ctrlKey || event.altKey) return
     const option = /^[1-9]$/.test(event.key) ? question.options[Number(event.key) - 1] : undefined
@@ -193,9 +194,14 @@ function Options({ question, questionId, answered, busy, isOn, choose }: Options
             disabled={answered || busy}
             onClick={() => choose(option)}
           >
+            {hasBoxes && (
+              <span className="checkbox" data-checked={isChosen || undefined}>
+                <Icon of="check" size={12} />
+              </span>
+            )}
             <span className="ask-label">{option.label || option.value}</span>
             {option.detail && <span className="ask-detail">{option.detail}</span>}
-            {isChosen && <Icon of="check" size={14} />}
+            {isChosen && !hasBoxes && <Icon of="check" size={14} />}
             {!isChosen && !answered && index < 9 && <Kbd>{index + 1}</Kbd>}
           </button>
         )
