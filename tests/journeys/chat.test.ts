@@ -30,8 +30,10 @@ test('by keyboard alone, and told as it goes', async () => {
     await app.evaluate(LISTEN)
     await write(app, '/scenario question')
     await app.see('By team')
+    await app.see('.sidebar .is-asking')
     for (const key of ['Shift+Tab', 'Shift+Tab', '2']) await app.press(key)
     await app.see('Answered:')
+    await app.notSee('.sidebar .is-asking')
     await app.see('The report will follow that order.')
     const said = await app.evaluate<readonly string[]>('window.said')
     expect(said.slice(0, 2)).toEqual([

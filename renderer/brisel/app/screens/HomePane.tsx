@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { look } from '../../../lib/look/look'
 import { isNoted, note } from '../../../lib/noted'
 import { useStore } from '../../../lib/store'
+import { isAsking } from '../../lib/turn/open-question'
 import type { TaskRecord } from '../../lib/turn/types'
 import { HomeScreen, type HomeScreenProps } from '../../views/home/HomeScreen'
 import { selectTask } from '../navigation'
@@ -57,7 +58,10 @@ export function HomePane() {
   const all = useStore(projects)
   const selected = useStore(selectedProject)
   const tasks = useStore(listedTasks)
-  const activeTasks = useMemo(() => tasks.filter(isActive), [tasks])
+  const activeTasks = useMemo(
+    () => tasks.filter(isActive).map((task) => ({ ...task, isAsking: isAsking(task) })),
+    [tasks],
+  )
   const models = useComposerModels(picks, pickForNewTask)
   const connectors = useComposerConnectors(picks.disabledConnections, (disabledConnections) =>
     pickForNewTask({ disabledConnections }),

@@ -2,25 +2,16 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { submitAnswer } from '../../api/turns'
-import { getBrowserStepsPolicy } from '../../lib/settings/browser-steps'
-import { isAutoApprovable, isPositionClickApproval } from '../../lib/turn/browser-approvals'
+import { isPositionClickApproval } from '../../lib/turn/browser-approvals'
+import { isForApp, isUnanswered, openQuestion } from '../../lib/turn/open-question'
 import type { AskUserStep, QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { rereadApprovals } from '../data/settings'
-
-const isOpen = (step: TurnStep): step is AskUserStep =>
-  step.badge === 'AskUser' && !step.data.answer
-
-const isForApp = ({ data }: AskUserStep): boolean => isAutoApprovable(data, getBrowserStepsPolicy())
-
-/** The last question that waits for the person. */
-export const openQuestion = (steps: readonly TurnStep[]): AskUserStep | undefined =>
-  steps.findLast((step): step is AskUserStep => isOpen(step) && !isForApp(step))
 
 const answeredByApp = new Set<string>()
 
 /** Answers what the person has allowed once and for all. */
 export function answerForPerson(taskId: string, steps: readonly TurnStep[]): void {
-  for (const step of steps.filter(isOpen)) {
+  for (const step of steps.filter(isUnanswered)) {
     const id = step.data.question_id
     if (answeredByApp.has(id) || !isForApp(step)) continue
     answeredByApp.add(id)

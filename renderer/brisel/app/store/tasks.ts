@@ -1,5 +1,6 @@
 /** The tasks of this window, with the messages that it holds of each. */
 import { createStore, type Store } from '../../../lib/store'
+import { isAsking } from '../../lib/turn/open-question'
 import { mergeServerTasks } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
 import { inFlightIds } from './work'
@@ -95,6 +96,7 @@ const isStreaming = ({ messages }: TaskRecord): boolean => messages.at(-1)?.role
 function looksTheSame(row: TaskRecord, task: TaskRecord): boolean {
   if (row === task) return true
   if (row.id !== task.id || isStreaming(row) !== isStreaming(task)) return false
+  if (isAsking(row) !== isAsking(task)) return false
   const names = Object.keys({ ...row, ...task })
   return names.every(
     (name) => name === 'messages' || Reflect.get(row, name) === Reflect.get(task, name),

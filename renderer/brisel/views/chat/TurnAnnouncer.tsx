@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { formatStepDuration } from '../../components/chat/steps/durations'
+import { formatStepDuration, personsTime } from '../../components/chat/steps/durations'
 import type { TaskRecord } from '../../lib/turn/types'
 
 export interface TurnAnnouncerProps {
@@ -23,8 +23,9 @@ export function TurnAnnouncer({ task, agentLabel }: TurnAnnouncerProps) {
     if (!seen.hasRun || !isSameTask) return ''
     const last = task.messages.at(-1)
     if (last?.role !== 'assistant') return ''
-    const { startedAt, endedAt } = last
-    const duration = startedAt && endedAt ? formatStepDuration(endedAt - startedAt) : null
+    const { startedAt, endedAt, steps = [] } = last
+    const duration =
+      startedAt && endedAt ? formatStepDuration(endedAt - startedAt - personsTime(steps)) : null
     return t('thinking.workedFor', { duration: duration ?? '' })
   }
   return <output className="unseen">{says()}</output>

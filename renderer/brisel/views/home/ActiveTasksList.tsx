@@ -11,6 +11,7 @@ interface ActiveTasksListProps {
 
 export function ActiveTasksList({ tasks, onSelect, onClear }: ActiveTasksListProps) {
   const t = useTexts('shell')
+  const question = useTexts('projects')('messages.responseStream.questionForYou')
   const listId = useId()
   if (tasks.length === 0) return null
   return (
@@ -23,7 +24,7 @@ export function ActiveTasksList({ tasks, onSelect, onClear }: ActiveTasksListPro
           </Button>
         )}
       </div>
-      {tasks.map(({ id, title, subtitle }) => (
+      {tasks.map(({ id, title, subtitle, isAsking }) => (
         <button
           key={id}
           type="button"
@@ -32,10 +33,10 @@ export function ActiveTasksList({ tasks, onSelect, onClear }: ActiveTasksListPro
           title={title}
           onClick={() => onSelect?.(id)}
         >
-          <RunningDot />
+          {isAsking ? <Icon of="help" size={14} className="active-question" /> : <RunningDot />}
           <span className="active-title cut">{title}</span>
           <span id={`${listId}-${id}`} className="active-subtitle cut" aria-hidden="true">
-            {subtitle}
+            {isAsking ? question : subtitle}
           </span>
           <Icon of="chevRight" size={14} />
         </button>

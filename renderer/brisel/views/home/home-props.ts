@@ -12,6 +12,8 @@ export interface ActiveTask {
   readonly id: string
   readonly title: string
   readonly subtitle?: string
+  /** The agent waits for the person. */
+  readonly isAsking?: boolean
 }
 
 /** What goes with a new task besides its text. */

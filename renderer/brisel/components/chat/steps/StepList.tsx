@@ -3,7 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { cx, Icon } from '../../../../ui'
 import { thoughtSummary } from '../../../lib/turn/turn-activity'
 import type { CurrentThought, TurnStep } from '../../../lib/turn/types'
-import { formatStepDuration } from './durations'
+import { formatStepDuration, personsTime } from './durations'
 import { StepRow } from './StepRow'
 import { useCollapseAnimation } from './useCollapseAnimation'
 import { WorkingIndicator } from './WorkingIndicator'
@@ -12,6 +12,8 @@ import './steps.css'
 export interface StepListProps {
   readonly steps: readonly TurnStep[]
   readonly isActive?: boolean
+  /** The agent has asked something, which the current label says, and waits. */
+  readonly isAsking?: boolean
   readonly startedAt?: number | null
   readonly endedAt?: number | null
   readonly currentLabel?: string | null
@@ -54,19 +56,34 @@ export function ElapsedTime({ startedAt }: { readonly startedAt?: number | null 
 function doneLabel(props: StepListProps, t: ReturnType<typeof useTexts<'chat'>>): string {
   const { steps, startedAt } = props
   const end = props.endedAt ?? steps.at(-1)?.completedAt
-  const duration = startedAt && end ? formatStepDuration(end - startedAt) : null
+  const duration =
+    startedAt && end ? formatStepDuration(end - startedAt - personsTime(steps)) : null
   return duration === null ? t('thinking.thoughtProcess') : t('thinking.workedFor', { duration })
 }
 
 function LiveHead({ list, isOpen }: { readonly list: StepListProps; readonly isOpen: boolean }) {
   const t = useTexts('chat')
-  const { currentThought, currentLabel, slotId, startedAt } = list
+  const { currentThought, currentLabel, slotId, startedAt, steps } = list
   const wait = currentThought?.kind ? ` · ${currentThought.text}` : ''
   const label = (currentLabel || t('thinking.thinking')) + wait
+  if (list.isAsking) {
+    return (
+      <>
+        <span className="log-mark">
+          <Icon of="help" size={14} />
+        </span>
+        <span className="cut">{label}</span>
+      </>
+    )
+  }
   return (
     <>
       <WorkingIndicator slotId={slotId} />
-      {isOpen ? <ElapsedTime startedAt={startedAt} /> : <span className="cut">{label}</span>}
+      {isOpen ? (
+        <ElapsedTime startedAt={startedAt && startedAt + personsTime(steps)} />
+      ) : (
+        <span className="cut">{label}</span>
+      )}
     </>
   )
 }
@@ -84,7 +101,7 @@ export function StepList(props: StepListProps) {
 
   const timedOut = steps.filter(({ cellStatus }) => cellStatus === 'timeout').length
   return (
-    <section className="log">
+    <section className="log" data-asking={props.isAsking}>
       <button
         type="button"
         className={cx('log-head', isActive && 'is-live')}

@@ -1,4 +1,5 @@
 import { sharedTranslator } from '../../../../lib/i18n'
+import type { TurnStep } from '../../../lib/turn/types'
 
 type Milliseconds = number | null | undefined
 
@@ -21,3 +22,13 @@ export function formatDurationMs(ms: Milliseconds): string | null {
   if (ms < 60_000) return t('duration.seconds', { seconds: (ms / 1000).toFixed(1) })
   return formatStepDuration(ms)
 }
+
+const FOR_PERSON: ReadonlySet<string> = new Set(['AskUser', 'BrowserApproval', 'BrowserHandOver'])
+
+/** For how long the person had the word meanwhile, which is no work of the agent. */
+export const personsTime = (steps: readonly TurnStep[]): number =>
+  steps.reduce(
+    (sum, { badge, startedAt, completedAt }) =>
+      FOR_PERSON.has(badge) && startedAt && completedAt ? sum + completedAt - startedAt : sum,
+    0,
+  )

@@ -1,7 +1,7 @@
 import { memo, useRef, useState, type KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTexts } from '../../../../lib/i18n'
-import { IconButton, Input, RunningDot, cx, type AnchorRectangle } from '../../../../ui'
+import { Icon, IconButton, Input, RunningDot, cx, type AnchorRectangle } from '../../../../ui'
 import { relativeTimeAgo } from '../../../lib/relative-time'
 import type { TaskRecord } from '../../../lib/turn/types'
 import type { SidebarRow } from './sidebar-rows'
@@ -25,6 +25,8 @@ interface SidebarTaskRowProps {
   readonly agentLabel: string
   readonly showTimestamp: boolean
   readonly isActive: boolean
+  /** The agent waits for the person. */
+  readonly isAsking: boolean
   readonly selected: boolean
   /** The one row that the Tab key stops at. */
   readonly isTabStop: boolean
@@ -106,9 +108,18 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
   )
 })
 
-/** What the row says at its end: that the agent works, or when the task was last touched. */
-function Trailing({ row, isActive, showTimestamp, agentLabel }: SidebarTaskRowProps) {
+/** What the row says at its end: that the agent asks or works, or when the task was last touched. */
+function Trailing({ row, isAsking, isActive, showTimestamp, agentLabel }: SidebarTaskRowProps) {
   const t = useTexts('shell')
+  const question = useTexts('projects')('messages.responseStream.questionForYou')
+  if (isAsking) {
+    return (
+      <span className="task-trailing is-asking" title={question}>
+        <Icon of="help" size={14} />
+        <span className="unseen">{question}</span>
+      </span>
+    )
+  }
   if (isActive) {
     return (
       <span className="task-trailing" title={t('sidebar.agentWorking', { agent: agentLabel })}>

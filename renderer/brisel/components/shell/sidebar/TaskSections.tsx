@@ -4,6 +4,7 @@ import { host } from '../../../../platform/host'
 import { SkeletonBar } from '../../../../ui'
 import type { Pin } from '../../../api/conversations'
 import type { ScheduleRecord } from '../../../lib/schedules'
+import { isAsking } from '../../../lib/turn/open-question'
 import type { TaskRecord } from '../../../lib/turn/types'
 import { surfaceNotes } from '../surface-notes'
 import { buildPinnedRows, buildRecentRows, type SidebarRow } from './sidebar-rows'
@@ -45,6 +46,7 @@ export function TaskSections(props: TaskSectionsProps) {
       agentLabel={props.agentLabel}
       showTimestamp={props.showCounters}
       isActive={!row.group && (inFlightIds.has(row.id) || isStreaming(row.task))}
+      isAsking={row.task !== undefined && isAsking(row.task)}
       selected={!row.group && row.id === activeTaskId}
       isTabStop={row.id === keys.tabStop}
       onFocusRow={keys.onFocusRow}

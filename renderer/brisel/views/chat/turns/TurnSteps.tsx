@@ -4,6 +4,7 @@ import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { StepList, type StepListProps } from '../../../components/chat/steps/StepList'
 import { isHandOverQuestion, isStepApproval } from '../../../lib/turn/browser-approvals'
 import { collapseBrowserSteps } from '../../../lib/turn/browser-steps'
+import { isForApp } from '../../../lib/turn/open-question'
 import { stepTitle } from '../../../lib/turn/turn-activity'
 import type { CurrentThought, MessageStep, TurnStep } from '../../../lib/turn/types'
 import type { ChatHandlers } from '../chat-props'
@@ -146,6 +147,7 @@ function liveRun(segments: readonly TurnSegment[], index: number, live: LiveStat
     startedAt,
     // With nothing more to tell, the answer that is being written tells enough.
     isActive: isActive && (hasMore || !hasBodyText || segments.length > 1),
+    isAsking: question !== null && !isForApp(question),
     currentThought,
     currentLabel: question?.label || (running && plainTitle(running)) || placeholderLabel,
     slotId,
