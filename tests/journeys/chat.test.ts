@@ -31,11 +31,13 @@ test('by keyboard alone, and told as it goes', async () => {
     await write(app, '/scenario question')
     await app.see('By team')
     await app.see('.sidebar .is-asking')
+    const heard = () => app.evaluate<readonly string[]>('window.said')
+    await expect.poll(heard).toContain('The agent is asking a question')
     for (const key of ['Shift+Tab', 'Shift+Tab', '2']) await app.press(key)
     await app.see('Answered:')
     await app.notSee('.sidebar .is-asking')
     await app.see('The report will follow that order.')
-    const said = await app.evaluate<readonly string[]>('window.said')
+    const said = await heard()
     expect(said.slice(0, 2)).toEqual([
       'Vekko is working on this task',
       'The agent is asking a question',
