@@ -121,8 +121,9 @@ export function ChatScroller(props: ChatScrollerProps) {
       >
         <div className={cx('chat-scroller__content', contentClassName)} ref={content}>
           {props.children}
-          <div className="chat-scroller__reserve" ref={stick.reserveRef} aria-hidden="true" />
         </div>
+        {/* Its height follows that of the content, which therefore must not hold it. */}
+        <div className="chat-scroller__reserve" ref={stick.reserveRef} aria-hidden="true" />
       </div>
       {!stick.isAtBottom && stick.isFar && (
         <button
