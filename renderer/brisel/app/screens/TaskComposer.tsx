@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useSyncExternalStore } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Composer, KEEP_TEXT, type ComposerSend } from '../../components/composer/Composer'
@@ -6,14 +6,18 @@ import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import { chatHandlers } from '../actions/chat'
 import { pickForTask } from '../actions/tasks'
 import { sendInTask } from '../send/follow-up'
+import { openQuestion } from '../send/questions'
 import { composerPrefill } from '../store/composer'
-import { listedTasks } from '../store/tasks'
-import { inFlightIds } from '../store/work'
+import { listedTasks, tasks } from '../store/tasks'
+import { inFlightIds, liveSteps, workOf } from '../store/work'
 import { useComposerConnectors, useComposerFiles, useComposerModels } from './useComposer'
 
 /** The text of a message that found no way stays to be sent again. */
 const send: ComposerSend = async (text, _meta, options) =>
   (await sendInTask(text, null, options)) || KEEP_TEXT
+
+const questionIn = (taskId: string): string | undefined =>
+  openQuestion(liveSteps(workOf(taskId)))?.data.question_id
 
 /** Writes to the open task. Frames of an answer do not redraw it. */
 export const TaskComposer = memo(function TaskComposer({ taskId }: { readonly taskId: string }) {
@@ -33,6 +37,7 @@ export const TaskComposer = memo(function TaskComposer({ taskId }: { readonly ta
       {...connectors}
       {...useComposerFiles(taskId)}
       conversationId={taskId}
+      questionId={useSyncExternalStore(tasks.subscribe, () => questionIn(taskId))}
       placeholder={t('chatView.composer.replyPlaceholder')}
       hideMeta
       startsFocused

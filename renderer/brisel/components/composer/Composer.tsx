@@ -174,7 +174,7 @@ const restAfter = (sent: string, now: string): string =>
 function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
   const t = useTexts('chat')
   const [isBusy, setIsBusy] = useDraftState(draftKey, false)
-  const [error, setError] = useDraftState(draftKey, '')
+  const [error, setError] = useDraftState(`${draftKey}\n${props.questionId ?? ''}`, '')
   const [output, setOutput] = useDraftState<ComposerOutput | null>(draftKey, null)
   const underWay = useRef(new Set<string>())
   const isSendable = (value: string): boolean =>

@@ -80,6 +80,8 @@ export interface ComposerProps {
   /** The task whose draft is written. Without it and `draftKey`, the draft of a new task. */
   readonly conversationId?: string | null
   readonly draftKey?: string | null
+  /** What the agent has asked. The text answers it, and why it could not goes with the question. */
+  readonly questionId?: string
   readonly placeholder?: string
   readonly disabled?: boolean
   /** The caret is in the field from the start, unless something else has the focus. */
