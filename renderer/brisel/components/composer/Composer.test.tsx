@@ -62,6 +62,15 @@ test('a send that fails says why and keeps the text', async () => {
   expect(field().value).toBe('')
 })
 
+test('why a text is no answer goes with the question', async () => {
+  const { onSend, change } = open({ questionId: 'ask:1' })
+  onSend.mockRejectedValueOnce(new Error('Pick one.'))
+  await userEvent.type(field(), 'Hello{Enter}')
+  expect((await screen.findByRole('alert')).textContent).toBe('Pick one.')
+  change({ questionId: undefined })
+  expect(screen.queryByRole('alert')).toBeNull()
+})
+
 test('what is written while a message is on its way stays', async () => {
   const { onSend } = open()
   let arrive = () => {}
