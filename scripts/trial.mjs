@@ -2,9 +2,9 @@
 // in it, a hosted service to sign in to, and a few ordinary settings. The app itself knows nothing
 // of this.
 import { fork } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { root } from './setup.mjs'
 
 const ownVariables = [
@@ -57,7 +57,11 @@ export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
     // What the app opens for the person, as their browser, belongs in their own home.
     BRISEL_OPEN_ENV:
       process.env.BRISEL_OPEN_ENV ??
-      JSON.stringify({ HOME: homedir(), ...Object.fromEntries(persons) }),
+      JSON.stringify({
+        HOME: homedir(),
+        ...Object.fromEntries(persons),
+        ...(hostedUrl && { PATH: pathWithOpener(join(folder, 'bin'), hostedUrl) }),
+      }),
     BRISEL_DEV_HOME: join(folder, 'brisel'),
     BRISEL_SERVER_CHANNEL: 'pypi',
     BRISEL_SERVER_PACKAGE: 'brisel-server==0.26.12.3.2',
@@ -84,6 +88,34 @@ export function startHostedService(folder) {
     service.stdout.once('data', (line) => resolve(/http:\S+/.exec(String(line))[0]))
     service.once('exit', () => reject(new Error('The hosted service did not start.')))
   })
+}
+
+/**
+ * Links to the hosted service's own pages, such as billing and support, lead to a domain that is not
+ * there in a trial. Before the system opens one, it is turned into an address of the stand-in.
+ */
+function pathWithOpener(folder, hostedUrl) {
+  const path = process.env.PATH ?? ''
+  if (process.platform === 'win32') return path
+  const constants = readFileSync(join(root, 'shared/build-channel.gen.ts'), 'utf8')
+  const domain = /BUILD_HOSTED_DOMAIN: string = '(.+)'/.exec(constants)?.[1]
+  const opener = process.platform === 'darwin' ? 'open' : 'xdg-open'
+  const file = join(folder, opener)
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(
+    file,
+    `#!/bin/sh
+PATH='${path.replaceAll("'", `'\\''`)}'
+host=\${1#https://}
+host=\${host%%/*}
+case "$host" in
+  ${domain} | *.${domain}) set -- "${hostedUrl}\${1#"https://$host"}" ;;
+esac
+exec ${opener} "$@"
+`,
+  )
+  chmodSync(file, 0o755)
+  return folder + delimiter + path
 }
 
 function writeProgram(path, script) {
