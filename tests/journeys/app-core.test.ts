@@ -96,7 +96,7 @@ test('messages wait for the running turn, or join it when the person says so', a
   await page.sendInTask('Mind the allergens', [])
   await page.sendInTask('/scenario hello', [aFile('list.txt')])
   const reasons = () => page.queueOf(id).map(({ queuedReason }) => queuedReason)
-  await until(() => expect(reasons()).toEqual(['tavik_off', 'attachments']))
+  await until(() => expect(reasons()).toEqual(['low_confidence', 'attachments']))
   await page.handleAddQueuedToTask(id, page.queueOf(id)[0]?.id ?? '')
   expect(page.queueOf(id)).toHaveLength(1)
   await until(() => expect(page.rows()).toBe('user assistant user assistant'))

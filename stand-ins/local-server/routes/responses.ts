@@ -72,8 +72,8 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
     if (!turn) return json({ status: 'not_found', detail: 'Nothing is running in this task.' }, 404)
     if (text(body.text).trim() === '') return refuse(400, 'The message is empty.')
     // Whether a message belongs to the running task is for a decision model to say. There is none
-    // here, so it waits, unless the person says so.
-    if (body.force !== true) return json({ status: 'queued', reason: 'tavik_off' })
+    // here, so it waits, and the person is told how to add it at once.
+    if (body.force !== true) return json({ status: 'queued', reason: 'low_confidence' })
     const localKey = textOrNull(body.local_key)
     const addon = turn.addons.add({ text: text(body.text), localKey, decidedBy: 'user' })
     return json({ status: 'added', addon_id: addon.id, decided_by: addon.decidedBy })
