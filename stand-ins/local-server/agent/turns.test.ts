@@ -123,8 +123,8 @@ test('every scenario plays to an end', async () => {
   const overview = textOf(await say('/scenario'))
   const names = [...overview.matchAll(/`\/scenario (\w+)`/g)].map((match) => match[1])
   expect(names.length).toBeGreaterThan(20)
-  // Some wait for a person, one loses its connection on purpose, and one takes its time.
-  const others = ['question', 'choices', 'approval', 'dropped', 'report']
+  // Some wait for a person, and one loses its connection on purpose.
+  const others = ['question', 'choices', 'approval', 'dropped']
   for (const name of names.filter((known) => known && !others.includes(known))) {
     const last = (await say(`/scenario ${name}`)).at(-1)?.type
     expect([name, last]).toEqual([name, expect.stringMatching(/^response\.(completed|failed)$/)])
