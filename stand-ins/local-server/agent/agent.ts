@@ -10,6 +10,8 @@ export interface Task {
   /** What the person wrote, with the context that the app added for the agent. */
   readonly input: string
   readonly attachments: readonly AttachedFile[]
+  /** The person wants the answer as a document. */
+  readonly asDocument: boolean
   /** What was said before. */
   readonly history: readonly HistoryEntry[]
   /** What holds for every task here: the project's instructions, and what was learnt before. */
@@ -112,6 +114,7 @@ export interface Question {
   }[]
   readonly many?: boolean
   readonly allowCustom?: boolean
+  /** With 0 nobody waits: the page takes the answer to an agent's last question as a message. */
   readonly timeoutS?: number
 }
 
