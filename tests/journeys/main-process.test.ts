@@ -128,7 +128,7 @@ test('a server that cannot run says why, and the next try works', async () => {
       await app.press('Enter')
     }
     await write('/scenario hello')
-    await app.see('Shall I turn the plan into a timeline?')
+    await app.see('Hello! I looked into your project')
     for (const pid of await findPortHolders(port)) process.kill(pid, 'SIGKILL')
     await write('Yes, please')
     await showStatus()
@@ -136,7 +136,7 @@ test('a server that cannot run says why, and the next try works', async () => {
     await app.see('backend is running')
     await app.reload()
     await app.click('[data-task-row]')
-    await app.see('Shall I turn the plan into a timeline?')
+    await app.see('Hello! I looked into your project')
   })
 })
 
