@@ -50,8 +50,26 @@ export const searchRoutes = ({ conversations, projects, artifacts }: Stores) => 
 /** Letter case and accents do not count. */
 const fold = (value: string) => value.normalize('NFD').replaceAll(/\p{M}/gu, '').toLowerCase()
 
+const LENGTH = 90
+
 function excerpt(content: string, wanted: string) {
-  const line = content.replaceAll(/\s+/g, ' ')
+  const prose = plainWords(content.replaceAll(CODE_BLOCK, ' '))
+  const line = fold(prose).includes(wanted) ? prose : plainWords(content)
   const at = Math.max(0, fold(line).indexOf(wanted) - 30)
-  return `${at > 0 ? '…' : ''}${line.slice(at, at + 90)}`
+  const end = at + LENGTH < line.length ? '…' : ''
+  return `${at > 0 ? '…' : ''}${line.slice(at, at + LENGTH)}${end}`
 }
+
+const CODE_BLOCK = /^ *(```|~~~)[\s\S]*?(?:^ *\1.*$|$(?![\s\S]))/gm
+const TABLE_RULE = /^[ |:-]*-{3}[ |:-]*$/gm
+const LINK = /!?\[([^\]]*)\]\([^)]*\)/g
+const LINE_START = /^\s*(?:#{1,6}|>|[*+-](?: \[[ x]\])?|\d+\.)\s+/gm
+
+const plainWords = (markdown: string) =>
+  markdown
+    .replaceAll(TABLE_RULE, '')
+    .replaceAll(LINK, '$1')
+    .replaceAll(LINE_START, '')
+    .replaceAll(/\*+|~~|`+|(?<!\w)_+|_+(?!\w)/g, '')
+    .replaceAll(/[\s|]+/g, ' ')
+    .trim()
