@@ -8,6 +8,7 @@ import { callOf, methodOf, serve } from '../http/serve'
 import type { Answer } from '../http/serve'
 import { accountServiceRoutes } from './account-service'
 import { openAccounts } from './accounts'
+import { consolePage, isForPerson } from './console-pages'
 import { identityRoutes } from './identity'
 import { openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
@@ -35,8 +36,9 @@ export async function createHostedService({
     if (met === 'cut') request.socket.destroy()
     if (met) return met === 'cut' ? empty : met
     const found = findRoute(routes, methodOf(request), url.pathname)
-    return found
-      ? found.handler(callOf(request, url, found.params))
+    if (found) return found.handler(callOf(request, url, found.params))
+    return isForPerson(request)
+      ? consolePage(url.pathname)
       : refuse(404, 'This service has no such address.', 'not_found')
   }
   if (!page) return serve(services)
