@@ -16,6 +16,8 @@ export interface Scenario {
 export interface Director {
   readonly stage: Stage
   readonly pause: (ms: number) => Promise<void>
+  /** For how long the scene has run, by a clock that goes as fast as the play. */
+  readonly elapsedMs: () => number
   /** Thinks aloud, a few words at a time. */
   readonly think: (text: string) => Promise<void>
   /** Writes into the answer as a model does: in pieces, at the speed of a fast reader. */
@@ -59,6 +61,7 @@ const THOUGHTS_PER_S = 60
 const STEPS_PER_S = 200
 
 export function direct(stage: Stage, speed: number): Director {
+  const startedAt = Date.now()
   const pause = async (ms: number) => {
     stage.signal.throwIfAborted()
     // A stopped wait rejects with the platform's own error; the reason of the stop is what counts.
@@ -77,6 +80,7 @@ export function direct(stage: Stage, speed: number): Director {
   return {
     stage,
     pause,
+    elapsedMs: () => (Date.now() - startedAt) * speed,
     think: (text) => inPieces(`${text}\n`, THOUGHTS_PER_S, stage.think),
     say: (text) => inPieces(text, TOKENS_PER_S, stage.write),
     async work(name, args, result, { ms = 1200, steps = [], ok = true } = {}) {

@@ -54,12 +54,11 @@ export function longAnswer(): readonly string[] {
 export const report: Scenario = {
   name: 'report',
   shows: `writes ${LINES.toLocaleString('en')} lines with code and tables in a quarter of a minute`,
-  async play({ pause, stage }) {
-    const start = Date.now()
+  async play({ pause, elapsedMs, stage }) {
     const lines = longAnswer()
     for (let sent = 0; sent < lines.length;) {
       await pause(TICK_MS)
-      const due = Math.min(lines.length, ((Date.now() - start) / 1000) * EVENTS_PER_S)
+      const due = Math.min(lines.length, (elapsedMs() / 1000) * EVENTS_PER_S)
       for (; sent < due; sent += 1) stage.write(`${lines[sent]}\n`)
     }
   },
