@@ -14,13 +14,19 @@ import type { Turns } from './turns'
 
 const HISTORY_MESSAGES = 100
 
+/** What a person asks for with a message. */
+interface Request {
+  readonly input: string
+  readonly files?: readonly Attachment[]
+  readonly asDocument?: boolean
+}
+
 /** Writes a message down and hands it to the agent, with all that the agent should know. */
 export async function beginTurn(
   stores: Stores,
   turns: Turns,
   conversation: Conversation,
-  input: string,
-  files: readonly Attachment[] = [],
+  { input, files = [], asDocument = false }: Request,
 ): Promise<LiveTurn> {
   const { conversations, attachments, artifacts } = stores
   const log = conversations.messages(conversation.id)
@@ -46,6 +52,7 @@ export async function beginTurn(
   const task: Task = {
     input,
     attachments: attached(files),
+    asDocument,
     history: history.flatMap((earlier) => historyEntry(earlier, attached(earlier.attachments))),
     instructions: await instructionsFor(stores, conversation),
     projectFolder: stores.projects.of(conversation).path,

@@ -119,7 +119,8 @@ async function answerMessage(stores: Stores, turns: Turns, body: JsonRecord): Pr
   const files = (await stores.attachments.list(id)).filter((file) => wanted.includes(file.id))
   const title = titleOf(splitContext(input).shown) || (files[0]?.name ?? '')
   const conversation = await conversationFor(stores, id, title, body)
-  const turn = await beginTurn(stores, turns, conversation, input, files)
+  const asDocument = body.output === 'doc'
+  const turn = await beginTurn(stores, turns, conversation, { input, files, asDocument })
   return follow(turns, turn, 0)
 }
 

@@ -58,7 +58,7 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
       error: null,
       isManual,
     })
-    const turn = await beginTurn(stores, turns, conversation, schedule.prompt)
+    const turn = await beginTurn(stores, turns, conversation, { input: schedule.prompt })
     void turns
       .ended(conversation.id)
       .then(() => finish(run, turn.events.at(-1)))

@@ -88,7 +88,8 @@ test.each([
 
     await json('PUT', '/memory/', { scope: 'global', category: 'rules', content: 'Metric units' })
 
-    const events = await say('A shopping list, please', { conversation: 'task-1' })
+    const wish = { conversation: 'task-1', output: 'doc' }
+    const events = await say('A shopping list, please', wish)
     expect(events.at(-1)).toMatchObject({ type: 'response.completed' })
     expect(textOf(events)).toBe('I write it down.Here is your **list**.')
     // Each text is shown as the answer from its first word on.
@@ -100,11 +101,13 @@ test.each([
       artifact: { title: 'A list', ext: '.md' },
     })
     expect(provider.seen[0]).toMatchObject({ path: given.path, headers: given.header })
+    expect(JSON.stringify(provider.seen[0]?.body)).toContain('as a document')
 
     await say('Thank you', { conversation: 'task-1' })
     const asked = JSON.stringify(provider.seen.at(-1)?.body)
     expect(asked).toContain('test-model')
     expect(asked).toContain('Metric units')
+    expect(asked).not.toContain('as a document')
     expect(asked.indexOf('A shopping list')).toBeGreaterThan(0)
     expect(asked.indexOf('Here is your')).toBeGreaterThan(asked.indexOf('A shopping list'))
     expect(asked.indexOf('Thank you')).toBeGreaterThan(asked.indexOf('Here is your'))

@@ -18,6 +18,9 @@ const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a pa
 or a table, write it with the tool create_file and then say in a sentence or two what you made. Pages
 are one HTML file with its styles and scripts inside, that works without a network.`
 
+const AS_A_DOCUMENT = `The person wants the answer to the last message as a document. Write all of it with
+create_file, as one Markdown file (.md), and say in the chat only in a sentence what it holds.`
+
 const CREATE_FILE: ModelTool = {
   name: 'create_file',
   description:
@@ -50,7 +53,13 @@ export const modelAgent =
     const files = await Promise.all(task.files.map(inlineFile))
     let tools: readonly ModelTool[] = [CREATE_FILE]
     const ask = () => {
-      const parts = [SYSTEM, tools.length > 0 ? HOW_TO_MAKE_FILES : '', task.instructions, ...files]
+      const parts = [
+        SYSTEM,
+        tools.length > 0 ? HOW_TO_MAKE_FILES : '',
+        task.instructions,
+        ...files,
+        tools.length > 0 && task.asDocument ? AS_A_DOCUMENT : '',
+      ]
       const system = parts.filter((part) => part !== '').join('\n\n')
       const { effort } = task
       const { patienceMs } = limits
