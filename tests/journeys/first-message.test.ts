@@ -75,7 +75,7 @@ async function letItMakeAPage(app: JourneyApp): Promise<void> {
 async function answerItsQuestion(app: JourneyApp): Promise<void> {
   await startTask(app, '/scenario question')
   await app.click('By team')
-  await app.see('The report will follow that order.')
+  await app.see('Here is the report.')
 }
 
 async function addSomethingAndReload(app: JourneyApp): Promise<void> {

@@ -1,20 +1,33 @@
 import { randomUUID } from 'node:crypto'
+import { namesIn } from '../../../files'
 import type { Scenario } from './director'
+
+const MOST_LISTED = 8
 
 const hello: Scenario = {
   name: 'hello',
   shows: 'looks around and answers',
-  async play({ think, work, say, pause }) {
+  async play({ think, work, say, pause }, { projectFolder }) {
     await pause(400)
     await think('A greeting. A look at the project first makes the answer more useful.')
-    await work('List files', { path: '.' }, 'notes.md\nplan.md\nbudget.csv', { ms: 900 })
+    const names = (await namesIn(projectFolder)).filter((name) => !name.startsWith('.'))
+    await work('List files', { path: '.' }, names.join('\n') || 'No files', { ms: 900 })
+    const more = names.length > MOST_LISTED ? [`${names.length - MOST_LISTED} more`] : []
+    const list = [...names.slice(0, MOST_LISTED), ...more].map((name) => `- ${name}`)
     await say(
-      'Hello! I looked into your project: there are notes, a plan and a budget.\n\n' +
-        '- **The notes** were changed last.\n- **The plan** has no dates yet.\n\n' +
-        'Shall I turn the plan into a timeline?',
+      names.length === 0
+        ? 'Hello! I looked into your project, and it is still empty.\n\nWhat I make for you will stand there, beside the files that you add.'
+        : `Hello! I looked into your project. This is in it:\n\n${list.join('\n')}`,
     )
   },
 }
+
+const EXPENSES = [
+  { time: 'June', team: 'Shop', size: 480, what: 'A new till' },
+  { time: 'May', team: 'Bakehouse', size: 1250, what: 'A seal for the oven' },
+  { time: 'April', team: 'Market', size: 360, what: 'The stall' },
+  { time: 'March', team: 'Bakehouse', size: 210, what: 'Proofing baskets' },
+]
 
 const question: Scenario = {
   name: 'question',
@@ -23,18 +36,27 @@ const question: Scenario = {
     await think('The order of the report is a matter of taste. I had better ask.')
     const options = [
       { value: 'time', label: 'By date', detail: 'The newest month first' },
-      { value: 'team', label: 'By team', detail: 'One section for each team' },
+      { value: 'team', label: 'By team', detail: 'One after the other' },
       { value: 'size', label: 'By amount', detail: 'The largest items first' },
     ]
     const { status, values, text } = await stage.ask({
-      prompt: 'How should I order the report?',
+      prompt: 'How should I order the report on the bakery’s expenses?',
       options,
     })
-    const choice = text || options.find(({ value }) => value === values[0])?.label
+    const [order] = values
+    const choice = options.find(({ value }) => value === order)?.label
+    const rows = EXPENSES.toSorted((a, b) => {
+      if (order === 'team') return a.team.localeCompare(b.team)
+      return order === 'size' ? b.size - a.size : 0
+    }).map(({ time, team, size, what }) => `| ${time} | ${team} | ${what} | ${size} |`)
+    const opening =
+      status !== 'answered'
+        ? 'You left that open, so here is the report by date.'
+        : choice
+          ? `Good, **${choice}** it is. Here is the report.`
+          : `“${text}” is more than this scene can do, so here is the report by date.`
     await say(
-      status === 'answered'
-        ? `Good, **${choice}** it is. The report will follow that order.\n\nAnything else that I should know?`
-        : 'You left that open, so I will order the report by date.\n\nTell me if you would like it otherwise.',
+      `${opening}\n\n| Month | Team | What | Amount |\n|---|---|---|--:|\n${rows.join('\n')}`,
     )
   },
 }

@@ -5,8 +5,10 @@ import { spreadsheet } from '../office/spreadsheet'
 import type { Cell } from '../office/spreadsheet'
 import { textDocument } from '../office/document'
 import type { NewArtifact } from '../../store/artifacts'
+import { FILES, MONTHS } from './bakery'
 import type { Scenario } from './director'
 import app from './files/app.html?raw'
+import game from './files/game.html?raw'
 import page from './files/page.html?raw'
 import poster from './files/poster.svg?raw'
 
@@ -56,15 +58,6 @@ const plan = () =>
     { kind: 'text', text: 'The market office decides on stalls by the end of March.' },
   ])
 
-const MONTHS = [
-  ['January', 14_200, 5100, 6300],
-  ['February', 13_900, 4950, 6300],
-  ['March', 15_800, 5600, 6300],
-  ['April', 16_400, 5850, 6500],
-  ['May', 19_700, 6900, 7400],
-  ['June', 20_300, 7150, 7400],
-] as const
-
 const budget = () => {
   const rows = MONTHS.map(([month, sales, goods, wages], index): readonly Cell[] => {
     const row = index + 2
@@ -92,17 +85,6 @@ const budget = () => {
       ],
     },
   ])
-}
-
-const DAYS = 181
-
-const salesByDay = () => {
-  const rows = Array.from({ length: DAYS }, (_, day) => {
-    const date = new Date(Date.UTC(2026, 0, 1 + day))
-    const loaves = (date.getUTCDay() === 6 ? 190 : 90) + ((day * 7) % 23)
-    return `${date.toISOString().slice(0, 10)},${loaves},"${(loaves * 6.4).toFixed(2)}"`
-  })
-  return ['Date,Loaves,"Sales, in euros"', ...rows].join('\n')
 }
 
 const talk = () =>
@@ -152,7 +134,7 @@ const picture: Scenario = {
     })
     tool.end(`Saved ${path}`)
     await say(
-      'Here is a poster for the stall. It is wide enough for the window and for the website.\n\nShall I make one for the door as well, with the opening hours?',
+      'Here is a poster for the stall. It is wide enough for the window and for the website.',
     )
   },
 }
@@ -172,6 +154,13 @@ export const things = [
     'Four sliders and a list say more than a page of recipes.',
     () => ({ title: 'Dough calculator', file: 'dough.html', content: app, type: 'html-app' }),
     'The calculator works out flour, water, starter and salt, and when to start so that the bread is ready in time.\n\nMove the sliders to try it.',
+  ),
+  making(
+    'game',
+    'makes a small game',
+    'Everybody knows the rules of this one, so there is nothing to explain.',
+    () => ({ title: 'Snake', file: 'snake.html', content: game, type: 'html-app' }),
+    'Here is the snake game. It runs with the arrow keys or by swiping, and pauses when you look away.\n\nThe edges lead to the other side, and each apple makes it a little faster.',
   ),
   making(
     'widget',
@@ -217,13 +206,13 @@ export const things = [
       content:
         '# Opening checklist\n\n- [ ] Feed the starter\n- [ ] Oven to 250 °C\n- [ ] Shape the first 24 loaves\n- [ ] Chalk the menu\n\n> The baguettes go in last: they are best within the hour.\n',
     }),
-    'The checklist has four steps, in the order of a morning.\n\nTick them off or add your own.',
+    'The checklist has four steps, in the order of a morning.',
   ),
   making(
     'table',
     'writes a long table as CSV',
     'Every day of the first half of the year: plain rows that any program can read.',
-    () => ({ title: 'Sales by day', file: 'sales.csv', content: salesByDay() }),
+    () => ({ title: 'Sales by day', file: 'sales.csv', content: FILES['sales.csv'] }),
     'The table has a row for each of the 181 days from January to June.\n\nSaturdays stand out: they bring in twice a weekday.',
   ),
 ]

@@ -1,4 +1,5 @@
 import { failed } from '../agent'
+import { layOut, MONTHS, read } from './bakery'
 import type { Scenario } from './director'
 
 const HOUR_MS = 3_600_000
@@ -7,10 +8,10 @@ const inHours = (hours: number) => new Date(Date.now() + hours * HOUR_MS).toISOS
 const late: Scenario = {
   name: 'failure',
   shows: 'fails after it has done half of the work',
-  async play({ think, work, say }) {
-    await think('First the orders, then the invoices.')
-    await work('Read orders', { path: 'orders/' }, '47 orders', { ms: 1500 })
-    await say('There are **47 orders** from last week. 44 of them are paid, and')
+  async play(director, task) {
+    await director.think('First the orders, then the invoices.')
+    await read(director, task, 'orders.csv', { ms: 1500 })
+    await director.say('There are **47 orders**. 44 of them are paid, and')
     return failed('internal_error', 'The agent stopped unexpectedly while it read the invoices.', {
       request_id: 'req_7f31c2',
     })
@@ -20,15 +21,16 @@ const late: Scenario = {
 const tool: Scenario = {
   name: 'mishap',
   shows: 'has a tool fail and finds another way',
-  async play({ think, work, say }) {
-    await work('Open page', { url: 'https://weather.example' }, 'Timed out after 20 s', {
-      ms: 2500,
+  async play(director, task) {
+    const { think, work, say } = director
+    await work('Read file', { path: 'bakery/budget.xls' }, 'There is no such file.', {
+      ms: 1500,
       ok: false,
     })
-    await think('That page does not answer. The national service has the same figures.')
-    await work('Open page', { url: 'https://met.example/harbour' }, 'Saturday: dry, 19 °C')
+    await think('No spreadsheet of that name. The same figures may be there as plain text.')
+    await read(director, task, 'budget.csv')
     await say(
-      'Saturday stays **dry at 19 °C**, good weather for the market.\n\nThe first source did not answer, so this comes from the national service.',
+      'The bakery sells most in **June**: 20,300, after 19,700 in May.\n\nThere was no `budget.xls`, so this comes from `budget.csv`.',
     )
   },
 }
@@ -36,9 +38,12 @@ const tool: Scenario = {
 const dropped: Scenario = {
   name: 'dropped',
   shows: 'loses the connection in the middle; the answer goes on and comes back',
-  async play({ work, say, pause, stage }) {
-    await work('Read file', { path: 'notes.md' }, '120 lines')
-    await say('Your notes fall into three groups. The first is about the **oven**: it needs a new')
+  async play(director, task) {
+    const { say, pause, stage } = director
+    await read(director, task, 'notes.md')
+    await say(
+      'The bakery’s notes fall into three groups. The first is about the **oven**: it needs a new',
+    )
     stage.dropConnections()
     await pause(2500)
     await say(
@@ -50,9 +55,10 @@ const dropped: Scenario = {
 const cap: Scenario = {
   name: 'limit',
   shows: 'stops because the plan’s allowance is used up',
-  async play({ think, say }) {
-    await think('A long list. I will go through it month by month.')
-    await say('January and February are done. March has')
+  async play(director, task) {
+    await director.think('I will go through it month by month.')
+    await read(director, task, 'budget.csv')
+    await director.say('January left **2,800** over, February **2,650**. March')
     return failed('window_allowance_exhausted', 'The 5-hour allowance of this plan is used up.', {
       window: '5h',
       reset_at: inHours(2),
@@ -64,13 +70,14 @@ const cap: Scenario = {
 const steps: Scenario = {
   name: 'steps',
   shows: 'ends early because it reached the most steps that a task may take',
-  async play({ work, say }) {
-    for (const month of ['January', 'February', 'March']) {
-      await work('Read month', { path: `sales/${month}.csv` }, '31 rows', { ms: 500 })
+  async play({ work, say }, task) {
+    const path = await layOut(task, 'budget.csv')
+    const done = MONTHS.slice(0, 3)
+    for (const [month, sales] of done) {
+      await work('Look up sales', { path, month }, sales.toLocaleString('en'), { ms: 500 })
     }
-    await say(
-      'I got as far as **March**. Say “go on”, and I continue with April.\n\n- January: 14,200\n- February: 13,900\n- March: 15,800',
-    )
+    const list = done.map(([month, sales]) => `- ${month}: ${sales.toLocaleString('en')}`)
+    await say(`I got as far as **March**; April to June are missing.\n\n${list.join('\n')}`)
     return { kind: 'incomplete', reason: 'round_cap' }
   },
 }
