@@ -36,7 +36,7 @@ test('by keyboard alone, and told as it goes', async () => {
     for (const key of ['Shift+Tab', 'Shift+Tab', '2']) await app.press(key)
     await app.see('Answered:')
     await app.notSee('.sidebar .is-asking')
-    await app.see('The report will follow that order.')
+    await app.see('Here is the report.')
     const said = await heard()
     expect(said.slice(0, 2)).toEqual([
       'Vekko is working on this task',
@@ -76,7 +76,7 @@ test('who reads on is left in peace', async () => {
     await write(app, '/scenario long')
     await app.see('Working for')
     await write(app, 'Check the salt, too')
-    await app.see('alone lists them all.')
+    await app.see('practice agent')
     await comesToTop()
   })
 })

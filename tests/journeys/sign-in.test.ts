@@ -74,7 +74,7 @@ test('from a fresh home by signing in to an answer, and out again', async () => 
     await app.see('SETUP COMPLETE!')
     await app.see('No tasks yet')
     await ask(app, 'Hello')
-    await app.see('/scenario')
+    await app.see('practice agent')
     expect(person.sessions()).toHaveLength(1)
   })
 
@@ -128,6 +128,6 @@ test('a new account without a browser that opens, and a day when the service is 
       .poll(() => app.evaluate('vekkotron.getAccessToken()'), { timeout: 15_000 })
       .not.toBeNull()
     await ask(app, 'Hello')
-    await app.see('/scenario')
+    await app.see('practice agent')
   })
 })

@@ -51,7 +51,7 @@ test('a change of organisation, and then of the person', async () => {
     await app.click('Continue')
     await begin(app, 'Rye for Monday')
     await app.press('Enter')
-    await app.see('/scenario')
+    await app.see('practice agent')
     await app.press('Control+n')
     await begin(app, 'A secret recipe')
 

@@ -23,7 +23,9 @@ export function createAgent(env: Environment): (stores: Stores) => Agent {
       const connection = isScenario(task.input)
         ? null
         : findConnection(settings, hosted, task.model)
-      if (!connection || isPractice(connection)) return playScenario(task, stage, speed)
+      if (!connection || isPractice(connection)) {
+        return playScenario(task, stage, { speed, hasAccount: connection !== null })
+      }
       const picked = task.model || settings.value('planning_model')
       const model = picked || (await defaultModel(connection))
       const limited = settings.value('limits_enabled') === 'true'

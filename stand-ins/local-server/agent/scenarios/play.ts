@@ -3,6 +3,7 @@ import { done } from '../agent'
 import type { Scenario } from './director'
 import { direct, play } from './director'
 import { flood } from './flood'
+import { offeredScene, offersFor } from './offers'
 import { report } from './report'
 import { talking } from './talking'
 import { things } from './things'
@@ -21,35 +22,51 @@ const ASKED = /^\s*\/scenario\b(?:\s+(\S+))?/
 
 export const isScenario = (input: string) => ASKED.test(input)
 
-/** Plays the scenario that the message names. Any other message learns that nobody is there. */
-export function playScenario(task: Task, stage: Stage, speed: number): Promise<Outcome> {
-  const asked = ASKED.exec(task.input)?.[1]?.toLowerCase()
-  const scenario = scenarios.find(({ name }) => name === asked)
-  const agent = scenario ? play(scenario, speed) : tellWhatToTry(task, speed)
-  return agent(task, stage)
+interface Practice {
+  readonly speed: number
+  /** Somebody with an account has to leave it before they can connect a model of their own. */
+  readonly hasAccount: boolean
 }
 
-const tellWhatToTry = ({ input }: Task, speed: number): Agent => {
-  const asked = ASKED.exec(input)
-  const opening = !asked
-    ? 'No model is connected yet, so nobody has read your message. Add a provider’s key, or the address of a model server on your machine, under **Settings → Agent**, and send it again.\n\nUntil then I can show you what working here is like.'
-    : asked[1]
-      ? `There is no scenario called “${asked[1]}”.`
+/** Plays the scenario that was asked for. Whoever asks for anything else is offered one. */
+export function playScenario(task: Task, stage: Stage, practice: Practice): Promise<Outcome> {
+  const { speed } = practice
+  const asked = ASKED.exec(task.input)
+  const name = asked ? asked[1]?.toLowerCase() : offeredScene(task.input)
+  const scenario = scenarios.find((candidate) => candidate.name === name)
+  if (scenario) return play(scenario, speed)(task, stage)
+  return asked ? listScenarios(asked[1], speed)(task, stage) : offerScenes(practice)(task, stage)
+}
+
+const listScenarios =
+  (unknown: string | undefined, speed: number): Agent =>
+  async (_task, stage) => {
+    const opening = unknown
+      ? `There is no scenario called “${unknown}”.`
       : 'These are all the scenarios.'
-  const lists = Object.entries(groups).map(([title, members]) => {
-    const rows = members.map(({ name, shows }) => `- \`/scenario ${name}\` ${shows}`)
-    return `**${title}**\n\n${rows.join('\n')}`
-  })
-  // Whoever only wants to see something gets three ideas; the whole list is for those who ask.
-  const ideas = ['research', 'question', 'page'].flatMap((name) => {
-    const scenario = scenarios.find((candidate) => candidate.name === name)
-    return scenario ? [`- \`/scenario ${name}\` ${scenario.shows}`] : []
-  })
-  const rest = asked
-    ? lists.join('\n\n')
-    : `Send one of these:\n\n${ideas.join('\n')}\n\n\`/scenario\` alone lists them all.`
-  return async (_task, stage) => {
-    await direct(stage, speed).say(`${opening} ${asked ? '\n\n' : ''}${rest}`)
+    const lists = Object.entries(groups).map(([title, members]) => {
+      const rows = members.map(({ name, shows }) => `- \`/scenario ${name}\` ${shows}`)
+      return `**${title}**\n\n${rows.join('\n')}`
+    })
+    await direct(stage, speed).say([opening, ...lists].join('\n\n'))
     return done
   }
-}
+
+const offerScenes =
+  ({ speed, hasAccount }: Practice): Agent =>
+  async ({ input, asDocument }, stage) => {
+    await direct(stage, speed).pause(600)
+    await stage.ask({
+      prompt:
+        '**I am a practice agent without a model, so I can’t do this myself.**\n\nI can show you what working here is like:',
+      options: offersFor(input, asDocument),
+      timeoutS: 0,
+    })
+    const way = hasAccount
+      ? 'To connect a model, log out in the account menu,'
+      : 'You can connect a model in the first run of the desktop app:'
+    stage.answer(
+      `${way} press **Continue without an account** and enter a provider’s key or the address of your own model server.`,
+    )
+    return done
+  }
