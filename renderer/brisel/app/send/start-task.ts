@@ -65,9 +65,11 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   )
   if (options.fromComposer && !options.background) dropAttachments(key, attachments)
 
+  const prompt = userRow(text, sent.merged, options)
   const task: TaskRecord = {
     ...newTaskRow(id, text, project),
     status: 'active',
+    messages: [prompt],
     harness: options.harness ?? null,
     attachments: sent.merged,
     disabledConnections: trimmed(
@@ -82,7 +84,7 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   putTaskFirst(task)
   if (!options.background) showTask(id)
   trackStart(text, attachments.length, options)
-  void beginFirstTurn(task, text, sent, options)
+  void beginFirstTurn(task, prompt, sent, options)
   return true
 }
 
@@ -146,15 +148,14 @@ type Sent = Awaited<ReturnType<typeof splitAttachmentsForSend>>
 /** The new task is on the screen before anything streams into it. */
 async function beginFirstTurn(
   task: TaskRecord,
-  text: string,
-  { merged, attachmentIds, reference }: Sent,
+  prompt: ReturnType<typeof userRow>,
+  { attachmentIds, reference }: Sent,
   { docContext, output }: NewTaskOptions,
 ): Promise<void> {
   await nextPaint()
   const work = workOf(task.id)
   // The person may have deleted or stopped it already.
   if (!findTask(task.id)) work.isSending = false
-  const prompt = userRow(text, merged, { docContext, output })
   if (!work.isSending) {
     keepUnsent(task.id, prompt)
     return
@@ -164,7 +165,7 @@ async function beginFirstTurn(
     messages: appendThinkingRow([prompt], sharedTranslator('app')('tasks.creating')),
   }))
   runTurn(work, (callbacks) =>
-    streamNewSession(withContext(text, driveFilesContextText(reference)), {
+    streamNewSession(withContext(prompt.content, driveFilesContextText(reference)), {
       ...callbacks,
       conversationId: isTemporaryId(task.id) ? null : task.id,
       projectName: task.projectName,
@@ -204,7 +205,7 @@ export const keepUnsent = (taskId: string, prompt: DisplayMessage): void =>
   changeTask(taskId, (task) => ({
     ...task,
     status: 'idle',
-    messages: [...task.messages, { ...prompt, _unsent: true }],
+    messages: [...task.messages.filter((row) => row !== prompt), { ...prompt, _unsent: true }],
   }))
 
 /** Starts a task that a screen of the App words for the person. */

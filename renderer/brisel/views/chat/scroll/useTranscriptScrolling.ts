@@ -38,7 +38,9 @@ function useScrollPolicy({ task, settled, isStreaming, stick, pane }: ScrollPoli
       previousAnchor: anchor.current,
       scrollHeight: stick.scrollRef.current?.scrollHeight ?? 0,
     })
-    anchor.current = decision.anchor
+    // A new task opens with its message alone. That counts as sent once its turn begins.
+    const isBeginning = !anchor.current && !isStreaming && settled.length === 1 && !settled[0]?.id
+    anchor.current = isBeginning ? { ...decision.anchor, messageCount: 0 } : decision.anchor
     switch (decision.action) {
       case 'end':
         return stick.scrollToBottom()
