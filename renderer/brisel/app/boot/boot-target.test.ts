@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { englishApp } from '../../../../shared/i18n/english'
+import type { ServerDiagnostics } from '../../../../shared/ipc-records'
 import {
   bootStatusText,
   finishBootSetup,
@@ -12,15 +13,34 @@ interface Facts {
   readonly consent?: string
   readonly configured?: boolean
   readonly serverDepsReady?: boolean
+  readonly server?: Partial<ServerDiagnostics>
 }
 
-const hostWith = ({ consent, configured = true, serverDepsReady = true }: Facts): BootHost => ({
-  readSettings: async (): Promise<Readonly<Record<string, string>>> =>
-    consent ? { VEKKO_TERMS_CONSENT: consent } : {},
-  checkConfigured: async () => ({ configured, provider: '', liveApps: true }),
-  checkInstall: async () => ({ vekkoInstalled: true, serverDepsReady }),
-  awaitBootReady: async () => undefined,
-})
+const RUNNING: ServerDiagnostics = {
+  running: true,
+  starting: false,
+  port: 1,
+  lastError: null,
+  lastErrorKind: null,
+  portHolderPid: null,
+  lastExitCode: null,
+  lastStartAt: 1,
+  recentLog: '',
+  lastStopIntentional: null,
+}
+const DEAD = { running: false, lastStopIntentional: false }
+
+const hostWith = (facts: Facts): BootHost => {
+  const { consent, configured = true, serverDepsReady = true, server } = facts
+  return {
+    readSettings: async (): Promise<Readonly<Record<string, string>>> =>
+      consent ? { VEKKO_TERMS_CONSENT: consent } : {},
+    checkConfigured: async () => ({ configured, provider: '', liveApps: true }),
+    checkInstall: async () => ({ vekkoInstalled: true, serverDepsReady }),
+    awaitBootReady: async () => undefined,
+    serverDiagnostics: async () => ({ ...RUNNING, ...server }),
+  }
+}
 
 describe('where the boot leads', () => {
   test.each([
@@ -29,6 +49,9 @@ describe('where the boot leads', () => {
     ['somebody who agreed here', {}, true, 'terminal'],
     ['somebody whose settings say so', { consent: 'true' }, false, 'terminal'],
     ['somebody without a provider', { consent: 'true', configured: false }, false, 'auth'],
+    ['the same with a dead server', { configured: false, server: DEAD }, true, 'terminal'],
+    ['a stranger with a dead server', { configured: false, server: DEAD }, false, 'auth'],
+    ['who signs out', { configured: false, server: { running: false } }, true, 'auth'],
     ['a half installed server', { consent: 'true', serverDepsReady: false }, false, 'setup'],
   ] as const)('%s', async (_, facts, hasLocalConsent, target) => {
     const decision = await resolveBootTarget(hostWith(facts), hasLocalConsent, false)

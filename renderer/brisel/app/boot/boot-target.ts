@@ -1,5 +1,9 @@
 /** Where the boot leads, decided from what the desktop and the local server tell. */
-import type { ShellUpdateSnapshot, UiUpdateStatus } from '../../../../shared/ipc-records'
+import type {
+  ServerDiagnostics,
+  ShellUpdateSnapshot,
+  UiUpdateStatus,
+} from '../../../../shared/ipc-records'
 import type { Translate } from '../../../../shared/i18n/translate'
 import type { ConfiguredState } from '../../../platform/host/server'
 
@@ -18,6 +22,7 @@ export interface BootDecision {
 export interface BootHost {
   readonly readSettings: () => Promise<Readonly<Record<string, string>>>
   readonly checkConfigured: () => Promise<ConfiguredState>
+  readonly serverDiagnostics: () => Promise<ServerDiagnostics>
   readonly checkInstall: () => Promise<{
     readonly vekkoInstalled: boolean
     readonly serverDepsReady: boolean
@@ -38,6 +43,12 @@ export async function isInstalled(host: Pick<BootHost, 'checkInstall'>): Promise
   return vekkoInstalled && serverDepsReady
 }
 
+/** A server that was ended on purpose may only be on its way up again, as after a sign-out. */
+async function hasServerFailed({ serverDiagnostics }: BootHost): Promise<boolean> {
+  const { running, starting, lastError, lastStopIntentional } = await serverDiagnostics()
+  return !running && !starting && (lastError !== null || lastStopIntentional === false)
+}
+
 /** Never fails: what cannot be found out leads to the first screen, from which everything works. */
 export async function resolveBootTarget(
   host: BootHost,
@@ -55,7 +66,9 @@ export async function resolveBootTarget(
       ...(typeof docsEnabled === 'boolean' && { docsEnabled }),
     }
     const hasConsent = settings['VEKKO_TERMS_CONSENT'] === 'true' || hasLocalConsent || isSignedIn
-    if (!hasConsent || !state.configured) return { ...flags, target: 'auth' }
+    // Whoever went through the first run here finds their tasks, and why the server is away.
+    const isSetUp = state.configured || (hasLocalConsent && (await hasServerFailed(host)))
+    if (!hasConsent || !isSetUp) return { ...flags, target: 'auth' }
     if (!(await isInstalled(host))) return { ...flags, target: 'setup' }
     await host.awaitBootReady()
     return { ...flags, target: 'terminal' }
