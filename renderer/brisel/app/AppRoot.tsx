@@ -14,6 +14,7 @@ import { ShellOsCappedNotice, ShellTooOldNotice } from './boot/ShellNotices'
 import { boot, bootState, completeOnboarding, completeSetup } from './boot/boot'
 import { UpdateOverlay } from './boot/UpdateOverlay'
 import { usePageUpdate, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
+import { useServerWait } from './boot/useServerWait'
 import { SetupError, WelcomeLoading } from './boot/WelcomeLoading'
 
 /** Loaded while the welcome is on the screen. */
@@ -29,7 +30,9 @@ export function AppRoot() {
   const pageUpdate = usePageUpdate()
   const verdict = useShellSupport()
   const [isNoticeDismissed, setIsNoticeDismissed] = useState(false)
-  const welcome = <WelcomeLoading status={bootStatusText(pageUpdate?.phase, snapshot?.phase, t)} />
+  const updating = bootStatusText(pageUpdate?.phase, snapshot?.phase, t)
+  const wait = useServerWait(state === 'loading')
+  const welcome = <WelcomeLoading {...(updating === null && wait ? wait : { status: updating })} />
   const notice = { verdict, onDismiss: () => setIsNoticeDismissed(true) }
   const isBooting = state !== 'terminal'
 

@@ -4,13 +4,21 @@ import { useTexts } from '../../../lib/i18n'
 import { Button, OrbitMark } from '../../../ui'
 import './boot.css'
 
-export function WelcomeLoading({ status }: { readonly status: string | null }) {
+interface WelcomeLoadingProps {
+  readonly status: string | null
+  readonly reason?: string
+}
+
+export function WelcomeLoading({ status, reason }: WelcomeLoadingProps) {
   const t = useTexts('app')
   return (
     <main className="boot-screen">
       <OrbitMark state="thinking" size={72} />
       <h1>{t('shell.welcome', { product: brandProductName() })}</h1>
-      <output>{status}</output>
+      <output>
+        {status}
+        {reason && <small>{reason}</small>}
+      </output>
     </main>
   )
 }
