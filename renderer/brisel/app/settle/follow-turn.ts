@@ -26,6 +26,15 @@ export interface TurnEnds {
   readonly failed: (ended: EndedTurn, message: string, details: TurnFailureDetails) => void
 }
 
+/** An answer is drawn in steps: between them, a frame would show nothing new of it. */
+const TEXT_PAUSE_MS = 50
+
+const isSameButText = (one: TurnActivity, other: TurnActivity): boolean =>
+  one.steps === other.steps &&
+  one.currentThought === other.currentThought &&
+  one.firstTake === other.firstTake &&
+  one.status === other.status
+
 /**
  * Follows a turn and shows it in its task. Events are folded as they come and drawn at most once a
  * frame. Only the turn that the task follows at that moment is heard.
@@ -55,8 +64,17 @@ export function followTurn(
   // The page's own drawing is part of what a frame costs.
   const frames = createFrameScheduler(() => flushSync(draw))
   const isFollowed = () => work.turn === turn
+  let textTimer: ReturnType<typeof setTimeout> | undefined
+  const drawSoon = () => {
+    textTimer ??= setTimeout(() => {
+      textTimer = undefined
+      frames.request()
+    }, TEXT_PAUSE_MS)
+  }
 
   const end = (): EndedTurn => {
+    if (textTimer !== undefined) frames.request()
+    clearTimeout(textTimer)
     frames.flushPending()
     work.turn = null
     return { work, activity: turn.activity }
@@ -71,8 +89,10 @@ export function followTurn(
       if (activity === turn.activity) return
       if (activity.responseId) work.unconfirmedPrompt = null
       trackTurnEvent(turn.activity, activity, event)
+      const isText = isSameButText(turn.activity, activity)
       turn.activity = activity
-      frames.request()
+      if (isText) drawSoon()
+      else frames.request()
     },
     onDone(id) {
       if (!isFollowed()) return

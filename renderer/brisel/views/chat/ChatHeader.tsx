@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { memo, useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton, isComposing, type AnchorRectangle } from '../../../ui'
+import { haveSameFields } from '../../hooks/same-fields'
 import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
 import { projectDisplayName } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
@@ -14,8 +15,17 @@ export interface ChatHeaderProps {
   readonly handlers: ChatHandlers
 }
 
+const withoutMessages = ({ task, ...rest }: ChatHeaderProps): object => ({
+  ...task,
+  ...rest,
+  messages: null,
+})
+/** Nothing here tells of messages: the frames of an answer pass it by. */
+const isSameHeader = (one: ChatHeaderProps, other: ChatHeaderProps): boolean =>
+  haveSameFields(withoutMessages(one), withoutMessages(other))
+
 /** Where the task lies, its title, and what can be done with it. */
-export function ChatHeader({ task, project, handlers }: ChatHeaderProps) {
+export const ChatHeader = memo(function ChatHeader({ task, project, handlers }: ChatHeaderProps) {
   const t = useTexts('chat')
   const { onOpenProject, onOpenProjectsList } = handlers
   const name = projectDisplayName(project)
@@ -46,7 +56,7 @@ export function ChatHeader({ task, project, handlers }: ChatHeaderProps) {
       <TaskTitle {...{ task, handlers }} />
     </header>
   )
-}
+}, isSameHeader)
 
 type TitleProps = Pick<ChatHeaderProps, 'task' | 'handlers'>
 
