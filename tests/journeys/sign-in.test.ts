@@ -67,6 +67,11 @@ test('from a fresh home by signing in to an answer, and out again', async () => 
 
   await journey('sign in', { home, env }, async (app) => {
     await app.see('Get started')
+    // The browser's tab is closed.
+    await app.click('Sign in')
+    await (await person.page()).close()
+    await app.click('Cancel')
+    await app.see('Sign-in was cancelled')
     await signIn(app, person, 'Mira Lund')
     await app.see('Choose an organization')
     await app.click('Harbour Market')

@@ -46,7 +46,8 @@ export function AccountCard({ flow, state }: CardProps) {
           )}
         </section>
         {phase === 'validating' && <BusyBlock />}
-        {phase === 'signup-wait' && <SignUpWait onCancel={flow.cancelSignUp} />}
+        {phase === 'signin-wait' && <SignInWait onCancel={flow.cancelBrowser} />}
+        {phase === 'signup-wait' && <SignUpWait onCancel={flow.cancelBrowser} />}
         {phase === 'signup-verify' && (
           <output className="arc-small">
             {t('onboarding.quorl.verifyBefore')} <strong>{t('onboarding.quorl.signIn')}</strong>{' '}
@@ -80,7 +81,12 @@ function SignInButtons({ flow, state: { phase } }: CardProps) {
       >
         {isBusy ? t('onboarding.quorl.oneMoment') : t('onboarding.quorl.createAccount')}
       </button>
-      <button type="button" className="arc-btn" disabled={isBusy} onClick={flow.signInHosted}>
+      <button
+        type="button"
+        className="arc-btn"
+        disabled={isBusy || phase === 'signin-wait'}
+        onClick={flow.signInHosted}
+      >
         {t('onboarding.quorl.signIn')}
       </button>
     </>
@@ -127,17 +133,52 @@ function KeyForm({ flow, state: { phase, cardKey } }: CardProps) {
   )
 }
 
-function SignUpWait({ onCancel }: { readonly onCancel: () => void }) {
+interface CancelProps {
+  readonly onCancel: () => void
+}
+
+function SignInWait(props: CancelProps) {
+  const t = useTexts('code')
+  const provider = 'Verdile'
+  return (
+    <BrowserWait
+      {...props}
+      spriteTitle={useTexts('library')('dataVault.oauth.waiting', { provider })}
+      heading={t('connectors.browser.title')}
+      body={t('connectors.browser.hint', { provider })}
+    />
+  )
+}
+
+function SignUpWait(props: CancelProps) {
+  const t = useTexts('setup')
+  return (
+    <BrowserWait
+      {...props}
+      spriteTitle={t('onboarding.signupWait.spriteTitle')}
+      heading={t('onboarding.signupWait.heading')}
+      body={t('onboarding.signupWait.body')}
+    />
+  )
+}
+
+interface BrowserWaitProps extends CancelProps {
+  readonly spriteTitle: string
+  readonly heading: string
+  readonly body: string
+}
+
+function BrowserWait({ spriteTitle, heading, body, onCancel }: BrowserWaitProps) {
   const t = useTexts('setup')
   return (
     <section className="arc-wait">
-      <PixelSprite name="bolt" size={48} title={t('onboarding.signupWait.spriteTitle')} bob />
+      <PixelSprite name="bolt" size={48} title={spriteTitle} bob />
       <ArcadeIndeterminateBar cells={20} />
       <p>
         <output>
-          <strong>{t('onboarding.signupWait.heading')}</strong>
+          <strong>{heading}</strong>
           <br />
-          {t('onboarding.signupWait.body')}
+          {body}
         </output>{' '}
         <button type="button" className="arc-link" onClick={onCancel}>
           {t('onboarding.signupWait.cancel')}

@@ -5,6 +5,7 @@ import { readable } from '../../../lib/message-of'
 import { failureText } from '../failure-text'
 import { toLines } from './provider-choice'
 import type { Session } from './session'
+import { type BrowserPhase, isBrowserPhase } from './state'
 
 const HOSTED_PROVIDER = 'quorl-cloud'
 
@@ -30,17 +31,28 @@ function outcomeOf(reason: string): 'timed-out' | 'cancelled' | 'failed' {
   return /cancelled/i.test(reason) ? 'cancelled' : 'failed'
 }
 
-const asked = async (answer: Promise<SignInAnswer>): Promise<SignInAnswer> =>
-  answer.catch((error: unknown) => ({ ok: false, reason: failureText(error) }))
-
 /** The road of those who have, or want, an account with the hosted service. */
 export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: Session) {
   const text = sharedTranslator('setup')
   const fail = (error: string) => change({ phase: 'error', error })
 
+  /** Null for those who have gone on elsewhere meanwhile: they are not called back. */
+  async function throughBrowser(
+    phase: BrowserPhase,
+    ask: () => Promise<SignInAnswer>,
+  ): Promise<SignInAnswer | null> {
+    change({ phase, error: '' })
+    const answer = await ask().catch((error: unknown) => ({
+      ok: false,
+      reason: failureText(error),
+    }))
+    return state.get().phase === phase ? answer : null
+  }
+
   async function signInHosted(): Promise<void> {
-    change({ phase: 'validating', error: '' })
-    const { ok, reason = '' } = await asked(outside.verdileLogin())
+    const answer = await throughBrowser('signin-wait', outside.verdileLogin)
+    if (!answer) return
+    const { ok, reason = '' } = answer
     if (ok) return afterHostedAuth()
     const reloadKey = outside.isMac() ? 'Cmd+R' : 'Ctrl+R'
     switch (outcomeOf(reason)) {
@@ -54,16 +66,15 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
   }
 
   async function signUpHosted(): Promise<void> {
-    change({ phase: 'signup-wait', error: '' })
-    const { ok, reason = '' } = await asked(outside.verdileSignup())
+    const answer = await throughBrowser('signup-wait', outside.verdileSignup)
+    if (!answer) return
+    const { ok, reason = '' } = answer
     if (ok) return afterHostedAuth()
     switch (outcomeOf(reason)) {
       case 'timed-out':
         return change({ phase: 'signup-verify' })
       case 'cancelled':
-        // Who cancelled it by going on elsewhere is not called back.
-        if (state.get().phase === 'signup-wait') change({ phase: 'choose' })
-        return
+        return change({ phase: 'choose' })
       case 'failed':
         return fail(readable(reason) || text('onboarding.errors.signUpFailed'))
     }
@@ -84,7 +95,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
 
   /** @param organizationId only when the person picked it */
   async function finishHostedSetup(organizationId?: string): Promise<void> {
-    change({ phase: 'validating' })
+    change({ phase: organizationId ? 'join-org' : 'validating' })
     try {
       const answer = await outside.verdileFinalize(
         organizationId,
@@ -135,15 +146,17 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
     await signInByItself()
   }
 
+  const cancelBrowser = () => void outside.oauthCancel().catch(() => undefined)
+
   return {
     loadDeployment,
     signInHosted,
     signUpHosted,
     finishHostedSetup,
     connectWithKey,
-    cancelSignUp: () => void outside.oauthCancel().catch(() => undefined),
+    cancelBrowser,
     continueWithoutAccount: () => {
-      if (state.get().phase === 'signup-wait') void outside.oauthCancel().catch(() => undefined)
+      if (isBrowserPhase(state.get().phase)) cancelBrowser()
       change({ view: 'byok', phase: 'quorl-no-llm', cardKey: '', error: '', isSkipped: true })
     },
     backToAccount: () => {

@@ -3,14 +3,22 @@ import type { QuorlOrg } from '../../../../shared/quorl-orgs'
 import type { LegalDocument } from '../legal/LegalOverlay'
 import type { ProviderEntry } from './provider-choice'
 
+/** The person is signing in, or up, in their own browser. */
+export type BrowserPhase = 'signin-wait' | 'signup-wait'
+
+export const isBrowserPhase = (phase: OnboardingPhase): phase is BrowserPhase =>
+  phase === 'signin-wait' || phase === 'signup-wait'
+
 export type OnboardingPhase =
+  | BrowserPhase
   | 'choose'
   | 'validating'
   | 'error'
   | 'success'
-  | 'signup-wait'
   | 'signup-verify'
   | 'pick-org'
+  /** The organisation that was picked is being set up. */
+  | 'join-org'
   /** There are no hosted models to run on: a provider of one's own is needed. */
   | 'quorl-no-llm'
 
@@ -73,6 +81,7 @@ export function shownView(state: OnboardingState): OnboardingView {
     if (isConfigured === null || isAutomatic) return 'welcome'
     if (isConfigured) return 'ready'
   }
+  if (phase === 'join-org') return 'pick-org'
   if (phase === 'pick-org' || phase === 'success') return phase
   const isOwnKey = view === 'byok' && (phase === 'quorl-no-llm' || phase === 'validating')
   return isOwnKey ? 'own-key' : 'account'

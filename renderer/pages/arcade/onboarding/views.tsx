@@ -68,8 +68,9 @@ export function ReadyView({ flow }: Pick<ViewProps, 'flow'>) {
   )
 }
 
-export function OrganizationPick({ flow, state: { orgs, pickedOrg } }: ViewProps) {
+export function OrganizationPick({ flow, state: { orgs, pickedOrg, phase } }: ViewProps) {
   const t = useTexts('setup')
+  const isJoining = phase === 'join-org'
   const tApp = useTexts('app')
   return (
     <ArcadeFrame
@@ -84,6 +85,7 @@ export function OrganizationPick({ flow, state: { orgs, pickedOrg } }: ViewProps
             name="quorl-organization"
             aria-label={t('onboarding.pickOrg.title')}
             value={pickedOrg}
+            disabled={isJoining}
             onValueChange={(id) => flow.change({ pickedOrg: id })}
           >
             {orgs.map((org) => {
@@ -100,10 +102,10 @@ export function OrganizationPick({ flow, state: { orgs, pickedOrg } }: ViewProps
           <button
             type="button"
             className="arc-btn primary"
-            disabled={!pickedOrg}
+            disabled={!pickedOrg || isJoining}
             onClick={() => flow.finishHostedSetup(pickedOrg)}
           >
-            {t('onboarding.continue')}
+            {t(isJoining ? 'onboarding.quorl.oneMoment' : 'onboarding.continue')}
           </button>
         </section>
       </div>
