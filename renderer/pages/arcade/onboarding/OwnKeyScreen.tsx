@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { modelLabel } from '../../../brisel/lib/models/model-names'
 import { FormField, Input, Select } from '../../../ui'
@@ -15,6 +16,21 @@ import { modelOptions, type OnboardingState } from './state'
 
 const focusAtOnce = (field: HTMLInputElement | null) => field?.focus()
 
+type FieldName = 'address' | 'model' | 'key'
+
+/**
+ * The form goes while an entry is checked. When it comes back with a refusal, the person goes on in
+ * the field where they were.
+ */
+function useFieldInUse(isRefused: boolean) {
+  const [inUse, setInUse] = useState<FieldName>('key')
+  return (name: FieldName) => ({
+    ref: isRefused && name === inUse ? focusAtOnce : undefined,
+    onFocus: () => setInUse(name),
+  })
+}
+type FieldFocus = ReturnType<typeof useFieldInUse>
+
 interface OwnKeyScreenProps {
   readonly flow: OnboardingFlow
   readonly state: OnboardingState
@@ -23,6 +39,7 @@ interface OwnKeyScreenProps {
 export function OwnKeyScreen({ flow, state }: OwnKeyScreenProps) {
   const t = useTexts('setup')
   const isBusy = state.phase === 'validating'
+  const focusOf = useFieldInUse(state.error !== '')
   return (
     <ArcadeFrame title={t('onboarding.byok.title')} subtitle={t('onboarding.byok.subtitle')} caret>
       <div className="arc-column">
@@ -38,7 +55,7 @@ export function OwnKeyScreen({ flow, state }: OwnKeyScreenProps) {
             <button type="button" className="arc-link" onClick={flow.backToAccount}>
               {t('onboarding.byok.back')}
             </button>
-            <ProviderForm flow={flow} state={state} />
+            <ProviderForm flow={flow} state={state} focusOf={focusOf} />
           </>
         )}
       </div>
@@ -46,7 +63,11 @@ export function OwnKeyScreen({ flow, state }: OwnKeyScreenProps) {
   )
 }
 
-function ProviderForm({ flow, state }: OwnKeyScreenProps) {
+interface ProviderFormProps extends OwnKeyScreenProps {
+  readonly focusOf: FieldFocus
+}
+
+function ProviderForm({ flow, state, focusOf }: ProviderFormProps) {
   const t = useTexts('setup')
   const preset = PROVIDER_PRESETS[state.provider]
   const isCustom = state.provider === 'openai-compatible'
@@ -64,6 +85,7 @@ function ProviderForm({ flow, state }: OwnKeyScreenProps) {
       {isCustom && (
         <FormField label={t('onboarding.byok.baseUrl')} help={t('onboarding.byok.baseUrlHint')}>
           <Input
+            {...focusOf('address')}
             type="url"
             placeholder="http://127.0.0.1:11434/v1"
             spellCheck={false}
@@ -72,13 +94,12 @@ function ProviderForm({ flow, state }: OwnKeyScreenProps) {
           />
         </FormField>
       )}
-      <ModelFields flow={flow} state={state} />
+      <ModelFields flow={flow} state={state} focusOf={focusOf} />
       <FormField label={t(preset.keyLabel)}>
         <Input
+          {...focusOf('key')}
           type="password"
           autoComplete="off"
-          // After a refusal the key is what people look at first.
-          ref={state.error ? focusAtOnce : undefined}
           placeholder={preset.keyPlaceholder ?? t('onboarding.byok.customKeyPlaceholder')}
           value={state.providerKey}
           onChange={(providerKey) => flow.change({ providerKey })}
@@ -119,13 +140,14 @@ function ProviderButtons({ chosen, onChoose }: ProviderButtonsProps) {
   )
 }
 
-function ModelFields({ flow, state }: Pick<OwnKeyScreenProps, 'flow' | 'state'>) {
+function ModelFields({ flow, state, focusOf }: ProviderFormProps) {
   const t = useTexts('setup')
   const models = modelOptions(state)
   if (models.length === 0) {
     return (
       <FormField label={t('onboarding.byok.model')}>
         <Input
+          {...focusOf('model')}
           placeholder={t('onboarding.byok.modelNamePlaceholder')}
           spellCheck={false}
           value={state.typedModel}
@@ -148,6 +170,7 @@ function ModelFields({ flow, state }: Pick<OwnKeyScreenProps, 'flow' | 'state'>)
       </FormField>
       {state.model === CUSTOM_MODEL && (
         <Input
+          {...focusOf('model')}
           ref={focusAtOnce}
           aria-label={t('onboarding.byok.model')}
           placeholder={t('onboarding.byok.modelIdPlaceholder')}

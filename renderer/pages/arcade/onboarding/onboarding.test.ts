@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { QuorlOrg } from '../../../../shared/quorl-orgs'
 import { createOnboarding } from './flow'
 import type { Outside } from './outside'
-import { canConnectOwn, CUSTOM_MODEL } from './provider-choice'
+import { canConnectOwn, CUSTOM_MODEL, validationTarget } from './provider-choice'
 import { shownView } from './state'
 
 const org = (id: string, isPersonal = false): QuorlOrg => ({
@@ -87,6 +87,16 @@ test('a server of one’s own needs an address and a model, but no key', async (
   expect(saved()[0]).toContain('VEKKO_CODING_MODEL=mine')
 })
 
+test.each([
+  ['localhost:11434', 'http://localhost:11434'],
+  ['192.168.1.20:8080/v1', 'http://192.168.1.20:8080/v1'],
+  ['nas.local', 'http://nas.local'],
+  ['api.example.com/v1', 'https://api.example.com/v1'],
+  ['http://api.example.com', 'http://api.example.com'],
+])('the address "%s" is taken as %s', (typed, address) => {
+  expect(validationTarget('openai-compatible', typed).baseUrl).toBe(address)
+})
+
 test('another provider begins with its own first model and empty fields', async () => {
   const { flow } = start()
   await vi.waitFor(() => expect(flow.state.get().model).toBe('claude'))
@@ -158,20 +168,23 @@ test.each([
   expect(view()).toBe('account')
 })
 
-test('who leaves a sign-up is not called back by its end', async () => {
-  const ends: ((answer: { ok: false; reason: string }) => void)[] = []
-  const { flow, outside, view } = start({
-    verdileSignup: () => new Promise((resolve) => void ends.push(resolve)),
-  })
-  const waiting = flow.signUpHosted()
+test('who leaves the browser’s errand is not called back by its end', async () => {
+  type Refusal = { readonly ok: false; readonly reason: string }
+  const ends: ((answer: Refusal) => void)[] = []
+  const inBrowser = () => new Promise<Refusal>((resolve) => void ends.push(resolve))
+  const { flow, outside, view } = start({ verdileLogin: inBrowser, verdileSignup: inBrowser })
+  const signIn = flow.signInHosted()
+  const signUp = flow.signUpHosted()
+  ends[0]?.({ ok: false, reason: 'cancelled' })
+  await signIn
   expect(flow.state.get().phase).toBe('signup-wait')
   flow.continueWithoutAccount()
   expect(outside.oauthCancel).toHaveBeenCalledOnce()
-  ends[0]?.({ ok: false, reason: 'cancelled' })
-  await waiting
+  ends[1]?.({ ok: false, reason: 'cancelled' })
+  await signUp
   expect(view()).toBe('own-key')
   const late = flow.signUpHosted()
-  ends[1]?.({ ok: false, reason: 'Timed out' })
+  ends[2]?.({ ok: false, reason: 'Timed out' })
   await late
   expect(flow.state.get().phase).toBe('signup-verify')
 })
@@ -187,7 +200,9 @@ test('who works for several companies says who pays', async () => {
   expect(view()).toBe('pick-org')
   expect(flow.state.get().orgs.map(({ id }) => id)).toEqual(['acme', 'globex', 'me'])
   expect(flow.state.get().pickedOrg).toBe('acme')
-  await flow.finishHostedSetup('globex')
+  const finishing = flow.finishHostedSetup('globex')
+  expect(view()).toBe('pick-org')
+  await finishing
   expect(outside.verdileFinalize).toHaveBeenCalledWith('globex', true)
   expect(flow.state.get().workingOrg?.id).toBe('globex')
   expect(saved()[0]).toContain('VEKKO_PLANNING_PROVIDER=quorl-cloud')

@@ -61,6 +61,15 @@ export function canConnectOwn(entry: ProviderEntry): boolean {
   return needed.trim() !== '' && effectiveModel(entry) !== ''
 }
 
+/** Names without a dot, numbers and `.local`: servers nearby, which seldom have a certificate. */
+const NEARBY = /^(?:[^./:]+|[\d.]+|[^/:]+\.local)(?:[/:]|$)/
+
+/** People leave the protocol out, as in a browser. */
+function withProtocol(address: string): string {
+  if (address.includes('://')) return address
+  return `${NEARBY.test(address) ? 'http' : 'https'}://${address}`
+}
+
 function baseUrlOf(choice: ProviderChoice, typed: string): string | undefined {
   switch (choice) {
     case 'anthropic':
@@ -70,7 +79,7 @@ function baseUrlOf(choice: ProviderChoice, typed: string): string | undefined {
     case 'gemini':
       return GEMINI_OPENAI_BASE_URL
     case 'openai-compatible':
-      return typed.trim()
+      return withProtocol(typed.trim())
   }
 }
 
