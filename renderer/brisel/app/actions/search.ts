@@ -1,17 +1,59 @@
-import type { SearchResult } from '../../api/conversations'
-import { navigateTo, selectTask } from '../navigation'
+/** What the search palette offers, and where it leads. */
+import { searchBrisel, type SearchResult } from '../../api/conversations'
+import { recentSearchRows } from '../../components/shell/search-items'
+import { nextPaint } from '../../hooks/frame-scheduler'
+import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { textOf } from '../../lib/records'
+import { artifacts } from '../data/artifacts'
+import { checkConversation } from '../data/open-conversation'
+import { selectTask } from '../navigation'
 import { focusComposerAfterDialog } from '../store/composer'
-import { projects, selectedProject } from '../store/projects'
+import { projects } from '../store/projects'
+import { fileBeside } from '../store/shown-conversation'
+import { listedTasks } from '../store/tasks'
 
-/** Leads to what was found. */
-export function openSearchResult({ type, id = '', ...item }: SearchResult): void {
+const fileOf = ({ type, id }: SearchResult): ArtifactRecord | undefined =>
+  type === 'artifact' ? artifacts.get().find((file) => file.id === id) : undefined
+
+/** The task to show for a result. Empty for kinds that only a screen of their own could show. */
+function taskIdOf(result: SearchResult): string {
+  const { type = '', id = '', route, sessionId } = result
+  switch (type) {
+    case 'task':
+      return id
+    case 'pin':
+      return route === 'task' ? id : ''
+    case 'attachment':
+      return textOf(sessionId)
+    case 'artifact':
+      return artifactOriginConversationId(fileOf(result) ?? {})
+    default:
+      return ''
+  }
+}
+
+/** A file outlives the task that made it. */
+async function leadsToTask(result: SearchResult): Promise<boolean> {
+  const id = taskIdOf(result)
+  return id !== '' && (result.type !== 'artifact' || (await checkConversation(id)) === 'ok')
+}
+
+export async function search(
+  query: string,
+): Promise<{ readonly results: readonly SearchResult[] }> {
+  const { results } = await searchBrisel(query)
+  const isOffered = await Promise.all(results.map(leadsToTask))
+  return { results: results.filter((_, at) => isOffered[at]) }
+}
+
+export const recentResults = (): readonly SearchResult[] =>
+  recentSearchRows(listedTasks.get(), projects.get()).filter((result) => taskIdOf(result) !== '')
+
+export function openSearchResult(result: SearchResult): void {
+  const file = fileOf(result)
+  selectTask(taskIdOf(result))
   focusComposerAfterDialog()
-  const { route, sessionId } = item
-  if (type === 'task' || (type === 'pin' && route === 'task')) selectTask(id)
-  else if (type === 'project') {
-    const project = projects.get().find((one) => [one.id, one.name, one.path].includes(id))
-    navigateTo('projects')
-    if (project) selectedProject.set(project)
-  } else if (type === 'attachment' && typeof sessionId === 'string') selectTask(sessionId)
-  else navigateTo(type === 'schedule' ? 'scheduled' : 'artifacts')
+  // Whoever closes the file again then comes to the composer.
+  if (file) void nextPaint().then(() => fileBeside.set({ ...file }))
 }

@@ -130,10 +130,7 @@ function rowsAfterDeletion(own: Messages, isStored: (id: string) => boolean): Me
   return start === -1 ? [] : rest.slice(start)
 }
 
-/**
- * Whether a link to a task leads anywhere.
- * @public for screens that link to tasks
- */
+/** Whether a link to a task leads anywhere. */
 export const checkConversation = async (
   id: string,
 ): Promise<Awaited<ReturnType<typeof fetchConversationStatus>>> => {

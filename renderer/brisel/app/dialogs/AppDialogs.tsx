@@ -1,15 +1,13 @@
 import { look, setSkin, setTheme } from '../../../lib/look/look'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import { searchBrisel } from '../../api/conversations'
 import { ComingSoonDialog } from '../../components/shell/ComingSoonDialog'
 import { MoveToProjectModal } from '../../components/shell/MoveToProjectModal'
-import { recentSearchRows } from '../../components/shell/search-items'
 import { SearchPalette } from '../../components/shell/SearchPalette'
 import { ServerHelpModal } from '../../components/shell/ServerHelpModal'
 import { ThemeModal } from '../../components/shell/ThemeModal'
 import { moveTaskToProjectAndRefresh } from '../actions/move-task'
-import { openSearchResult } from '../actions/search'
+import { openSearchResult, recentResults, search } from '../actions/search'
 import { handleServerStart, handleServerStop, serverActivity } from '../data/local-server'
 import {
   comingSoon,
@@ -20,7 +18,6 @@ import {
 } from '../store/frame'
 import { projects } from '../store/projects'
 import { agentLabel, isServerOnline } from '../store/server'
-import { listedTasks } from '../store/tasks'
 import { Confirmations } from './Confirmations'
 
 /** What opens above the screens, whichever of them is shown. */
@@ -43,9 +40,9 @@ function Search() {
     <SearchPalette
       open={open}
       onClose={() => searchOpen.set(false)}
-      onSearch={searchBrisel}
+      onSearch={search}
       onSelect={openSearchResult}
-      recents={open ? recentSearchRows(listedTasks.get(), projects.get()) : []}
+      recents={open ? recentResults() : []}
     />
   )
 }

@@ -8,7 +8,7 @@ import { taskToMove } from '../store/frame'
 import { projectOfTask, projects } from '../store/projects'
 import { messageQueue } from '../store/queue'
 import { agentLabel, health } from '../store/server'
-import { useShownConversation } from '../store/shown-conversation'
+import { fileBeside, useShownConversation } from '../store/shown-conversation'
 import { deletingMessages, inFlightIds, loadingEarlierIds } from '../store/work'
 import { TaskComposer } from './TaskComposer'
 import { ConversationLoading, RouterUnavailable } from './conversation-states'
@@ -48,6 +48,7 @@ function Chat({ task }: { readonly task: TaskRecord }) {
       inFlightSet={useStore(inFlightIds)}
       deletingTurnMessageId={useStore(deletingMessages).get(task.id)}
       loadingEarlierMessages={useStore(loadingEarlierIds).has(task.id)}
+      fileBeside={useStore(fileBeside)}
       queuedMessages={useStore(messageQueue).get(task.id)}
       onMoveTaskToProject={taskToMove.set}
     />

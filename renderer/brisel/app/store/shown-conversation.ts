@@ -1,5 +1,6 @@
 /** The task that the task screen shows, and what can be shown of it. */
-import { useStore } from '../../../lib/store'
+import { createStore, useStore } from '../../../lib/store'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { TaskRecord } from '../../lib/turn/types'
 import { selection, type Selection } from './selection'
 import { conversationErrorId, tasks } from './tasks'
@@ -29,3 +30,7 @@ export function useShownConversation(): ShownConversation {
   const isLoading = task.messagesStatus === 'loading' && task.messages.length === 0
   return isLoading ? { state: 'loading' } : { state: 'ready', task }
 }
+
+/** A file that somebody comes to the conversation for. It opens beside it. */
+export const fileBeside = createStore<ArtifactRecord | null>(null)
+selection.subscribe(() => fileBeside.set(null))

@@ -19,7 +19,7 @@ const NONE: readonly never[] = []
 
 /** The conversation of one task. */
 export function ChatView(props: ChatViewProps) {
-  const { task, project = null, pane = false, agentLabel = 'Vekko' } = props
+  const { task, project = null, pane = false, agentLabel = 'Vekko', fileBeside = null } = props
   const t = useTexts('chat')
   const handlers = useStableHandlers(props)
   const stick = useScrollStick()
@@ -33,6 +33,11 @@ export function ChatView(props: ChatViewProps) {
       setArtifact(null)
       setFile(null)
     }
+  }
+  const [givenFile, setGivenFile] = useState<ArtifactRecord | null>(null)
+  if (givenFile !== fileBeside) {
+    setGivenFile(fileBeside)
+    if (fileBeside) setArtifact(fileBeside)
   }
   return (
     <ChatContexts

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { Health } from '../../api/core'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { ModelCatalog } from '../../lib/models/model-catalog'
 import type { ProjectRecord } from '../../lib/projects'
 import type { ApprovalSettings } from '../../lib/turn/browser-approvals'
@@ -74,6 +75,8 @@ export interface ChatViewProps extends ChatHandlers {
   readonly deletingTurnMessageId?: string | null
   readonly loadingEarlierMessages?: boolean
   readonly queuedMessages?: readonly QueuedMessage[]
+  /** Opens beside the conversation when it is given. The person can close it. */
+  readonly fileBeside?: ArtifactRecord | null
   readonly approvals?: ApprovalSettings
   readonly showFigureSources?: boolean
   /** One side of a comparison: the transcript alone. */
