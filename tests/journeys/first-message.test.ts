@@ -103,6 +103,9 @@ async function keepOrder(app: JourneyApp): Promise<void> {
   await pick(app, '/scenario question', 'Rename')
   await app.type('The order of the report')
   await app.press('Enter')
+  await app.see('The order of the report')
+  // The task that was open before.
+  await app.see('Stopped.')
   await pick(app, 'The order of the report', 'Pin')
   await app.see('Pinned')
 }
@@ -117,6 +120,13 @@ async function findItAgain(app: JourneyApp): Promise<void> {
   await app.see('That was question 2.')
   await app.click(row('/scenario long'))
   await app.see('All labels are checked.')
+  await app.press('Control+k')
+  await app.see('Recent tasks')
+  await app.type('Nordlicht')
+  await app.see('Artifacts')
+  await app.press('Enter')
+  await app.see('.artifact-pane')
+  await app.see('allergens.txt')
 }
 
 async function deleteATask(app: JourneyApp): Promise<void> {

@@ -155,6 +155,8 @@ function RenameField({ title, onRename, onClose, onKeyDone }: RenameFieldProps) 
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
     if (event.key !== 'Enter' && event.key !== 'Escape') return
+    // The focus goes to the row while the key is down, which would press it.
+    event.preventDefault()
     close(event.key === 'Enter')
     onKeyDone()
   }
