@@ -1,4 +1,5 @@
 import { diagnostic } from '../../../../shared/diagnostics'
+import { sharedTranslator } from '../../../lib/i18n'
 import { moveTaskToProject } from '../../api/conversations'
 import { createProject } from '../../api/projects'
 import type { MoveOptions } from '../../components/shell/MoveToProjectModal'
@@ -6,10 +7,11 @@ import type { TaskRecord } from '../../lib/turn/types'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
 import { taskToMove } from '../store/frame'
+import { notify } from '../store/notices'
 import { projects } from '../store/projects'
 import { changeTask } from '../store/tasks'
 
-/** Shows the task in its new project at once. */
+/** Shows the task in its new project at once, and back in its old one when it could not be moved. */
 export async function moveTask(
   task: TaskRecord,
   target: string,
@@ -19,11 +21,23 @@ export async function moveTask(
   if (created) await reloadProjects()
   const projectName = created?.name ?? target
   const project = created ?? projects.get().find(({ name }) => name === target)
-  const projectPath = project?.path ?? task.projectPath
-  const projectId = project?.id ?? null
-  changeTask(task.id, (row) => ({ ...row, projectName, projectPath, projectId }))
-  await moveTaskToProject(task.id, projectName, moveEverything)
+  showIn(task.id, {
+    projectName,
+    projectPath: project?.path ?? task.projectPath,
+    projectId: project?.id ?? null,
+  })
+  try {
+    await moveTaskToProject(task.id, projectName, moveEverything)
+  } catch (error) {
+    showIn(task.id, task)
+    throw error
+  }
 }
+
+type Place = Pick<TaskRecord, 'projectName' | 'projectPath' | 'projectId'>
+
+const showIn = (id: string, { projectName, projectPath, projectId }: Place): void =>
+  changeTask(id, (row) => ({ ...row, projectName, projectPath, projectId }))
 
 /** From the dialog. Whatever came of it, the lists then show what the server has. */
 export async function moveTaskToProjectAndRefresh(
@@ -35,6 +49,11 @@ export async function moveTaskToProjectAndRefresh(
     if (task) await moveTask(task, target, options)
   } catch (error) {
     diagnostic('renderer.brisel.App', 'ERROR', 'move_task_failed', error)
+    notify({
+      type: 'danger',
+      title: sharedTranslator('code')('taskActions.errors.update'),
+      description: error instanceof Error ? error.message : '',
+    })
   }
   taskToMove.set(null)
   await Promise.all([reloadTasks(), reloadProjects()])
