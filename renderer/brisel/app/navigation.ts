@@ -6,10 +6,11 @@ import { reloadArtifacts } from './data/artifacts'
 import { composerPrefill, focusComposer, focusComposerAfterDialog } from './store/composer'
 import { navPopoutOpen, searchOpen, sidebarCollapsed, workspace } from './store/frame'
 import { pendingProjectId, projects, selectedProject, setProjects } from './store/projects'
-import { select, selection, showTask, type AppRouteName } from './store/selection'
+import { noteStep, select, selection, showTask, type AppRouteName } from './store/selection'
 import { conversationErrorId } from './store/tasks'
 
 function toChat(): void {
+  noteStep()
   navPopoutOpen.set(false)
   searchOpen.set(false)
   workspace.set('brisel')

@@ -28,7 +28,7 @@ import {
   releaseConversationId,
 } from '../store/held-ids'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
-import { selection, showTask } from '../store/selection'
+import { selection, showTask, watchSteps } from '../store/selection'
 import { canSend } from '../store/server'
 import { changeTask, findTask, putTaskFirst } from '../store/tasks'
 import { workOf } from '../store/work'
@@ -47,6 +47,7 @@ export const titleFor = (text: string): string =>
  */
 export async function startNewTask(text: string, options: NewTaskOptions = {}): Promise<boolean> {
   refuseForeignProject(options.project)
+  const hasGoneOn = watchSteps()
   const key = composerKey()
   const attachments = options.attachments ?? (options.fromComposer ? composerAttachments(key) : [])
   if (!(await canSend())) {
@@ -82,7 +83,7 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   // Before the server knows the task, only a new one can take the text back.
   work.unconfirmedPrompt = { composerKey: 'new', text, attachments }
   putTaskFirst(task)
-  if (!options.background) showTask(id)
+  if (!options.background && !hasGoneOn()) showTask(id)
   trackStart(text, attachments.length, options)
   void beginFirstTurn(task, prompt, sent, options)
   return true

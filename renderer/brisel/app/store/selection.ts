@@ -35,4 +35,16 @@ export function select(change: Partial<Selection>): void {
   if (changed) selection.set(next)
 }
 
+/** Grows with each step of the person, also with one to the screen that they see already. */
+let steps = 0
+export function noteStep(): void {
+  steps += 1
+}
+
+/** Answers, later, whether the person has gone on: then nothing may lead them back. */
+export function watchSteps(): () => boolean {
+  const before = steps
+  return () => steps !== before
+}
+
 export const showTask = (id: string): void => select({ route: 'task', activeTaskId: id })

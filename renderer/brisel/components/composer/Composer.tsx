@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { flushSync } from 'react-dom'
 import { getComposerDraft } from '../../../lib/composer-drafts'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
@@ -194,7 +195,8 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
     setIsBusy(true)
     try {
       if ((await deliver(value.trim())) !== KEEP_TEXT) {
-        setText((now) => restAfter(value, now))
+        // Drawn at once: the next key would otherwise fall into the old text, and bring it back.
+        flushSync(() => setText((now) => restAfter(value, now)))
         setOutput(null)
       }
       setError('')
