@@ -3,8 +3,6 @@ import { useTexts } from '../../lib/i18n'
 import { flipTheme, look } from '../../lib/look/look'
 import { useStore } from '../../lib/store'
 import { host } from '../../platform/host'
-import { InstallScreen } from '../../pages/arcade/InstallScreen'
-import { OnboardingScreen } from '../../pages/arcade/OnboardingScreen'
 import { IconButton, TitleTooltips } from '../../ui'
 import { ToastProvider } from '../components/shell/toasts'
 import { AccountOwnership } from './boot/AccountOwnershipDialog'
@@ -20,6 +18,16 @@ import { SetupError, WelcomeLoading } from './boot/WelcomeLoading'
 /** Loaded while the welcome is on the screen. */
 const loadApp = import('./App')
 const App = lazy(async () => ({ default: (await loadApp).App }))
+
+/** Most people see the first run once, and never load it again. */
+const OnboardingScreen = lazy(async () => {
+  const { OnboardingScreen: Screen } = await import('../../pages/arcade/OnboardingScreen')
+  return { default: Screen }
+})
+const InstallScreen = lazy(async () => {
+  const { InstallScreen: Screen } = await import('../../pages/arcade/InstallScreen')
+  return { default: Screen }
+})
 
 /** The screens of the boot, and the App when it is through. */
 export function AppRoot() {
@@ -48,8 +56,10 @@ export function AppRoot() {
           <ShellOsCappedNotice {...notice} />
         </>
       )}
-      {state === 'auth' && <OnboardingScreen onComplete={completeOnboarding} />}
-      {state === 'setup' && <InstallScreen onComplete={completeSetup} />}
+      <Suspense fallback={welcome}>
+        {state === 'auth' && <OnboardingScreen onComplete={completeOnboarding} />}
+        {state === 'setup' && <InstallScreen onComplete={completeSetup} />}
+      </Suspense>
       {state === 'setupError' && <SetupError onRetry={completeSetup} />}
       {!isBooting && <UpdateOverlay update={pageUpdate} />}
       {!isBooting && (
