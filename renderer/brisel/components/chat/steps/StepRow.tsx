@@ -87,6 +87,7 @@ export const StepRow = memo(function StepRow({ step, onActivate }: StepRowProps)
   const isRunning = step.status === 'in_progress'
   const pills = pillsOf(step)
   const title = stepTitle(step)
+  const time = timeOf(step)
   const words = (
     <span className={cx('log-words', !isNote && 'cut')} title={title}>
       <StepWords step={step} />
@@ -108,7 +109,7 @@ export const StepRow = memo(function StepRow({ step, onActivate }: StepRowProps)
         )}
         <StepFlag step={step} />
       </span>
-      <span className="log-time">{timeOf(step)}</span>
+      {time && <span className="log-time">{time}</span>}
       {pills && <PillRow pills={pills} size="sm" />}
     </li>
   )

@@ -41,7 +41,8 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
   const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
   // The menu stays mounted once it was opened: it has to hand the focus on as it closes.
   const [isMenuOpen, setIsMenuOpen] = useState(false)
-  const { revealed, hoverProps } = useHoverReveal(isMenuOpen)
+  const [isMenuReached, setIsMenuReached] = useState(false)
+  const { revealed, hoverProps } = useHoverReveal(isMenuOpen || isMenuReached)
   const title = row.title || t('recents.untitled')
   const { group, task } = row
 
@@ -82,6 +83,8 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
           tabIndex={isTabStop ? 0 : -1}
           aria-haspopup="menu"
           aria-expanded={isMenuOpen}
+          onFocus={({ target }) => setIsMenuReached(target.matches(':focus-visible'))}
+          onBlur={() => setIsMenuReached(false)}
           onClick={({ currentTarget }) => {
             const { x, y, width, height } = currentTarget.getBoundingClientRect()
             setAnchor({ x, y, width, height })
