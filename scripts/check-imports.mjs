@@ -6,6 +6,20 @@ import { parseSync } from 'vite'
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..')
 
+/** The rooms of the main process, from the top floor down: each may import only what lies below. */
+const mainRooms = [
+  'main/html-lint',
+  'main/boot',
+  'main/window',
+  'main/coding',
+  'main/account',
+  'main/connectors',
+  'main/server',
+  'main/updates',
+  'main/home',
+  'main/system',
+]
+
 /** From the most particular folder to the least; each may import itself and what it lists. */
 const rules = [
   [
@@ -90,6 +104,7 @@ const rules = [
   ['renderer/ui', ['renderer/lib/i18n', 'shared']],
   ['renderer/platform', ['shared']],
   ['renderer', ['renderer', 'shared']],
+  ...mainRooms.map((room, floor) => [room, [...mainRooms.slice(floor + 1), 'shell', 'shared']]),
   ['main', ['shell', 'shared']],
   ['shell', ['shared']],
   ['stand-ins', ['shared']],

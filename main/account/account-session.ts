@@ -1,8 +1,8 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { RendererAccountSession } from '../../shared/ipc-records'
-import { accountDataRoot, briselHome } from './brisel-home'
-import { readActiveOrg } from './org-stores'
-import { rendererAccountSession } from './ownership'
+import { accountDataRoot, briselHome } from '../home/brisel-home'
+import { readActiveOrg } from '../home/org-stores'
+import { rendererAccountSession } from '../home/ownership'
 
 /** Whose page this is. Read at each load, before the page's first script, so it must not fail. */
 export function accountSession(): RendererAccountSession {

@@ -1,5 +1,5 @@
 import { diagnostic } from '../../shared/diagnostics'
-import { endsWithin, registerQuitFlush, registerQuitHold } from '../boot/quit-flush'
+import { endsWithin, registerQuitFlush, registerQuitHold } from '../system/quit-flush'
 import { describeFetchError } from '../system/fetch-error'
 import {
   cancelCredentialHandoffRetry,

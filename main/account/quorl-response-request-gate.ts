@@ -1,6 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { ApiRequest } from '../../shell/types'
-import { serverConfigured } from '../boot/configured-check'
+import { serverConfigured } from './configured-check'
 import type { RequestGate } from '../server/server-token-listener'
 import {
   isQuorlResumeCredentialGateActive,

@@ -1,16 +1,16 @@
 import { diagnostic } from '../../shared/diagnostics'
 import { IPC } from '../../shared/ipc-channels'
 import { folderPath } from '../../shell/application'
-import { registerQuitFlush } from '../boot/quit-flush'
-import { push } from '../window/ipc'
+import { registerQuitFlush } from '../system/quit-flush'
+import { push } from '../system/ipc'
 import {
   clearActiveAccountRecord,
   clearInMemorySessionQuarantine,
   markActiveAccountUnresolved,
   markSessionUnresolvedInMemory,
   writeActiveAccountSync,
-} from './account-data'
-import { accountDataRoot, briselHome } from './brisel-home'
+} from '../home/account-data'
+import { accountDataRoot, briselHome } from '../home/brisel-home'
 import { accountIdFromToken, activeOrgIdFromToken } from './jwt'
 import { secrets } from './keychain/secrets'
 import {
@@ -18,8 +18,8 @@ import {
   markOrganizationUnresolvedInMemory,
   readOrgClaim,
   writeActiveOrgSync,
-} from './org-stores'
-import { claimDefaultRoot } from './ownership'
+} from '../home/org-stores'
+import { claimDefaultRoot } from '../home/ownership'
 import { openTokenFiles, type TokenFiles } from './keychain/token-files'
 
 /**

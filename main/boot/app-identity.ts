@@ -1,7 +1,7 @@
 import { CHANNELS } from '../../shared/channels'
 import { diagnostic } from '../../shared/diagnostics'
 import { setApplicationName } from '../../shell/application'
-import { buildKind } from '../account/brisel-home'
+import { buildKind } from '../home/brisel-home'
 import { startCrashReporter } from './crash-reporter'
 
 /**

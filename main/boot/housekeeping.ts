@@ -5,14 +5,14 @@ import { checkChannelConsistency } from '../../shared/channels'
 import { diagnostic } from '../../shared/diagnostics'
 import { folderPath } from '../../shell/application'
 import type { Partition } from '../../shell/types'
-import { briselHome, buildKind, migrateLegacyHome } from '../account/brisel-home'
+import { briselHome, buildKind, migrateLegacyHome } from '../home/brisel-home'
 import { accountIdFromToken } from '../account/jwt'
 import {
   claimForRecordedIncumbent,
   observePreExistingData,
   sweepStaleQuarantineRoots,
-} from '../account/ownership'
-import { QUORL_API_HOST } from '../account/quorl-urls'
+} from '../home/ownership'
+import { QUORL_API_HOST } from '../home/quorl-urls'
 import { getRefreshToken } from '../account/token-store'
 import { getAppDisplayVersion } from '../server/server-source'
 import { applyChannelUvIsolation } from '../server/uv-paths'

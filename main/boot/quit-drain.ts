@@ -1,6 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import { SERVER_STOP_CEILING_MS } from '../server/server-stop'
-import { endsWithin, holdQuitWriters, runQuitFlushes } from './quit-flush'
+import { endsWithin, holdQuitWriters, runQuitFlushes } from '../system/quit-flush'
 
 const MAINTENANCE_CEILING_MS = 8000
 /** Enough for a warm start to end, so that the stop can follow in good order. */

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { AppWindow } from '../../shell/types'
-import { awaitBootSettled } from './boot-gate'
+import { awaitBootSettled } from '../server/boot-gate'
 
 const LOOK_AGAIN_MS = 300
 /** Something on the screen may move for ever, and a busy machine may be slow to draw the first time. */

@@ -1,7 +1,7 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { ServerStartResult } from '../../shared/ipc-records'
 import { isPackaged } from '../../shell/application'
-import { briselEnvPath } from '../account/brisel-home'
+import { briselEnvPath } from '../home/brisel-home'
 import { migrateOffDeviceKey } from '../account/hosted/device-key-migration'
 import { refreshTokensOnly } from '../account/quorl-auth'
 import { establishQuorlCredential } from '../account/quorl-credential'
@@ -14,9 +14,9 @@ import { updateFileAtomic } from '../system/write-file-atomic'
 import { recreateVenvIfUnsupportedPython, repairServerInstall } from '../updates/server-updater'
 import { recordUpdatePhase } from '../updates/update-journal'
 import { initUpdater } from '../updates/updater'
-import { bootServer, bootUpdate } from './boot-gate'
-import { devMode } from './home-settings'
-import { endsWithin } from './quit-flush'
+import { bootServer, bootUpdate } from '../server/boot-gate'
+import { devMode } from '../home/home-settings'
+import { endsWithin } from '../system/quit-flush'
 
 /** A hosted service that hangs must not keep the page on its loading screen. */
 const BOOT_CREDENTIAL_TIMEOUT_MS = 15_000

@@ -1,5 +1,5 @@
 import { IPC } from '../../shared/ipc-channels'
-import { answer } from '../window/ipc'
+import { answer } from '../system/ipc'
 import { detectClaudeCode } from './coding-mode'
 
 export const killAllCodingTerminals = (): void => {}

@@ -1,5 +1,5 @@
 import { IPC } from '../../shared/ipc-channels'
-import { answer } from '../window/ipc'
+import { answer } from '../system/ipc'
 import { cancelCurrentOAuth } from './oauth-service'
 
 const REFUSED = { ok: false, reason: 'Connections cannot be made in this version.' } as const

@@ -5,7 +5,7 @@ import {
   QUORL_PROBE_MODEL,
   QUORL_REQUEST_KIND_HEADER,
   QUORL_REQUEST_KIND_PROBE,
-} from '../account/quorl-urls'
+} from '../home/quorl-urls'
 import { messageOf } from '../system/fetch-error'
 import type { HttpAnswer, HttpRequest } from '../system/http-request'
 import { classifyOpenAICompatibleResult, refusal } from './provider-error'

@@ -1,7 +1,7 @@
 import { request } from 'node:http'
 import { isRecord, type JsonRecord, parseJson } from '../../shared/json'
 import { HANDOFF_PROTOCOL } from '../../shared/server-launch'
-import { PENDING_CLEAR_CAPABILITY } from '../account/pending-credential-clear'
+import { PENDING_CLEAR_CAPABILITY } from '../home/pending-credential-clear'
 import { APP_CHALLENGE_HEADER, type ProvedHealth } from './app-secret'
 
 /** The only address at which the local server is reached, and the one that it is told to bind. */

@@ -1,7 +1,7 @@
 import { createWriteStream, mkdirSync, renameSync, type WriteStream } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { folderPath } from '../../shell/application'
-import { briselHome, buildKind } from '../account/brisel-home'
+import { briselHome, buildKind } from '../home/brisel-home'
 
 export const getServerLogPath = (): string =>
   join(

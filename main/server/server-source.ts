@@ -9,7 +9,7 @@ import {
 } from '../../shared/build-channel.gen'
 import { CHANNELS } from '../../shared/channels'
 import { appPath, appVersion, isPackaged } from '../../shell/application'
-import { buildKind } from '../account/brisel-home'
+import { buildKind } from '../home/brisel-home'
 
 /** Where the server and its agent are installed from. Installer and updater both ask here. */
 export const BRISEL_SERVER_REPO =

@@ -4,7 +4,7 @@ import type {
   ServerStartFailureKind,
   ServerStartResult,
 } from '../../shared/ipc-records'
-import { readOrgClaim } from '../account/org-stores'
+import { readOrgClaim } from '../home/org-stores'
 import { SERVER_HOST } from './server-health'
 import type { ServerLog } from './server-log'
 import type { Stores } from './launch/stores'

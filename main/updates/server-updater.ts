@@ -1,5 +1,5 @@
 import { BUILD_HOSTED_DOMAIN } from '../../shared/build-channel.gen'
-import { buildKind } from '../account/brisel-home'
+import { buildKind } from '../home/brisel-home'
 import { httpsGet } from '../system/http-get'
 import { type ReleaseFile, selectLatestPypiVersion } from './update-logic'
 

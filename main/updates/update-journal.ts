@@ -1,6 +1,6 @@
 import { IPC } from '../../shared/ipc-channels'
 import type { UpdateJournalEntry } from '../../shared/ipc-records'
-import { answer } from '../window/ipc'
+import { answer } from '../system/ipc'
 
 /** Outcomes of updates, for the page to report. This build makes none. */
 export function registerUpdateJournalHandlers(): void {

@@ -1,7 +1,7 @@
 import { IPC } from '../../shared/ipc-channels'
 import type { ShellUpdateSnapshot, UpdateCheckResult } from '../../shared/ipc-records'
 import { appVersion } from '../../shell/application'
-import { answer } from '../window/ipc'
+import { answer } from '../system/ipc'
 
 /** This build never updates itself. It says so, and never that everything is up to date. */
 const SNAPSHOT: ShellUpdateSnapshot = {

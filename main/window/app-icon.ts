@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { type BuildKind, CHANNELS } from '../../shared/channels'
 import { appPath, isPackaged, resourcesPath } from '../../shell/application'
-import { buildKind } from '../account/brisel-home'
+import { buildKind } from '../home/brisel-home'
 
 /** The build kind's icon, or the usual one where that file is missing: no icon shows as a blank. */
 export function resolveChannelIconPath(

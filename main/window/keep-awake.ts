@@ -1,6 +1,6 @@
 import type { Off, PowerMonitor, View } from '../../shell/types'
 import { IPC } from '../../shared/ipc-channels'
-import { answerFrom } from './ipc'
+import { answerFrom } from '../system/ipc'
 
 /** Longer than the page's slowest poll with its slack, so that only a silent page lets go. */
 export const LEASE_MS = 900_000

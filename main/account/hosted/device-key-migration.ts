@@ -1,6 +1,6 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { SERVER_START_CAP_MS } from '../../../shared/server-status'
-import { readEnvFile } from '../brisel-home'
+import { readEnvFile } from '../../home/brisel-home'
 import { performQuorlSignOut } from './sign-out'
 import { awaitSignOutSidecarFlush } from './sign-out-restart'
 

@@ -1,5 +1,5 @@
 import { isRecord, parseJson } from '../../../shared/json'
-import { QUORL_KEYCLOAK_BASE } from '../quorl-urls'
+import { QUORL_KEYCLOAK_BASE } from '../../home/quorl-urls'
 
 /** The identity server's addresses, and the one way to ask it and the services behind it. */
 export const REALM_URL = `${QUORL_KEYCLOAK_BASE}/realms/tasmery`

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { trustedAuthImageUrl } from '../../../shared/brand-image-url'
 import type { BrandImages } from '../../../shared/ipc-records'
 import { isRecord } from '../../../shared/json'
-import { briselHome } from '../brisel-home'
-import { makePrivateFolder } from '../claims'
-import { QUORL_AUTH_HOST } from '../quorl-urls'
+import { briselHome } from '../../home/brisel-home'
+import { makePrivateFolder } from '../../home/claims'
+import { QUORL_AUTH_HOST } from '../../home/quorl-urls'
 
 /**
  * An organisation's icon and logos. The page may load nothing from elsewhere, so it gets them as

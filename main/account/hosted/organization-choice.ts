@@ -4,7 +4,7 @@ import type { QuorlOrg } from '../../../shared/ipc-records'
 import { chooseQuorlOrg } from '../../../shared/quorl-orgs'
 import { activeOrgIdFromToken } from '../jwt'
 import { refreshAfterOrgSwitch } from '../quorl-auth'
-import { QUORL_CONSOLE_HOST } from '../quorl-urls'
+import { QUORL_CONSOLE_HOST } from '../../home/quorl-urls'
 import { getAccessToken } from '../token-store'
 import { storedPick, storePick } from './organization-pick'
 import {

@@ -3,7 +3,7 @@ import { diagnostic } from '../../../shared/diagnostics'
 import { parseJson } from '../../../shared/json'
 import { readOrgPreference, writeOrgPreference } from '../../../shared/quorl-orgs'
 import { updateFileAtomic } from '../../system/write-file-atomic'
-import { briselStatePath, ensureAccountDataRoot } from '../brisel-home'
+import { briselStatePath, ensureAccountDataRoot } from '../../home/brisel-home'
 
 /** The organisation that the person picked earlier; null when they never did, or nobody can tell. */
 export function storedPick(subject: string): string | null {

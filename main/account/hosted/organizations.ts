@@ -8,7 +8,7 @@ import {
   toQuorlOrg,
 } from '../../../shared/quorl-orgs'
 import { activeOrgClaim, decodeJwtPayload, orgIdFromClaim } from '../jwt'
-import { QUORL_AUTH_SERVICE_URL } from '../quorl-urls'
+import { QUORL_AUTH_SERVICE_URL } from '../../home/quorl-urls'
 import { bearer, readJson, REALM_URL, timedFetch } from './identity-server'
 
 /** The organisations of the signed-in person, as the identity server and the account service tell. */

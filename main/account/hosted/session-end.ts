@@ -1,8 +1,8 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { isRecord } from '../../../shared/json'
-import { endsWithin } from '../../boot/quit-flush'
-import { getInstallationId } from '../installation-id'
-import { QUORL_AUTH_SERVICE_URL } from '../quorl-urls'
+import { endsWithin } from '../../system/quit-flush'
+import { getInstallationId } from '../../home/installation-id'
+import { QUORL_AUTH_SERVICE_URL } from '../../home/quorl-urls'
 import { bearer, endSession, readJson, timedFetch } from './identity-server'
 
 /** What a sign-out ends at the hosted service. The person never waits for it. */

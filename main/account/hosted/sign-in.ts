@@ -17,11 +17,11 @@ import {
 } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
 import { updateFileAtomic } from '../../system/write-file-atomic'
-import { briselEnvPath, briselStatePath, ensureAccountDataRoot } from '../brisel-home'
+import { briselEnvPath, briselStatePath, ensureAccountDataRoot } from '../../home/brisel-home'
 import { scheduleRefresh } from '../quorl-auth'
 import { syncQuorlCredential, syncUsableQuorlCredential } from '../quorl-credential'
 import { settleQuorlResumeCredentialGate } from './quorl-resume-gate'
-import { QUORL_API_HOST } from '../quorl-urls'
+import { QUORL_API_HOST } from '../../home/quorl-urls'
 import { getAccessToken, saveTokens } from '../token-store'
 import {
   CLIENT_ID,

@@ -1,5 +1,5 @@
 import { diagnostic } from '../../../shared/diagnostics'
-import { endsWithin } from '../../boot/quit-flush'
+import { endsWithin } from '../../system/quit-flush'
 import { readHealth } from '../../server/server-health'
 import { withServerLifecycle } from '../../server/server-lifecycle'
 import { startServer } from '../../server/server-process'

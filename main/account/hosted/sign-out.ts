@@ -1,7 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { isRecord, parseJson } from '../../../shared/json'
 import { SERVER_START_CAP_MS } from '../../../shared/server-status'
-import { endsWithin } from '../../boot/quit-flush'
+import { endsWithin } from '../../system/quit-flush'
 import { cancelCurrentOAuth } from '../../connectors/oauth-service'
 import { serverClearsPendingCredentials } from '../../server/launch/server-capability'
 import { authHeader } from '../../server/server-auth'
@@ -12,11 +12,11 @@ import {
   isServerStarting,
 } from '../../server/server-state'
 import { updateFileAtomic } from '../../system/write-file-atomic'
-import { reloadPage } from '../../window/ipc'
-import { accountDataHome, readActiveAccount } from '../account-data'
-import { briselEnvPathIn, briselHome, briselStatePathIn } from '../brisel-home'
-import { scrubEnvCredentials } from '../logout-env'
-import { markStoresForSignOut, storesToClearAtSignOut } from '../pending-credential-clear'
+import { reloadPage } from '../../system/ipc'
+import { accountDataHome, readActiveAccount } from '../../home/account-data'
+import { briselEnvPathIn, briselHome, briselStatePathIn } from '../../home/brisel-home'
+import { scrubEnvCredentials } from '../../home/logout-env'
+import { markStoresForSignOut, storesToClearAtSignOut } from '../../home/pending-credential-clear'
 import {
   beginQuorlCredentialSignOut,
   cancelScheduledRefresh,

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { diagnostic } from '../../../shared/diagnostics'
 import type { AccessMode } from '../../../shared/ipc-records'
 import type { SecretStore } from '../../../shell/types'
-import { buildKind } from '../brisel-home'
+import { buildKind } from '../../home/brisel-home'
 import {
   deleteFallbackPassword,
   getFallbackPassword,

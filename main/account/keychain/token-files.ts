@@ -5,7 +5,7 @@ import { appVersion } from '../../../shell/application'
 import type { SecretStore } from '../../../shell/types'
 import { errorCode, retryOnTransientLock } from '../../system/fs-retry'
 import { createFileSync, replaceFileSync } from '../../system/write-file-atomic'
-import { makePrivateFolder } from '../claims'
+import { makePrivateFolder } from '../../home/claims'
 import { openSealedText, sealText } from './sealed-text'
 
 /**

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { diagnostic } from '../../../shared/diagnostics'
 import type { ServerStartResult } from '../../../shared/ipc-records'
-import { PENDING_CLEAR_FAILURE_LOG } from '../../account/pending-credential-clear'
+import { PENDING_CLEAR_FAILURE_LOG } from '../../home/pending-credential-clear'
 import {
   decideStartWait,
   serverStartRefusal,

@@ -1,7 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { englishApp } from '../../../shared/i18n/english'
 import type { ServerStartResult } from '../../../shared/ipc-records'
-import { hasPendingCredentialClear } from '../../account/pending-credential-clear'
+import { hasPendingCredentialClear } from '../../home/pending-credential-clear'
 import { type HealthProbe, probeHealthOnce } from '../server-health'
 import { ADOPTION_PROBE_MS, moveToFreePort } from '../server-port'
 import { server, startFailed } from '../server-state'

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { briselHome } from '../../account/brisel-home'
+import { briselHome } from '../../home/brisel-home'
 import { replaceFileSync } from '../../system/write-file-atomic'
 
 /**

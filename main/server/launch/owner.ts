@@ -1,9 +1,9 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { accountOwnerToken, knownAccountRoots } from '../../account/account-data'
-import { briselHome } from '../../account/brisel-home'
-import { listOrgSegments } from '../../account/org-stores'
+import { accountOwnerToken, knownAccountRoots } from '../../home/account-data'
+import { briselHome } from '../../home/brisel-home'
+import { listOrgSegments } from '../../home/org-stores'
 import { currentStores, orgSegment, type Stores } from './stores'
 
 /**

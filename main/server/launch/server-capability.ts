@@ -1,10 +1,10 @@
-import { briselHome } from '../../account/brisel-home'
+import { briselHome } from '../../home/brisel-home'
 import {
   forgetServerClearsPendingCredentials,
   installedServerClearsPendingCredentials,
   recordServerClearsPendingCredentials,
   settleUnconfirmedClears,
-} from '../../account/pending-credential-clear'
+} from '../../home/pending-credential-clear'
 
 /** What a server of this run said; null before one answered. It outlives the server's stop. */
 let seen: boolean | null = null

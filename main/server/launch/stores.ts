@@ -4,9 +4,9 @@ import {
   readActiveAccount,
   resolveAccountRoot,
   sidecarEnvForSession,
-} from '../../account/account-data'
-import { briselHome } from '../../account/brisel-home'
-import { orgStoreEnv, orgStoreRoot, readActiveOrg } from '../../account/org-stores'
+} from '../../home/account-data'
+import { briselHome } from '../../home/brisel-home'
+import { orgStoreEnv, orgStoreRoot, readActiveOrg } from '../../home/org-stores'
 
 /** Where a server keeps its data: the account's root, and in it the organisation's stores. */
 export interface Stores {

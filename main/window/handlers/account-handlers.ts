@@ -9,8 +9,8 @@ import type {
   SignInResult,
 } from '../../../shared/ipc-records'
 import { isRecord } from '../../../shared/json'
-import { readActiveAccount } from '../../account/account-data'
-import { briselHome, carryTermsConsentToFreshRoot } from '../../account/brisel-home'
+import { readActiveAccount } from '../../home/account-data'
+import { briselHome, carryTermsConsentToFreshRoot } from '../../home/brisel-home'
 import { loadDesktopBrandImages, loadOrgIconDataUris } from '../../account/hosted/org-branding'
 import { listQuorlOrgs, switchQuorlOrg } from '../../account/hosted/organization-switch'
 import { finalizeSignIn, signIn } from '../../account/hosted/sign-in'
@@ -20,12 +20,12 @@ import {
   adoptDefaultRootAsIncumbent,
   needsOwnershipDecision,
   settleOwnership,
-} from '../../account/ownership'
+} from '../../home/ownership'
 import { freshAccessToken, refreshTokensOnly } from '../../account/quorl-auth'
 import { clearUserSuppliedQuorlKey, setUserSuppliedQuorlKey } from '../../account/quorl-credential'
 import { getAccessToken } from '../../account/token-store'
 import { ensureSidecarOnCurrentAccountRoot } from '../../server/server-accounts'
-import { answer, reloadPage } from '../ipc'
+import { answer, reloadPage } from '../../system/ipc'
 import { focusMainWindow } from '../main-window'
 import { saveSettings } from './settings-handlers'
 

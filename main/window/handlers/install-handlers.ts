@@ -1,6 +1,6 @@
 import { IPC } from '../../../shared/ipc-channels'
 import { checkInstallStatus, runInstaller } from '../../server/installer'
-import { answer, hasPage, push } from '../ipc'
+import { answer, hasPage, push } from '../../system/ipc'
 
 /** The install that runs now. Its end frees the place, however it ends. */
 let activeInstall: { cancelled: boolean } | null = null

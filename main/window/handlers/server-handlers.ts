@@ -10,7 +10,7 @@ import {
   isServerStarting,
 } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
-import { answer } from '../ipc'
+import { answer } from '../../system/ipc'
 
 async function start(): Promise<ServerToggleResult> {
   const result = await startServer()

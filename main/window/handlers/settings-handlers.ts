@@ -1,15 +1,15 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { IPC } from '../../../shared/ipc-channels'
-import { briselEnvPath, ensureAccountDataRoot, readEnvFile } from '../../account/brisel-home'
-import { checkConfigured } from '../../boot/configured-check'
-import { homeSettings } from '../../boot/home-settings'
+import { briselEnvPath, ensureAccountDataRoot, readEnvFile } from '../../home/brisel-home'
+import { checkConfigured } from '../../account/configured-check'
+import { homeSettings } from '../../home/home-settings'
 import { validateProvider } from '../../connectors/provider-validation'
 import { sendEvent } from '../../server/analytics'
 import { usageEventsOn, writeUsageEventsPref } from '../../server/analytics-env'
 import { envForRenderer } from '../../server/server-auth'
 import { httpRequest } from '../../system/http-request'
 import { updateFileAtomic } from '../../system/write-file-atomic'
-import { answer } from '../ipc'
+import { answer } from '../../system/ipc'
 
 /** The file's variables with the given lines over them: a known name keeps its place. */
 export function mergeEnvLines(file: string, lines: string): string {

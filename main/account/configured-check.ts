@@ -1,11 +1,11 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { ConfiguredCheck } from '../../shared/ipc-records'
-import { isSignOutRoutingActive } from '../account/hosted/sign-out-routing'
-import { getRefreshToken } from '../account/token-store'
+import { isSignOutRoutingActive } from './hosted/sign-out-routing'
+import { getRefreshToken } from './token-store'
 import { ensureSidecarOnCurrentAccountRoot } from '../server/server-accounts'
 import { getServerOrigin, isServerRunning } from '../server/server-state'
-import { bootServer } from './boot-gate'
-import { homeSettings } from './home-settings'
+import { bootServer } from '../server/boot-gate'
+import { homeSettings } from '../home/home-settings'
 
 const NOT_CONFIGURED: ConfiguredCheck = { configured: false, provider: '' }
 const HEALTH_TIMEOUT_MS = 3000

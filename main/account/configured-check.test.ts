@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { briselEnvPath, ensureAccountDataRoot } from '../account/brisel-home'
-import { bootServer } from './boot-gate'
+import { briselEnvPath, ensureAccountDataRoot } from '../home/brisel-home'
+import { bootServer } from '../server/boot-gate'
 import { checkConfigured, readConfigured } from './configured-check'
 
 const home = mkdtempSync(join(tmpdir(), 'brisel-configured-'))

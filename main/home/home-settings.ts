@@ -1,5 +1,5 @@
 import { diagnostic } from '../../shared/diagnostics'
-import { type Dotenv, readEnvFile } from '../account/brisel-home'
+import { type Dotenv, readEnvFile } from './brisel-home'
 
 /** The account's settings file for questions that need an answer even where it cannot be read. */
 export function homeSettings(): Dotenv {
