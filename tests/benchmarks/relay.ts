@@ -13,6 +13,7 @@ const eventGapMs = 20
 const server = `
   const { createServer } = require('node:http')
   const server = createServer((request, response) => {
+    response.setHeader('access-control-allow-origin', '*')
     if (request.url === '/events') {
       response.writeHead(200, { 'content-type': 'text/event-stream' })
       const timer = setInterval(() => response.write('data: ' + Date.now() + '\\n\\n'), ${eventGapMs})
@@ -42,22 +43,26 @@ export async function run(): Promise<
     const look = { title: 'Benchmark', background: '#000' }
     const window = await shell.openWindow({ ...look, main: { partition, startup } })
     const app = { view: window.main, api: `http://127.0.0.1:${apiPort}` }
-    const direct = {
-      view: await window.addView({ partition }, { x: 0, y: 0, ...windowSize }),
-      api: '',
-    }
+    // The same page, which asks the server at its own port.
+    const other = await window.addView({ partition, startup }, { x: 0, y: 0, ...windowSize })
+    const direct = { view: other, api: `http://127.0.0.1:${port}` }
     await app.view.load('http://app.localhost/')
-    await direct.view.load(`http://127.0.0.1:${port}/`)
+    await direct.view.load('http://app.localhost/')
 
-    const compare = async (measure: (page: Caller) => Promise<number>) => {
+    // In many short turns, so that both meet the same moments of a busy machine.
+    const compare = async (count: number, measure: (page: Caller) => Promise<number>) => {
       const rounds: { direct: number; app: number }[] = []
-      for (let round = 0; round < 5; round += 1)
+      for (let round = 0; round < count; round += 1)
         rounds.push({ direct: await measure(direct), app: await measure(app) })
       return median(rounds.map((each) => each.app)) / median(rounds.map((each) => each.direct))
     }
     return [
-      { name: 'a small request through the relay', ratio: await compare(ask), atMost: 1.5 },
-      { name: 'an upload of 50 MB through the relay', ratio: await compare(upload), atMost: 1.3 },
+      { name: 'a small request through the relay', ratio: await compare(25, ask), atMost: 1.5 },
+      {
+        name: 'an upload of 50 MB through the relay',
+        ratio: await compare(9, upload),
+        atMost: 1.3,
+      },
       {
         name: 'the delay of an event, of the time between two',
         ratio: (await eventDelay(app)) / eventGapMs,
@@ -82,7 +87,7 @@ const median = (values: readonly number[]) =>
 const ask = ({ view, api }: Caller) =>
   view.evaluate<number>(`(async () => {
     const start = performance.now()
-    for (let count = 0; count < 200; count++) await (await fetch('${api}/small')).text()
+    for (let count = 0; count < 40; count++) await (await fetch('${api}/small')).text()
     return performance.now() - start
   })()`)
 
