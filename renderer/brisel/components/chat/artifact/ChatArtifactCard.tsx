@@ -69,8 +69,11 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
   const folderLabel = t(
     host.isMac() ? 'chatView.artifactCard.showInFinder' : 'chatView.artifactCard.showInFolder',
   )
+  const does = t('chatView.artifactCard.actionTarget', { action: offer.label, target: title })
   return (
     <div
+      // The card's, not the button's in it: a tooltip would cover the card's own lines.
+      title={does}
       className={cx('chat-artifact-card', !offer.isActionable && 'is-off', isInline && 'is-inline')}
       data-active={isShown || undefined}
       data-inline-artifact={isInline ? record.path : undefined}
@@ -80,7 +83,7 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
         <button
           type="button"
           className="chat-artifact-title cut"
-          title={t('chatView.artifactCard.actionTarget', { action: offer.label, target: title })}
+          aria-label={does}
           onClick={activate}
         >
           {title}
