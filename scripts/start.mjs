@@ -1,5 +1,6 @@
 // Opens the app from a fresh clone: installs what is missing, builds what is stale, and lets the
 // built app meet the stand-ins, so that everything works without an account or a network.
+import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -38,16 +39,27 @@ function hasDisplay() {
 
 /** The page with hot reload; answers its address. */
 async function serveSources() {
-  const { createServer } = await import('vite')
-  const server = await createServer({
+  const vite = await import('vite')
+  const port = await freePort()
+  const server = await vite.createServer({
     configFile: join(root, 'vite.config.ts'),
-    server: { port: 0 },
+    // The page comes through the app, and hears of changes here.
+    server: { port, strictPort: true, ws: { host: 'localhost', clientPort: port } },
   })
   await server.listen()
   // It would end the process itself, in the middle of the app's own orderly end.
   process.removeAllListeners('SIGTERM')
   process.stdin.removeAllListeners('end')
   return server.resolvedUrls.local[0]
+}
+
+function freePort() {
+  return new Promise((resolve) => {
+    const probe = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = probe.address()
+      probe.close(() => resolve(port))
+    })
+  })
 }
 
 /** Whoever ends npm ends the shell between it and us too, which passes nothing on. */

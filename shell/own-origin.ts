@@ -76,7 +76,7 @@ async function answer(
     response.writeHead(421).end()
     return
   }
-  const { pathname } = new URL(request.url ?? '/', `http://${host}`)
+  const { pathname, search } = new URL(request.url ?? '/', `http://${host}`)
   if (request.method === 'POST' && host === APP_HOST && pathname === VALUES_PATH) {
     const values = offers.get(await text(request))
     if (values) {
@@ -93,7 +93,7 @@ async function answer(
     return
   }
   const source = host === APP_HOST ? sources.app : sources.hostPage
-  const file = await source(decodeURIComponent(pathname))
+  const file = await source(decodeURIComponent(pathname), search)
   if (!file) send(response, 404, { body: 'Not found', type: 'text/plain' })
   else if (file.body instanceof Readable) {
     response.writeHead(200, { ...file.headers, 'content-type': file.type })

@@ -42,7 +42,7 @@ export interface ShellOptions {
 }
 
 /** Answers one path of the app's own origin, or null where there is no such file. */
-export type FileSource = (path: string) => Promise<ServedFile | null>
+export type FileSource = (path: string, query: string) => Promise<ServedFile | null>
 export interface ServedFile {
   readonly body: Buffer | string | Readable
   readonly type: string

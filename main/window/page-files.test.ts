@@ -15,8 +15,8 @@ writeFileSync(join(folder, 'renderer/assets/a-1.js'), 'script')
 writeFileSync(join(folder, 'secret.txt'), 'secret')
 afterAll(() => rmSync(folder, { recursive: true }))
 
-async function read(path: string) {
-  const file = await pageFile(path)
+async function read(path: string, query = '') {
+  const file = await pageFile(path, query)
   if (!file) return null
   const { type, body } = file
   return { type, body: body instanceof Readable ? await text(body) : body.toString() }
@@ -31,18 +31,10 @@ test('serves the folder of the page and nothing beside it', async () => {
   }
 })
 
-test('takes the page from a development server, and leaves the sources there', async () => {
-  const server = createServer((request, response) => {
-    response.end(
-      request.url === '/' ? '<script src="/main.tsx?t=1"></script><a href="//x">' : 'file',
-    )
-  })
+test('takes the page from a development server, which tells its files apart by queries', async () => {
+  const server = createServer((request, response) => response.end(request.url))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  servePageFromDevServer(`${origin}/`)
-  expect((await read('/'))?.body).toBe(
-    `<script src="${origin}/main.tsx?t=1"></script><a href="//x">`,
-  )
-  expect((await read('/logo.svg'))?.body).toBe('file')
+  servePageFromDevServer(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
+  expect((await read('/icons/a b.svg', '?import&t=1'))?.body).toBe('/icons/a%20b.svg?import&t=1')
   server.close()
 })

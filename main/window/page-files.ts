@@ -44,9 +44,11 @@ export function servePageFromDevServer(url: string): void {
   source = { kind: 'dev', url }
 }
 
-export async function pageFile(path: string): Promise<ServedFile | null> {
+export async function pageFile(path: string, query: string): Promise<ServedFile | null> {
   if (!source) return null
-  return source.kind === 'dev' ? fetchFile(source.url, path) : readPageFile(source.root, path)
+  return source.kind === 'dev'
+    ? fetchFile(new URL(path + query, source.url))
+    : readPageFile(source.root, path)
 }
 
 async function readPageFile(root: string, path: string): Promise<ServedFile | null> {
@@ -65,23 +67,12 @@ async function readPageFile(root: string, path: string): Promise<ServedFile | nu
   }
 }
 
-async function fetchFile(origin: string, path: string): Promise<ServedFile | null> {
-  const response = await fetch(new URL(path, origin))
+async function fetchFile(address: URL): Promise<ServedFile | null> {
+  const response = await fetch(address)
   if (!response.ok) return null
-  const type = response.headers.get('content-type') ?? 'application/octet-stream'
   return {
-    body:
-      path === '/'
-        ? fromDevServer(await response.text(), new URL(origin).origin)
-        : Buffer.from(await response.arrayBuffer()),
-    type,
+    body: Buffer.from(await response.arrayBuffer()),
+    type: response.headers.get('content-type') ?? 'application/octet-stream',
     headers: { 'cache-control': 'no-cache' },
   }
 }
-
-/**
- * The sources load straight from their server: it tells them apart by queries, and sends their
- * changes to where they asked from.
- */
-const fromDevServer = (html: string, origin: string): string =>
-  html.replace(/((?:src=|href=|from |import |import\()["'])\/(?=[@\w])/g, `$1${origin}/`)
