@@ -43,6 +43,16 @@ test('a task gets its id in the middle of its first turn, and stays one task', a
   expect(page.rows()).toBe('user assistant user assistant')
 })
 
+test('whoever has gone on is not led back to the task that they sent', async () => {
+  const server = await startServer()
+  const page = await openPage(server.port)
+  const sent = page.startNewTask('/scenario hello')
+  page.noteStep()
+  await sent
+  expect(page.selection.get().route).toBe('home')
+  await until(() => expect(page.rows()).toBe('user assistant'))
+})
+
 test('while an answer streams, only its own row is new', async () => {
   const server = await startServer(20)
   const page = await openPage(server.port)
