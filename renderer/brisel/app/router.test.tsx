@@ -1,4 +1,5 @@
 import { act, cleanup, render } from '@testing-library/react'
+import { flushSync } from 'react-dom'
 import { RouterProvider } from 'react-router'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { useStore } from '../../lib/store'
@@ -93,6 +94,19 @@ describe('the address and the App', () => {
     await settle()
     expect(selection.get()).toMatchObject(elsewhere)
     expect(router.state.location.pathname).toBe(path)
+  })
+
+  test('who sends at once from a new home screen stays with the new task', async () => {
+    open()
+    await show({ route: 'task', activeTaskId: 'a' })
+    await act(async () => {
+      flushSync(() => select({ route: 'home', activeTaskId: null }))
+      // The address is home by now, and the page has not been drawn for it.
+      await new Promise((resolve) => setTimeout(resolve))
+      flushSync(() => select({ route: 'task', activeTaskId: 'tmp-1' }))
+    })
+    await settle()
+    expect(selection.get()).toMatchObject({ route: 'task', activeTaskId: 'tmp-1' })
   })
 
   test('a task that is only here asks the server for nothing', async () => {

@@ -43,11 +43,15 @@ export async function conversationRouteLoader(params: {
 /** Marks a navigation that follows what the App shows already. */
 const BY_THE_APP = 'by-the-app'
 
-/** Whether the App leads here: it may have gone on while the route was loading. */
-function useIsFollowing(): boolean {
+/**
+ * Whether the App should enter the route that is drawn. Where the App itself led here, it may have
+ * gone on meanwhile.
+ * @param isShown the App shows what the route stands for
+ */
+function useIsWanted(isShown: boolean): boolean {
   const { state } = useLocation()
   const isBackOrForward = useNavigationType() === 'POP'
-  return state === BY_THE_APP && !isBackOrForward
+  return isShown || state !== BY_THE_APP || isBackOrForward
 }
 
 /** Ids go into a path as they are, and come out encoded. */
@@ -81,9 +85,12 @@ function RouteSync() {
 }
 
 function HomeRoute() {
-  const { enterHome } = useBrisel()
+  const { enterHome, route } = useBrisel()
+  const isWanted = useIsWanted(route === 'home')
   const { key } = useLocation()
-  const enter = useEffectEvent(enterHome)
+  const enter = useEffectEvent(() => {
+    if (isWanted) enterHome()
+  })
   // Also when a task that was opened from here turns out to be gone.
   useLayoutEffect(() => enter(), [key])
   return null
@@ -91,11 +98,11 @@ function HomeRoute() {
 
 function ConversationRoute() {
   const { openConversation, activeTaskId } = useBrisel()
-  const isFollowing = useIsFollowing()
   const data: ConversationRouteData = useLoaderData()
   const { conversationId = '' } = useParams()
+  const isWanted = useIsWanted(activeTaskId === conversationId)
   const open = useEffectEvent((id: string, loaded: ConversationRouteData) => {
-    if (!isFollowing || activeTaskId === id) openConversation(id, loaded)
+    if (isWanted) openConversation(id, loaded)
   })
   useLayoutEffect(() => {
     if (data.id === conversationId) open(conversationId, data)
@@ -104,10 +111,12 @@ function ConversationRoute() {
 }
 
 function ProjectRoute() {
-  const { enterProjectDetail } = useBrisel()
+  const { enterProjectDetail, route } = useBrisel()
   const { projectId = '' } = useParams()
+  const isWanted = useIsWanted(route === 'projects')
   const navigate = useNavigate()
   const enter = useEffectEvent(async (id: string, isCurrent: () => boolean) => {
+    if (!isWanted) return
     const isKnown = await enterProjectDetail(id)
     if (!isKnown && isCurrent()) await navigate('/projects', { replace: true })
   })
@@ -122,16 +131,22 @@ function ProjectRoute() {
 }
 
 function ScheduleRoute() {
-  const { enterScheduleDetail } = useBrisel()
+  const { enterScheduleDetail, selectedScheduleId, route } = useBrisel()
   const { scheduleId = '' } = useParams()
-  const enter = useEffectEvent(enterScheduleDetail)
+  const isWanted = useIsWanted(route === 'schedule-detail' && selectedScheduleId === scheduleId)
+  const enter = useEffectEvent((id: string) => {
+    if (isWanted) enterScheduleDetail(id)
+  })
   useLayoutEffect(() => enter(scheduleId), [scheduleId])
   return null
 }
 
 function SectionRoute({ name }: { readonly name: AppRouteName }) {
-  const { enterRoute } = useBrisel()
-  const enter = useEffectEvent(enterRoute)
+  const { enterRoute, route } = useBrisel()
+  const isWanted = useIsWanted(route === name)
+  const enter = useEffectEvent((section: AppRouteName) => {
+    if (isWanted) enterRoute(section)
+  })
   useLayoutEffect(() => enter(name), [name])
   return null
 }
