@@ -218,8 +218,12 @@ class Stick {
     this.reserveRef.current?.style.setProperty('height', `${height}px`)
   }
   #scrollTo(box: HTMLElement, top: number, behavior: ScrollBehavior): void {
-    if (behavior === 'auto') box.scrollTop = top
-    else box.scrollTo({ top, behavior })
+    if (behavior === 'smooth') {
+      // Only the last screen of the way is seen: past a long conversation it would take seconds.
+      const { scrollTop: from, clientHeight: screen } = box
+      box.scrollTop = Math.min(Math.max(from, top - screen), top + screen)
+      box.scrollTo({ top, behavior })
+    } else box.scrollTop = top
     this.#lastTop = box.scrollTop
   }
 }
