@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 import { isRecord } from '../../../../shared/json'
 import type { StreamController, TurnCallbacks, TurnFailureDetails } from '../../api/turns'
+import { pauseAfter } from '../../components/markdown/steady-text'
 import { createFrameScheduler } from '../../hooks/frame-scheduler'
 import { applyTurnEvent, createTurnActivity } from '../../lib/turn/turn-activity'
 import { trackTurnEvent } from '../../lib/turn/turn-analytics'
@@ -26,9 +27,6 @@ export interface TurnEnds {
   readonly failed: (ended: EndedTurn, message: string, details: TurnFailureDetails) => void
 }
 
-/** An answer is drawn in steps: between them, a frame would show nothing new of it. */
-const TEXT_PAUSE_MS = 50
-
 const isSameButText = (one: TurnActivity, other: TurnActivity): boolean =>
   one.steps === other.steps &&
   one.currentThought === other.currentThought &&
@@ -50,6 +48,8 @@ export function followTurn(
     // A stop may have come before the frame that was asked for.
     if (!isFollowed()) return
     const { activity } = turn
+    textPause = pauseAfter(activity.bodyText.length - letters)
+    letters = activity.bodyText.length
     if (activity.steps !== noted) {
       noted = activity.steps
       noteTurnSteps(work, noted)
@@ -64,12 +64,15 @@ export function followTurn(
   // The page's own drawing is part of what a frame costs.
   const frames = createFrameScheduler(() => flushSync(draw))
   const isFollowed = () => work.turn === turn
+  // An answer is drawn in steps: between them, a frame would show nothing new of it.
   let textTimer: ReturnType<typeof setTimeout> | undefined
+  let textPause = 0
+  let letters = 0
   const drawSoon = () => {
     textTimer ??= setTimeout(() => {
       textTimer = undefined
       frames.request()
-    }, TEXT_PAUSE_MS)
+    }, textPause)
   }
 
   const end = (): EndedTurn => {

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 
 /** Smooth to the eye, and it leaves the page's thread to the person. */
 const LEAST_PAUSE_MS = 50
+const FRAME_MS = 16
 const MOST_PAUSE_MS = 200
 /** A torrent comes in larger steps, and its words do not fade in: nobody reads it as it flies by. */
 const PAUSE_A_LETTER_MS = 0.15
@@ -9,7 +10,8 @@ const TORRENT_LETTERS = 300
 /** What a busy page could not draw in time comes in several steps: a key press must not wait for all. */
 const MOST_LETTERS = 3000
 
-const pauseAfter = (letters: number): number =>
+/** How long a step may stand before the next one. */
+export const pauseAfter = (letters: number): number =>
   Math.min(MOST_PAUSE_MS, LEAST_PAUSE_MS + letters * PAUSE_A_LETTER_MS)
 
 /** The next lines of a text, or all that is new. */
@@ -42,7 +44,7 @@ export function useSteadyText(text: string, complete: boolean): SteadyText {
       setShown({ text: next, isTorrent: letters > TORRENT_LETTERS })
     }
     const wait = nextAt.current - performance.now()
-    if (wait <= 0) show()
+    if (wait <= FRAME_MS) show()
     else timer.current = setTimeout(show, wait)
   }, [text, complete, shown])
   useEffect(() => () => clearTimeout(timer.current), [])
