@@ -50,11 +50,16 @@ export async function run(): Promise<
     await direct.view.load('http://app.localhost/')
 
     // In many short turns, so that both meet the same moments of a busy machine.
-    const compare = async (count: number, measure: (page: Caller) => Promise<number>) => {
-      const rounds: { direct: number; app: number }[] = []
-      for (let round = 0; round < count; round += 1)
-        rounds.push({ direct: await measure(direct), app: await measure(app) })
-      return median(rounds.map((each) => each.app)) / median(rounds.map((each) => each.direct))
+    const compare = async (
+      turns: number,
+      measure: (page: Caller) => Promise<readonly number[]>,
+    ) => {
+      const times = { direct: [] as number[], app: [] as number[] }
+      for (let turn = 0; turn < turns; turn += 1) {
+        times.direct.push(...(await measure(direct)))
+        times.app.push(...(await measure(app)))
+      }
+      return quick(times.app) / quick(times.direct)
     }
     return [
       { name: 'a small request through the relay', ratio: await compare(25, ask), atMost: 1.5 },
@@ -81,23 +86,25 @@ interface Caller {
   readonly api: string
 }
 
-const median = (values: readonly number[]) =>
-  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+/** What one takes where nothing else got in its way: the first quarter is as quick or quicker. */
+const quick = (times: readonly number[]) =>
+  times.toSorted((a, b) => a - b)[Math.floor(times.length / 4)] ?? Number.NaN
 
-const ask = ({ view, api }: Caller) =>
-  view.evaluate<number>(`(async () => {
-    const start = performance.now()
-    for (let count = 0; count < 40; count++) await (await fetch('${api}/small')).text()
-    return performance.now() - start
+const timesOf = ({ view }: Caller, count: number, request: string) =>
+  view.evaluate<readonly number[]>(`(async () => {
+    const times = []
+    for (let count = 0; count < ${count}; count++) {
+      const start = performance.now()
+      await (await ${request}).text()
+      times.push(performance.now() - start)
+    }
+    return times
   })()`)
 
-const upload = ({ view, api }: Caller) =>
-  view.evaluate<number>(`(async () => {
-    const body = new Uint8Array(50e6)
-    const start = performance.now()
-    await (await fetch('${api}/upload', { method: 'POST', body })).text()
-    return performance.now() - start
-  })()`)
+const ask = (page: Caller) => timesOf(page, 40, `fetch('${page.api}/small')`)
+
+const upload = (page: Caller) =>
+  timesOf(page, 1, `fetch('${page.api}/upload', { method: 'POST', body: new Uint8Array(50e6) })`)
 
 const eventDelay = ({ view, api }: Caller) =>
   view.evaluate<number>(`new Promise((resolve) => {
