@@ -1,14 +1,6 @@
 import type { Browser, CDPSession, Page } from 'playwright-core'
 import { type Measured, withPage } from './tools/page'
-
-const LONGEST_TASK_MS = 50
-/** Short tasks do not make a long one better: only the longest of each moment counts. */
-const MOMENT_MS = 100
-
-interface Task {
-  readonly at: number
-  readonly ms: number
-}
+import { LONGEST_TASK_MS, longestAt95, type Task } from './tools/tasks'
 
 interface TraceEvent {
   readonly name: string
@@ -50,16 +42,6 @@ async function tasksDuring(
 }
 
 const total = (tasks: readonly Task[]): number => tasks.reduce((sum, { ms }) => sum + ms, 0)
-
-function longestAt95(tasks: readonly Task[]): number {
-  const longest = new Map<number, number>()
-  for (const { at, ms } of tasks) {
-    const moment = Math.floor(at / MOMENT_MS)
-    longest.set(moment, Math.max(longest.get(moment) ?? 0, ms))
-  }
-  const sorted = [...longest.values()].toSorted((a, b) => a - b)
-  return sorted[Math.floor(sorted.length * 0.95)] ?? 0
-}
 
 async function measure(view: Page, browser: Browser) {
   const session = await browser.newBrowserCDPSession()
