@@ -86,7 +86,7 @@ test('a long file opens beside the chat, and both can be used', async () => {
     await openHome(app)
     await app.click(COMPOSER)
     await write(app, '/scenario table')
-    await app.click('Sales by day')
+    await app.click('.chat-artifact-title')
     await app.see('2026-01-01')
     // Its last row comes into view, and the composer has not left it.
     const isInReach = `(() => {
