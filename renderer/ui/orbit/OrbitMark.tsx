@@ -18,6 +18,16 @@ export interface OrbitMarkProps {
 
 const PERIODS_MS: Readonly<Record<string, number>> = { thinking: 1400, idle: 4500 }
 
+/** A long answer moves the mark above it off the screen, where nobody needs its frames. */
+function watchSight(picture: Element | null, look: (isSeen: boolean) => void): () => void {
+  if (!picture || typeof IntersectionObserver === 'undefined') return () => undefined
+  const observer = new IntersectionObserver((entries) =>
+    look(entries.at(-1)?.isIntersecting ?? true),
+  )
+  observer.observe(picture)
+  return () => observer.disconnect()
+}
+
 /** The agent's mark: a dot that circles slowly at rest, and fast around a figure at work. */
 export function OrbitMark(props: OrbitMarkProps) {
   const { state = 'idle', theme, size = 18, paused = false, className, style, title } = props
@@ -35,11 +45,19 @@ export function OrbitMark(props: OrbitMarkProps) {
     }
     draw()
     if (state !== 'thinking' || still) return
-    let frame = requestAnimationFrame(function next() {
+    const next = () => {
       draw()
       frame = requestAnimationFrame(next)
+    }
+    let frame = requestAnimationFrame(next)
+    const endWatch = watchSight(picture.current, (isSeen) => {
+      cancelAnimationFrame(frame)
+      if (isSeen) frame = requestAnimationFrame(next)
     })
-    return () => cancelAnimationFrame(frame)
+    return () => {
+      endWatch()
+      cancelAnimationFrame(frame)
+    }
   }, [state, period, still])
 
   // At rest nothing is drawn: the stylesheet turns the dot. It starts from where the time since
