@@ -1,33 +1,34 @@
-import { Suspense, lazy, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { flipTheme, look } from '../../lib/look/look'
-import { useStore } from '../../lib/store'
+import { createStore, useStore } from '../../lib/store'
 import { host } from '../../platform/host'
 import { IconButton, TitleTooltips } from '../../ui'
 import { ToastProvider } from '../components/shell/toasts'
+import type * as AppPart from './App'
 import { AccountOwnership } from './boot/AccountOwnershipDialog'
 import { bootStatusText } from './boot/boot-target'
+import type * as FirstRunPart from './boot/FirstRun'
 import { RestartConfirmDialog } from './boot/RestartConfirmDialog'
 import { ShellOsCappedNotice, ShellTooOldNotice } from './boot/ShellNotices'
-import { boot, bootState, completeOnboarding, completeSetup } from './boot/boot'
+import { boot, bootState, completeSetup } from './boot/boot'
 import { UpdateOverlay } from './boot/UpdateOverlay'
 import { usePageUpdate, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
 import { useServerWait } from './boot/useServerWait'
 import { SetupError, WelcomeLoading } from './boot/WelcomeLoading'
 
-/** Loaded while the welcome is on the screen. */
-const loadApp = import('./App')
-const App = lazy(async () => ({ default: (await loadApp).App }))
+/**
+ * Screens that load apart, once they are there. React holds a suspended one back for a third of a
+ * second, even if nothing is left to load.
+ */
+const parts = createStore<Partial<typeof AppPart & typeof FirstRunPart>>({})
+async function takePart(loading: Promise<typeof AppPart | typeof FirstRunPart>): Promise<void> {
+  const part = await loading
+  parts.set({ ...parts.get(), ...part })
+}
 
-/** Most people see the first run once, and never load it again. */
-const OnboardingScreen = lazy(async () => {
-  const { OnboardingScreen: Screen } = await import('../../pages/arcade/OnboardingScreen')
-  return { default: Screen }
-})
-const InstallScreen = lazy(async () => {
-  const { InstallScreen: Screen } = await import('../../pages/arcade/InstallScreen')
-  return { default: Screen }
-})
+// While the welcome is on the screen.
+void takePart(import('./App'))
 
 /** The screens of the boot, and the App when it is through. */
 export function AppRoot() {
@@ -43,6 +44,11 @@ export function AppRoot() {
   const welcome = <WelcomeLoading {...(updating === null && wait ? wait : { status: updating })} />
   const notice = { verdict, onDismiss: () => setIsNoticeDismissed(true) }
   const isBooting = state !== 'terminal'
+  const isFirstRun = state === 'auth' || state === 'setup'
+  const { App, FirstRun } = useStore(parts)
+  useEffect(() => {
+    if (isFirstRun) void takePart(import('./boot/FirstRun'))
+  }, [isFirstRun])
 
   return (
     <>
@@ -56,19 +62,10 @@ export function AppRoot() {
           <ShellOsCappedNotice {...notice} />
         </>
       )}
-      <Suspense fallback={welcome}>
-        {state === 'auth' && <OnboardingScreen onComplete={completeOnboarding} />}
-        {state === 'setup' && <InstallScreen onComplete={completeSetup} />}
-      </Suspense>
+      {isFirstRun && (FirstRun ? <FirstRun state={state} /> : welcome)}
       {state === 'setupError' && <SetupError onRetry={completeSetup} />}
       {!isBooting && <UpdateOverlay update={pageUpdate} />}
-      {!isBooting && (
-        <ToastProvider>
-          <Suspense fallback={welcome}>
-            <App />
-          </Suspense>
-        </ToastProvider>
-      )}
+      {!isBooting && <ToastProvider>{App ? <App /> : welcome}</ToastProvider>}
       {isBooting && <ThemeToggle />}
       <TitleTooltips />
     </>

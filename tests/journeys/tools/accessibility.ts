@@ -8,8 +8,17 @@ interface Violation {
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 // The toolkit's guards pass focus on at once, and what floats stands outside all landmarks.
-const RUN = `axe
-  .run({ exclude: [['[data-base-ui-focus-guard]']] }, { rules: { region: { enabled: false } } })
+// What still fades in has less contrast than it will have.
+const RUN = `Promise.allSettled(
+    document.getAnimations()
+      .filter(({ effect }) => Number.isFinite(effect.getComputedTiming().endTime))
+      .map(({ finished }) => finished),
+  )
+  .then(() =>
+    axe.run(
+      { exclude: [['[data-base-ui-focus-guard]']] },
+      { rules: { region: { enabled: false } } },
+    ))
   .then((result) => result.violations)`
 
 /** What keeps people with a screen reader, a keyboard or weak eyes from using what a page shows. */
