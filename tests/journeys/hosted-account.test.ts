@@ -24,10 +24,10 @@ async function launch({
   vi.resetModules()
   const service = hosted ?? (await startHosted())
   const folder = home || (await temporaryFolder())
+  vi.stubEnv('PATH', service.folder + delimiter + process.env.PATH)
   const trial = prepareTrial(folder, { serverPort: await freePort(), hostedUrl: service.url })
   const tools = { UV_TOOL_DIR: join(folder, 'tools'), UV_TOOL_BIN_DIR: join(folder, 'tools/bin') }
-  const env = { ...trial, ...tools, PATH: service.folder + delimiter + process.env.PATH }
-  for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
+  for (const [name, value] of Object.entries({ ...trial, ...tools })) vi.stubEnv(name, value)
   spawnSync(join(trial.HOME ?? '', '.local/bin/uv'), [
     'tool',
     'install',
