@@ -40,13 +40,16 @@ function applyFeatures(decision: BootDecision): void {
   setDocsEnabled(resolveDocsEnabled(decision.docsEnabled, orgMode))
 }
 
+/** They come with the App, which is loading. */
+const loadLists = async (): Promise<void> => (await import('../data/refresh')).refreshData()
+
 async function decide(): Promise<BootTarget> {
   const startedAt = performance.now()
   const hasBootedBefore = isNoted(BOOTED_KEY)
   const decision = await resolveBootTarget(host, isNoted(CONSENT_KEY), await isWebSignedIn())
   applyFeatures(decision)
   // The App's first picture then shows what there is.
-  if (decision.target === 'terminal') void refreshHealth()
+  if (decision.target === 'terminal') void loadLists()
   void trackBootScreenResolved(decision.target)
   void reportUpdateJournal()
   const elapsed = performance.now() - startedAt

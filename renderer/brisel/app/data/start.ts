@@ -1,7 +1,9 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
+import { whenIdle } from '../../components/markdown/idle-steps'
 import { loadTypesetter } from '../../components/markdown/MathFormula'
 import { isWindowVisible } from '../../hooks/window-visibility'
 import { isServerOnline, refreshHealth } from '../store/server'
+import { tasksStatus } from '../store/tasks'
 import { watchAccount } from './account'
 import { watchBranding } from './branding'
 import { reloadConnections, watchPendingConnections, watchSignIns } from './connections'
@@ -36,7 +38,12 @@ const watchers: readonly (() => () => void)[] = [
 /** Begins when the App mounts. Gives back how to end it. */
 export function startData(): () => void {
   const ends = watchers.map((watch) => watch())
-  void refreshData().then(loadTypesetter)
+  // The boot has loaded the lists, unless it led through the first run.
+  if (tasksStatus.get() !== 'ready') void refreshData()
+  whenIdle(() => {
+    void loadTypesetter()
+    return false
+  })
   return () => {
     for (const end of ends) end()
   }
