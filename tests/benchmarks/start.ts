@@ -7,7 +7,7 @@ import { chromium } from 'playwright-core'
 import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { freePort, startApp } from '../journeys/tools/app'
 import { openHome } from '../journeys/tools/picture'
-import { memoryOfChildren } from './tools/memory'
+import { memoryOfChildren } from './tools/processes'
 import type { Measured } from './tools/page'
 
 const ROUNDS = 5
