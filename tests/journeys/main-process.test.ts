@@ -169,6 +169,7 @@ test('who is signed in stays so and learns why the server does not run', async (
   const own = await temporaryFolder()
   await journey('signed in', { home: own, env }, async (app) => {
     await app.click('Sign in')
+    await app.see('Choose an organization')
     await app.click('Continue')
     await app.see('Create slides')
   })

@@ -48,6 +48,7 @@ test('a change of organisation, and then of the person', async () => {
   await journey('two people', { env: person.env }, async (app) => {
     person.expect('mira')
     await app.click('Sign in')
+    await app.see('Choose an organization')
     await app.click('Continue')
     await begin(app, 'Rye for Monday')
     await app.press('Enter')
