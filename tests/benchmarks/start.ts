@@ -120,7 +120,7 @@ export async function run(): Promise<readonly Measured[]> {
       {
         name: 'a start to a usable composer, to a bare browser and server',
         ratio: ratio('ready'),
-        atMost: 2.5,
+        atMost: 1.5,
       },
       { name: 'memory when idle, to a bare window and Node', ratio: ratio('memory'), atMost: 1.5 },
     ]
