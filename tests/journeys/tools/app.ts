@@ -291,11 +291,15 @@ function endings(child: ChildProcess) {
   }
 }
 
+/** From below those that the system hands out by itself: nobody else gets it before the app does. */
 export async function freePort(): Promise<number> {
+  const port = 11_000 + Math.floor(Math.random() * 20_000)
   const server = createServer()
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const address = server.address()
+  const isFree = await new Promise<boolean>((resolve) => {
+    server.once('error', () => resolve(false))
+    server.listen(port, '127.0.0.1', () => resolve(true))
+  })
+  if (!isFree) return freePort()
   await new Promise((resolve) => server.close(resolve))
-  if (typeof address !== 'object' || address === null) throw new Error('No port is free')
-  return address.port
+  return port
 }
