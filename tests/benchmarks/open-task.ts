@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { type Measured, withPage } from './tools/page'
 
 const ROUNDS = 5
+const FRAME_MS = 16
 
 const median = (values: readonly number[]): number =>
   values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
@@ -35,9 +36,9 @@ export const run = (): Promise<readonly Measured[]> =>
         atMost: 0,
       },
       {
-        name: 'an answer in a long task, beside one in a short task',
-        ratio: answering[1] / answering[0],
-        atMost: 2,
+        name: 'drawing an answer in a long task, beyond in a short one, of a frame',
+        ratio: (answering[1] - answering[0]) / FRAME_MS,
+        atMost: 0.25,
       },
     ]
   })

@@ -149,7 +149,7 @@ Object.assign(window, {
     }
     return { blanks, screens }
   },
-  /** Frames of an answer at the end of a conversation, in time that the page's thread is busy. */
+  /** A frame of an answer at the end of a conversation, in time that the page's thread is busy. */
   async answerIn(exchanges: number) {
     await clear()
     const task = taskOf(`live-${exchanges}`)
@@ -161,13 +161,14 @@ Object.assign(window, {
       })
     draw('A first word')
     await settled()
-    let busy = 0
+    const frames: number[] = []
     for (let word = 0; word < WORDS; word += 1) {
       const start = performance.now()
       draw(`A first word${' and another'.repeat(word)}`)
-      busy += performance.now() - start
+      frames.push(performance.now() - start)
       await painted()
     }
-    return busy
+    // Other programs disturb some of them.
+    return frames.toSorted((a, b) => a - b)[WORDS / 2]
   },
 })
