@@ -3,10 +3,11 @@ import { BUILD_HOSTED_DOMAIN, BUILD_QUORL_API_URL } from '../../shared/build-cha
 import { hostedServiceUrl } from '../../shared/hosted-services'
 import { SHELL_DOWNLOAD_PAGE } from '../../shared/release-feed'
 
-export const HOSTED_API_URL =
+export const HOSTED_API_URL = (
   import.meta.env['VITE_QUORL_API_URL'] ||
   BUILD_QUORL_API_URL ||
   `https://api.${BUILD_HOSTED_DOMAIN}`
+).replace(/\/+$/, '')
 
 const IDENTITY_ROOT = hostedServiceUrl('auth', HOSTED_API_URL)
 export const IDENTITY_BASE_URL = `${IDENTITY_ROOT}/auth`
