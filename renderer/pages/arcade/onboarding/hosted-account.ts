@@ -1,4 +1,5 @@
 import { needsOrgPick, rankQuorlOrgs } from '../../../../shared/quorl-orgs'
+import { trackKeyProvisioningRefused } from '../../../brisel/lib/analytics'
 import { HOSTED_API_URL } from '../../../lib/hosted-links'
 import { sharedTranslator } from '../../../lib/i18n'
 import { readable } from '../../../lib/message-of'
@@ -102,6 +103,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
         organizationId ? true : undefined,
       )
       if ('upgradeRequired' in answer && answer.upgradeRequired) {
+        trackKeyProvisioningRefused('byok_offered')
         // The terms are agreed to, whatever provider it will be.
         await outside.saveSettings('VEKKO_TERMS_CONSENT=true')
         change({ view: 'byok', phase: 'quorl-no-llm' })

@@ -5,6 +5,9 @@ import type { Outside } from './outside'
 import { canConnectOwn, CUSTOM_MODEL, validationTarget } from './provider-choice'
 import { shownView } from './state'
 
+const told = vi.hoisted(() => vi.fn())
+vi.mock('../../../brisel/lib/analytics', () => ({ trackKeyProvisioningRefused: told }))
+
 const org = (id: string, isPersonal = false): QuorlOrg => ({
   id,
   name: id,
@@ -207,6 +210,16 @@ test('who works for several companies says who pays', async () => {
   expect(flow.state.get().workingOrg?.id).toBe('globex')
   expect(saved()[0]).toContain('VEKKO_PLANNING_PROVIDER=quorl-cloud')
   expect(saved()[0]).toContain('VEKKO_QUORL_URL=https://api.staging.example')
+})
+
+test('an account without models of its own leads to a key, with the terms agreed to', async () => {
+  const verdileFinalize = async () => ({ ok: false, reason: '', upgradeRequired: true })
+  const { flow, saved, view } = start({ verdileFinalize } as Partial<Outside>)
+  await flow.signInHosted()
+  expect(view()).toBe('own-key')
+  expect(flow.state.get().isSkipped).toBe(false)
+  expect(saved()).toEqual([['VEKKO_TERMS_CONSENT=true']])
+  expect(told.mock.calls).toEqual([['byok_offered']])
 })
 
 test('a hosted page sets up a visitor who is signed in, and lets others type a key', async () => {
