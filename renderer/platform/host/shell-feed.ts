@@ -1,6 +1,7 @@
 import { isRecord } from '../../../shared/json'
 import { RELEASE_FEED_URL } from '../../../shared/release-feed'
 import { MIN_MACOS_FOR_LATEST_SHELL } from '../../../shared/shell-support'
+import { isMac } from './origins'
 
 interface ClientHints {
   readonly getHighEntropyValues?: (names: readonly string[]) => Promise<{
@@ -10,6 +11,8 @@ interface ClientHints {
 
 /** The major version of macOS, or null where it is unknown. */
 export async function readMacosMajor(): Promise<number | null> {
+  // Other systems name their own version there: 10 is Windows 10.
+  if (!isMac()) return null
   try {
     const { userAgentData } = navigator as { readonly userAgentData?: ClientHints }
     const values = await userAgentData?.getHighEntropyValues?.(['platformVersion'])

@@ -6,9 +6,13 @@ const macos = (major: number | null) => ({
   getHighEntropyValues: async () => ({ platformVersion: major === null ? '' : `${major}.6.1` }),
 })
 
-async function loadHost(bridge: object, macosMajor: number | null = null): Promise<typeof Host> {
+async function loadHost(
+  bridge: object,
+  macosMajor: number | null = null,
+  platform = 'darwin',
+): Promise<typeof Host> {
   vi.resetModules()
-  vi.stubGlobal('vekkotron', bridge)
+  vi.stubGlobal('vekkotron', { getPlatform: () => platform, ...bridge })
   vi.stubGlobal('navigator', { userAgentData: macos(macosMajor) })
   return import('./index')
 }
@@ -71,6 +75,9 @@ test('nobody on an old macOS is offered a shell that does not install', async ()
   await settle()
   expect(seen).toEqual(['reloading', 'shell-available'])
   expect(await current.host.checkForUpdates()).toEqual(everything)
+
+  const windows10 = await loadHost(bridge, 10, 'win32')
+  expect(await windows10.host.checkForUpdates()).toEqual(everything)
 })
 
 test('snapshots of the shell updater arrive in order, whatever each waits for', async () => {
