@@ -10,10 +10,12 @@ import {
   SHORT_REQUEST_TIMEOUT_MS,
   apiJson,
   apiRecord,
+  authFetch,
   dedupeRequest,
   refusalStatus,
   route,
   sending,
+  toApiError,
   withQuery,
 } from './core'
 
@@ -126,7 +128,8 @@ export const revealProjectInFinder = async (path: string | null | undefined): Pr
 export async function deleteArtifact(
   artifact: ArtifactRecord | string,
 ): Promise<{ readonly status: 'deleted' }> {
-  await apiJson(deletionPath(artifact), { method: 'DELETE', failure: 'Delete failed' })
+  const response = await authFetch(BASE + deletionPath(artifact), { method: 'DELETE' })
+  if (!response.ok) throw await toApiError(response, `Delete failed (${response.status})`)
   return { status: 'deleted' }
 }
 

@@ -161,6 +161,7 @@ test.each<[number, string, Call, unknown]>([
     (api) => api.deleteProject({ id: 'p', name: 'P' }),
     { status: 'deleted', name: 'P', ok: true },
   ],
+  [200, 'a deleted artifact', (api) => api.deleteArtifact('/f'), { status: 'deleted' }],
   [404, 'an unpublished artifact', (api) => api.unpublishArtifact('/f'), { status: 'gone' }],
   [404, 'an unknown check', (api) => api.submitArtifactCheck('a', {}), { status: 'not_found' }],
   [500, 'a failed check', (api) => api.submitArtifactCheck('a', {}), { status: 'error' }],
