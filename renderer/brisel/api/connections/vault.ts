@@ -46,7 +46,7 @@ const SUBMISSIONS = '/connectors/submissions'
 const submit = (submission: VaultSubmission, signal?: AbortSignal): Promise<Response> =>
   authFetch(BASE + SUBMISSIONS, {
     ...sending('POST', submissionBody(submission)),
-    headers: { 'Content-Type': 'application/json' },
+    headers: { 'Content-Type': 'application/json', Accept: 'text/event-stream' },
     signal,
   })
 
