@@ -110,6 +110,20 @@ test('pages stop at the first that cannot be had', async () => {
   expect(await trial.api.fetchSessions()).toEqual({ error: true, status: 503 })
 })
 
+test.each([
+  ['', undefined, /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/],
+  [
+    ', with random bytes alone',
+    { getRandomValues: (to: Uint8Array) => to.fill(255) },
+    /^f{8}-f{4}-4fff-bfff-f{12}$/,
+  ],
+  [', with nothing random', {}, /^[\da-z]+-[\da-z]+$/],
+])('a new task gets an id%s', (_, random, form) => {
+  if (random) vi.stubGlobal('crypto', random)
+  expect(trial.api.allocateConversationId()).toMatch(form)
+  vi.unstubAllGlobals()
+})
+
 test('the browser of a task stays off, for the last five hundred', async () => {
   const { isBrowserOff, setBrowserOff } = await import('../lib/browser-off')
   localStorage.setItem('brisel.browserOffTasks', '{"not":"a list"}')

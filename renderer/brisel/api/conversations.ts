@@ -188,7 +188,8 @@ function listedTask(row: JsonRecord): readonly TaskRecord[] {
 
 /** Loads the first pages of the most recent tasks, until one cannot be had. */
 function prefetchPages(rows: readonly JsonRecord[], onItems: PageReport): void {
-  const queue = rows.slice(0, PREFETCH_CONVERSATIONS).map(({ id }) => textOf(id))
+  const ids = rows.slice(0, PREFETCH_CONVERSATIONS).map(({ id }) => textOf(id))
+  const queue = ids.filter((id) => id !== '')
   const loadNext = async (): Promise<void> => {
     const id = queue.shift()
     if (id === undefined) return
@@ -266,14 +267,20 @@ export const fetchConversationStatus = (
 
 /** An id for a task that needs one before its first turn, to attach files for example. */
 export function allocateConversationId(): string {
-  // Pages that are not served securely have random bytes alone.
-  if (typeof crypto.randomUUID === 'function') return crypto.randomUUID()
+  // Pages that are not served securely have random bytes at most.
+  if (typeof globalThis.crypto?.randomUUID === 'function') return crypto.randomUUID()
+  if (typeof globalThis.crypto?.getRandomValues !== 'function') return idOfThisMoment()
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   const digits = Array.from(bytes, (byte, index) => {
     const marked = index === 6 ? (byte & 0x0f) | 0x40 : index === 8 ? (byte & 0x3f) | 0x80 : byte
     return marked.toString(16).padStart(2, '0')
   }).join('')
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}
+
+const idOfThisMoment = (): string => {
+  const nanoseconds = Math.floor((globalThis.performance?.now() ?? 0) * 1_000_000)
+  return `${Date.now().toString(36)}-${nanoseconds.toString(36)}`
 }
 
 export interface NewConversation {
