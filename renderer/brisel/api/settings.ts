@@ -25,7 +25,7 @@ let settingsSnapshot: JsonRecord = {}
 let settingsChain: Promise<unknown> = Promise.resolve()
 
 function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const result = settingsChain.then(work)
+  const result = settingsChain.then(() => work())
   settingsChain = result.catch(() => undefined)
   return result
 }
