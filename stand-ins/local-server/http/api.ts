@@ -31,7 +31,8 @@ export const guardedApi =
       return refuse(403, 'A previewed page cannot change anything here.', 'forbidden')
     }
     const found = openRoute ?? findRoute(routes, method, path)
-    if (!found) return refuse(404, 'This server has no such route.', 'not_found')
+    // The page knows by these words that a route is missing, and not what was asked for.
+    if (!found) return refuse(404, 'Not Found')
     const fromWindow = sameSecret(header(request, WINDOW_PROOF_HEADER.toLowerCase()), windowProof)
     return found.handler(callOf(request, url, found.params, fromWindow))
   }

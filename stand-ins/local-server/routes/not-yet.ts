@@ -7,8 +7,8 @@ import { route } from '../../http/router'
  */
 export const emptyListRoutes = [
   route('GET /connectors/connections', () => json([])),
-  route('GET /live-apps/mine', () => json({ apps: [] })),
-  route('GET /publish', () => json([])),
+  route('GET /live-apps/mine', () => json([])),
+  route('GET /publish', () => json({ publishReady: false, artifacts: [], history: [] })),
   route('GET /publish/datasources', () => json({ pending: [] })),
   route('GET /browse/status', () => json({ enabled: false, available: false })),
   // The hosted service's answers are not passed on here, which the app takes for one out of reach.
