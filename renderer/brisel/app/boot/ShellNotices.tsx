@@ -8,6 +8,7 @@ import {
 } from '../../../../shared/shell-support'
 import type { ShellUpdateSnapshot } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
+import { readStored, writeStored } from '../../../lib/storage'
 import { host } from '../../../platform/host'
 import { Button, Callout, IconButton } from '../../../ui'
 import './boot.css'
@@ -72,13 +73,7 @@ export function ShellTooOldNotice(
   )
 }
 
-function wasDismissedForGood(): boolean {
-  try {
-    return localStorage.getItem(OS_CAPPED_KEY) === '1'
-  } catch {
-    return false
-  }
-}
+const wasDismissedForGood = (): boolean => readStored(OS_CAPPED_KEY) === '1'
 
 export function ShellOsCappedNotice({ verdict, onDismiss }: NoticeProps) {
   const t = useTexts('app')
@@ -88,11 +83,7 @@ export function ShellOsCappedNotice({ verdict, onDismiss }: NoticeProps) {
   const isOnce = notice.dismissal === 'once'
   if (isOnce && isDismissedForGood) return null
   const dismiss = () => {
-    try {
-      if (isOnce) localStorage.setItem(OS_CAPPED_KEY, '1')
-    } catch {
-      // It then comes back at the next start.
-    }
+    if (isOnce) writeStored(OS_CAPPED_KEY, '1')
     onDismiss()
   }
   return (
