@@ -36,15 +36,28 @@ const draw = (tree: Root): ReactNode =>
 type Within = 'list' | 'thead' | 'tbody'
 
 const isElement = (node: RootContent): node is Element => node.type === 'element'
-const named = (nodes: readonly RootContent[], ...names: readonly string[]): Element | undefined =>
-  nodes.filter(isElement).find(({ tagName }) => names.includes(tagName))
+const named = (nodes: readonly RootContent[], name: string): Element | undefined =>
+  nodes.filter(isElement).find(({ tagName }) => tagName === name)
+
+/**
+ * What stands under an item without the indentation that markdown wants ends the list there. It was
+ * meant for the item, and the items after it for the same list.
+ */
+function listItems([list, ...others]: readonly Element[]): readonly Element[] {
+  const items = list?.children.filter(isElement) ?? []
+  for (const other of others) {
+    if (other.tagName === list?.tagName) items.push(...other.children.filter(isElement))
+    else items.at(-1)?.children.push(other)
+  }
+  return items
+}
 
 /** Takes the items out of a list, or the rows out of a table. */
-function unwrap(tree: Root, within: Within): Root {
-  const table = named(tree.children, 'table')
-  const parent =
-    within === 'list' ? named(tree.children, 'ol', 'ul') : named(table?.children ?? [], within)
-  return { type: 'root', children: parent?.children.filter(isElement) ?? [] }
+function unwrap({ children }: Root, within: Within): Root {
+  if (within === 'list')
+    return { type: 'root', children: [...listItems(children.filter(isElement))] }
+  const part = named(named(children, 'table')?.children ?? [], within)
+  return { type: 'root', children: part?.children.filter(isElement) ?? [] }
 }
 
 /** What was drawn lately: who comes back to a task, or sees an answer settle, need not wait again. */

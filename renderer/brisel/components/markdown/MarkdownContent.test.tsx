@@ -71,6 +71,16 @@ test('keeps the line breaks of a person, and no indentation', () => {
   expect(answer.querySelector('p')?.innerHTML).toBe('one<br>\ntwo')
 })
 
+test.each([
+  ['1. a\n  - b\n2. c\n\n  d', '<li>a<ul><li>b</li></ul></li><li>c<p>d</p></li>'],
+  ['- a\n2. b', '<li>a</li>, <li>b</li>'],
+])('keeps what stands under an item with too little indentation, or none: %j', (text, items) => {
+  const lists = Array.from(show(text).querySelectorAll('ol, ul'))
+    .filter((list) => !list.closest('li'))
+    .map((list) => list.innerHTML.replaceAll('\n', ''))
+  expect(lists.join(', ')).toBe(items)
+})
+
 test('counts notes and finds links through the whole answer', () => {
   const answer = show(
     'a[^b] and c[^a]\n\nsee [d]\n\n[^a]: second\n\n[^b]: first\n\n[d]: https://d.example',

@@ -177,6 +177,7 @@ function readList(text: string, first: Line): AnswerBlock | null {
       } else if (
         afterBlank ||
         openFence ||
+        isItem(line.text) ||
         line.text.startsWith('>') ||
         interruptsText(line.text)
       ) {
