@@ -238,6 +238,9 @@ interface Silence {
   readonly stop: () => boolean
 }
 
+/** A timer for longer ends at once. A question may wait for a month. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1
+
 /** A turn can bring thousands of events a second, so they move a deadline and not a timer. */
 function watchSilence(allowedMs: number, onTooLong: () => void): Silence {
   let tooLong = false
@@ -252,8 +255,9 @@ function watchSilence(allowedMs: number, onTooLong: () => void): Silence {
     onTooLong()
   }
   function lookIn(ms: number): void {
-    looksAt = performance.now() + ms
-    timer = setTimeout(look, ms)
+    const wait = Math.min(ms, LONGEST_TIMER_MS)
+    looksAt = performance.now() + wait
+    timer = setTimeout(look, wait)
   }
   return {
     heard(nextMs) {
