@@ -365,9 +365,19 @@ export const listConversationFolderFiles = async (
 const PIN = { item_type: 'text', item_id: 'text', title: 'text' } as const
 export type Pin = Shaped<typeof PIN>
 
-export async function fetchPins(): Promise<{ readonly pins: readonly Pin[] }> {
-  const { pins } = await apiRecord('/pins/').catch((): JsonRecord => ({}))
-  return { pins: recordsOf(pins).map((pin) => shaped(pin, PIN)) }
+export interface PinList {
+  readonly pins: readonly Pin[]
+  /** The list could not be had: that it is empty says nothing. */
+  readonly error?: true
+}
+
+export async function fetchPins(): Promise<PinList> {
+  try {
+    const { pins } = await apiRecord('/pins/')
+    return { pins: recordsOf(pins).map((pin) => shaped(pin, PIN)) }
+  } catch {
+    return { pins: [], error: true }
+  }
 }
 
 type NamedTask = Pick<TaskRecord, 'id' | 'title'>

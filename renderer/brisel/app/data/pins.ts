@@ -1,12 +1,13 @@
 import { createStore } from '../../../lib/store'
-import { fetchPins, type Pin } from '../../api/conversations'
+import { fetchPins, type Pin, type PinList } from '../../api/conversations'
 import { setTasks, tasks } from '../store/tasks'
 
 export const pins = createStore<readonly Pin[]>([])
 
-export const reloadPins = async (): Promise<void> => receivePins((await fetchPins()).pins)
+export const reloadPins = async (): Promise<void> => receivePins(await fetchPins())
 
-export function receivePins(next: readonly Pin[]): void {
+export function receivePins({ pins: next, error }: PinList): void {
+  if (error) return
   pins.set(next)
   const ids = new Set(next.map((pin) => pin.item_id))
   const isMarked = tasks.get().every(({ id, pinned = false }) => pinned === ids.has(id))

@@ -18,7 +18,7 @@ async function refreshTasks(): Promise<void> {
   const pinned = fetchPins()
   const onItems: PageReport = (...page) => void pinned.then(() => receiveFirstPage(...page))
   const answer = await fetchSessions(needsFirstPages ? { onItems } : {})
-  const { pins } = await pinned
+  const pins = await pinned
   if (!Array.isArray(answer)) {
     tasksStatus.set(tasks.get().length > 0 ? 'ready' : 'failed')
     return
