@@ -184,7 +184,9 @@ export interface InFlightTurn extends JsonRecord {
 /** Every running turn. Null when it cannot be told, which is not the same as none. */
 export async function fetchInFlightList(): Promise<readonly InFlightTurn[] | null> {
   try {
-    const { in_flight: running } = await apiRecord('/responses/in-flight-list')
+    const { in_flight: running } = await apiRecord('/responses/in-flight-list', {
+      timeoutMs: SHORT_REQUEST_TIMEOUT_MS,
+    })
     return Array.isArray(running) ? running.filter(isInFlightTurn) : []
   } catch {
     return null

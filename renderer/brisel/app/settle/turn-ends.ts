@@ -1,5 +1,6 @@
 /** How each turn ends, and how one that was lost from sight is found again. */
 import { fetchSessionResult } from '../../api/conversations'
+import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
 import {
   fetchInFlightStatus,
   tailInFlight,
@@ -87,7 +88,8 @@ export async function reattachInFlightTurn(id: string): Promise<boolean> {
   const work = workOf(id)
   if (isFollowed(work)) return true
   if (id === '' || isTemporaryId(work.id)) return false
-  const { in_flight: isRunning } = await fetchInFlightStatus(work.id)
+  const waiting = { timeoutMs: SHORT_REQUEST_TIMEOUT_MS }
+  const { in_flight: isRunning } = await fetchInFlightStatus(work.id, waiting)
   if (isFollowed(work)) return true
   if (isRunning) followAgain(work)
   return isRunning
