@@ -26,9 +26,10 @@ export function useShownConversation(): ShownConversation {
   const selected = useStore(selection)
   const task = shownIn(useStore(tasks), selected)
   const failedId = useStore(conversationErrorId)
-  if (!task) return { state: failedId && failedId === selected.activeTaskId ? 'error' : 'loading' }
-  const isLoading = task.messagesStatus === 'loading' && task.messages.length === 0
-  return isLoading ? { state: 'loading' } : { state: 'ready', task }
+  if (task && (task.messages.length > 0 || task.messagesStatus === 'loaded')) {
+    return { state: 'ready', task }
+  }
+  return { state: failedId && failedId === selected.activeTaskId ? 'error' : 'loading' }
 }
 
 /** A file that somebody comes to the conversation for. It opens beside it. */
