@@ -260,6 +260,31 @@ test('an exchange is deleted with its answer, and the others stay', async () => 
   expect(page.told).toEqual([])
 })
 
+test('what the server never got outlives the deletion of another exchange, and the page', async () => {
+  const server = await startServer(100)
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario hello')
+  await until(() => expect(page.rows()).toBe('user assistant'))
+  await server.kill()
+  await page.sendInTask('Is anybody there?', [])
+  await until(() => expect(page.last()).toMatchObject({ _reconnecting: true }))
+  await server.restart()
+  await until(() => expect(page.last()?.code).toBe('worker_unresponsive'))
+  const { id, messages } = page.only()
+  await page.requestDeleteTurn(id, messages[0]?.id ?? '')
+  await page.confirmDeleteTurn()
+  expect(page.rows()).toBe('user error')
+  expect(page.only().messages[0]?.content).toBe('Is anybody there?')
+
+  await server.kill()
+  await page.startNewTask('Which yeast is best?')
+  await until(() => expect(page.last()?.code).toBe('brisel_unavailable'))
+  page.setComposerDraft(page.only().id, 'And which cake?')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(page.getComposerDraft(id)).toBe('Is anybody there?')
+  expect(page.getComposerDraft('new')).toContain('Which yeast is best?\nAnd which cake?')
+})
+
 test('a task that the server keeps comes back with its draft', async () => {
   const server = await startServer(100)
   const page = await openPage(server.port)

@@ -1,6 +1,12 @@
-import { getComposerDraft, setComposerDraft } from '../../../lib/composer-drafts'
+import { moveDraftAttachments } from '../../../lib/composer-attachments'
+import {
+  deleteComposerDraft,
+  getComposerDraft,
+  setComposerDraft,
+} from '../../../lib/composer-drafts'
 import type { QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { composerPrefill, returnAttachments } from '../store/composer'
+import { isTemporaryId } from '../store/held-ids'
 import { messageQueue, queueOf, removeFromQueue } from '../store/queue'
 import { shownTask } from '../store/shown-conversation'
 import { allWork, type TaskWork } from '../store/work'
@@ -43,6 +49,15 @@ function keepUnsent(): void {
   }
   for (const [taskId, messages] of messageQueue.get())
     addToDraft(taskId, takeBack(taskId, messages))
+  for (const { id } of allWork()) if (isTemporaryId(id)) keepForNewTask(id)
+}
+
+/** A task that the server never named is gone with the page, and a new one can take its text. */
+function keepForNewTask(taskId: string): void {
+  const text = getComposerDraft(taskId)
+  if (text) addToDraft('new', text)
+  deleteComposerDraft(taskId)
+  moveDraftAttachments(taskId, 'new')
 }
 
 // Before the drafts are saved, which happens at the same event.

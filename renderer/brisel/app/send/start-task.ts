@@ -134,6 +134,7 @@ function newTaskRow(id: string, text: string, project: ProjectRecord | null): Ta
 function showUnsentTask(text: string, options: NewTaskOptions): void {
   const project = options.project ?? selectedRunnableProject() ?? runnableGeneral() ?? null
   const id = options.placeholderId ?? makeTemporaryId()
+  workOf(id).unconfirmedPrompt = { composerKey: 'new', text, attachments: [] }
   putTaskFirst({
     ...newTaskRow(id, text, project),
     messages: [

@@ -77,6 +77,8 @@ function removeLocalRow(taskId: string, row: DisplayMessage): void {
     const end = endOfExchange(task.messages, at)
     return { ...task, messages: task.messages.toSpliced(at, end - at) }
   })
+  const work = workOf(taskId)
+  if (work.unconfirmedPrompt?.text === row.content) work.unconfirmedPrompt = null
 }
 
 // --- Which rows make up the exchange --------------------------------------------------------
@@ -234,11 +236,25 @@ async function resyncConversationAfterDelete(
     return null
   }
   const { hasMoreMessages, messagesCursor, messages } = pageOf(result.task)
-  changeTask(work.id, (task) => ({ ...task, messages, hasMoreMessages, messagesCursor }))
+  changeTask(work.id, (task) => ({
+    ...task,
+    messages: [...messages, ...rowsNeverStored(task.messages, messages)],
+    hasMoreMessages,
+    messagesCursor,
+  }))
   const isCommitted = isDeletionConfirmed(deletion, result.task)
   const pageIds = idsOf(messages)
   if (isCommitted) forgetRows(work, deletion.ids)
   return { isCommitted, pageIds }
+}
+
+/** What the person wrote last may not have reached the server: then only the window has it. */
+function rowsNeverStored(own: Messages, page: Messages): Messages {
+  const lastStored = own.findLastIndex(({ id }) => id)
+  const rows = own.slice(lastStored + 1)
+  const start = rows.findIndex(({ role }) => role === 'user')
+  const isStored = page.findLast(({ role }) => role === 'user')?.content === rows[start]?.content
+  return start === -1 || isStored ? [] : rows.slice(start)
 }
 
 function forgetRows(work: TaskWork, ids: readonly string[]): void {
