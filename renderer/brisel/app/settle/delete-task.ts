@@ -4,6 +4,7 @@ import { deleteComposerDraft } from '../../../lib/composer-drafts'
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { deleteConversation, fetchSessions, unpinTask } from '../../api/conversations'
+import { removeTurnCache } from '../../lib/turn/turn-cache'
 import type { TaskRecord } from '../../lib/turn/types'
 import { pins, reloadPins } from '../data/pins'
 import { forgetConversation } from '../send/addons'
@@ -11,11 +12,12 @@ import { focusComposerAfterDialog } from '../store/composer'
 import { taskToDelete } from '../store/confirmations'
 import { isTemporaryId } from '../store/held-ids'
 import { notify } from '../store/notices'
+import { clearQueue } from '../store/queue'
 import { select, selection } from '../store/selection'
 import {
+  changeTask,
   dropTasks,
   findTask,
-  isDeleted,
   markDeleted,
   putTaskFirst,
   receiveServerTasks,
@@ -39,6 +41,7 @@ export async function performDeleteTask(id: string): Promise<void> {
   if (task?.harness === 'claude-code' && task.projectPath) {
     void host.removeCodingTask(id, task.projectPath).catch(() => undefined)
   }
+  const pinned = pins.get()
   removeHere(id)
   const work = workOf(id)
   // The server may be about to name the task, and would list it from then on.
@@ -46,7 +49,10 @@ export async function performDeleteTask(id: string): Promise<void> {
   if (!isTemporaryId(work.id)) {
     markDeleted(work.id)
     const error = await deleteOnServer(work.id)
-    if (error) await bringBack(work.id, task, error)
+    if (error) {
+      pins.set(pinned)
+      await bringBack(work.id, task, error)
+    }
     await reloadPins()
     if (error) return
   }
@@ -85,7 +91,9 @@ export function forgetTask(id: string): void {
   takeTurn(work)
   work.isSending = false
   work.unconfirmedPrompt = null
+  clearQueue(id)
   forgetDrafts(id)
+  removeTurnCache(id)
   forgetConversation(id)
 }
 
@@ -98,7 +106,8 @@ async function bringBack(id: string, task: TaskRecord | undefined, error: Error)
   unmarkDeleted(id)
   const list = await fetchSessions()
   if (Array.isArray(list) && list.length > 0) receiveServerTasks(list)
-  if (task && !isDeleted(id)) putTaskFirst({ ...task, id })
+  if (findTask(id)) changeTask(id, (row) => ({ ...row, ...task, id }))
+  else if (task) putTaskFirst({ ...task, id })
   notify({
     type: 'danger',
     title: sharedTranslator('app')('deleteTask.failed'),

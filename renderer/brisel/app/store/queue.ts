@@ -64,6 +64,8 @@ export function updateQueueItem(
 export const removeFromQueue = (taskId: string, itemId: string): void =>
   updateQueueItem(taskId, itemId, null)
 
+export const clearQueue = (taskId: string): void => setQueue(taskId, [])
+
 export const firstRunnable = (taskId: string): QueuedMessage | undefined =>
   queueOf(taskId).find(({ paused }) => !paused)
 

@@ -63,6 +63,8 @@ export function forgetCachedTurns(conversationId: string, messageIds: Iterable<s
   if (gone.size > 0) keepTurns(conversationId, (id) => !gone.has(id))
 }
 
+export const removeTurnCache = (conversationId: string): void => removeStored(KEY + conversationId)
+
 /** Removes what earlier versions left: their entries were numbered, not named by a message. */
 export function purgeLegacyTurnCache(conversationId: string): void {
   removeStored(LEGACY_KEY + conversationId)
