@@ -2,7 +2,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { cancelResponse, cancelScratchpad } from '../../api/turns'
 import type { DisplayMessage } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage } from '../data/history'
-import { isTemporaryId } from '../store/held-ids'
+import { isTemporaryId, releaseConversationId } from '../store/held-ids'
 import { notify } from '../store/notices'
 import { queueOf, removeFromQueue } from '../store/queue'
 import { taskFree } from '../store/task-free'
@@ -79,6 +79,8 @@ export async function untilNamed(work: TaskWork): Promise<void> {
 /** What had streamed so far stays, until the history tells it better. */
 function endHere(work: TaskWork): void {
   const turn = takeTurn(work)
+  // A task that the server never named stays this window's own.
+  if (turn && turn.activity.status !== 'pending') releaseConversationId(work.id)
   work.isSending = false
   work.unconfirmedPrompt = null
   removeId(inFlightIds, work.id)
