@@ -59,6 +59,13 @@ test('comments show what a passage is about, and nothing else', () => {
   expect(answer.textContent).not.toContain('only words')
 })
 
+test('markup leaves its words, and what only looks like markup', () => {
+  const answer = show('ssh <user>@<host>, H<sub>2</sub>O\n\n<div>\nin a box\n</div>')
+  expect(answer.textContent).toBe('ssh <user>@<host>, H2O\nin a box\n')
+  expect(show('|a|\n|-|\n|b<br>c|').querySelector('td br')).not.toBeNull()
+  expect(show('Why <b>?', { variant: 'user' }).textContent).toBe('Why <b>?')
+})
+
 test('names the skills that there are', async () => {
   const answer = show('use /report, not /other or a/report')
   await act(() => loadSkillCatalogue())

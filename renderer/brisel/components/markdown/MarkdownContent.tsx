@@ -53,8 +53,14 @@ function useReadingRules(props: MarkdownContentProps): ReadingRules {
   const { isAssistant = false, softBreaks = false, neutralizeLoopback = isAssistant } = props
   const skillLabels = useSkillLabels()
   const localLinkTitle = useTexts('chat')('markdown.artifactLocalLinkTitle')
-  const loopbackIsLocal = host.isWeb && neutralizeLoopback
-  return shareRules({ isAssistant, softBreaks, loopbackIsLocal, skillLabels, localLinkTitle })
+  return shareRules({
+    isAssistant,
+    isOfUser: props.variant === 'user',
+    softBreaks,
+    loopbackIsLocal: host.isWeb && neutralizeLoopback,
+    skillLabels,
+    localLinkTitle,
+  })
 }
 
 function useAnswerSettings(props: MarkdownContentProps): AnswerSettings {

@@ -8,7 +8,7 @@ import remarkParse from 'remark-parse'
 import { unified } from 'unified'
 import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
-import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showCommentLinks } from './tree-steps'
+import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showMarkup } from './tree-steps'
 
 const parser = unified()
   .use(remarkParse)
@@ -36,6 +36,7 @@ const sanitize = rehypeSanitize(markdownSanitizeSchema)
 /** How the texts of an answer are read. */
 export interface ReadingRules {
   readonly isAssistant: boolean
+  readonly isOfUser: boolean
   readonly softBreaks: boolean
   /** Links to servers on this machine lead nowhere either. */
   readonly loopbackIsLocal: boolean
@@ -91,7 +92,7 @@ export function readMarkdown(
   const parsed = normalizeMathDelimiters(mended)
   const tree = parser.parse(references ? `${parsed}\n\n${references}` : parsed)
   markFigures(tree, text, parsed, marks)
-  showCommentLinks(tree)
+  showMarkup(tree, rules.isOfUser)
   markSkillMentions(tree, rules.skillLabels)
   disarmLocalLinks(tree, rules.localLinkTitle, rules.loopbackIsLocal)
   if (rules.softBreaks) keepLineBreaks(tree)

@@ -65,11 +65,30 @@ const HOLDS_BLOCKS: ReadonlySet<string> = new Set([
   'footnoteDefinition',
 ])
 
-/** A comment that says what a passage is about ("topic:budget") shows as marks; others do not show. */
-export function showCommentLinks(tree: Root): void {
+const LINE_BREAK = /<br\s*\/?>/i
+/** Tags that only say how words look, or where they stand. */
+const LOOKS =
+  /<\/?(?:[abipsu]|center|del|details|div|em|font|hr|img|ins|kbd|mark|small|span|strong|su[bp]|summary)(?:\s[^>]*|\/)?>/gi
+
+/** Markup makes no elements, but the words in it stay, and what only looks like it: "<your name>". */
+function wordsOf(markup: string, isOfUser: boolean): readonly PhrasingContent[] {
+  if (isOfUser) return [textNode(markup)]
+  const lines = markup.replaceAll(LOOKS, '').split(LINE_BREAK)
+  return lines.flatMap((line, index) => [
+    ...(index > 0 ? [{ type: 'break' } as const] : []),
+    ...(line.trim() === '' ? [] : [textNode(line)]),
+  ])
+}
+
+/**
+ * A comment that says what a passage is about ("topic:budget") shows as marks, other comments do not
+ * show. Of other markup the words do; what a person wrote stays as it is.
+ */
+export function showMarkup(tree: Root, isOfUser: boolean): void {
   replaceNodes(tree, (node, parent) => {
-    if (node.type !== 'html' || !/^\s*<!--/.test(node.value)) return null
-    const children = readComments(node.value)
+    if (node.type !== 'html') return null
+    const isComment = /^\s*<!--/.test(node.value)
+    const children = isComment ? readComments(node.value) : wordsOf(node.value, isOfUser)
     if (!HOLDS_BLOCKS.has(parent.type) || children.length === 0) return children
     return [{ type: 'paragraph', children: [...children] }]
   })
