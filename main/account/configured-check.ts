@@ -47,7 +47,7 @@ export async function serverConfigured(): Promise<ConfiguredCheck | null> {
     const response = await fetch(`${getServerOrigin()}/api/v1/health/`, {
       signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS),
     })
-    if (!response.ok) return unclear('health_returned_http', { status_code: response.status })
+    if (!response.ok) return unclear('health_returned_http', { status: response.status })
     return readConfigured((await response.json()) as Readonly<Record<string, unknown>>)
   } catch (error) {
     return unclear('could_not_reach_server_health', error)

@@ -137,7 +137,7 @@ async function clearServerSettings(): Promise<void> {
   try {
     const { ok, status } = await ask('POST', 'logout')
     if (ok) return
-    warn('logout_post_settings_logout_returned', { status_code: status })
+    warn('logout_post_settings_logout_returned', { status })
   } catch (error) {
     warn('logout_post_settings_logout_failed', error)
   }
