@@ -36,14 +36,18 @@ function refuse(reason: string, exitCode: number): void {
 
 /**
  * A run ends at once and removes nothing, so the next ones do, while their browser starts. Younger
- * profiles may be in use.
+ * profiles may be in use, and some may be another person's: each is tried by itself.
  */
 async function sweepStaleProfiles(): Promise<void> {
   const names = (await readdir(tmpdir())).filter((name) => name.startsWith(PROFILE_PREFIX))
   for (const profile of names.map((name) => join(tmpdir(), name))) {
-    const age = Date.now() - (await stat(profile)).mtimeMs
-    if (age > STALE_AFTER_MS) await rm(profile, { recursive: true, force: true })
+    await removeIfStale(profile).catch(() => {})
   }
+}
+
+async function removeIfStale(profile: string): Promise<void> {
+  const age = Date.now() - (await stat(profile)).mtimeMs
+  if (age > STALE_AFTER_MS) await rm(profile, { recursive: true, force: true })
 }
 
 export async function runHtmlLint({ packaged }: { readonly packaged: boolean }): Promise<void> {
@@ -59,7 +63,7 @@ export async function runHtmlLint({ packaged }: { readonly packaged: boolean }):
     return refuse('VEKKO_HTML_LINT_RUNNER must be an absolute path to an existing script', 2)
   }
 
-  // Where another run was faster, or this one ends first, the next goes on.
+  // Where this run ends first, the next goes on.
   sweepStaleProfiles().catch(() => {})
   const profile = mkdtempSync(join(tmpdir(), PROFILE_PREFIX))
   setFolder('userData', profile)
