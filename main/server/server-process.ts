@@ -117,7 +117,7 @@ async function findServerCommand(): Promise<ServerCommand | string> {
       ? `uv not found. Install uv first: ${UV_GUIDE}`
       : { file: uv, args: ['run', 'brisel-server'], cwd: source }
   }
-  const binary = getBriselServerBin()
+  const binary = await getBriselServerBin()
   return binary === null
     ? 'brisel-server not installed. Run the installer to set up the backend.'
     : { file: binary, args: [], cwd: null }

@@ -5,6 +5,7 @@ import {
   applyChannelUvIsolation,
   briselServerBinCandidates,
   findOnPath,
+  getBriselServerBin,
   getBriselServerBinary,
   getEnvPath,
   inspectInstalledVersion,
@@ -30,6 +31,14 @@ it('keeps the tools of a build that is no release to itself', () => {
   expect(getEnvPath().startsWith(`${bin}:`)).toBe(true)
   expect(getBriselServerBinary()).toBe(join(bin, 'brisel-server'))
   expect(briselServerBinCandidates('win32', 'C:\\Local').join()).not.toContain('Local')
+})
+
+it('starts the server that it took for installed, and no release’s in another build', async () => {
+  const elsewhere = join(trial.folder, 'elsewhere')
+  writeProgram(join(elsewhere, 'brisel-server'), '#!/bin/sh\n')
+  process.env['PATH'] += `:${elsewhere}`
+  expect(await getBriselServerBin('prod')).toBe(join(elsewhere, 'brisel-server'))
+  expect(await getBriselServerBin('preview')).toBeNull()
 })
 
 it('finds the login shell’s PATH among whatever its start files print', async () => {

@@ -130,7 +130,14 @@ export function briselServerBinCandidates(
   ]
 }
 
-export const getBriselServerBin = (): string | null => firstExisting(briselServerBinCandidates())
+/**
+ * The installed server. A release also takes one from the person's PATH, where `uv` was told to put
+ * its programs elsewhere; the other build kinds would find the release's server there.
+ */
+export async function getBriselServerBin(kind = buildKind()): Promise<string | null> {
+  const found = firstExisting(briselServerBinCandidates())
+  return found === null && kind === 'prod' ? findOnPath('brisel-server') : found
+}
 
 export function findUv(): string | null {
   const home = homedir()

@@ -1,7 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { meetsMinVersion } from '../../updates/update-logic'
 import { getDevServerDir, getMinServerVersion } from '../server-source'
-import { findOnPath, getBriselServerBin, inspectInstalledVersion } from '../uv-paths'
+import { getBriselServerBin, inspectInstalledVersion } from '../uv-paths'
 
 const LOG = 'main.installer'
 
@@ -26,7 +26,7 @@ export type InstallInspection =
 /** Whether a server is installed that this app can work with. */
 export async function inspectBriselServerInstall(): Promise<InstallInspection> {
   if (getDevServerDir() !== null) return { installed: true, binary: null }
-  const binary = getBriselServerBin() ?? (await findOnPath('brisel-server'))
+  const binary = await getBriselServerBin()
   if (binary === null) return { installed: false, reason: 'binary-missing' }
 
   const probe = await inspectInstalledVersion()
