@@ -17,7 +17,7 @@ import {
 } from '../server-auth'
 import { type HealthProbe, probeHealthOnce } from '../server-health'
 import { server, startFailed } from '../server-state'
-import { type ServerChild, type ServerCommand, spawnServer } from './child'
+import { handOver, type ServerChild, type ServerCommand, spawnServer } from './child'
 import { findPortHolders, killProcessOnPort } from './port-holders'
 import { endTree } from './process-tree'
 import { noteServerClearsPendingCredentials } from './server-capability'
@@ -62,7 +62,7 @@ export async function launchServer(
   releaseRequestsHeldForStart()
   server.started = true
   server.running = child.stores
-  server.handedOff = child.exited
+  if (child.exited) void handOver(child)
   server.lastStopIntentional = null
   server.lastError = null
   server.lastErrorKind = null

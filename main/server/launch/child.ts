@@ -136,22 +136,19 @@ function onExit(child: ServerChild, code: number | null, signal: string | null):
   // A replaced process that exits late changes nothing.
   if (server.latestChild !== child.process) return
   server.child = null
-  if (code === 0 && server.started && !server.signalled.has(child.process)) {
-    // A launcher may go once its server answers. Whether one is left, only the port can tell.
-    server.handedOff = true
-    void confirmHandOver(child)
-    return
-  }
-  noteServerDown(child, code, signal)
+  if (code === 0 && server.started && !server.signalled.has(child.process)) void handOver(child)
+  else noteServerDown(child, code, signal)
 }
 
-async function confirmHandOver(child: ServerChild): Promise<void> {
+/** A launcher may go once its server answers. Whether one is left, only the port can tell. */
+export async function handOver(child: ServerChild): Promise<void> {
+  server.handedOff = true
   const challenge = newAppChallenge()
   const probe = await probeHealthOnce(server.port, HAND_OVER_PROBE_MS, challenge)
   const isWell = probe.owner === child.owner && judgeServer(probe, challenge) === 'protected'
   // Meanwhile it may have been stopped, or replaced.
   if (isWell || !server.handedOff || server.latestChild !== child.process) return
-  noteServerDown(child, 0, null)
+  noteServerDown(child, child.exitCode, null)
 }
 
 function noteServerDown(child: ServerChild, code: number | null, signal: string | null): void {
