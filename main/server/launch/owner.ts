@@ -1,9 +1,11 @@
 import { createHmac, randomBytes } from 'node:crypto'
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { accountOwnerToken, knownAccountRoots } from '../../home/account-data'
 import { briselHome } from '../../home/brisel-home'
+import { makePrivateFolder } from '../../home/claims'
 import { listOrgSegments } from '../../home/org-stores'
+import { replaceFileSync } from '../../system/write-file-atomic'
 import { currentStores, orgSegment, type Stores } from './stores'
 
 /**
@@ -22,9 +24,8 @@ function readOrCreateSecret(home: string): string {
   }
   const secret = randomBytes(16).toString('hex')
   try {
-    mkdirSync(home, { recursive: true, mode: 0o700 })
-    writeFileSync(path, `${secret}\n`, { mode: 0o600 })
-    chmodSync(path, 0o600)
+    makePrivateFolder(home)
+    replaceFileSync(path, `${secret}\n`)
   } catch {
     // It serves this process all the same.
   }
