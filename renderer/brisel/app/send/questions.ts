@@ -1,29 +1,27 @@
 /** The agent's open question takes what the person writes next. */
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
+import { approveBrowserStep } from '../../api/browse'
 import { submitAnswer } from '../../api/turns'
-import { isPositionClickApproval } from '../../lib/turn/browser-approvals'
-import { isForApp, isUnanswered, openQuestion } from '../../lib/turn/open-question'
-import type { AskUserStep, QueuedMessage, TurnStep } from '../../lib/turn/types'
+import { getBrowserStepsPolicy } from '../../lib/settings/browser-steps'
+import { resolvePendingAsks, type ApprovalCalls } from '../../lib/turn/browser-approvals'
+import { openQuestion } from '../../lib/turn/open-question'
+import type { QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { rereadApprovals } from '../data/settings'
 
 const answeredByApp = new Set<string>()
+const APPROVAL_CALLS: ApprovalCalls = {
+  isWeb: host.isWeb,
+  submit: submitAnswer,
+  approve: approveBrowserStep,
+  readSettings: rereadApprovals,
+}
 
 /** Answers what the person has allowed once and for all. */
 export function answerForPerson(taskId: string, steps: readonly TurnStep[]): void {
-  for (const step of steps.filter(isUnanswered)) {
-    const id = step.data.question_id
-    if (answeredByApp.has(id) || !isForApp(step)) continue
-    answeredByApp.add(id)
-    void approve(taskId, step)
-  }
-}
-
-async function approve(taskId: string, step: AskUserStep): Promise<void> {
-  // The choice may have been taken back in another window.
-  const isSure = isPositionClickApproval(step.data) || (await rereadApprovals()) !== null
-  if (isSure && isForApp(step))
-    await submitAnswer(taskId, step.data.question_id, { values: ['approve'] })
+  const policy = getBrowserStepsPolicy()
+  void resolvePendingAsks([taskId], steps, answeredByApp, policy, APPROVAL_CALLS)
 }
 
 /** What becomes of a text that is written while the agent may be asking. */

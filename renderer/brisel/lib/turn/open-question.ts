@@ -3,7 +3,7 @@ import { getBrowserStepsPolicy } from '../settings/browser-steps'
 import { isAutoApprovable } from './browser-approvals'
 import type { AskUserStep, TaskRecord, TurnStep } from './types'
 
-export const isUnanswered = (step: TurnStep): step is AskUserStep =>
+const isUnanswered = (step: TurnStep): step is AskUserStep =>
   step.badge === 'AskUser' && !step.data.answer
 
 export const isForApp = ({ data }: AskUserStep): boolean =>
