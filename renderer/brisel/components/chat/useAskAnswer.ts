@@ -1,7 +1,9 @@
 import { useState } from 'react'
+import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { approveBrowserStep, declineBrowserStep } from '../../api/browse'
+import { refusalStatus } from '../../api/core'
 import { submitAnswer } from '../../api/turns'
 import { confirmBrowserApproval, parseApprovalId } from '../../lib/turn/browser-approvals'
 import type { AskUserRequest } from '../../lib/turn/types'
@@ -40,6 +42,12 @@ export interface AskTarget {
 const isApproval = (answer: GivenAnswer): boolean =>
   'values' in answer && answer.values.length === 1 && answer.values[0] === 'approve'
 
+function noteDeclineFailure(error: unknown): void {
+  if (refusalStatus(error) === 404) return
+  const event = 'browser_decline_failed'
+  diagnostic('renderer.brisel.lib.browserApproval', 'WARNING', event, error)
+}
+
 /** Sends the answer to a question. It stays busy until the answer comes back with the turn. */
 export function useAskAnswer(target: AskTarget, calls: AnswerCalls = CALLS) {
   const [busy, setBusy] = useState(false)
@@ -63,7 +71,7 @@ export function useAskAnswer(target: AskTarget, calls: AnswerCalls = CALLS) {
     }
     setApprovedId(null)
     // The answer matters more than whether the browser heard of it.
-    if (ids) await calls.decline(ids.sessionId, ids.pendingId).catch(() => undefined)
+    if (ids) await calls.decline(ids.sessionId, ids.pendingId).catch(noteDeclineFailure)
     return null
   }
 
