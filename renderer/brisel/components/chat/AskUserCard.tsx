@@ -29,8 +29,8 @@ export interface AskUserCardProps {
   readonly step: AskUserStep
   readonly conversationId: string
   readonly onAnswered?: AskTarget['onAnswered']
-  /** Takes the answer to a question that the agent no longer waits for. */
-  readonly onAnswerAsMessage?: (text: string) => void
+  /** Takes the answer to a question that the agent no longer waits for. False: it did not go out. */
+  readonly onAnswerAsMessage?: (text: string) => unknown
   readonly expired?: boolean
   readonly reopened?: boolean
   readonly lateAnswer?: AskUserAnswer | null
@@ -83,15 +83,16 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
   /** The pressed button goes off, and would take the focus with it. */
   const keepFocus = () => card.current?.focus({ preventScroll: true })
 
-  const give = (values: readonly string[]) => {
+  const give = async (values: readonly string[]) => {
     keepFocus()
-    if (!reopened) return void send({ values })
+    if (!reopened) return send({ values })
     setBusy(true)
-    onAnswerAsMessage?.(values.map((value) => labelOf(question.options, value)).join(', '))
+    const text = values.map((value) => labelOf(question.options, value)).join(', ')
+    if ((await onAnswerAsMessage?.(text)) === false) setBusy(false)
   }
   const choose = ({ value }: AskUserOption) => {
     if (answered || busy) return
-    if (!isMany) return give([value])
+    if (!isMany) return void give([value])
     setChosen(chosen.includes(value) ? chosen.filter((one) => one !== value) : [...chosen, value])
   }
   const isOn = (value: string): boolean =>
@@ -128,7 +129,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
                 ? {
                     label: t('askUser.send'),
                     disabled: busy || chosen.length === 0,
-                    onClick: () => give(chosen),
+                    onClick: () => void give(chosen),
                   }
                 : undefined,
             }

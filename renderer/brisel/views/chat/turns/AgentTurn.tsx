@@ -95,7 +95,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
         idPrefix={rowKey}
         agentLabel={agentLabel}
         onAnswered={handlers.onQuestionAnswered}
-        onAnswerAsMessage={onSend && ((text) => void onSend(text, []))}
+        onAnswerAsMessage={onSend && ((text) => onSend(text, []))}
         onMoveAddonToQueue={onMoveAddonToQueue}
       />
       <AnswerBody

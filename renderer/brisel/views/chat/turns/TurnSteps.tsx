@@ -1,7 +1,8 @@
 import { memo, useMemo } from 'react'
-import { AskUserCard } from '../../../components/chat/AskUserCard'
+import { AskUserCard, type AskUserCardProps } from '../../../components/chat/AskUserCard'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { StepList, type StepListProps } from '../../../components/chat/steps/StepList'
+import { useBrowserStepsPolicy } from '../../../lib/settings/browser-steps'
 import { isHandOverQuestion, isStepApproval } from '../../../lib/turn/browser-approvals'
 import { collapseBrowserSteps } from '../../../lib/turn/browser-steps'
 import { isForApp } from '../../../lib/turn/open-question'
@@ -38,7 +39,7 @@ export interface TurnStepsProps {
   readonly idPrefix?: string
   readonly agentLabel: string
   readonly onAnswered?: ChatHandlers['onQuestionAnswered']
-  readonly onAnswerAsMessage?: (text: string) => void
+  readonly onAnswerAsMessage?: AskUserCardProps['onAnswerAsMessage']
   readonly onActivateStep?: (step: TurnStep) => void
   readonly onMoveAddonToQueue?: ChatHandlers['onMoveAddonToQueue']
 }
@@ -51,16 +52,14 @@ const belongsToBrowser = (step: TurnStep): boolean =>
 /** What the agent did in a turn, and what it asked, said and made on the way. */
 export const TurnSteps = memo(function TurnSteps(props: TurnStepsProps) {
   const { steps, startedAt, endedAt, conversationLive, reopenable, reply, live } = props
+  const { onlyWhenNeeded } = useBrowserStepsPolicy()
+  const shown = useMemo(
+    () => (onlyWhenNeeded ? collapseBrowserSteps(steps, { follows: belongsToBrowser }) : steps),
+    [steps, onlyWhenNeeded],
+  )
   const segments = useMemo(
-    () =>
-      TranscriptSegmenter(collapseBrowserSteps(steps, { follows: belongsToBrowser }), {
-        startedAt,
-        endedAt,
-        conversationLive,
-        reopenable,
-        reply,
-      }),
-    [steps, startedAt, endedAt, conversationLive, reopenable, reply],
+    () => TranscriptSegmenter(shown, { startedAt, endedAt, conversationLive, reopenable, reply }),
+    [shown, startedAt, endedAt, conversationLive, reopenable, reply],
   )
   const liveIndex = live ? liveSegmentIndex(segments) : -1
   return segments.map((segment, index) => {
