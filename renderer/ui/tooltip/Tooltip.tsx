@@ -1,6 +1,7 @@
 import { Tooltip as TooltipBase } from '@base-ui/react/tooltip'
 import type { PointerEventHandler, ReactElement, ReactNode } from 'react'
 import { cx } from '../cx'
+import { type AnchorRectangle, useAnchor } from '../overlay/anchor'
 import { readTooltipDelay } from './delay'
 import './tooltip.css'
 
@@ -10,7 +11,7 @@ export interface TooltipPopupProps {
   readonly sideOffset?: number
   readonly className?: string
   readonly unstyled?: boolean
-  readonly anchor?: Element | null
+  readonly anchor?: Element | AnchorRectangle | null
   readonly onPointerEnter?: PointerEventHandler<HTMLDivElement>
   readonly onPointerLeave?: PointerEventHandler<HTMLDivElement>
 }
@@ -30,7 +31,9 @@ function FloatingTip({
         className="tooltip-layer"
         side={side}
         sideOffset={sideOffset}
-        anchor={anchor ?? undefined}
+        anchor={useAnchor(anchor)}
+        // What it stands at may reach out of the window, which must not scroll for it.
+        positionMethod="fixed"
       >
         <TooltipBase.Popup className={cx(!unstyled && 'tooltip', className)} {...pointer}>
           {children}
