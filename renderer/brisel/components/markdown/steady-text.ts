@@ -20,6 +20,16 @@ function nextStep(shown: string, text: string): string {
   return end !== -1 && text.startsWith(shown) ? text.slice(0, end) : text
 }
 
+/** A row that follows none, with what there is of the line under it. */
+const OPENING_TABLE = /(?<=^|\n)(?<!(?:^|\n) {0,3}\|[^\n]*\n) {0,3}\|[^\n]*(?:\n[ \t|:-]*)?$/
+const LONGEST_HEAD = 2000
+
+/** Until the line under it has come, the head of a table would show as text between bars. */
+export function withoutOpeningTable(text: string): string {
+  const head = OPENING_TABLE.exec(text.slice(-LONGEST_HEAD))?.[0] ?? ''
+  return text.slice(0, text.length - head.length)
+}
+
 export interface SteadyText {
   readonly text: string
   /** How much came with the latest step. */
