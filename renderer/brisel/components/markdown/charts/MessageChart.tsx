@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { Chart, ChartConfiguration } from 'chart.js'
+import type { Chart, ChartConfiguration, LegendItem } from 'chart.js'
 import { diagnostic } from '../../../../../shared/diagnostics'
 import { isRecord, type JsonRecord } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
@@ -7,6 +7,16 @@ import { ChartError } from './ChartBlockFrame'
 import { readChartTheme, themeChartConfig, useThemeVersion } from './chart-theme'
 
 const SCOPE = 'renderer.brisel.components.markdown.MessageChart'
+
+/** Without the line of what it stands for, its square is as large for lines as for slices. */
+const LEGEND = {
+  boxWidth: 10,
+  boxHeight: 10,
+  filter: (item: LegendItem) => {
+    item.lineWidth = 0
+    return true
+  },
+}
 
 async function drawChart(
   canvas: HTMLCanvasElement,
@@ -20,7 +30,7 @@ async function drawChart(
   ChartOn.defaults.color = theme.ink2
   ChartOn.defaults.borderColor = theme.line
   ChartOn.defaults.font.family = theme.fontBody
-  Object.assign(ChartOn.defaults.plugins.legend.labels, { boxWidth: 10, boxHeight: 10 })
+  Object.assign(ChartOn.defaults.plugins.legend.labels, LEGEND)
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) ChartOn.defaults.animation = false
   // What the chart library cannot draw it refuses with an error.
   return new ChartOn(canvas, themeChartConfig(config, theme) as unknown as ChartConfiguration)
