@@ -11,7 +11,7 @@ const hello: Scenario = {
     await pause(400)
     await think('A greeting. A look at the project first makes the answer more useful.')
     const names = (await namesIn(projectFolder)).filter((name) => !name.startsWith('.'))
-    await work('List files', { path: '.' }, names.join('\n') || 'No files', { ms: 900 })
+    await work('List files', {}, names.join('\n') || 'No files', { ms: 900 })
     const more = names.length > MOST_LISTED ? [`${names.length - MOST_LISTED} more`] : []
     const list = [...names.slice(0, MOST_LISTED), ...more].map((name) => `- ${name}`)
     await say(
@@ -48,7 +48,10 @@ const question: Scenario = {
     const rows = EXPENSES.toSorted((a, b) => {
       if (order === 'team') return a.team.localeCompare(b.team)
       return order === 'size' ? b.size - a.size : 0
-    }).map(({ time, team, size, what }) => `| ${time} | ${team} | ${what} | ${size} |`)
+    }).map(
+      ({ time, team, size, what }) =>
+        `| ${time} | ${team} | ${what} | ${size.toLocaleString('en')} |`,
+    )
     const opening =
       status !== 'answered'
         ? 'You left that open, so here is the report by date.'

@@ -74,7 +74,9 @@ const steps: Scenario = {
     const path = await layOut(task, 'budget.csv')
     const done = MONTHS.slice(0, 3)
     for (const [month, sales] of done) {
-      await work('Look up sales', { path, month }, sales.toLocaleString('en'), { ms: 500 })
+      await work('Look up sales', { query: month, in: path }, sales.toLocaleString('en'), {
+        ms: 500,
+      })
     }
     const list = done.map(([month, sales]) => `- ${month}: ${sales.toLocaleString('en')}`)
     await say(`I got as far as **March**; April to June are missing.\n\n${list.join('\n')}`)

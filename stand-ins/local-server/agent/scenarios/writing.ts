@@ -39,7 +39,7 @@ const chart: Scenario = {
     await say(
       [
         '## Sales',
-        'Since May the bakery sells a good fifth more than last year.',
+        'Since May the bakery sells about a fifth more than last year.',
         fence('chartjs', JSON.stringify(sales, null, 2)),
         'A third of it is rye:',
         fence('chartjs', JSON.stringify(shares, null, 2)),
@@ -60,11 +60,10 @@ const diagram: Scenario = {
           'mermaid',
           [
             'flowchart LR',
-            '  order[Order comes in] --> stock{Flour in stock?}',
-            '  stock -->|yes| mix[Mix the dough]',
+            '  order[Order] --> stock{Flour?}',
+            '  stock -->|yes| bake[Mix and bake]',
             '  stock -->|no| mill[Call the mill]',
-            '  mill --> mix',
-            '  mix --> bake[Bake at night]',
+            '  mill --> bake',
             '  bake --> shop[Shop at seven]',
             '  bake --> market[Market on Saturday]',
           ].join('\n'),
