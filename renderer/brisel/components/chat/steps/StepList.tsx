@@ -25,6 +25,12 @@ export interface StepListProps {
 const isWork = ({ badge, _isScratchpad, _isToolCall }: TurnStep): boolean =>
   badge === 'ToolProgress' || _isScratchpad === true || _isToolCall === true
 
+/** What it says now is shown as the answer that it may become, which then stays where it is. */
+const isSpeaking = (steps: readonly TurnStep[]): boolean => {
+  const last = steps.at(-1)
+  return last?.badge === 'Note' && last.status === 'in_progress' && !last.standIn
+}
+
 /** Opens by itself once there is something to watch, and folds when the turn ends. */
 function useExpanded(isActive: boolean, hasMore: boolean) {
   const [isOpen, setIsOpen] = useState(isActive && hasMore)
@@ -104,7 +110,11 @@ export function StepList(props: StepListProps) {
     <section className="log" data-asking={props.isAsking}>
       <button
         type="button"
-        className={cx('log-head', isActive && 'is-live')}
+        className={cx(
+          'log-head',
+          isActive && 'is-live',
+          isActive && !isOpen && isSpeaking(steps) && 'is-speaking',
+        )}
         aria-expanded={isOpen}
         aria-controls={mounted ? id : undefined}
         title={t(isOpen ? 'thinking.hide' : 'thinking.show')}

@@ -94,8 +94,9 @@ export const StepRow = memo(function StepRow({ step, onActivate }: StepRowProps)
       {isRunning && !isNote && <span className="log-dots" aria-hidden="true" />}
     </span>
   )
+  const isPart = step.badge === 'ToolProgress'
   return (
-    <li className={cx('log-row', isNote && 'is-note', isRunning && 'is-now')}>
+    <li className={cx('log-row', isNote && 'is-note', isPart && 'is-part', isRunning && 'is-now')}>
       <span className="log-mark">
         <Icon of={iconOf(step)} size={12} />
       </span>

@@ -21,6 +21,7 @@ import {
 /** How a running turn stands. */
 export interface LiveState {
   readonly isActive: boolean
+  /** Of what is written since the last question, picture or message. */
   readonly hasBodyText: boolean
   readonly currentThought: CurrentThought | null
   readonly slotId: string
@@ -145,7 +146,7 @@ function liveRun(segments: readonly TurnSegment[], index: number, live: LiveStat
     steps,
     startedAt,
     // With nothing more to tell, the answer that is being written tells enough.
-    isActive: isActive && (hasMore || !hasBodyText || segments.length > 1),
+    isActive: isActive && (hasMore || !hasBodyText),
     isAsking: question !== null && !isForApp(question),
     currentThought,
     currentLabel: question?.label || (running && plainTitle(running)) || placeholderLabel,
