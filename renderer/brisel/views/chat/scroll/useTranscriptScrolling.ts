@@ -16,6 +16,7 @@ export function useTranscriptScrolling(props: TranscriptScrolling): void {
   const { column, stick, live, firstKey } = props
   useScrollPolicy(props)
   useOpenQuestion(column, stick, live)
+  useEndNotice(props)
   usePlaceWhileGrowing(column, stick, firstKey)
 }
 
@@ -72,6 +73,23 @@ function useOpenQuestion(
     if (card.current) stick.reveal(card.current, openId === null ? 'bottom' : 'top')
     // oxlint-disable-next-line react/exhaustive-deps
   }, [openId])
+}
+
+const FAILURES: ReadonlySet<string> = new Set(['error', 'provider_required'])
+
+/** Why an answer ends here, and the way on, must be seen whole by those who see its end. */
+function useEndNotice({ column, stick, settled }: TranscriptScrolling): void {
+  const last = settled.at(-1)
+  const hasFailed = last !== undefined && FAILURES.has(last.role)
+  const isNoted = hasFailed || Boolean(last?.incompleteReason)
+  useEffect(() => {
+    if (!isNoted) return
+    const turn = [...(column.current?.querySelectorAll('.answer-turn') ?? [])].at(-1)
+    const notice = hasFailed ? turn : turn?.querySelector('.callout')
+    const end = stick.scrollRef.current?.getBoundingClientRect().bottom ?? 0
+    if (notice && notice.getBoundingClientRect().top < end) stick.reveal(notice)
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [isNoted, hasFailed])
 }
 
 /** Older rows come in above what is being read without moving it. */
