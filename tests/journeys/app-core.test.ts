@@ -146,6 +146,20 @@ test.for([
   expect(page.tasks.get()).toHaveLength(left)
 })
 
+test('a task can be renamed before the server has named it, and says when it could not be', async () => {
+  const server = await startServer(100)
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario hello')
+  await page.renameTask(page.only().id, ' Bread ')
+  await until(() => expect(page.rows()).toBe('user assistant'))
+  await page.refreshData()
+  expect(page.only().title).toBe('Bread')
+  await server.kill()
+  await page.renameTask(page.only().id, 'Cake')
+  expect(page.only().title).toBe('Bread')
+  expect(page.told).toMatchObject([{ type: 'danger', title: 'Could not update this task.' }])
+})
+
 test('a message that is stopped before it leaves stays to be read', async () => {
   const server = await startServer()
   const page = await openPage(server.port)

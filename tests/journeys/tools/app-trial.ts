@@ -129,6 +129,7 @@ export async function openPage(port: number) {
     ...(await import('../../../renderer/brisel/app/settle/stop')),
     ...(await import('../../../renderer/brisel/app/settle/delete-task')),
     ...(await import('../../../renderer/brisel/app/settle/delete-turn')),
+    ...(await import('../../../renderer/brisel/app/actions/tasks')),
     ...(await import('../../../renderer/brisel/app/data/refresh')),
     ...(await import('../../../renderer/brisel/app/data/in-flight')),
     ...(await import('../../../renderer/brisel/app/data/server-notices')),
