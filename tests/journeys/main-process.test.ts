@@ -231,6 +231,17 @@ test('ten starts, each ended at another moment, leave nothing behind', async () 
   }
 })
 
+test('a build that is put together wrongly says so and ends', async () => {
+  const { DISPLAY: _, WAYLAND_DISPLAY: _too, ...env } = prepareTrial(home)
+  const start = promisify(execFile)(process.execPath, [launcher], {
+    env: { ...env, BRISEL_BUILD_KIND: 'beta' },
+  })
+  await expect(start).rejects.toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('Brisel cannot start\n[channels] invalid build kind "beta"'),
+  })
+})
+
 test('the launcher checks a single page and tells what it complained of', async () => {
   const page = join(home, 'page')
   mkdirSync(page)
