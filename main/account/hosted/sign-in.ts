@@ -7,11 +7,10 @@ import {
   sidecarIsOnCurrentStores,
 } from '../../server/server-accounts'
 import { authHeader } from '../../server/server-auth'
-import { readHealth } from '../../server/server-health'
 import { startServer } from '../../server/server-process'
 import {
+  fetchHealth,
   getServerOrigin,
-  getServerPort,
   isServerRunning,
   isServerStarting,
 } from '../../server/server-state'
@@ -193,7 +192,7 @@ async function tellServer(keepsProvider: boolean): Promise<void> {
   for (const [key, value] of quorlSignInSettingWrites(QUORL_API_HOST, keepsProvider)) {
     await writeSetting(key, value)
   }
-  const health = await readHealth(getServerPort(), HEALTH_TIMEOUT_MS)
+  const health = await fetchHealth(HEALTH_TIMEOUT_MS)
   if (health?.['config_ready'] !== false) return
   note('WARNING', 'quorl_auth_server_is_not_ready_after_the_sign_in_handing_over_again')
   await syncQuorlCredential()
