@@ -6,7 +6,7 @@ const LEFT_ALONE: ReadonlySet<string> = new Set(['Escape', 'Shift', 'Control', '
 function onKeyDownCapture(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget } = event
   const field = currentTarget.querySelector('input')
-  const row = currentTarget.querySelector('[role=option][data-highlighted]')
+  const row = currentTarget.querySelector('[data-highlighted]')
   const stops = [field, ...(row?.querySelectorAll('button') ?? [])]
   const at = stops.findIndex((stop) => stop === target)
   if (key === 'Tab') {

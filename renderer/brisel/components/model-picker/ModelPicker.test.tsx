@@ -61,7 +61,7 @@ function open(props: Partial<ModelPickerProps> = {}) {
   render(<Owner />)
   return onValueChange
 }
-const rows = () => screen.queryAllByRole('option').map(({ textContent }) => textContent)
+const rows = () => screen.queryAllByRole('gridcell').map(({ textContent }) => textContent)
 
 test('a search by name or id leaves the pinned rows, and Enter takes the first', async () => {
   const onValueChange = open()
@@ -97,7 +97,7 @@ test('the list stays for the effort of a model that has some, and closes with it
   open({ modelEfforts, onEffortChange })
   await userEvent.click(screen.getByLabelText('Model'))
   expect(screen.queryByText('Effort')).toBeNull()
-  await userEvent.click(await screen.findByRole('option', { name: /GPT-5/ }))
+  await userEvent.click(await screen.findByRole('gridcell', { name: /GPT-5/ }))
   await userEvent.hover(await screen.findByText('Effort'))
   const level = await screen.findByRole('button', { name: /High/, pressed: true })
   expect(level.textContent).toBe('HighDefault')
