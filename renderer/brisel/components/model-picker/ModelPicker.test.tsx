@@ -3,12 +3,9 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { host } from '../../../platform/host'
+import { normalizeModelChoice, withCurrentModel } from '../../lib/models/model-choice'
 import type { ModelOption } from '../../lib/models/model-options'
-import {
-  buildModelPickerOptions,
-  ensureModelInList,
-  resolveChosenModel,
-} from './model-picker-options'
+import { buildModelPickerOptions } from './model-picker-options'
 import { ModelPicker, type ModelPickerProps } from './ModelPicker'
 
 afterEach(cleanup)
@@ -24,8 +21,8 @@ test('families stand together, and a locked model says what it needs', () => {
     ['New', 'latest', undefined],
     ['Old', undefined, undefined],
   ])
-  expect(ensureModelInList(models, 'gone').map(({ id }) => id)).toEqual(['gone', 'b1', 'x', 'b2'])
-  expect(['b1', 'gone', ''].map((id) => resolveChosenModel(id, models))).toEqual([
+  expect(withCurrentModel(models, 'gone').map(({ id }) => id)).toEqual(['gone', 'b1', 'x', 'b2'])
+  expect(['b1', 'gone', ''].map((id) => normalizeModelChoice(id, models))).toEqual([
     'b1',
     'model-router',
     null,
