@@ -247,8 +247,9 @@ test('the launcher checks a single page and tells what it complained of', async 
   mkdirSync(page)
   writeFileSync(
     join(page, 'a b.html'),
-    `<title>x</title><h1>Hi</h1><img src="none.png"><script>
-      fetch('https://example.com/', { method: 'POST' }).then((r) => console.error('sent', r.status))
+    `<title>x</title><h1>Hi</h1><script src="none.js"></script><script>
+      fetch('https://example.com/', { method: 'PUT', credentials: 'include', body: '{}' })
+        .then((r) => console.error('sent', r.status))
       undefinedFunction()
     </script>`,
   )
@@ -258,7 +259,7 @@ test('the launcher checks a single page and tells what it complained of', async 
   const [, block] = /^RESULT_JSON_START\n(.*)\nRESULT_JSON_END\n$/.exec(stdout) ?? []
   const result = JSON.parse(block ?? '{}') as { readonly consoleErrors: { message: string }[] }
   expect(result).toMatchObject({
-    failedRequests: [{ url: 'brisel-lint://artifact/none.png', error: 'HTTP 404' }],
+    failedRequests: [{ url: 'brisel-lint://artifact/none.js', error: 'HTTP 404' }],
     crashed: false,
     crashDetails: null,
     emptyPage: false,
