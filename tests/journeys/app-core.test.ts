@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 // What the App does with tasks and turns, against the local server's stand-in: everything but the window.
+import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { openPage, startServer } from './tools/app-trial'
 
@@ -258,6 +259,23 @@ test('a reload in mid-answer loses nothing, and a restart finds everything', asy
   expect(third.last()?.content).toBe(second.last()?.content)
   const labels = (page: Page) => page.last()?.steps?.map(({ label }) => label)
   expect(labels(third)).toEqual(labels(second))
+})
+
+test('a task whose messages cannot be had says so, until they can', async () => {
+  const server = await startServer(100)
+  const first = await openPage(server.port)
+  await first.startNewTask('/scenario hello')
+  await until(() => expect(first.rows()).toBe('user assistant'))
+  const page = await openPage(server.port)
+  await page.reloadTasks()
+  const { id } = page.only()
+  const { result } = renderHook(page.useShownConversation)
+  await server.kill()
+  await act(() => page.open(id))
+  expect(result.current.state).toBe('error')
+  await server.restart()
+  await act(() => page.open(id))
+  expect(result.current.state).toBe('ready')
 })
 
 test('an exchange is deleted with its answer, and the others stay', async () => {

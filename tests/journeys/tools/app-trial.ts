@@ -136,6 +136,7 @@ export async function openPage(port: number) {
     ...(await import('../../../renderer/brisel/api/notices')),
     ...(await import('../../../renderer/brisel/api/schedules')),
     ...(await import('../../../renderer/brisel/app/store/selection')),
+    ...(await import('../../../renderer/brisel/app/store/shown-conversation')),
     ...(await import('../../../renderer/brisel/app/store/composer')),
     ...(await import('../../../renderer/brisel/app/store/queue')),
     ...(await import('../../../renderer/brisel/app/store/work')),
