@@ -21,7 +21,7 @@ import {
   putBackInQueue,
   takeFromQueue,
 } from '../store/queue'
-import { canSend } from '../store/server'
+import { canSend, isServerOnline } from '../store/server'
 import { shownTask } from '../store/shown-conversation'
 import { onTaskFree, taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
@@ -99,6 +99,8 @@ async function send(message: Message): Promise<Sent> {
     askForProvider(message)
     return 'refused'
   }
+  // One after the other would fail: what waits is safe where it is.
+  if (message.wasQueued && !isServerOnline.get()) return 'refused'
   if (!options.skipPendingAnswer && (await answersQuestion(work, text))) return 'answered'
   if (isBusy(work)) {
     joinOrQueue(message)
