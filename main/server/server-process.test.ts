@@ -218,17 +218,20 @@ it.each(['the same', 'another'])(
   },
 )
 
-it('never touches the server of another home', async () => {
+it('never touches the server of another home, however busy that is', async () => {
   const env = {
     ...process.env,
     BRISEL_SERVER_OWNER: 'somebody else',
     FAKE_HANDOFF: '{"app_secret":"x"}',
+    FAKE_DELAY_MS: '1000',
     BRISEL_SERVER_HOST: '127.0.0.1',
   }
   const foreign: ChildProcess = spawn(process.execPath, [fakeServer], { env, stdio: 'ignore' })
   try {
     while (await isPortFree(port)) await sleep(20)
-    expect(await startServer()).toMatchObject({ ok: false, port })
+    const starting = startServer()
+    await forceReapServer()
+    expect(await starting).toMatchObject({ ok: false, port })
     expect(getServerDiagnostics().portHolderPid).toBe(foreign.pid)
   } finally {
     foreign.kill()

@@ -3,7 +3,7 @@ import { englishApp } from '../../../shared/i18n/english'
 import type { ServerStartResult } from '../../../shared/ipc-records'
 import { hasPendingCredentialClear } from '../../home/pending-credential-clear'
 import { type HealthProbe, probeHealthOnce } from '../server-health'
-import { ADOPTION_PROBE_MS, moveToFreePort } from '../server-port'
+import { moveToFreePort } from '../server-port'
 import { server, startFailed } from '../server-state'
 import { lastServerPort } from './last-port'
 import { currentOwnerToken, isOwnerTokenOurs } from './owner'
@@ -14,6 +14,8 @@ import { currentStores } from './stores'
 type Orphan = 'credential-clear' | 'not-spawned'
 
 const LOG = 'main.server-process'
+/** Also a busy server gets to say whose it is, before it is taken for a leftover. */
+const OWNER_PROBE_MS = 3000
 
 /**
  * Makes room for the server that is about to start: ends what an earlier run left, and goes round
@@ -27,7 +29,7 @@ export async function clearPort(pinned: boolean): Promise<ServerStartResult | nu
 async function clearLastPort(): Promise<ServerStartResult | null> {
   const port = lastServerPort()
   if (port === null || port === server.port || (await isPortFree(port))) return null
-  const { owner } = await probeHealthOnce(port, ADOPTION_PROBE_MS)
+  const { owner } = await probeHealthOnce(port, OWNER_PROBE_MS)
   if (owner === null || !isOwnerTokenOurs(owner)) return null
   return (await endServersOnPort(port)) ? null : orphanRemains(port, 'not-spawned')
 }
@@ -36,7 +38,7 @@ async function clearOwnPort(pinned: boolean): Promise<ServerStartResult | null> 
   const { port } = server
   if (await isPortFree(port)) return null
 
-  const probe = await probeHealthOnce(port, ADOPTION_PROBE_MS)
+  const probe = await probeHealthOnce(port, OWNER_PROBE_MS)
   const isForeign = probe.owner !== null && !isOwnerTokenOurs(probe.owner)
   if (!isForeign) {
     const orphan = findOrphan(probe)
