@@ -30,6 +30,7 @@ export interface ServerChild {
   readonly log: ServerLog
   readonly owner: string
   readonly stores: Stores
+  /** By a clock that no correction of the time moves. */
   readonly startedAt: number
   /** Settles when the process exited or could not be spawned. */
   readonly over: Promise<void>
@@ -80,7 +81,7 @@ export function spawnServer(command: ServerCommand, handOff: LaunchHandOff): Ser
     diagnostic(LOG, 'WARNING', 'server_app_secret_stdin_write_failed', error)
   })
   child.stdin?.end(launchStdinLine(handOff))
-  return watch({ process: child, log, owner, stores, startedAt: Date.now() })
+  return watch({ process: child, log, owner, stores, startedAt: performance.now() })
 }
 
 function pipeOutput(child: ChildProcess, log: ServerLog): void {
