@@ -212,14 +212,20 @@ test('a message that never reached the server can be sent again', async () => {
   await page.refreshData()
   await server.kill()
   await page.startNewTask('/scenario hello')
-  page.enqueueMessage(page.only().id, { text: 'Wait', attachments: [], disabledConnections: [] })
+  page.enqueueMessage(page.only().id, {
+    text: '/scenario hello',
+    attachments: [],
+    disabledConnections: [],
+  })
   await until(() => expect(page.last()?.code).toBe('brisel_unavailable'))
   await until(() => expect(page.queueOf(page.only().id)).toMatchObject([{ paused: true }]))
   await server.restart()
   await page.sendInTask('/scenario hello', [])
   await until(() => expect(page.rows()).toBe('user error user assistant'))
-  expect(page.only().id).not.toMatch(/^tmp-/)
-  expect(page.queueOf(page.only().id)).toHaveLength(1)
+  const { id } = page.only()
+  expect(id).not.toMatch(/^tmp-/)
+  page.handleResendQueued(id, page.queueOf(id)[0]?.id ?? '')
+  await until(() => expect(page.rows()).toBe('user error user assistant user assistant'))
 
   // In a task that the server knows it is looked for first.
   await server.kill()

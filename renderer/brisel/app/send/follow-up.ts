@@ -264,19 +264,18 @@ function drainNextQueuedMessage(preferred: string | null): void {
   takeFromQueue(task.id, item)
   draining.add(work)
   void send({ work, text, attachments, options, wasQueued: true })
+    .catch((error: Error): Sent => {
+      // No composer waits for this one, which would say it.
+      notify({ type: 'danger', title: error.message })
+      return 'refused'
+    })
     .then((sent) => {
+      draining.delete(work)
       if (sent !== 'refused') return
       // It stays for the person to send again, with its files.
       putBackInQueue(work.id, { ...item, paused: true, unconfirmed: true })
       settleWaiters(work, { ok: false, error: 'not sent' })
     })
-    .catch((error: Error) => {
-      // No composer waits for this one, which would say it.
-      notify({ type: 'danger', title: error.message })
-      const { id: _, ...again } = item
-      enqueueMessage(work.id, { ...again, queuedReason: null })
-    })
-    .finally(() => draining.delete(work))
 }
 
 onTaskFree(drainNextQueuedMessage)
