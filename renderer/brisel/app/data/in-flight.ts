@@ -66,9 +66,10 @@ export async function pollInFlight(): Promise<void> {
 function releaseLostTurns(listed: ReadonlySet<string>): void {
   for (const work of allWork()) {
     if (!work.turn || work.isSending) continue
+    const { steps, bodyText } = work.turn.activity
     const { state, release } = nextConversationMissState(work.misses, {
       isListed: listed.has(work.id),
-      hasProduced: work.turn.activity.steps.length > 0,
+      hasProduced: steps.length > 0 || bodyText !== '',
       now: Date.now(),
     })
     work.misses = state
