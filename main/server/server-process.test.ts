@@ -11,6 +11,8 @@ import {
   type Trial,
   writeProgram,
 } from './launch/fixtures/trial'
+import { rememberServer } from './launch/last-server'
+import { currentOwnerToken } from './launch/owner'
 import { findFreePort, isPortFree } from './launch/port-holders'
 import { untilServerStartSettles } from './request-hold'
 import { countRunningTasks } from './running-tasks'
@@ -217,6 +219,20 @@ it.each(['the same', 'another'])(
     expect(orphan?.exitCode ?? orphan?.signalCode).not.toBeNull()
   },
 )
+
+it('ends the server that a killed app left in the middle of its start', async () => {
+  const env = {
+    ...process.env,
+    BRISEL_SERVER_OWNER: currentOwnerToken(),
+    FAKE_HANDOFF: '{}',
+    FAKE_SERVER: 'silent',
+  }
+  const orphan = spawn(process.execPath, [fakeServer], { env, stdio: 'ignore', detached: true })
+  rememberServer({ port, pid: orphan.pid ?? 0 })
+  await sleep(50)
+  expect(await startServer()).toEqual({ ok: true, port })
+  expect(orphan.signalCode).toBe('SIGTERM')
+})
 
 it('never touches the server of another home, however busy that is', async () => {
   const env = {

@@ -9,7 +9,7 @@ import { probeHealthOnce } from '../server-health'
 import { openServerLog, type ServerLog } from '../server-log'
 import { server } from '../server-state'
 import { serverEnvironment } from './environment'
-import { rememberServerPort } from './last-port'
+import { rememberServer } from './last-server'
 import { ownerTokenFor } from './owner'
 import { endWithApp } from './process-tree'
 import { type Stores, storesToServe } from './stores'
@@ -55,7 +55,6 @@ export function spawnServer(command: ServerCommand, handOff: LaunchHandOff): Ser
   })
   const log = openServerLog()
   server.log = log
-  rememberServerPort(server.port)
   let child: ChildProcess
   try {
     const { file, args, options } = startable(command.file, command.args)
@@ -73,6 +72,7 @@ export function spawnServer(command: ServerCommand, handOff: LaunchHandOff): Ser
     return messageOf(error)
   }
   endWithApp(child)
+  if (child.pid !== undefined) rememberServer({ port: server.port, pid: child.pid })
   server.child = child
   server.latestChild = child
   pipeOutput(child, log)

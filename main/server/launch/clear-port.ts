@@ -5,9 +5,10 @@ import { hasPendingCredentialClear } from '../../home/pending-credential-clear'
 import { type HealthProbe, probeHealthOnce } from '../server-health'
 import { moveToFreePort } from '../server-port'
 import { server, startFailed } from '../server-state'
-import { lastServerPort } from './last-port'
+import { lastServer } from './last-server'
 import { currentOwnerToken, isOwnerTokenOurs } from './owner'
-import { endServersOnPort, findPortHolders, isPortFree } from './port-holders'
+import { endServersOnPort, findPortHolders, isPortFree, ownerOfServer } from './port-holders'
+import { endGroup } from './process-tree'
 import { currentStores } from './stores'
 
 /** A server that is in the way: the one whose stores still hold a sign-out's keys, or any of ours. */
@@ -16,19 +17,25 @@ type Orphan = 'credential-clear' | 'not-spawned'
 const LOG = 'main.server-process'
 /** Also a busy server gets to say whose it is, before it is taken for a leftover. */
 const OWNER_PROBE_MS = 3000
+const ORPHAN_GRACE_MS = 6000
 
 /**
  * Makes room for the server that is about to start: ends what an earlier run left, and goes round
  * programs that are not ours. Answers the failure when neither can be done.
  */
 export async function clearPort(pinned: boolean): Promise<ServerStartResult | null> {
-  return (await clearLastPort()) ?? (await clearOwnPort(pinned))
+  return (await clearLastServer()) ?? (await clearOwnPort(pinned))
 }
 
-/** What a killed app left on another port: two servers on the same stores would damage them. */
-async function clearLastPort(): Promise<ServerStartResult | null> {
-  const port = lastServerPort()
-  if (port === null || port === server.port || (await isPortFree(port))) return null
+/** What a killed app left: two servers on the same stores would damage them. */
+async function clearLastServer(): Promise<ServerStartResult | null> {
+  const last = lastServer()
+  if (last === null) return null
+  const { port, pid } = last
+  // In the middle of its start it has no port yet by which to find it.
+  const startedFor = await ownerOfServer(pid)
+  if (startedFor !== null && isOwnerTokenOurs(startedFor)) await endGroup(pid, ORPHAN_GRACE_MS)
+  if (port === server.port || (await isPortFree(port))) return null
   const { owner } = await probeHealthOnce(port, OWNER_PROBE_MS)
   if (owner === null || !isOwnerTokenOurs(owner)) return null
   return (await endServersOnPort(port)) ? null : orphanRemains(port, 'not-spawned')
