@@ -105,7 +105,6 @@ const servedStores = (): Stores | null => (isServerRunning() ? server.running : 
 
 /** Sign-out marks the stores that no server clears. */
 export const activeStoreRoot = (): string | null => servedStores()?.storeRoot ?? null
-/** @public The in-app browser keeps its profiles by account. */
 export const activeAccountDataRoot = (): string | null => servedStores()?.accountDataRoot ?? null
 
 /** The organisation that pays for the server's turns. */
