@@ -68,7 +68,9 @@ export function initTokenStore(): Promise<void> {
 async function load(): Promise<void> {
   try {
     const refreshToken = await tokenFiles().load()
-    if (refreshToken) session = { ...session, refreshToken }
+    // A sign-out counts, even if its session's file could not be removed.
+    if (readActiveAccount(briselHome()).kind === 'signed-out') tokenFiles().clear()
+    else if (refreshToken) session = { ...session, refreshToken }
   } catch (error) {
     warn('token_store_startup_load_failed', error)
   }
