@@ -21,7 +21,7 @@ import { scheduleRefresh } from '../quorl-auth'
 import { syncQuorlCredential, syncUsableQuorlCredential } from '../quorl-credential'
 import { settleQuorlResumeCredentialGate } from './quorl-resume-gate'
 import { QUORL_API_HOST } from '../../home/quorl-urls'
-import { getAccessToken, saveTokens } from '../token-store'
+import { clearTokens, getAccessToken, saveTokens } from '../token-store'
 import {
   CLIENT_ID,
   DEFAULT_TOKEN_LIFETIME_S,
@@ -74,6 +74,8 @@ export async function signIn({ isNew }: { readonly isNew: boolean }): Promise<Si
       'WARNING',
       'verdile_auth_keycloak_returned_no_refresh_token_session_will_not_persist_across_restarts',
     )
+    // One that is still held is of the session before, and would bring that one back.
+    clearTokens()
   }
   saveTokens(accessToken, lifetimeS, refreshToken)
   scheduleRefresh(lifetimeS)
