@@ -36,6 +36,9 @@ test('a task gets its id in the middle of its first turn, and stays one task', a
   expect(status).toBe('idle')
   expect(page.selection.get().activeTaskId).toBe(id)
   expect(page.getComposerDraft(id)).toBe('Half a sen')
+  // The composer that sends it may have been drawn under the first id.
+  page.setComposerDraft(temporary, '')
+  expect(page.getComposerDraft(id)).toBe('')
   expect(page.inFlightIds.get().size).toBe(0)
 
   await page.sendInTask('/scenario markdown', [])
