@@ -133,7 +133,7 @@ async function deleteExchange(work: TaskWork, messageId: string): Promise<void> 
   const messages = findTask(work.id)?.messages ?? []
   const anchor = anchorOf(messages, messageId)
   const start = startOf(messages, anchor)
-  if (start === -1) return
+  if (start === -1) return warn('deleteTurn.messageChanged')
   const deletion: PendingTurnDeletion = {
     ids: idsOf(messages.slice(start, endOfExchange(messages, start))),
     beforeId: idsOf(messages.slice(0, start)).at(-1) ?? null,
