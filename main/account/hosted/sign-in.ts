@@ -79,7 +79,7 @@ export async function signIn({ isNew }: { readonly isNew: boolean }): Promise<Si
   }
   saveTokens(accessToken, lifetimeS, refreshToken)
   scheduleRefresh(lifetimeS)
-  return result
+  return { ok: true, access_token: accessToken }
 }
 
 export type Finalized =
