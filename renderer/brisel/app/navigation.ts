@@ -77,7 +77,7 @@ export function toggleSidebar(): void {
 export function closePopout(): void {
   if (!navPopoutOpen.get()) return
   navPopoutOpen.set(false)
-  focusComposerAfterDialog()
+  void focusComposerAfterDialog()
 }
 
 export const togglePopout = (): void =>
