@@ -179,12 +179,14 @@ const mutedFor = (work: TaskWork, { disabledConnections }: FollowUpOptions) =>
 async function startTurn(message: Message): Promise<void> {
   const { work, text, attachments, options } = message
   work.isSending = true
+  const { generation } = work
   addId(inFlightIds, work.id)
   try {
     const place = await placeFor(work, attachments)
     const sent = await splitAttachmentsForSend(place.projectName, work.id, attachments)
     const prompt = userRow(text, sent.merged, options)
-    if (!work.isSending) {
+    // Stopped while its files were on their way: another message may be on its own by now.
+    if (!work.isSending || work.generation !== generation) {
       keepUnsent(work.id, prompt)
       return
     }
