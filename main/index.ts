@@ -21,10 +21,21 @@ if (denied !== null) {
   const { runHtmlLint } = await import('./html-lint/html-lint-host')
   await runHtmlLint({ packaged })
 } else {
+  await startApp().catch(giveUp)
+}
+
+async function startApp(): Promise<void> {
   const { startDesktop } = await import('./boot/desktop')
   const desktop = startDesktop()
   // The rest loads once the browser is under way; if that fails, it is the rest that says so.
   await desktop.catch(() => {})
   const { runApp } = await import('./boot/app')
   await runApp(desktop)
+}
+
+/** A build that is put together wrongly fails before there is anything of the app to say so. */
+async function giveUp(error: unknown): Promise<void> {
+  process.exitCode = 1
+  const { showError } = await import('../shell/os/dialogs')
+  await showError('Brisel cannot start', error instanceof Error ? error.message : String(error))
 }

@@ -1,6 +1,5 @@
-import { isRecord, parseJson } from '../shared/json'
 import { requestOrganizationReload } from './lib/organizationTransition'
-import { decodeTokenPayload } from './lib/token-payload'
+import { decodeTokenPayload, organizationOfClaim } from './lib/token-payload'
 
 /**
  * Keeps a hosted page bound to the organisation that it was loaded for: every request names it, and
@@ -14,9 +13,7 @@ const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i
 let pinned: string | null = null
 
 export function organizationIdFromToken(token: unknown): string | null {
-  const claim = decodeTokenPayload(token)?.['activate_organization']
-  const organization = typeof claim === 'string' ? parseJson(claim) : claim
-  const id = isRecord(organization) ? organization['id'] : null
+  const id = organizationOfClaim(decodeTokenPayload(token)?.['activate_organization'])?.['id']
   return typeof id === 'string' && UUID.test(id.trim()) ? id.trim() : null
 }
 

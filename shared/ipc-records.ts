@@ -239,14 +239,8 @@ export type AccountOwnershipDecision =
   | { readonly ok: true; readonly keptExisting: boolean }
   | { readonly ok: false; readonly reason: 'not-pending' | 'account-changed' | 'claim-failed' }
 
-export type SignInResult =
-  | {
-      readonly ok: true
-      readonly access_token: string
-      readonly refresh_token?: string
-      readonly expires_in?: number
-    }
-  | Refusal
+/** The page never gets what renews the session. */
+export type SignInResult = { readonly ok: true; readonly access_token: string } | Refusal
 
 export interface BrandImages {
   readonly iconUrl: string | null

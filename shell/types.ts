@@ -364,6 +364,6 @@ export interface PowerMonitor {
   onResume(listener: () => void): Off
   onBattery(): boolean
   onBatteryChange(listener: (onBattery: boolean) => void): Off
-  /** Keeps the machine from sleeping until the answer is called. */
-  keepAwake(): Off
+  /** Keeps the machine from sleeping until the answer is called, or until the system ends it. */
+  keepAwake(onLost: () => void): Off
 }

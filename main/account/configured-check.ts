@@ -40,7 +40,7 @@ export async function checkConfigured(): Promise<ConfiguredCheck> {
 const awaitsCredential = ({ configured, quorlRuntimeCredentialRequired }: ConfiguredCheck) =>
   !configured && quorlRuntimeCredentialRequired === true && getRefreshToken() !== null
 
-export async function serverConfigured(): Promise<ConfiguredCheck | null> {
+async function serverConfigured(): Promise<ConfiguredCheck | null> {
   await bootServer.settled
   if (!isServerRunning() || !(await ensureSidecarOnCurrentAccountRoot())) return null
   try {

@@ -206,7 +206,8 @@ const hasLiveToken = () => getAccessToken() !== null && !isAccessTokenExpired()
 
 /** For a sign-out, which an identity server that hangs must not hold up. */
 export async function getRevokeToken(timeoutMs = REVOKE_TOKEN_TIMEOUT_MS): Promise<string | null> {
-  if (getRefreshToken() === null || hasLiveToken()) return getAccessToken()
+  // A renewal under way replaces the refresh token with which the sign-out ends the session.
+  if (!exchange && (getRefreshToken() === null || hasLiveToken())) return getAccessToken()
   let timer: NodeJS.Timeout | undefined
   const tooLate = new Promise<null>((resolve) => {
     timer = setTimeout(resolve, timeoutMs, null)
@@ -233,7 +234,11 @@ export async function handOffQuorlCredentialToStartedSidecar(): Promise<boolean>
 
 /** Null when the credential outlived the machine's sleep. */
 export function refreshQuorlCredentialAfterResume(): Promise<RefreshOutcome | null> | null {
-  if (getRefreshToken() === null || !isAccessTokenExpired()) return null
+  if (getRefreshToken() === null || !isAccessTokenExpired()) {
+    // A timer stands still while the machine sleeps, and the token does not.
+    schedule.hold()()
+    return null
+  }
   // At once, before a turn can leave with what expired in the sleep.
   beginQuorlResumeCredentialGate()
   return renewAfterResume().catch((error: unknown) => {

@@ -1,10 +1,15 @@
 import { diagnostic } from '../../shared/diagnostics'
 import { IPC } from '../../shared/ipc-channels'
 import { authHeader } from '../server/server-auth'
-import { getRunningSidecarOrgId, getServerOrigin, isServerRunning } from '../server/server-state'
+import {
+  activeAccountDataRoot,
+  getRunningSidecarOrgId,
+  getServerOrigin,
+  isServerRunning,
+} from '../server/server-state'
 import { push as tellPage } from '../system/ipc'
 import { readActiveAccount, resolveAccountRoot } from '../home/account-data'
-import { briselHome } from '../home/brisel-home'
+import { accountDataRoot, briselHome } from '../home/brisel-home'
 import { deleteQuorlApiKey, getQuorlApiKey, setQuorlApiKey } from './keychain/keychain-service'
 import { settleQuorlResumeCredentialGate } from './hosted/quorl-resume-gate'
 import { getAccessToken, getRefreshToken, isAccessTokenExpired } from './token-store'
@@ -78,8 +83,12 @@ function inTurn<T>(step: () => Promise<T>): Promise<T> {
   return mine
 }
 
-/** False also while one starts: whatever answers the port may not be ours yet. */
-export const isQuorlCredentialSidecarReachable = isServerRunning
+/**
+ * False also while one starts: whatever answers the port may not be ours yet. One that still serves
+ * the account before must not pay with this one's credential.
+ */
+export const isQuorlCredentialSidecarReachable = (): boolean =>
+  isServerRunning() && activeAccountDataRoot() === accountDataRoot()
 
 async function push(
   value: string | null,
@@ -87,7 +96,7 @@ async function push(
 ): Promise<boolean> {
   // The first one after none is a change too, though it comes with a mere renewal.
   if (invalidateCatalog || hasCredential !== Boolean(value)) isChangeUntold = true
-  if (!isServerRunning()) return false
+  if (!(value ? isQuorlCredentialSidecarReachable() : isServerRunning())) return false
   const organization = getRunningSidecarOrgId()
   if (value && !value.startsWith(HOSTED_KEY_PREFIX) && organization === null) {
     warn('quorl_credential_hand_over_without_organization')

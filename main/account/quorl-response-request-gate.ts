@@ -1,6 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { ApiRequest } from '../../shell/types'
-import { serverConfigured } from './configured-check'
+import { fetchHealth } from '../server/server-state'
 import type { RequestGate } from '../server/server-token-listener'
 import {
   isQuorlResumeCredentialGateActive,
@@ -11,14 +11,18 @@ import {
 /** What spends the hosted credential: a new turn, and the answer that lets a waiting one go on. */
 const GATED_PATHS: readonly string[] = ['/api/v1/responses', '/api/v1/responses/answer']
 
+const HEALTH_TIMEOUT_MS = 3000
+
 const isGated = ({ method, url }: Pick<ApiRequest, 'method' | 'url'>, port: number) =>
   method.toUpperCase() === 'POST' &&
   Number(url.port || 80) === port &&
   GATED_PATHS.includes(url.pathname.replace(/\/$/, ''))
 
 /** Whether the server's turns need the hosted credential at all; null where it does not say. */
-const askServer = async (): Promise<boolean | null> =>
-  (await serverConfigured())?.quorlRuntimeCredentialRequired ?? null
+async function askServer(): Promise<boolean | null> {
+  const required = (await fetchHealth(HEALTH_TIMEOUT_MS))?.['quorl_runtime_credential_required']
+  return typeof required === 'boolean' ? required : null
+}
 
 /**
  * Holds new turns while a woken machine replaces its expired credential, and cancels them when it

@@ -8,6 +8,7 @@ import {
   clearInMemorySessionQuarantine,
   markActiveAccountUnresolved,
   markSessionUnresolvedInMemory,
+  readActiveAccount,
   writeActiveAccountSync,
 } from '../home/account-data'
 import { accountDataRoot, briselHome } from '../home/brisel-home'
@@ -16,6 +17,7 @@ import { secrets } from './keychain/secrets'
 import {
   claimOrgRoot,
   markOrganizationUnresolvedInMemory,
+  readActiveOrg,
   readOrgClaim,
   writeActiveOrgSync,
 } from '../home/org-stores'
@@ -66,7 +68,9 @@ export function initTokenStore(): Promise<void> {
 async function load(): Promise<void> {
   try {
     const refreshToken = await tokenFiles().load()
-    if (refreshToken) session = { ...session, refreshToken }
+    // A sign-out counts, even if its session's file could not be removed.
+    if (readActiveAccount(briselHome()).kind === 'signed-out') tokenFiles().clear()
+    else if (refreshToken) session = { ...session, refreshToken }
   } catch (error) {
     warn('token_store_startup_load_failed', error)
   }
@@ -126,7 +130,7 @@ function recordAccount(accountId: string | null): void {
     return quarantineSession()
   }
   try {
-    writeActiveAccountSync(briselHome(), accountId)
+    if (!isRecorded(accountId)) writeActiveAccountSync(briselHome(), accountId)
   } catch (error) {
     warn('token_store_could_not_record_the_signed_in_account', error)
     return quarantineSession()
@@ -137,6 +141,12 @@ function recordAccount(accountId: string | null): void {
     warn('token_store_could_not_settle_the_account_data_root', error)
   }
   clearInMemorySessionQuarantine()
+}
+
+/** A renewal has nothing new to write: on a full disk it would cost the person their own data. */
+function isRecorded(accountId: string): boolean {
+  const session = readActiveAccount(briselHome())
+  return session.kind === 'signed-in' && session.accountId === accountId
 }
 
 /** A record that still names the account before would open that account's data to this session. */
@@ -167,7 +177,7 @@ function recordOrganization(orgId: string | null): void {
         'token_store_could_not_record_which_organization_owns_this_data_root_organizations_on_this_account_ma',
       )
     }
-    writeActiveOrgSync(root, orgId)
+    if (readActiveOrg(root) !== orgId) writeActiveOrgSync(root, orgId)
   } catch (error) {
     warn('token_store_could_not_record_the_active_organization', error)
     forgetOrganization(root)

@@ -15,7 +15,6 @@ import { forceReapServer, stopServer } from '../server/server-stop'
 import { primeLoginShellPath } from '../server/uv-paths'
 import { trustSystemCertificates } from '../system/system-trust'
 import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
-import { cancelInstall } from '../window/handlers/install-handlers'
 import { setupIPC } from '../window/ipc-handlers'
 import { createWindow, focusMainWindow } from '../window/main-window'
 import { shouldQuitWhenAllWindowsClosed } from '../window/window-close'
@@ -43,7 +42,6 @@ let leaveFolder: Off = () => {}
 const drainAndEnd = createQuit(
   {
     stopWork() {
-      cancelInstall()
       stopAllRefreshLoops()
       cancelScheduledRefresh()
       endInstallations()

@@ -93,8 +93,11 @@ async function watchRequests(
     if (url.startsWith(scope)) failedRequests.push({ url: shown(url), error })
   }
   session.on('Network.requestWillBeSent', (event) => urls.set(event.requestId, event.request.url))
-  session.on('Network.responseReceived', ({ response }) => {
-    if (response.status >= 400) fail(response.url, `HTTP ${response.status}`)
+  session.on('Network.responseReceived', ({ requestId, response }) => {
+    if (response.status < 400) return
+    fail(response.url, `HTTP ${response.status}`)
+    // The browser also breaks off what it has no use for: that is the same failure.
+    urls.delete(requestId)
   })
   session.on('Network.loadingFailed', (event) =>
     fail(urls.get(event.requestId) ?? '', event.errorText),
@@ -109,12 +112,12 @@ async function watchConsole(
 ): Promise<void> {
   /** Lines are counted from 0 here; what belongs to no line is shown at 0. */
   const add = (source: string | undefined, message: string, line = -1) => {
-    if (source?.startsWith(scope)) consoleErrors.push({ message, line: line + 1 })
+    if (source?.startsWith(scope)) consoleErrors.push({ message: shown(message), line: line + 1 })
   }
   session.on('Runtime.consoleAPICalled', (event) => {
     if (event.type !== 'error' && event.type !== 'assert') return
     const from = event.stackTrace?.callFrames[0]
-    const text = event.args.map((arg) => arg.value ?? arg.description ?? arg.type).join(' ')
+    const text = event.args.map(textOf).join(' ')
     add(from?.url, text, from?.lineNumber)
   })
   session.on('Runtime.exceptionThrown', (event) => {
@@ -128,6 +131,9 @@ async function watchConsole(
   await session.send('Runtime.enable')
   await session.send('Log.enable')
 }
+
+const textOf = ({ value, description, type }: Protocol.Runtime.RemoteObject): string =>
+  value === undefined ? (description ?? type) : String(value)
 
 const LOCAL_HOSTS: readonly string[] = ['localhost', '127.0.0.1', '[::1]']
 
@@ -148,29 +154,36 @@ async function answerRequests(
       () => session.tell('Fetch.failRequest', { requestId, errorReason: 'Failed' }),
     )
   })
-  const answerRequest = async ({ url, method }: Protocol.Network.Request) => {
+  const answerRequest = async ({ url, method, headers }: Protocol.Network.Request) => {
     // The browser asks for it by itself, and no page is at fault for having none.
-    if (url === `${scope}favicon.ico`) return reply({ status: 200 })
-    if (file !== null && url.startsWith(scope)) return reply(await file(url))
+    if (url === `${scope}favicon.ico`) return reply({ status: 200 }, headers)
+    if (file !== null && url.startsWith(scope)) return reply(await file(url), headers)
     const isLocal = !URL.canParse(url) || LOCAL_HOSTS.includes(new URL(url).hostname)
-    return isLocal || method === 'GET' ? null : reply({ status: 200, type: 'text/plain' })
+    return isLocal || method === 'GET' ? null : reply({ status: 200, type: 'text/plain' }, headers)
   }
   await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
 }
 
-const reply = ({ status, type, body }: LintAnswer) => ({
+/** Allows what was asked for by its name: "*" would refuse a request that sends its cookies along. */
+const reply = ({ status, type, body }: LintAnswer, asked: Protocol.Network.Headers) => ({
   responseCode: status,
   responseHeaders: [
-    { name: 'Access-Control-Allow-Origin', value: '*' },
-    { name: 'Access-Control-Allow-Headers', value: '*' },
-    { name: 'Access-Control-Allow-Methods', value: '*' },
+    { name: 'Access-Control-Allow-Origin', value: asked['Origin'] ?? '*' },
+    { name: 'Access-Control-Allow-Credentials', value: 'true' },
+    {
+      name: 'Access-Control-Allow-Headers',
+      value: asked['Access-Control-Request-Headers'] ?? '*',
+    },
+    {
+      name: 'Access-Control-Allow-Methods',
+      value: asked['Access-Control-Request-Method'] ?? '*',
+    },
     ...(type ? [{ name: 'Content-Type', value: type }] : []),
   ],
   body: (body ?? Buffer.alloc(0)).toString('base64'),
 })
 
-const shown = (url: string) =>
-  url.startsWith(`${LINT_ORIGIN}/`) ? SHOWN_ORIGIN + url.slice(LINT_ORIGIN.length) : url
+const shown = (text: string) => text.replaceAll(LINT_ORIGIN, SHOWN_ORIGIN)
 
 let finished = false
 

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -118,18 +118,25 @@ it.each([
   expect(next.statuses()).toEqual(installed)
 })
 
-it('runs no install script of uv whose digest is not the pinned one', async (context) => {
-  writeFileSync(join(trial.folder, '.local/bin/uv'), '')
+it('installs uv with the one script whose digest is pinned', async (context) => {
+  const uvOfTrial = join(trial.folder, '.local/bin/uv')
   process.env['HOME'] = join(trial.folder, 'elsewhere')
   context.skip(findUv() !== null, 'this machine has a uv of its own')
-  const ran = join(trial.folder, 'ran')
-  const host = createServer((_request, response) => response.end(`touch '${ran}'`))
+  const script = `mkdir -p "$HOME/.local/bin" && cp '${uvOfTrial}' "$HOME/.local/bin/uv"\n`
+  const host = createServer((_request, response) => response.end(script))
   await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve))
   const { port } = host.address() as AddressInfo
   process.env['BRISEL_UV_INSTALL_HOST'] = `http://127.0.0.1:${port}`
+
   process.env['BRISEL_UV_INSTALL_SHA256'] = '0'.repeat(64)
-  const { page, told } = openPage()
-  expect(await runInstaller(page)).toBe(false)
-  expect(told.ends).toEqual(['install:error Failed to install uv'])
+  const refused = openPage()
+  expect(await runInstaller(refused.page)).toBe(false)
+  expect(refused.told.ends).toEqual(['install:error Failed to install uv'])
+  expect(findUv()).toBeNull()
+
+  process.env['BRISEL_UV_INSTALL_SHA256'] = createHash('sha256').update(script).digest('hex')
+  const next = openPage()
+  expect(await runInstaller(next.page)).toBe(true)
+  expect(next.statuses()).toEqual(installed)
   host.close()
 })

@@ -11,6 +11,8 @@ import {
   type Trial,
   writeProgram,
 } from './launch/fixtures/trial'
+import { rememberServer } from './launch/last-server'
+import { currentOwnerToken } from './launch/owner'
 import { findFreePort, isPortFree } from './launch/port-holders'
 import { untilServerStartSettles } from './request-hold'
 import { countRunningTasks } from './running-tasks'
@@ -218,17 +220,34 @@ it.each(['the same', 'another'])(
   },
 )
 
-it('never touches the server of another home', async () => {
+it('ends the server that a killed app left in the middle of its start', async () => {
+  const env = {
+    ...process.env,
+    BRISEL_SERVER_OWNER: currentOwnerToken(),
+    FAKE_HANDOFF: '{}',
+    FAKE_SERVER: 'silent',
+  }
+  const orphan = spawn(process.execPath, [fakeServer], { env, stdio: 'ignore', detached: true })
+  rememberServer({ port, pid: orphan.pid ?? 0 })
+  await sleep(50)
+  expect(await startServer()).toEqual({ ok: true, port })
+  expect(orphan.signalCode).toBe('SIGTERM')
+})
+
+it('never touches the server of another home, however busy that is', async () => {
   const env = {
     ...process.env,
     BRISEL_SERVER_OWNER: 'somebody else',
     FAKE_HANDOFF: '{"app_secret":"x"}',
+    FAKE_DELAY_MS: '1000',
     BRISEL_SERVER_HOST: '127.0.0.1',
   }
   const foreign: ChildProcess = spawn(process.execPath, [fakeServer], { env, stdio: 'ignore' })
   try {
     while (await isPortFree(port)) await sleep(20)
-    expect(await startServer()).toMatchObject({ ok: false, port })
+    const starting = startServer()
+    await forceReapServer()
+    expect(await starting).toMatchObject({ ok: false, port })
     expect(getServerDiagnostics().portHolderPid).toBe(foreign.pid)
   } finally {
     foreign.kill()

@@ -4,8 +4,9 @@ import type {
   ServerStartFailureKind,
   ServerStartResult,
 } from '../../shared/ipc-records'
+import type { JsonRecord } from '../../shared/json'
 import { readOrgClaim } from '../home/org-stores'
-import { SERVER_HOST } from './server-health'
+import { readHealth, SERVER_HOST } from './server-health'
 import type { ServerLog } from './server-log'
 import type { Stores } from './launch/stores'
 
@@ -89,6 +90,10 @@ export const getServerPort = (): number => server.port
 
 export const getServerOrigin = (): string => `http://${SERVER_HOST}:${server.port}`
 
+/** What the server says of itself now, or null when it doesn't answer. */
+export const fetchHealth = (timeoutMs = 800): Promise<JsonRecord | null> =>
+  readHealth(server.port, timeoutMs)
+
 /**
  * Null also while a start is still under way.
  * @public The in-app browser registers there.
@@ -100,7 +105,6 @@ const servedStores = (): Stores | null => (isServerRunning() ? server.running : 
 
 /** Sign-out marks the stores that no server clears. */
 export const activeStoreRoot = (): string | null => servedStores()?.storeRoot ?? null
-/** @public The in-app browser keeps its profiles by account. */
 export const activeAccountDataRoot = (): string | null => servedStores()?.accountDataRoot ?? null
 
 /** The organisation that pays for the server's turns. */

@@ -102,13 +102,14 @@ export const stopServer = (): Promise<void> => withServerLifecycle(stopServerUnl
 
 /** The last resort of a quit: waits for no turn and asks nobody. A start under way ends with it. */
 export async function forceReapServer(): Promise<void> {
-  const { child, port } = server
+  const { child, handedOff, port } = server
   server.reaps += 1
   forgetRunningServer()
   if (child) {
     server.signalled.add(child)
     await killTree(child, 'SIGKILL')
   }
-  await killProcessOnPort(port, 'SIGKILL')
+  // Before there is a server of ours, another home's may be on the port.
+  if (child || handedOff) await killProcessOnPort(port, 'SIGKILL')
   if (server.child === child) server.child = null
 }

@@ -1,11 +1,8 @@
 import { BUILD_HOSTED_DOMAIN } from '../../shared/build-channel.gen'
 import { SKEW_WARN_DAYS, unifiedVersion } from '../../shared/version'
-import { readHealth } from '../server/server-health'
 import { getAppDisplayVersion } from '../server/server-source'
-import { getServerPort } from '../server/server-state'
+import { fetchHealth } from '../server/server-state'
 import { getCachedVersion } from '../updates/ui-updater'
-
-const HEALTH_TIMEOUT_MS = 800
 
 interface ComponentVersions {
   readonly shell: string
@@ -35,7 +32,7 @@ export function aboutText({ shell, ui, server, agent }: ComponentVersions): stri
 
 /** Asked anew at every look: the server and the page change while the app runs. */
 export async function currentAboutText(): Promise<string> {
-  const health = await readHealth(getServerPort(), HEALTH_TIMEOUT_MS)
+  const health = await fetchHealth()
   const text = (value: unknown) => (typeof value === 'string' ? value : null)
   return aboutText({
     shell: getAppDisplayVersion(),

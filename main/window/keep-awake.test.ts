@@ -6,12 +6,13 @@ function setUp() {
   const pending = new Map<number, { run: () => void; at: number }>()
   let now = 0
   let nextId = 0
-  const machine = { onBattery: false }
+  const machine = { onBattery: false, takeAway: () => {} }
   const lease = createKeepAwake(
     {
       onBattery: () => machine.onBattery,
-      keepAwake: () => {
+      keepAwake: (onLost) => {
         log.push('hold')
+        machine.takeAway = onLost
         return () => log.push('let go')
       },
     },
@@ -35,7 +36,7 @@ function setUp() {
     machine.onBattery = !plugged
     lease.powerChanged()
   }
-  return { lease, log, wait, plug }
+  return { lease, log, wait, plug, machine }
 }
 
 test('renewals keep one hold, and silence ends it', () => {
@@ -48,6 +49,15 @@ test('renewals keep one hold, and silence ends it', () => {
   wait(LEASE_MS)
   expect(log).toEqual(['hold', 'let go'])
   expect(lease.active).toBe(false)
+})
+
+test('a hold that the system took away is taken again', () => {
+  const { lease, log, machine } = setUp()
+  lease.set(true)
+  machine.takeAway()
+  expect(lease.active).toBe(false)
+  lease.set(true)
+  expect(log).toEqual(['hold', 'hold'])
 })
 
 test('battery suspends the hold but not the wish', () => {

@@ -30,9 +30,16 @@ export function createKeepAwake(
   let lapse: unknown = null
   let wanted = false
 
+  const hold = () => {
+    const release = power.keepAwake(() => {
+      // What the system took away is asked for again at the next request.
+      if (letSleep === release) letSleep = null
+    })
+    return release
+  }
   const apply = () => {
     if (wanted && !power.onBattery()) {
-      letSleep ??= power.keepAwake()
+      letSleep ??= hold()
     } else {
       letSleep?.()
       letSleep = null

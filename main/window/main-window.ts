@@ -42,6 +42,8 @@ export interface MainWindowOptions {
   readonly isQuitting: () => boolean
 }
 
+const info = (event: string) => diagnostic('main.app', 'INFO', event)
+
 let mainWindow: AppWindow | null = null
 
 export async function createWindow(options: MainWindowOptions): Promise<AppWindow> {
@@ -138,13 +140,18 @@ function choosePage(page: View): string {
   const mode = devMode()
   const live = mode === 'live' || (!isPackaged && process.env.VITE_DEV === '1')
   if (live) {
+    info('main_dev_mode_live_loading_from_http_localhost')
     servePageFromDevServer(
       process.env.VITE_RENDERER_URL ?? `http://localhost:${process.env.VITE_RENDERER_PORT ?? 5173}`,
     )
     return PAGE_URL
   }
   const chosen = mode === 'full' ? null : resolveRendererLoad()
-  diagnostic('main.app', 'INFO', 'main_loading_renderer_from')
+  info(
+    chosen
+      ? 'main_loading_renderer_from'
+      : 'main_dev_mode_full_using_bundled_renderer_skipping_ota_cache',
+  )
   if (chosen?.kind === 'ota') {
     armOtaBootSelfHeal(page, rollbackUI, () => {
       servePageFrom(getBundledPath())

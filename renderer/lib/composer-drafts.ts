@@ -56,9 +56,14 @@ onPageHide(() => {
   if (saveTimer !== undefined) save()
 })
 
-export const getComposerDraft = (key: string | null): string => (key && current().get(key)) || ''
+/** The composer of a task that has only just got its id may still hold the temporary one. */
+const movedTo = new Map<string, string>()
+const keyNow = (key: string | null): string => (key && movedTo.get(key)) || key || ''
 
-export function setComposerDraft(key: string | null, text: string): void {
+export const getComposerDraft = (key: string | null): string => current().get(keyNow(key)) ?? ''
+
+export function setComposerDraft(givenKey: string | null, text: string): void {
+  const key = keyNow(givenKey)
   if (!key || text === current().get(key)) return
   if (text === '') {
     deleteComposerDraft(key)
@@ -84,9 +89,11 @@ export function moveComposerDraft(from: string | null, to: string | null): void 
   if (!from || !to || from === to) return
   moveDraftAttachments(from, to)
   const text = getComposerDraft(from)
-  if (!text) return
-  setComposerDraft(to, text)
-  deleteComposerDraft(from)
+  if (text) {
+    setComposerDraft(to, text)
+    deleteComposerDraft(from)
+  }
+  if (from.startsWith('tmp-')) movedTo.set(from, to)
 }
 
 export function clearComposerDrafts(): void {

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../shared/json'
+import { isRecord, parseJson, type JsonRecord } from '../../shared/json'
 
 /**
  * Reads the claims of a token that was issued to this page. Nothing is verified: what a token is
@@ -15,4 +15,10 @@ export function decodeTokenPayload(token: unknown): JsonRecord | null {
   } catch {
     return null
   }
+}
+
+/** The organisation of a claim, which some identity servers write as JSON in a text. */
+export function organizationOfClaim(claim: unknown): JsonRecord | null {
+  const organization = typeof claim === 'string' ? parseJson(claim) : claim
+  return isRecord(organization) ? organization : null
 }

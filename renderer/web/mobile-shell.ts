@@ -1,6 +1,7 @@
 import type Keycloak from 'keycloak-js'
 import type { KeycloakAdapter, KeycloakLoginOptions } from 'keycloak-js'
 import { isRecord, isText, parseJson } from '../../shared/json'
+import { inTime } from './in-time'
 
 /**
  * Signing in inside the phone app: the shell opens the system's browser and gives back the address
@@ -44,14 +45,6 @@ export function parseCallbackUrl(address: string): URLSearchParams | null {
   })
   const found = new URLSearchParams(kept)
   return found.has('state') && (found.has('code') || found.has('error')) ? found : null
-}
-
-async function within<Value>(work: Promise<Value>, failure: string): Promise<Value> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const late = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error(failure)), STEP_TIMEOUT_MS)
-  })
-  return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
 
 const postForm = (url: string, form: Record<string, string>, timeoutMs: number) =>
@@ -206,14 +199,14 @@ export function createMobileShellAdapter(client: Keycloak, shell: MobileShell): 
     login: (options) => authenticate(() => client.createLoginUrl(toCallback(options))),
     register: (options) => authenticate(() => client.createRegisterUrl(toCallback(options))),
     async logout(options) {
-      await within(shell.beforeLogout(), '').catch(() => undefined)
+      await inTime(shell.beforeLogout(), STEP_TIMEOUT_MS, '').catch(() => undefined)
       const { clientId, refreshToken } = client
       if (clientId && refreshToken) {
         const form = { client_id: clientId, refresh_token: refreshToken }
         await postForm(shell.logoutUrl, form, SIGN_OUT_TIMEOUT_MS).catch(() => undefined)
       }
       // A session that is still stored would sign in again at the next start: then this one stays.
-      await within(shell.session.signOut(), 'Session storage timed out')
+      await inTime(shell.session.signOut(), STEP_TIMEOUT_MS, 'Session storage timed out')
       await client.clearToken()
       window.location.assign(options?.redirectUri ?? `${window.location.origin}/`)
     },

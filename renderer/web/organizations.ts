@@ -1,4 +1,4 @@
-import { isRecord, parseJson, type JsonRecord } from '../../shared/json'
+import { isRecord, type JsonRecord } from '../../shared/json'
 import {
   PERSONAL_ORG_LABEL,
   brandIconFromAttributes,
@@ -19,9 +19,11 @@ import {
   expectedOrganizationHeaders,
   handleOrganizationBoundaryResponse,
 } from '../organizationRequestBoundary'
+import { organizationOfClaim } from '../lib/token-payload'
 import type { WebSignIn } from '../platform/host/web-modules'
 import { getAccessToken } from './access-token'
 import { REALM_URL, identityClient } from './client'
+import { inTime } from './in-time'
 
 const REQUEST_TIMEOUT_MS = 10_000
 const CAPABILITY_PATH = '/api/v1/capabilities/organization-switch'
@@ -33,16 +35,8 @@ const NOT_OFFERED = 'Changing organization is not available. Nothing changed.'
 const NOT_CHANGED = 'We could not change organization. Nothing changed.'
 const NOT_CONFIRMED = 'We could not confirm the organization change. Reload to continue.'
 
-function inTime<Value>(work: Promise<Value>): Promise<Value> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const late = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(
-      () => reject(new Error('Organization request timed out')),
-      REQUEST_TIMEOUT_MS,
-    )
-  })
-  return Promise.race([work, late]).finally(() => clearTimeout(timer))
-}
+const answered = <Value>(work: Promise<Value>): Promise<Value> =>
+  inTime(work, REQUEST_TIMEOUT_MS, 'Organization request timed out')
 
 const bearer = (token: string) => ({
   Accept: 'application/json',
@@ -89,10 +83,8 @@ async function probeOrganizationSwitch(token: string): Promise<SwitchOffer> {
 const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 function activeOrganizationOfToken(): string | null {
-  const claim: unknown = identityClient.tokenParsed?.['activate_organization']
-  const organization = typeof claim === 'string' ? parseJson(claim) : claim
-  if (!isRecord(organization)) return null
-  return trimmed(organization['id']) || trimmed(organization['name']) || null
+  const organization = organizationOfClaim(identityClient.tokenParsed?.['activate_organization'])
+  return trimmed(organization?.['id']) || trimmed(organization?.['name']) || null
 }
 
 function displayNameOf(organization: JsonRecord, slug: string, subject: string): string {
@@ -166,7 +158,7 @@ export const switchWebOrganization: WebSignIn['switchWebOrganization'] = async (
   if (!id) return refused('Choose an organization to continue.')
   let token: string | null
   try {
-    token = await inTime(getAccessToken({ waitForRefresh: true }))
+    token = await answered(getAccessToken({ waitForRefresh: true }))
   } catch {
     requestOrganizationReload({ clearTenantState: false })
     return { ok: false, reason: NOT_PREPARED, reloadRequired: true, clearTenantState: false }
@@ -178,7 +170,7 @@ export const switchWebOrganization: WebSignIn['switchWebOrganization'] = async (
   let transition: string
   try {
     // What is still being saved belongs to the organisation that is left.
-    await inTime(settingsSaved())
+    await answered(settingsSaved())
     transition = await beginOrganizationTransition(subjectOfClient())
   } catch {
     return refused(NOT_SAFE)
@@ -194,7 +186,7 @@ async function changeTo(id: string, token: string, transition: string): Promise<
     return refused(NOT_CHANGED)
   }
   const isRenewed = answer?.ok
-    ? await inTime(identityClient.updateToken(-1)).catch(() => false)
+    ? await answered(identityClient.updateToken(-1)).catch(() => false)
     : false
   const isThere = isRenewed && activeOrganizationOfToken() === id
   completeOrganizationTransition(transition)

@@ -40,6 +40,13 @@ function openMobileShell() {
   const plugin = window.vekkoMobile?.VerdileAuth
   const connect = `${REALM_URL}/protocol/openid-connect`
   const session = createMobileSession(plugin, `${connect}/token`, CLIENT_ID)
+  // Each renewal ends the life of the token that was kept before.
+  const keep = () => {
+    const { token = '', refreshToken = '', idToken } = identityClient
+    void session.save({ token, refreshToken, ...(idToken && { idToken }) })
+  }
+  identityClient.onAuthSuccess = keep
+  identityClient.onAuthRefreshSuccess = keep
   return {
     session,
     adapter: createMobileShellAdapter(identityClient, {

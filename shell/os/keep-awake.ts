@@ -18,7 +18,7 @@ const holders: Partial<Record<NodeJS.Platform, readonly string[]>> = {
   ],
 }
 
-export function keepAwake(): Off {
+export function keepAwake(onLost: () => void): Off {
   const holder = holders[process.platform]
-  return holder ? holdOpen(holder) : () => {}
+  return holder ? holdOpen(holder, undefined, onLost) : () => {}
 }

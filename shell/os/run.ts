@@ -55,6 +55,7 @@ export const powerShellArguments = (script: string): readonly string[] => [
 export function holdOpen(
   [command = '', ...args]: readonly string[],
   onLine: (line: string) => void = () => {},
+  onEnd: () => void = () => {},
 ): Off {
   const child = spawn(command, args, {
     stdio: ['pipe', 'pipe', 'ignore'],
@@ -62,7 +63,8 @@ export function holdOpen(
     windowsHide: true,
   })
   // A machine that lacks the program does without it.
-  child.on('error', () => {})
+  child.on('error', onEnd)
+  child.on('exit', onEnd)
   child.stdin.on('error', () => {})
   let rest = ''
   child.stdout.setEncoding('utf8').on('data', (text: string) => {

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 // What the App does with tasks and turns, against the local server's stand-in: everything but the window.
+import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { openPage, startServer } from './tools/app-trial'
 
@@ -35,6 +36,9 @@ test('a task gets its id in the middle of its first turn, and stays one task', a
   expect(status).toBe('idle')
   expect(page.selection.get().activeTaskId).toBe(id)
   expect(page.getComposerDraft(id)).toBe('Half a sen')
+  // The composer that sends it may have been drawn under the first id.
+  page.setComposerDraft(temporary, '')
+  expect(page.getComposerDraft(id)).toBe('')
   expect(page.inFlightIds.get().size).toBe(0)
 
   await page.sendInTask('/scenario markdown', [])
@@ -146,6 +150,20 @@ test.for([
   expect(page.tasks.get()).toHaveLength(left)
 })
 
+test('a task can be renamed before the server has named it, and says when it could not be', async () => {
+  const server = await startServer(100)
+  const page = await openPage(server.port)
+  await page.startNewTask('/scenario hello')
+  await page.renameTask(page.only().id, ' Bread ')
+  await until(() => expect(page.rows()).toBe('user assistant'))
+  await page.refreshData()
+  expect(page.only().title).toBe('Bread')
+  await server.kill()
+  await page.renameTask(page.only().id, 'Cake')
+  expect(page.only().title).toBe('Bread')
+  expect(page.told).toMatchObject([{ type: 'danger', title: 'Could not update this task.' }])
+})
+
 test('a message that is stopped before it leaves stays to be read', async () => {
   const server = await startServer()
   const page = await openPage(server.port)
@@ -197,11 +215,20 @@ test('a message that never reached the server can be sent again', async () => {
   await page.refreshData()
   await server.kill()
   await page.startNewTask('/scenario hello')
+  page.enqueueMessage(page.only().id, {
+    text: '/scenario hello',
+    attachments: [],
+    disabledConnections: [],
+  })
   await until(() => expect(page.last()?.code).toBe('brisel_unavailable'))
+  await until(() => expect(page.queueOf(page.only().id)).toMatchObject([{ paused: true }]))
   await server.restart()
   await page.sendInTask('/scenario hello', [])
   await until(() => expect(page.rows()).toBe('user error user assistant'))
-  expect(page.only().id).not.toMatch(/^tmp-/)
+  const { id } = page.only()
+  expect(id).not.toMatch(/^tmp-/)
+  page.handleResendQueued(id, page.queueOf(id)[0]?.id ?? '')
+  await until(() => expect(page.rows()).toBe('user error user assistant user assistant'))
 
   // In a task that the server knows it is looked for first.
   await server.kill()
@@ -244,6 +271,23 @@ test('a reload in mid-answer loses nothing, and a restart finds everything', asy
   expect(third.last()?.content).toBe(second.last()?.content)
   const labels = (page: Page) => page.last()?.steps?.map(({ label }) => label)
   expect(labels(third)).toEqual(labels(second))
+})
+
+test('a task whose messages cannot be had says so, until they can', async () => {
+  const server = await startServer(100)
+  const first = await openPage(server.port)
+  await first.startNewTask('/scenario hello')
+  await until(() => expect(first.rows()).toBe('user assistant'))
+  const page = await openPage(server.port)
+  await page.reloadTasks()
+  const { id } = page.only()
+  const { result } = renderHook(page.useShownConversation)
+  await server.kill()
+  await act(() => page.open(id))
+  expect(result.current.state).toBe('error')
+  await server.restart()
+  await act(() => page.open(id))
+  expect(result.current.state).toBe('ready')
 })
 
 test('an exchange is deleted with its answer, and the others stay', async () => {

@@ -99,5 +99,12 @@ test('a long file opens beside the chat, and both can be used', async () => {
       }) && last.textContent.startsWith('2026-06-30')
     })()`
     await expect.poll(() => app.evaluate(isInReach)).toBe(true)
+
+    // What the agent changes in it shows at once.
+    const readings = `performance.getEntriesByType('resource')
+      .filter(({ name }) => name.includes('/artifacts/preview?')).length`
+    expect(await app.evaluate(readings)).toBe(1)
+    await write(app, '/scenario table')
+    await expect.poll(() => app.evaluate(readings)).toBe(2)
   })
 })

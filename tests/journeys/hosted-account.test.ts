@@ -45,6 +45,7 @@ async function launch({
   const { getServerOrigin } = await import('../../main/server/server-state')
   const { authHeader } = await import('../../main/server/server-auth')
   const { awaitSignOutSidecarFlush } = await import('../../main/account/hosted/sign-out-restart')
+  const { runQuitFlushes } = await import('../../main/system/quit-flush')
   const { prepareHome } = await import('../../main/boot/housekeeping')
   await store.initTokenStore()
   prepareHome()
@@ -61,19 +62,24 @@ async function launch({
     const response = await fetch(`${getServerOrigin()}/api/v1/${path}`, { headers: authHeader() })
     return (await response.json()) as Readonly<Record<string, unknown>>
   }
+  const login = async (account: string) => {
+    writeFileSync(join(service.folder, 'xdg-open'), browserOf(account), { mode: 0o755 })
+    expect(await signIn({ isNew: false })).toMatchObject({ ok: true })
+  }
   return {
     folder,
     service,
+    login,
     auth,
     store,
     gate,
     organizations,
     startServer,
     signOut: performQuorlSignOut,
+    quitFlushes: runQuitFlushes,
     flushed: () => awaitSignOutSidecarFlush(10_000),
     async signIn(account: string, organization: string | null = null) {
-      writeFileSync(join(service.folder, 'xdg-open'), browserOf(account), { mode: 0o755 })
-      expect(await signIn({ isNew: false })).toMatchObject({ ok: true })
+      await login(account)
       return finalizeSignIn({ preferOrgId: organization, chosenByUser: organization !== null })
     },
     /** What the local server pays with, and for whom. */
@@ -223,9 +229,24 @@ test('an identity server that hangs keeps nobody from signing out', async () => 
   await app.signIn('jonas')
   await app.service.wish({ delayMs: 20_000 })
   const started = Date.now()
-  await app.signOut()
+  const signedOut = app.signOut()
+  // Nor from being signed out who quits meanwhile.
+  await app.quitFlushes()
+  expect(existsSync(join(app.folder, 'brisel/refresh-token.dat'))).toBe(false)
+  expect(app.env()).not.toContain('QUORL')
+  await signedOut
   expect(Date.now() - started).toBeLessThan(6500)
   expect(app.store.getRefreshToken()).toBeNull()
+})
+
+test('a server never pays for one person with the credential of another', async () => {
+  const app = await launch()
+  await app.startServer()
+  await app.signIn('mira')
+  const ofMira = app.store.getAccessToken()
+  await app.login('jonas')
+  expect(await app.auth.refreshTokensOnly()).toMatchObject({ status: 'handoff_pending' })
+  expect(await app.serverHolds()).toMatchObject({ token: ofMira })
 })
 
 test('the session is there again at the next start', async () => {
@@ -239,4 +260,14 @@ test('the session is there again at the next start', async () => {
     organization: organizationId('harbour-market'),
     isReady: true,
   })
+
+  // A file that could not be removed brings nobody back who signed out.
+  const file = join(first.folder, 'brisel/refresh-token.dat')
+  const session = readFileSync(file)
+  await next.signOut()
+  await next.flushed()
+  writeFileSync(file, session)
+  const last = await launch({ home: first.folder, hosted: first.service })
+  expect(last.store.getRefreshToken()).toBeNull()
+  expect(existsSync(file)).toBe(false)
 })

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { accessFaults } from './tools/accessibility'
 
@@ -58,6 +58,7 @@ test.each(['theme=dark', 'theme=light', 'theme=dark&skin=8bit', 'theme=light&ski
       '[data-test=menu]',
       '[data-section="What floats"] .select',
       '[data-section="Lists to search"] .select',
+      '[data-test=with-actions]',
       '[data-test=dialog]',
       '[data-test=popover]',
     ]) {
@@ -127,6 +128,28 @@ describe('by keyboard alone', () => {
     await keys(page, 'Enter')
     await expect.poll(() => combobox.textContent()).toContain('Sable Pro')
     await expect.poll(() => combobox.evaluate((trigger) => trigger.matches(':focus'))).toBe(true)
+    await page.close()
+  })
+
+  test('a list whose rows hold buttons is searched and walked like any other', async () => {
+    const page = await openGallery()
+    await page.locator('[data-test=with-actions]').focus()
+    await keys(page, 'Enter')
+    const search = page.getByPlaceholder('Search', { exact: true })
+    await search.waitFor()
+    await page.keyboard.type('ale')
+    // The caret goes back in the words, not along the row.
+    await keys(page, 'ArrowLeft', 'ArrowLeft', 'Backspace')
+    await page.keyboard.type('sab')
+    await expect.poll(() => search.inputValue()).toBe('sable')
+    const highlighted = page.locator('.combobox-option[data-highlighted]')
+    await expect.poll(() => highlighted.textContent()).toContain('Sable Max')
+    await keys(page, 'Tab')
+    await expect.poll(() => words(page)).toBe('View budgets')
+    await keys(page, 'ArrowDown', 'ArrowDown', 'ArrowUp')
+    await expect.poll(() => highlighted.textContent()).toContain('Sable 2')
+    await keys(page, 'Enter')
+    await expect.poll(() => page.locator('.combobox-popup').count()).toBe(0)
     await page.close()
   })
 })
@@ -236,10 +259,11 @@ test.each(['en', 'de', 'ja'])('nothing is wider than a small window in %s', asyn
 })
 
 test('script and styles of the kit together stay light', async () => {
+  // As it ships: a build for trials names in each element the file that it comes from.
+  vi.stubEnv('NODE_ENV', 'production')
   const built = await build({
     configFile: 'vite.config.ts',
     logLevel: 'error',
-    define: { 'process.env.NODE_ENV': '"production"' },
     build: {
       write: false,
       rolldownOptions: {
@@ -248,7 +272,7 @@ test('script and styles of the kit together stay light', async () => {
         external: [/^react(-dom)?($|\/)/, /lib\/i18n/],
       },
     },
-  })
+  }).finally(() => vi.unstubAllEnvs())
   const files = [built].flat().flatMap((part) => ('output' in part ? part.output : []))
   const sizes = files
     .filter(({ fileName }) => /\.(js|css)$/.test(fileName))

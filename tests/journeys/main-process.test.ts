@@ -231,13 +231,25 @@ test('ten starts, each ended at another moment, leave nothing behind', async () 
   }
 })
 
+test('a build that is put together wrongly says so and ends', async () => {
+  const { DISPLAY: _, WAYLAND_DISPLAY: _too, ...env } = prepareTrial(home)
+  const start = promisify(execFile)(process.execPath, [launcher], {
+    env: { ...env, BRISEL_BUILD_KIND: 'beta' },
+  })
+  await expect(start).rejects.toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('Brisel cannot start\n[channels] invalid build kind "beta"'),
+  })
+})
+
 test('the launcher checks a single page and tells what it complained of', async () => {
   const page = join(home, 'page')
   mkdirSync(page)
   writeFileSync(
     join(page, 'a b.html'),
-    `<title>x</title><h1>Hi</h1><img src="none.png"><script>
-      fetch('https://example.com/', { method: 'POST' }).then((r) => console.error('sent', r.status))
+    `<title>x</title><h1>Hi</h1><script src="none.js"></script><script>
+      fetch('https://example.com/', { method: 'PUT', credentials: 'include', body: '{}' })
+        .then((r) => console.error('sent', r.status))
       undefinedFunction()
     </script>`,
   )
@@ -247,7 +259,7 @@ test('the launcher checks a single page and tells what it complained of', async 
   const [, block] = /^RESULT_JSON_START\n(.*)\nRESULT_JSON_END\n$/.exec(stdout) ?? []
   const result = JSON.parse(block ?? '{}') as { readonly consoleErrors: { message: string }[] }
   expect(result).toMatchObject({
-    failedRequests: [{ url: 'brisel-lint://artifact/none.png', error: 'HTTP 404' }],
+    failedRequests: [{ url: 'brisel-lint://artifact/none.js', error: 'HTTP 404' }],
     crashed: false,
     crashDetails: null,
     emptyPage: false,

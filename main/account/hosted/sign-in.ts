@@ -7,11 +7,10 @@ import {
   sidecarIsOnCurrentStores,
 } from '../../server/server-accounts'
 import { authHeader } from '../../server/server-auth'
-import { readHealth } from '../../server/server-health'
 import { startServer } from '../../server/server-process'
 import {
+  fetchHealth,
   getServerOrigin,
-  getServerPort,
   isServerRunning,
   isServerStarting,
 } from '../../server/server-state'
@@ -22,7 +21,7 @@ import { scheduleRefresh } from '../quorl-auth'
 import { syncQuorlCredential, syncUsableQuorlCredential } from '../quorl-credential'
 import { settleQuorlResumeCredentialGate } from './quorl-resume-gate'
 import { QUORL_API_HOST } from '../../home/quorl-urls'
-import { getAccessToken, saveTokens } from '../token-store'
+import { clearTokens, getAccessToken, saveTokens } from '../token-store'
 import {
   CLIENT_ID,
   DEFAULT_TOKEN_LIFETIME_S,
@@ -75,10 +74,12 @@ export async function signIn({ isNew }: { readonly isNew: boolean }): Promise<Si
       'WARNING',
       'verdile_auth_keycloak_returned_no_refresh_token_session_will_not_persist_across_restarts',
     )
+    // One that is still held is of the session before, and would bring that one back.
+    clearTokens()
   }
   saveTokens(accessToken, lifetimeS, refreshToken)
   scheduleRefresh(lifetimeS)
-  return result
+  return { ok: true, access_token: accessToken }
 }
 
 export type Finalized =
@@ -193,7 +194,7 @@ async function tellServer(keepsProvider: boolean): Promise<void> {
   for (const [key, value] of quorlSignInSettingWrites(QUORL_API_HOST, keepsProvider)) {
     await writeSetting(key, value)
   }
-  const health = await readHealth(getServerPort(), HEALTH_TIMEOUT_MS)
+  const health = await fetchHealth(HEALTH_TIMEOUT_MS)
   if (health?.['config_ready'] !== false) return
   note('WARNING', 'quorl_auth_server_is_not_ready_after_the_sign_in_handing_over_again')
   await syncQuorlCredential()

@@ -1,9 +1,8 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { endsWithin } from '../../system/quit-flush'
-import { readHealth } from '../../server/server-health'
 import { withServerLifecycle } from '../../server/server-lifecycle'
 import { startServer } from '../../server/server-process'
-import { getServerPort, isServerRunning, isServerStarting } from '../../server/server-state'
+import { fetchHealth, isServerRunning, isServerStarting } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
 
 /**
@@ -25,7 +24,7 @@ const realSteps: RestartSteps = {
   stopServer,
   startServer,
   async isConfigured() {
-    const ready = (await readHealth(getServerPort(), HEALTH_TIMEOUT_MS))?.['config_ready']
+    const ready = (await fetchHealth(HEALTH_TIMEOUT_MS))?.['config_ready']
     return typeof ready === 'boolean' ? ready : null
   },
 }

@@ -1,7 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { isRecord, parseJson } from '../../../shared/json'
 import { SERVER_START_CAP_MS } from '../../../shared/server-status'
-import { endsWithin } from '../../system/quit-flush'
+import { endsWithin, registerQuitFlush } from '../../system/quit-flush'
 import { cancelCurrentOAuth } from '../../connectors/oauth-service'
 import { serverClearsPendingCredentials } from '../../server/launch/server-capability'
 import { authHeader } from '../../server/server-auth'
@@ -56,20 +56,32 @@ const CREDENTIAL_SETTINGS = [
 const warn = (event: string, detail?: unknown) =>
   diagnostic('main.sign-out', 'WARNING', event, detail)
 
+/** The account's folder, from the beginning of a sign-out until its files hold no credential. */
+let leaving: string | null = null
+
+// Whoever quits while a slow service holds up their sign-out must not find themselves signed in.
+registerQuitFlush(async () => {
+  if (leaving === null) return
+  clearTokens()
+  await Promise.all([forgetQuorlCredential(null), forgetInFiles(leaving)])
+})
+
 /** Ends as soon as the credentials are gone. The server's restart and the services follow. */
 export async function performQuorlSignOut(): Promise<void> {
   beginQuorlCredentialSignOut()
   beginSignOutRouting()
   try {
-    await cleanUp()
+    // Before the sign-out changes whose folder is meant.
+    leaving = markStores()
+    await cleanUp(leaving)
   } finally {
+    leaving = null
     endQuorlCredentialSignOut()
     void awaitSignOutSidecarFlush(SERVER_START_CAP_MS).then(endSignOutRouting)
   }
 }
 
-async function cleanUp(): Promise<void> {
-  const accountRoot = markStores()
+async function cleanUp(accountRoot: string): Promise<void> {
   const revokeToken = await getRevokeToken()
   // Only now: getting that one may have exchanged this one.
   const refreshToken = getRefreshToken()
@@ -85,12 +97,7 @@ async function cleanUp(): Promise<void> {
   clearTokens()
   resetQuorlResumeCredentialGate()
   if (isServerRunning() || isServerStarting()) await clearServerSettings()
-  await attempt('logout_failed_to_scrub_credential_keys_from_env_best_effort', () =>
-    scrubEnvCredentials(briselEnvPathIn(accountRoot)),
-  )
-  await attempt('logout_failed_to_clear_provider_state', () =>
-    clearStoredProviderState(accountRoot),
-  )
+  await forgetInFiles(accountRoot)
   void startSignOutSidecarFlush()
   // The answer must reach the page before the page goes.
   setImmediate(reloadPage)
@@ -104,7 +111,7 @@ async function attempt(event: string, step: () => Promise<unknown>): Promise<voi
   }
 }
 
-/** Before the sign-out changes whose folder is meant. Answers the account's own. */
+/** Answers the account's own folder. */
 function markStores(): string {
   const home = briselHome()
   const session = readActiveAccount(home)
@@ -147,6 +154,15 @@ async function clearServerSettings(): Promise<void> {
 }
 
 // --- What the account's files keep -----------------------------------------------------------
+
+async function forgetInFiles(accountRoot: string): Promise<void> {
+  await attempt('logout_failed_to_scrub_credential_keys_from_env_best_effort', () =>
+    scrubEnvCredentials(briselEnvPathIn(accountRoot)),
+  )
+  await attempt('logout_failed_to_clear_provider_state', () =>
+    clearStoredProviderState(accountRoot),
+  )
+}
 
 const PROVIDER_STATE: readonly string[] = [
   'providers',

@@ -52,12 +52,30 @@ test('without a keychain a sealed file keeps the entry, until the keychain is ba
   expect(await getPassword('s', 'ann', keychain)).toBeNull()
 })
 
+test('what a keychain refused to change does not come back with it', async () => {
+  isThere = true
+  await setPassword('s', 'ann', 'old', keychain)
+  isThere = false
+  await setPassword('s', 'ann', 'new', keychain)
+  isThere = true
+  expect(await getPassword('s', 'ann', keychain)).toBe('new')
+
+  await setPassword('s', 'ann', 'old', keychain)
+  isThere = false
+  await deletePassword('s', 'ann', keychain)
+  isThere = true
+  expect(await getPassword('s', 'ann', keychain)).toBeNull()
+  await setPassword('s', 'ann', 'newest', keychain)
+  expect(await getPassword('s', 'ann', keychain)).toBe('newest')
+})
+
 test.each(['[]', 'null', 'broken', '{"[\\"s\\",\\"ann\\"]":"AAAA"}'])(
   'a file that holds %s is as good as empty',
   async (text) => {
-    isThere = false
+    isThere = true
     await deletePassword('s', 'ann', keychain)
     expect(existsSync(file())).toBe(false)
+    isThere = false
     writeFileSync(file(), text)
     expect(await getPassword('s', 'ann', keychain)).toBeNull()
     await setPassword('s', 'ann', 'secret', keychain)

@@ -25,17 +25,21 @@ function serviceName(name: 'brisel-oauth' | 'brisel-mcp-access-mode'): string {
 const warn = (event: string, error: unknown) =>
   diagnostic('main.keychain-service', 'WARNING', event, error)
 
-/** Never throws. An entry may also stand in the file from a time without a keychain. */
+/**
+ * Never throws. An entry in the file is from a time without a keychain, and newer than the keychain's
+ * own: the next one that the keychain takes removes it.
+ */
 export async function getPassword(
   service: string,
   account: string,
   keychain: Keychain = secrets,
 ): Promise<string | null> {
-  const kept = await keychain.get(service, account).catch((error: unknown) => {
-    warn('keychain_get_failed_using_the_fallback_store', error)
+  const newer = getFallbackPassword(service, account)
+  if (newer !== null) return newer || null
+  return keychain.get(service, account).catch((error: unknown) => {
+    warn('keychain_get_failed', error)
     return null
   })
-  return kept ?? getFallbackPassword(service, account)
 }
 
 export async function setPassword(
@@ -50,7 +54,6 @@ export async function setPassword(
     warn('keychain_set_failed_using_the_fallback_store', error)
     return setFallbackPassword(service, account, value)
   }
-  // An old value there would come back once the keychain's own is deleted.
   deleteFallbackPassword(service, account)
 }
 
@@ -59,9 +62,13 @@ export async function deletePassword(
   account: string,
   keychain: Keychain = secrets,
 ): Promise<void> {
-  await keychain
-    .remove(service, account)
-    .catch((error: unknown) => warn('keychain_delete_failed', error))
+  try {
+    await keychain.remove(service, account)
+  } catch (error) {
+    warn('keychain_delete_failed', error)
+    // What it would not delete must not come back with it.
+    return setFallbackPassword(service, account, '')
+  }
   deleteFallbackPassword(service, account)
 }
 

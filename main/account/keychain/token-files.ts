@@ -129,19 +129,21 @@ export function openTokenFiles(
     if (isStale()) return
     const kind = await usableKind()
     if (persisted?.token === token && persisted.kind === kind) return
-    if (kind === 'secure') {
-      const encrypted = await encrypt(token)
-      if (encrypted) {
-        try {
-          return await replace('secure', encrypted, token, isStale)
-        } catch (error) {
-          warn('token_store_secure_file_write_failed', error)
-        }
+    const encrypted = kind === 'secure' ? await encrypt(token) : null
+    if (encrypted) {
+      try {
+        return await replace('secure', encrypted, token, isStale)
+      } catch (error) {
+        warn('token_store_secure_file_write_failed', error)
       }
-    }
+    } else warnOfFallback()
+    await replace('fallback', sealText(token, SEED), token, isStale)
+  }
+
+  /** Once, where the person refused the keychain for good. */
+  function warnOfFallback(): void {
     if (!hasWarned) warn('token_store_os_encryption_unavailable_using_the_encrypted_fallback_file')
     hasWarned = refusal.isRecorded()
-    await replace('fallback', sealText(token, SEED), token, isStale)
   }
 
   async function encrypt(token: string): Promise<Buffer | null> {

@@ -80,7 +80,7 @@ interface Waited {
 
 async function waitForHealth(child: ServerChild, capMs: number): Promise<Waited> {
   for (;;) {
-    const isFresh = Date.now() - child.startedAt < EAGER_FOR_MS
+    const isFresh = performance.now() - child.startedAt < EAGER_FOR_MS
     const pause = isFresh ? EAGER_POLL_INTERVAL_MS : HEALTH_POLL_INTERVAL_MS
     await Promise.race([sleep(pause), child.over])
     const challenge = newAppChallenge()
@@ -91,7 +91,7 @@ async function waitForHealth(child: ServerChild, capMs: number): Promise<Waited>
       incompatible: (isOurs || probe.owner === null) && probe.state === 'incompatible',
       spawnError: child.spawnError,
       exited: child.exited,
-      elapsedMs: Date.now() - child.startedAt,
+      elapsedMs: performance.now() - child.startedAt,
       capMs,
     })
     if (step.action !== 'poll') return { step, probe, challenge }
@@ -105,7 +105,7 @@ async function failed(
   child: ServerChild,
   why: FailureKind | 'untrusted',
 ): Promise<ServerStartResult> {
-  const elapsedMs = Date.now() - child.startedAt
+  const elapsedMs = performance.now() - child.startedAt
   const { port } = server
   diagnostic(LOG, 'ERROR', 'server_start_failed_on_port')
   if (child.exited) await Promise.race([child.silent, sleep(LAST_WORDS_MS)])

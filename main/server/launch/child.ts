@@ -9,7 +9,7 @@ import { probeHealthOnce } from '../server-health'
 import { openServerLog, type ServerLog } from '../server-log'
 import { server } from '../server-state'
 import { serverEnvironment } from './environment'
-import { rememberServerPort } from './last-port'
+import { rememberServer } from './last-server'
 import { ownerTokenFor } from './owner'
 import { endWithApp } from './process-tree'
 import { type Stores, storesToServe } from './stores'
@@ -30,6 +30,7 @@ export interface ServerChild {
   readonly log: ServerLog
   readonly owner: string
   readonly stores: Stores
+  /** By a clock that no correction of the time moves. */
   readonly startedAt: number
   /** Settles when the process exited or could not be spawned. */
   readonly over: Promise<void>
@@ -54,7 +55,6 @@ export function spawnServer(command: ServerCommand, handOff: LaunchHandOff): Ser
   })
   const log = openServerLog()
   server.log = log
-  rememberServerPort(server.port)
   let child: ChildProcess
   try {
     const { file, args, options } = startable(command.file, command.args)
@@ -72,6 +72,7 @@ export function spawnServer(command: ServerCommand, handOff: LaunchHandOff): Ser
     return messageOf(error)
   }
   endWithApp(child)
+  if (child.pid !== undefined) rememberServer({ port: server.port, pid: child.pid })
   server.child = child
   server.latestChild = child
   pipeOutput(child, log)
@@ -80,7 +81,7 @@ export function spawnServer(command: ServerCommand, handOff: LaunchHandOff): Ser
     diagnostic(LOG, 'WARNING', 'server_app_secret_stdin_write_failed', error)
   })
   child.stdin?.end(launchStdinLine(handOff))
-  return watch({ process: child, log, owner, stores, startedAt: Date.now() })
+  return watch({ process: child, log, owner, stores, startedAt: performance.now() })
 }
 
 function pipeOutput(child: ChildProcess, log: ServerLog): void {

@@ -3,31 +3,40 @@ import { englishApp } from '../../../shared/i18n/english'
 import type { ServerStartResult } from '../../../shared/ipc-records'
 import { hasPendingCredentialClear } from '../../home/pending-credential-clear'
 import { type HealthProbe, probeHealthOnce } from '../server-health'
-import { ADOPTION_PROBE_MS, moveToFreePort } from '../server-port'
+import { moveToFreePort } from '../server-port'
 import { server, startFailed } from '../server-state'
-import { lastServerPort } from './last-port'
+import { lastServer } from './last-server'
 import { currentOwnerToken, isOwnerTokenOurs } from './owner'
-import { endServersOnPort, findPortHolders, isPortFree } from './port-holders'
+import { endServersOnPort, findPortHolders, isPortFree, ownerOfServer } from './port-holders'
+import { endGroup } from './process-tree'
 import { currentStores } from './stores'
 
 /** A server that is in the way: the one whose stores still hold a sign-out's keys, or any of ours. */
 type Orphan = 'credential-clear' | 'not-spawned'
 
 const LOG = 'main.server-process'
+/** Also a busy server gets to say whose it is, before it is taken for a leftover. */
+const OWNER_PROBE_MS = 3000
+const ORPHAN_GRACE_MS = 6000
 
 /**
  * Makes room for the server that is about to start: ends what an earlier run left, and goes round
  * programs that are not ours. Answers the failure when neither can be done.
  */
 export async function clearPort(pinned: boolean): Promise<ServerStartResult | null> {
-  return (await clearLastPort()) ?? (await clearOwnPort(pinned))
+  return (await clearLastServer()) ?? (await clearOwnPort(pinned))
 }
 
-/** What a killed app left on another port: two servers on the same stores would damage them. */
-async function clearLastPort(): Promise<ServerStartResult | null> {
-  const port = lastServerPort()
-  if (port === null || port === server.port || (await isPortFree(port))) return null
-  const { owner } = await probeHealthOnce(port, ADOPTION_PROBE_MS)
+/** What a killed app left: two servers on the same stores would damage them. */
+async function clearLastServer(): Promise<ServerStartResult | null> {
+  const last = lastServer()
+  if (last === null) return null
+  const { port, pid } = last
+  // In the middle of its start it has no port yet by which to find it.
+  const startedFor = await ownerOfServer(pid)
+  if (startedFor !== null && isOwnerTokenOurs(startedFor)) await endGroup(pid, ORPHAN_GRACE_MS)
+  if (port === server.port || (await isPortFree(port))) return null
+  const { owner } = await probeHealthOnce(port, OWNER_PROBE_MS)
   if (owner === null || !isOwnerTokenOurs(owner)) return null
   return (await endServersOnPort(port)) ? null : orphanRemains(port, 'not-spawned')
 }
@@ -36,7 +45,7 @@ async function clearOwnPort(pinned: boolean): Promise<ServerStartResult | null> 
   const { port } = server
   if (await isPortFree(port)) return null
 
-  const probe = await probeHealthOnce(port, ADOPTION_PROBE_MS)
+  const probe = await probeHealthOnce(port, OWNER_PROBE_MS)
   const isForeign = probe.owner !== null && !isOwnerTokenOurs(probe.owner)
   if (!isForeign) {
     const orphan = findOrphan(probe)

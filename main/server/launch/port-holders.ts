@@ -105,6 +105,20 @@ export function runsLocalServer(args: readonly string[]): boolean {
   return [program, script].some((path) => SERVER_PROGRAM.test(basename(path.replaceAll('\\', '/'))))
 }
 
+/**
+ * For whom a local server was started. Null where no such process runs, and on Windows, which shows
+ * nobody another process's environment.
+ */
+export async function ownerOfServer(pid: number): Promise<string | null> {
+  if (pid === 0 || process.platform === 'win32') return null
+  if (!runsLocalServer(await commandLine(pid))) return null
+  const environment =
+    process.platform === 'linux'
+      ? await readFile(`/proc/${pid}/environ`, 'utf8').catch(() => '')
+      : await run('ps', ['eww', '-o', 'command=', '-p', String(pid)], 3000)
+  return /\bBRISEL_SERVER_OWNER=(\w+)/.exec(environment)?.[1] ?? null
+}
+
 /** The local servers among the processes that listen on a port. Other programs are not ours to end. */
 async function findServersOnPort(port: number): Promise<readonly number[]> {
   const pids = await findPortHolders(port)

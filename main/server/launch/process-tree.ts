@@ -70,6 +70,21 @@ function groupLives(pid: number): boolean {
   }
 }
 
+/** Ends a group that another process has started. */
+export async function endGroup(pid: number, graceMs: number): Promise<void> {
+  const signal = (name: NodeJS.Signals) => {
+    try {
+      process.kill(-pid, name)
+    } catch {
+      // It is gone.
+    }
+  }
+  signal('SIGTERM')
+  const patience = Date.now() + graceMs
+  while (groupLives(pid) && Date.now() < patience) await sleep(STRAGGLER_POLL_MS)
+  signal('SIGKILL')
+}
+
 /** Ends the child and everything in its group: first asked, then forced, each within its time. */
 export async function endTree(
   child: ChildProcess,

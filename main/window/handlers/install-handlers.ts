@@ -17,7 +17,7 @@ async function install(): Promise<boolean> {
 }
 
 /** True when there was one to cancel. It ends at its next step. */
-export function cancelInstall(): boolean {
+function cancelInstall(): boolean {
   if (!activeInstall) return false
   activeInstall.cancelled = true
   return true

@@ -1,5 +1,7 @@
 import { isRecord, type JsonRecord } from '../../../shared/json'
 import { isDocsEnabled } from '../lib/feature-flags'
+import { MODEL_ROUTER_ID } from '../lib/models/model-names'
+import { isAddonKey } from '../lib/turn/addon-queue'
 import {
   ApiError,
   BASE,
@@ -24,8 +26,6 @@ export { STREAM_IDLE_TIMEOUT_MS, StreamController } from './turn-stream'
 export type { TurnCallbacks, TurnFailureDetails, TurnProgress, TurnToolResult } from './turn-stream'
 
 const ADDON_TIMEOUT_MS = 10_000
-/** Stands for "let the server choose", and is never sent. */
-const MODEL_ROUTER = 'model-router'
 /** Begins the id of a task that the server does not know yet. */
 const TEMPORARY_ID = 'tmp-'
 
@@ -40,7 +40,8 @@ export const sendablePicks = (
   reasoningEffort?: string | null,
 ): SendablePicks => ({
   sendsPicks: true,
-  model: model && model !== MODEL_ROUTER ? model : null,
+  // "Let the server choose" is no model.
+  model: model && model !== MODEL_ROUTER_ID ? model : null,
   reasoningEffort: reasoningEffort || null,
 })
 
@@ -262,7 +263,7 @@ export async function sendAddon(
     text,
     ...(force && { force }),
     ...(responseId && { response_id: responseId }),
-    ...(localKey && /^[\w-]{1,64}$/.test(localKey) && { local_key: localKey }),
+    ...(localKey && isAddonKey(localKey) && { local_key: localKey }),
   }
   try {
     return await apiRecord('/responses/addon', { ...sending('POST', body), timeoutMs })

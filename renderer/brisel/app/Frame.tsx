@@ -1,6 +1,6 @@
 import { useEffect, useRef, type ReactNode } from 'react'
 import { useStore } from '../../lib/store'
-import { cx } from '../../ui'
+import { cx, useOverlayPresence } from '../../ui'
 import { AppShell } from '../components/shell/AppShell'
 import { useViewportBreakpoints } from '../hooks/useViewportBreakpoints'
 import { AppSidebar } from './AppSidebar'
@@ -55,6 +55,7 @@ interface PopoutProps {
 /** In narrow windows the sidebar lies over the page, and has the keys as long as it does. */
 function Popout({ isOpen, children }: PopoutProps) {
   const popout = useRef<HTMLDivElement>(null)
+  useOverlayPresence(isOpen)
   useEffect(() => {
     if (isOpen) popout.current?.querySelector<HTMLElement>('.new-task')?.focus()
   }, [isOpen])

@@ -3,6 +3,7 @@ import { deleteComposerDraft } from '../../lib/composer-drafts'
 import { fetchProjects } from '../api/projects'
 import type { AppWorkspace } from '../components/shell/WorkspaceModeSwitch'
 import { reloadArtifacts } from './data/artifacts'
+import { reloadProjects } from './data/projects'
 import { composerPrefill, focusComposer, focusComposerAfterDialog } from './store/composer'
 import { navPopoutOpen, searchOpen, sidebarCollapsed, workspace } from './store/frame'
 import { pendingProjectId, projects, selectedProject, setProjects } from './store/projects'
@@ -76,7 +77,7 @@ export function toggleSidebar(): void {
 export function closePopout(): void {
   if (!navPopoutOpen.get()) return
   navPopoutOpen.set(false)
-  focusComposerAfterDialog()
+  void focusComposerAfterDialog()
 }
 
 export const togglePopout = (): void =>
@@ -106,7 +107,7 @@ export function enterRoute(route: AppRouteName): void {
   if (route === 'artifacts') void reloadArtifacts()
   if (route === 'projects') {
     selectedProject.set(null)
-    void fetchProjects().then(setProjects)
+    void reloadProjects()
   }
 }
 

@@ -1,5 +1,6 @@
 /** Times as people say them. Nothing is said of a time that is missing or cannot be read. */
 import { currentUiLocale, sharedTranslator } from '../../lib/i18n'
+import { parseTime } from './turn/parse-time'
 
 /** Milliseconds since the epoch, or an ISO text. */
 export type TimeValue = string | number | null | undefined
@@ -9,13 +10,7 @@ const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
 /** 0 where there is no time, so that such rows come last. */
-export function timeOf(value: TimeValue): number {
-  const time = typeof value === 'number' ? value : Date.parse(value ?? '')
-  return Number.isFinite(time) ? time : 0
-}
-
-const hasTime = (value: TimeValue): boolean =>
-  Number.isFinite(typeof value === 'number' ? value : Date.parse(value ?? ''))
+export const timeOf = (value: TimeValue): number => parseTime(value) ?? 0
 
 function shortDate(time: number): string {
   const locale = currentUiLocale()
@@ -25,9 +20,9 @@ function shortDate(time: number): string {
 }
 
 export function relativeTimeAgo(value: TimeValue, now = Date.now()): string | null {
-  if (!hasTime(value)) return null
+  const time = parseTime(value)
+  if (time === null) return null
   const t = sharedTranslator('projects')
-  const time = timeOf(value)
   const age = now - time
   if (age < MINUTE) return t('messages.time.justNow')
   if (age < HOUR) return t('messages.time.ago.m', { value: Math.floor(age / MINUTE) })
@@ -38,8 +33,8 @@ export function relativeTimeAgo(value: TimeValue, now = Date.now()): string | nu
 
 /** For times that may lie ahead. */
 export function relativeTimeSigned(value: TimeValue, now = Date.now()): string | null {
-  if (!hasTime(value)) return null
-  const time = timeOf(value)
+  const time = parseTime(value)
+  if (time === null) return null
   const distance = time - now
   const size = Math.abs(distance)
   if (size >= 30 * DAY) return shortDate(time)

@@ -153,8 +153,8 @@ export function ArcadeRoom({ inUse }: ArcadeRoomProps) {
         <Thing name="heart" width={10} x={108} />
       </div>
       <div className="arc-bench">
-        {inUse !== 'wrench' && <Thing name="wrench" width={12} x={-88} />}
-        {inUse !== 'coin' && <Thing name="coin" width={12} x={-70} />}
+        {inUse !== 'wrench' && <Thing name="wrench" width={12} x={-96} />}
+        {inUse !== 'coin' && <Thing name="coin" width={12} x={-78} />}
         {inUse !== 'vekko' && <Thing name="vekko" width={16} x={66} bob />}
       </div>
     </div>

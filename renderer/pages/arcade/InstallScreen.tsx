@@ -36,14 +36,17 @@ export function InstallScreen({ onComplete }: CompletionProps) {
           <section className="arc-panel arc-install">
             <ArcadeProgressBar value={installProgress(state)} label={t('install.spriteTitle')} />
             <Quests steps={steps} />
-            {phase === 'error' && <Failure steps={steps} message={state.error} />}
+            {phase === 'error' && (
+              <>
+                <Failure steps={steps} message={state.error} />
+                <button type="button" className="arc-btn primary" onClick={install.retry}>
+                  ↻ {t('install.tryAgain')}
+                </button>
+              </>
+            )}
             <Console log={state.log} />
           </section>
-          {phase === 'error' ? (
-            <button type="button" className="arc-btn primary" onClick={install.retry}>
-              ↻ {t('install.tryAgain')}
-            </button>
-          ) : (
+          {phase === 'installing' && (
             <button
               type="button"
               className="arc-btn"

@@ -58,6 +58,21 @@ export function Lists({ words }: SectionProps) {
       })),
     },
   ]
+  const outOfReach: ComboboxGroup = {
+    key: 'c',
+    items: [
+      {
+        value: 'sable-max',
+        label: 'Sable Max',
+        disabled: true,
+        action: (
+          <Button size="xxs" tabIndex={-1}>
+            {words.link}
+          </Button>
+        ),
+      },
+    ],
+  }
   const shared = { groups, value: model, onValueChange: setModel, ariaLabel: words.effort }
   return (
     <>
@@ -65,6 +80,8 @@ export function Lists({ words }: SectionProps) {
         <Combobox {...shared} menuLabel={words.effort} />
         <Combobox
           {...shared}
+          data-test="with-actions"
+          groups={[outOfReach, ...groups]}
           value="somewhere-else"
           footer={
             <Button size="xs" variant="subtle">

@@ -1,5 +1,5 @@
 import { Combobox as ComboboxBase } from '@base-ui/react/combobox'
-import { type CSSProperties, type ReactNode, useId } from 'react'
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useId } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { Icon } from '../icon/Icon'
 import { useFloatLayer } from '../overlay/layer'
@@ -84,6 +84,7 @@ export function Combobox<Item extends ComboboxItem>({
   const chosen = chosenOf(groups, value)
   const chosenText = textOf(chosen?.label)
   const words = chosen ? chosen.label : (placeholder ?? t('ui.combobox.placeholder'))
+  const isGrid = groups.some(({ items }) => items.some(({ action }) => Boolean(action)))
 
   return (
     <ComboboxBase.Root<ComboboxItem>
@@ -102,6 +103,7 @@ export function Combobox<Item extends ComboboxItem>({
           : contains(labelText(item), query) || contains(item.value, query)
       }
       autoHighlight
+      grid={isGrid}
       {...{ id, name, disabled, required }}
     >
       <ComboboxBase.Trigger {...triggerProps(trigger, chosenText && chosenId)}>
@@ -128,6 +130,7 @@ export function Combobox<Item extends ComboboxItem>({
           <SearchList
             {...{ menuLabel, searchPlaceholder, searchAriaLabel, emptyText, footer }}
             ariaLabel={trigger.ariaLabel}
+            isGrid={isGrid}
           />
         </ComboboxBase.Positioner>
       </ComboboxBase.Portal>
@@ -135,14 +138,17 @@ export function Combobox<Item extends ComboboxItem>({
   )
 }
 
-type SearchListProps = Pick<
+interface SearchListProps extends Pick<
   ComboboxProps<ComboboxItem>,
   'ariaLabel' | 'menuLabel' | 'searchPlaceholder' | 'searchAriaLabel' | 'emptyText' | 'footer'
->
+> {
+  /** An option hides from a screen reader what can be pressed in it; the cell of a grid does not. */
+  readonly isGrid: boolean
+}
 
 function SearchList(props: SearchListProps) {
   const t = useTexts('shell')
-  const { footer, searchPlaceholder, searchAriaLabel, emptyText } = props
+  const { footer, searchPlaceholder, searchAriaLabel, emptyText, isGrid } = props
   const search = searchAriaLabel ?? t('ui.combobox.search')
   return (
     <ComboboxBase.Popup
@@ -156,6 +162,7 @@ function SearchList(props: SearchListProps) {
         <ComboboxBase.Input
           placeholder={searchPlaceholder ?? t('ui.combobox.search')}
           aria-label={search}
+          onKeyDown={keepCaretKeys}
         />
       </div>
       <ComboboxBase.Empty className="combobox-empty">
@@ -170,7 +177,7 @@ function SearchList(props: SearchListProps) {
               </ComboboxBase.GroupLabel>
             )}
             <ComboboxBase.Collection>
-              {(item: ComboboxItem) => <Row key={item.value} item={item} />}
+              {(item: ComboboxItem) => <Row key={item.value} item={item} isGrid={isGrid} />}
             </ComboboxBase.Collection>
           </ComboboxBase.Group>
         )}
@@ -187,11 +194,21 @@ const listHeight = (hasFooter: boolean): CSSProperties => {
   return { maxHeight: `min(${most}px, calc(var(--available-height, 320px) - ${others}px))` }
 }
 
-function Row({ item }: { readonly item: ComboboxItem }) {
+/** These move through the words of the search. No row has a second cell to go to. */
+function keepCaretKeys(event: KeyboardEvent & { preventBaseUIHandler: () => void }): void {
+  if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') event.preventBaseUIHandler()
+}
+
+interface RowProps {
+  readonly item: ComboboxItem
+  readonly isGrid: boolean
+}
+
+function Row({ item, isGrid }: RowProps) {
   const { label, note, icon, tag, action } = item
   const check = <Icon of="check" size={12} className="option-check" />
   const spoken = typeof note === 'string' && note ? `${labelText(item)} (${note})` : labelText(item)
-  return (
+  const row = (
     <ComboboxBase.Item
       value={item}
       disabled={item.disabled}
@@ -212,4 +229,5 @@ function Row({ item }: { readonly item: ComboboxItem }) {
       )}
     </ComboboxBase.Item>
   )
+  return isGrid ? <ComboboxBase.Row>{row}</ComboboxBase.Row> : row
 }

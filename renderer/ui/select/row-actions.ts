@@ -1,12 +1,15 @@
 import type { FocusEvent, KeyboardEvent } from 'react'
+import { isComposing } from '../fields/composing'
 
 /** These belong to the button itself, or to the list as a whole. */
 const LEFT_ALONE: ReadonlySet<string> = new Set(['Escape', 'Shift', 'Control', 'Alt', 'Meta'])
 
 function onKeyDownCapture(event: KeyboardEvent<HTMLElement>): void {
+  // Tab goes through what an input method proposes.
+  if (isComposing(event)) return
   const { key, target, currentTarget } = event
   const field = currentTarget.querySelector('input')
-  const row = currentTarget.querySelector('[role=option][data-highlighted]')
+  const row = currentTarget.querySelector('[data-highlighted]')
   const stops = [field, ...(row?.querySelectorAll('button') ?? [])]
   const at = stops.findIndex((stop) => stop === target)
   if (key === 'Tab') {

@@ -89,29 +89,32 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
 
 type Send = <T>(method: string, params?: object) => Promise<T>
 
-/** The page's size once it has taken its window's last one, which reaches it a little later. */
+/** The page's size and its window's, once they rest: the page takes a new one a little later. */
 const SETTLED_SIZE = `new Promise((done) => {
   const look = (before) => {
-    const now = [innerWidth, innerHeight]
+    const now = [innerWidth, innerHeight, outerWidth, outerHeight]
     if (String(now) === String(before)) done(now)
     else setTimeout(look, 100, now)
   }
-  setTimeout(look, 100)
+  look()
 })`
 
 /** Gives the page this size: the window is as much larger as its own frame needs. */
 async function resize(send: Send, size: { width: number; height: number }): Promise<void> {
-  let { width, height } = size
-  for (let tries = 0; tries < 5; tries += 1) {
-    await send('Window.setBounds', { x: 0, y: 0, width, height })
-    const { result } = await send<{ result: { value: readonly [number, number] } }>(
+  // On a busy machine the old size may rest for a while. It asks for the same again.
+  for (let tries = 0; tries < 20; tries += 1) {
+    const { result } = await send<{ result: { value: readonly [number, number, number, number] } }>(
       'Runtime.evaluate',
       { expression: SETTLED_SIZE, awaitPromise: true, returnByValue: true },
     )
-    const missing = [size.width - result.value[0], size.height - result.value[1]] as const
-    if (missing[0] === 0 && missing[1] === 0) return
-    width += missing[0]
-    height += missing[1]
+    const [width, height, outerWidth, outerHeight] = result.value
+    if (width === size.width && height === size.height) return
+    await send('Window.setBounds', {
+      x: 0,
+      y: 0,
+      width: size.width + outerWidth - width,
+      height: size.height + outerHeight - height,
+    })
   }
 }
 

@@ -1,5 +1,4 @@
 import { diagnostic } from '../../../../shared/diagnostics'
-import { sharedTranslator } from '../../../lib/i18n'
 import { moveTaskToProject } from '../../api/conversations'
 import { createProject } from '../../api/projects'
 import type { MoveOptions } from '../../components/shell/MoveToProjectModal'
@@ -7,9 +6,9 @@ import type { TaskRecord } from '../../lib/turn/types'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
 import { taskToMove } from '../store/frame'
-import { notify } from '../store/notices'
 import { projects } from '../store/projects'
 import { changeTask } from '../store/tasks'
+import { tellUpdateFailure } from './tasks'
 
 /** Shows the task in its new project at once, and back in its old one when it could not be moved. */
 export async function moveTask(
@@ -49,11 +48,7 @@ export async function moveTaskToProjectAndRefresh(
     if (task) await moveTask(task, target, options)
   } catch (error) {
     diagnostic('renderer.brisel.App', 'ERROR', 'move_task_failed', error)
-    notify({
-      type: 'danger',
-      title: sharedTranslator('code')('taskActions.errors.update'),
-      description: error instanceof Error ? error.message : '',
-    })
+    tellUpdateFailure(error)
   }
   taskToMove.set(null)
   await Promise.all([reloadTasks(), reloadProjects()])

@@ -53,7 +53,7 @@ export const recentResults = (): readonly SearchResult[] =>
 export function openSearchResult(result: SearchResult): void {
   const file = fileOf(result)
   selectTask(taskIdOf(result))
-  focusComposerAfterDialog()
+  void focusComposerAfterDialog()
   // Whoever closes the file again then comes to the composer.
   if (file) void nextPaint().then(() => fileBeside.set({ ...file }))
 }

@@ -4,33 +4,59 @@ import {
   renameConversation,
   unpinTask as unpinOnServer,
 } from '../../api/conversations'
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
 import { setBrowserOff } from '../../lib/browser-off'
 import type { TaskRecord } from '../../lib/turn/types'
 import { reloadPins } from '../data/pins'
-import { reloadTasks } from '../data/refresh'
-import { changeTask } from '../store/tasks'
+import { untilNamed } from '../settle/stop'
+import { isTemporaryId } from '../store/held-ids'
+import { notify } from '../store/notices'
+import { changeTask, findTask } from '../store/tasks'
+import { workOf } from '../store/work'
 
-async function setPinned(id: string, pinned: boolean, change: Promise<unknown>): Promise<void> {
-  changeTask(id, (task) => ({ ...task, pinned }))
-  const isDone = await change.then(
-    () => true,
-    () => false,
-  )
-  if (!isDone) changeTask(id, (task) => ({ ...task, pinned: !pinned }))
+type Change = Partial<Pick<TaskRecord, 'title' | 'pinned'>>
+
+/** Shows a change at once. What the server refuses is taken back, with a word. */
+async function changeWithServer(
+  id: string,
+  change: Change,
+  send: (id: string) => Promise<unknown>,
+): Promise<void> {
+  const work = workOf(id)
+  const { title = '', pinned } = findTask(work.id) ?? {}
+  changeTask(work.id, (task) => ({ ...task, ...change }))
+  await untilNamed(work)
+  if (isTemporaryId(work.id)) return
+  try {
+    await send(work.id)
+  } catch (error) {
+    changeTask(work.id, (task) => ({ ...task, title, pinned }))
+    tellUpdateFailure(error)
+  }
+}
+
+export const tellUpdateFailure = (error: unknown): void =>
+  notify({
+    type: 'danger',
+    title: sharedTranslator('code')('taskActions.errors.update'),
+    description: messageOf(error),
+  })
+
+export async function pinTask(task: Pick<TaskRecord, 'id' | 'title'>): Promise<void> {
+  await changeWithServer(task.id, { pinned: true }, (id) => pinOnServer({ ...task, id }))
   await reloadPins()
 }
 
-export const pinTask = (task: Pick<TaskRecord, 'id' | 'title'>): Promise<void> =>
-  setPinned(task.id, true, pinOnServer(task))
-
-export const unpinTask = (id: string): Promise<void> => setPinned(id, false, unpinOnServer(id))
+export async function unpinTask(id: string): Promise<void> {
+  await changeWithServer(id, { pinned: false }, unpinOnServer)
+  await reloadPins()
+}
 
 export async function renameTask(id: string, given: string): Promise<void> {
   const title = given.trim()
-  if (title === '') return
-  changeTask(id, (task) => ({ ...task, title }))
-  // The server's title comes back when it refuses.
-  await renameConversation(id, title).catch(reloadTasks)
+  if (title !== '')
+    await changeWithServer(id, { title }, (known) => renameConversation(known, title))
 }
 
 type TaskPicks = Pick<

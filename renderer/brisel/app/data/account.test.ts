@@ -92,6 +92,27 @@ test('whoever signs in next sees nothing of who was there before', async () => {
   expect(next.cachedBranding()).toBeNull()
 })
 
+test('a page that was loaded for nobody goes when another one signs in on it', async () => {
+  const session = { accountId: null, legacyState: 'keep', organizationId: null }
+  vi.stubGlobal('vekkotron', { ...window.vekkotron, accountSession: session })
+  const reload = vi.fn()
+  const first = await openPage()
+  const stop = first.watchAccount(reload)
+  await signInAs(MIRA)
+  first.setComposerDraft('new', 'my salary')
+  await signInAs(null)
+  window.dispatchEvent(new Event('pagehide'))
+  stop()
+  expect(reload).not.toHaveBeenCalled()
+
+  const page = await openPage()
+  expect(page.getComposerDraft('new')).toBe('my salary')
+  signedIn = JONAS
+  page.watchAccount(reload)
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
+  expect(Object.entries(localStorage).join()).not.toContain('salary')
+})
+
 test('a slow answer for an organisation never dresses the page of the next one', async () => {
   const page = await openPage()
   const { notifyOrganizationChange } = await import('../../../lib/organizationChanges')

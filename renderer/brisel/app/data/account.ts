@@ -16,14 +16,14 @@ async function followAccount(reload: () => void): Promise<void> {
   const token = await host.getAccessToken().catch(() => null)
   const account = readUserClaims(token)?.sub ?? null
   if (account === seen) return
-  const isFirst = seen === undefined
   const previous = lastAccount
   seen = account
   lastAccount = account ?? lastAccount
 
   const state = account ? accountLegacyState(account, accountSessionSync()) : 'keep'
-  const isPurged = reconcileAccountLocalData(account, state)
-  if (!shouldReloadAfterAccountChange(previous, account, isPurged && !isFirst)) return
+  // Whoever leaves still owns what is kept here, and it goes when another one comes.
+  const isPurged = reconcileAccountLocalData(account ?? previous, state)
+  if (!shouldReloadAfterAccountChange(previous, account, isPurged)) return
   clearTenantState()
   reload()
 }

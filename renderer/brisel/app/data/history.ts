@@ -1,6 +1,11 @@
 /** The messages of tasks, as the server has them, taken into what the window holds. */
 import { sharedTranslator } from '../../../lib/i18n'
-import { fetchOlderMessages, fetchSession, type MessagePaging } from '../../api/conversations'
+import {
+  fetchOlderMessages,
+  fetchSession,
+  fetchSessionResult,
+  type MessagePaging,
+} from '../../api/conversations'
 import { normalizeHistory, type HistoryOptions } from '../../lib/turn/history'
 import { mergeMessagePage, pagingAfterMerge } from '../../lib/turn/task-merge'
 import type { ConnectionRef, DisplayMessage, TaskRecord } from '../../lib/turn/types'
@@ -33,7 +38,8 @@ export const withPage = (
   ...pagingAfterMerge(task, page),
   messages: mergeMessagePage(own, page.messages, knownIds),
   messagesStatus: 'loaded',
-  disabledConnections: page.disabledConnections ?? task.disabledConnections,
+  // What the person has switched off since counts from their next message on.
+  disabledConnections: task.disabledConnections ?? page.disabledConnections,
 })
 
 const TRIES_AFTER_MS = [0, 50, 100]
@@ -60,13 +66,16 @@ export const pageOf = (task: TaskRecord, history: HistoryOptions = {}): Conversa
   messagesCursor: task.messagesCursor ?? null,
 })
 
-/** Reads a task again whose turn ended out of this window's sight. */
-export async function refreshSettledConversation(id: string): Promise<void> {
+/**
+ * Reads a task again whose turn ended out of this window's sight.
+ * @returns false when it cannot be had now
+ */
+export async function refreshSettledConversation(id: string): Promise<boolean> {
   const knownIds = knownMessageIds(id)
-  const session = await fetchSession(id)
-  if (!session) return
+  const result = await fetchSessionResult(id)
+  if (result.status !== 'ok') return result.status === 'not_found'
   const isLive = hasLiveTurnHere(workOf(id))
-  const page = pageOf(session, { isLive })
+  const page = pageOf(result.task, { isLive })
   changeTask(id, (task) => {
     const own = isLive ? task.messages : task.messages.filter((row) => !isPlaceholder(row))
     const merged = withPage(task, page, { knownIds, own })
@@ -76,6 +85,7 @@ export async function refreshSettledConversation(id: string): Promise<void> {
       status: isLive ? task.status : 'idle',
     }
   })
+  return true
 }
 
 /** Messages that found the task busy were never stored: only the window has them. */

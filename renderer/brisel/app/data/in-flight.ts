@@ -2,7 +2,7 @@
 import { fetchInFlightList } from '../../api/turns'
 import { loseTurn } from '../settle/turn-ends'
 import { changeTask } from '../store/tasks'
-import { NO_MISSES, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
+import { NO_MISSES, addId, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
 import { refreshSettledConversation } from './history'
 
 const POLL_EVERY_MS = 5000
@@ -60,15 +60,19 @@ export async function pollInFlight(): Promise<void> {
   for (const id of begun) changeTask(id, (task) => ({ ...task, status: 'active' }))
   const ended = [...now].filter((id) => !next.has(id))
   if (ended.length > 0 || next.size !== now.size) inFlightIds.set(next)
-  for (const id of ended) await refreshSettledConversation(id)
+  for (const id of ended) {
+    // The next look asks again.
+    if (!(await refreshSettledConversation(id))) addId(inFlightIds, id)
+  }
 }
 
 function releaseLostTurns(listed: ReadonlySet<string>): void {
   for (const work of allWork()) {
     if (!work.turn || work.isSending) continue
+    const { steps, bodyText } = work.turn.activity
     const { state, release } = nextConversationMissState(work.misses, {
       isListed: listed.has(work.id),
-      hasProduced: work.turn.activity.steps.length > 0,
+      hasProduced: steps.length > 0 || bodyText !== '',
       now: Date.now(),
     })
     work.misses = state

@@ -12,6 +12,7 @@ import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
 import { reattachInFlightTurn } from '../settle/turn-ends'
 import { isDeletionConfirmed, withoutNotices } from '../settle/deletion'
 import { showTask } from '../store/selection'
+import { refreshHealth } from '../store/server'
 import {
   changeTask,
   conversationErrorId,
@@ -69,6 +70,7 @@ export async function loadOpenedConversation(
   const isUnavailable = data !== undefined && 'unavailable' in data
   if (isUnavailable) {
     conversationErrorId.set(id)
+    void refreshHealth()
     changeTask(id, (task) => ({ ...task, messagesStatus: 'unavailable' }))
   } else if (conversationErrorId.get() === id) conversationErrorId.set(null)
   await reattachInFlightTurn(id).catch(() => false)

@@ -1,12 +1,19 @@
+import { useEffect, useEffectEvent } from 'react'
 import { useRevalidator } from 'react-router'
 import { useTexts } from '../../../lib/i18n'
 import { EmptyState, PixelSprite, Spinner } from '../../../ui'
+import { isServerOnline } from '../store/server'
 
 /** The server could not be reached when the conversation was opened. */
 export function RouterUnavailable() {
   const t = useTexts('app')
   const { state, revalidate } = useRevalidator()
   const isIdle = state === 'idle'
+  const tryAgain = () => void revalidate()
+  const followServer = useEffectEvent(() => {
+    if (isServerOnline.get()) tryAgain()
+  })
+  useEffect(() => isServerOnline.subscribe(() => followServer()), [])
   return (
     <EmptyState
       className="screen-state"
@@ -15,7 +22,7 @@ export function RouterUnavailable() {
       description={t('router.unavailableDescription')}
       action={{
         label: t(isIdle ? 'router.tryAgain' : 'router.retrying'),
-        onClick: () => void revalidate(),
+        onClick: tryAgain,
         disabled: !isIdle,
         primary: true,
       }}

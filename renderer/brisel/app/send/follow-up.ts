@@ -21,7 +21,7 @@ import {
   putBackInQueue,
   takeFromQueue,
 } from '../store/queue'
-import { canSend } from '../store/server'
+import { canSend, isServerOnline } from '../store/server'
 import { shownTask } from '../store/shown-conversation'
 import { onTaskFree, taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
@@ -99,6 +99,8 @@ async function send(message: Message): Promise<Sent> {
     askForProvider(message)
     return 'refused'
   }
+  // One after the other would fail: what waits is safe where it is.
+  if (message.wasQueued && !isServerOnline.get()) return 'refused'
   if (!options.skipPendingAnswer && (await answersQuestion(work, text))) return 'answered'
   if (isBusy(work)) {
     joinOrQueue(message)
@@ -177,12 +179,14 @@ const mutedFor = (work: TaskWork, { disabledConnections }: FollowUpOptions) =>
 async function startTurn(message: Message): Promise<void> {
   const { work, text, attachments, options } = message
   work.isSending = true
+  const { generation } = work
   addId(inFlightIds, work.id)
   try {
     const place = await placeFor(work, attachments)
     const sent = await splitAttachmentsForSend(place.projectName, work.id, attachments)
     const prompt = userRow(text, sent.merged, options)
-    if (!work.isSending) {
+    // Stopped while its files were on their way: another message may be on its own by now.
+    if (!work.isSending || work.generation !== generation) {
       keepUnsent(work.id, prompt)
       return
     }
@@ -262,19 +266,18 @@ function drainNextQueuedMessage(preferred: string | null): void {
   takeFromQueue(task.id, item)
   draining.add(work)
   void send({ work, text, attachments, options, wasQueued: true })
+    .catch((error: Error): Sent => {
+      // No composer waits for this one, which would say it.
+      notify({ type: 'danger', title: error.message })
+      return 'refused'
+    })
     .then((sent) => {
+      draining.delete(work)
       if (sent !== 'refused') return
       // It stays for the person to send again, with its files.
       putBackInQueue(work.id, { ...item, paused: true, unconfirmed: true })
       settleWaiters(work, { ok: false, error: 'not sent' })
     })
-    .catch((error: Error) => {
-      // No composer waits for this one, which would say it.
-      notify({ type: 'danger', title: error.message })
-      const { id: _, ...again } = item
-      enqueueMessage(work.id, { ...again, queuedReason: null })
-    })
-    .finally(() => draining.delete(work))
 }
 
 onTaskFree(drainNextQueuedMessage)

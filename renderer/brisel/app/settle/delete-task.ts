@@ -82,7 +82,7 @@ export function leaveTask(id: string): void {
   const { route, activeTaskId } = selection.get()
   if (activeTaskId !== id) return
   select({ activeTaskId: null, route: route === 'task' ? 'home' : route })
-  focusComposerAfterDialog()
+  void focusComposerAfterDialog()
 }
 
 /** What the window kept beside a task that is gone for good. */

@@ -12,6 +12,7 @@ import { forgetCachedTurns } from '../../lib/turn/turn-cache'
 import type { DisplayMessage } from '../../lib/turn/types'
 import { exchangeId } from '../../views/chat/message-rules'
 import { pageOf } from '../data/history'
+import { focusComposerAfterDialog } from '../store/composer'
 import { exchangeToDelete } from '../store/confirmations'
 import { isTemporaryId } from '../store/held-ids'
 import { notify } from '../store/notices'
@@ -66,6 +67,8 @@ export async function confirmDeleteTurn(): Promise<void> {
   const exchange = exchangeToDelete.get()
   exchangeToDelete.set(null)
   if (!exchange) return
+  // The button that asked for this goes with the exchange.
+  void focusComposerAfterDialog()
   if ('messageId' in exchange) await performDeleteTurn(exchange.taskId, exchange.messageId)
   else removeLocalRow(exchange.taskId, exchange.localRow)
 }
@@ -133,7 +136,7 @@ async function deleteExchange(work: TaskWork, messageId: string): Promise<void> 
   const messages = findTask(work.id)?.messages ?? []
   const anchor = anchorOf(messages, messageId)
   const start = startOf(messages, anchor)
-  if (start === -1) return
+  if (start === -1) return warn('deleteTurn.messageChanged')
   const deletion: PendingTurnDeletion = {
     ids: idsOf(messages.slice(start, endOfExchange(messages, start))),
     beforeId: idsOf(messages.slice(0, start)).at(-1) ?? null,

@@ -82,6 +82,7 @@ function endHere(work: TaskWork): void {
   // A task that the server never named stays this window's own.
   if (turn && turn.activity.status !== 'pending') releaseConversationId(work.id)
   work.isSending = false
+  work.generation += 1
   work.unconfirmedPrompt = null
   removeId(inFlightIds, work.id)
   changeTask(work.id, (task) => {

@@ -38,8 +38,15 @@ export const composerPrefill = createStore<ComposerPrefill | null>(null)
 export const focusComposer = (): void =>
   document.querySelector<HTMLElement>('.composer-textarea')?.focus({ preventScroll: true })
 
-/** The same from a dialog, which lets go of the focus only when it closes. */
-export const focusComposerAfterDialog = (): void => void nextPaint().then(focusComposer)
+const DIALOG_CLOSES_WITHIN_MS = 500
+
+/** The same from a dialog, which holds the focus until it is gone. */
+export async function focusComposerAfterDialog(): Promise<void> {
+  const end = Date.now() + DIALOG_CLOSES_WITHIN_MS
+  do await nextPaint()
+  while (document.querySelector('.modal') && Date.now() < end)
+  focusComposer()
+}
 
 /** Names the composer in view, whose draft and attachments it is. */
 export function composerKey(): string {

@@ -57,7 +57,7 @@ export interface TaskWork {
   isDeletingTurn: boolean
   /** Failed turns that are being looked up in the history. */
   readonly settles: Set<Promise<unknown>>
-  /** Grows with each turn and each failure: what was asked before then must not be written. */
+  /** Grows with each turn, failure and stop: what was asked before then must not be written. */
   generation: number
   isRecovering: boolean
   pendingDeletion: PendingTurnDeletion | null

@@ -44,8 +44,8 @@ function ModelChoiceControls({ composer }: ModelControlsProps) {
   const picker = useRef<HTMLButtonElement>(null)
   const isMissing = models.length === 0 && onOpenSettings !== undefined
   const isWaiting = Boolean(modelMeta.modelsLoading || modelMeta.modelsUnavailable)
-  const announcement = useArrival(models.length === 0 && isWaiting)
-  const status = <output className="unseen">{announcement && t('composer.model.loaded')}</output>
+  const haveCome = useArrival(models.length === 0 && isWaiting) && models.length > 0
+  const status = <output className="unseen">{haveCome && t('composer.model.loaded')}</output>
   if (isMissing && isWaiting) {
     return (
       <>

@@ -59,7 +59,7 @@ const Block = memo(function Block(props: BlockProps) {
     case 'code':
       return (
         <MarkdownCode className={block.language && `language-${block.language}`} block>
-          {block.code}
+          {`${block.code}\n`}
         </MarkdownCode>
       )
     case 'list': {

@@ -3,12 +3,9 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { host } from '../../../platform/host'
+import { normalizeModelChoice, withCurrentModel } from '../../lib/models/model-choice'
 import type { ModelOption } from '../../lib/models/model-options'
-import {
-  buildModelPickerOptions,
-  ensureModelInList,
-  resolveChosenModel,
-} from './model-picker-options'
+import { buildModelPickerOptions } from './model-picker-options'
 import { ModelPicker, type ModelPickerProps } from './ModelPicker'
 
 afterEach(cleanup)
@@ -24,8 +21,8 @@ test('families stand together, and a locked model says what it needs', () => {
     ['New', 'latest', undefined],
     ['Old', undefined, undefined],
   ])
-  expect(ensureModelInList(models, 'gone').map(({ id }) => id)).toEqual(['gone', 'b1', 'x', 'b2'])
-  expect(['b1', 'gone', ''].map((id) => resolveChosenModel(id, models))).toEqual([
+  expect(withCurrentModel(models, 'gone').map(({ id }) => id)).toEqual(['gone', 'b1', 'x', 'b2'])
+  expect(['b1', 'gone', ''].map((id) => normalizeModelChoice(id, models))).toEqual([
     'b1',
     'model-router',
     null,
@@ -61,7 +58,7 @@ function open(props: Partial<ModelPickerProps> = {}) {
   render(<Owner />)
   return onValueChange
 }
-const rows = () => screen.queryAllByRole('option').map(({ textContent }) => textContent)
+const rows = () => screen.queryAllByRole('gridcell').map(({ textContent }) => textContent)
 
 test('a search by name or id leaves the pinned rows, and Enter takes the first', async () => {
   const onValueChange = open()
@@ -97,7 +94,7 @@ test('the list stays for the effort of a model that has some, and closes with it
   open({ modelEfforts, onEffortChange })
   await userEvent.click(screen.getByLabelText('Model'))
   expect(screen.queryByText('Effort')).toBeNull()
-  await userEvent.click(await screen.findByRole('option', { name: /GPT-5/ }))
+  await userEvent.click(await screen.findByRole('gridcell', { name: /GPT-5/ }))
   await userEvent.hover(await screen.findByText('Effort'))
   const level = await screen.findByRole('button', { name: /High/, pressed: true })
   expect(level.textContent).toBe('HighDefault')

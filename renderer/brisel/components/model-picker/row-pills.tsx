@@ -24,6 +24,8 @@ function RowPill({ tooltip, filled = false, onPress, children }: RowPillProps) {
         type="button"
         // The list itself leads here.
         tabIndex={-1}
+        // The row of a locked model is off, and all in it would count as off.
+        aria-disabled={false}
         className={cx('row-pill', filled && 'is-filled')}
         onPointerDown={stop}
         onMouseDown={stop}

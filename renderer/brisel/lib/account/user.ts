@@ -1,5 +1,6 @@
-import { isRecord, parseJson, textOrNull, type JsonRecord } from '../../../../shared/json'
-import { decodeTokenPayload } from '../../../lib/token-payload'
+import { textOrNull, type JsonRecord } from '../../../../shared/json'
+import { decodeTokenPayload, organizationOfClaim } from '../../../lib/token-payload'
+import { hashOf } from '../digest'
 
 export interface OrganizationClaims {
   readonly org: string | null
@@ -17,10 +18,10 @@ export interface CurrentUser extends OrganizationClaims {
 }
 
 export function readOrganizationClaims(claims: JsonRecord): OrganizationClaims {
-  const claim =
-    claims['activate_organization'] ?? claims['active_organization'] ?? claims['organization']
-  const organization = typeof claim === 'string' ? parseJson(claim) : claim
-  if (!isRecord(organization)) return { org: null, orgId: null, orgIsPersonal: false }
+  const organization = organizationOfClaim(
+    claims['activate_organization'] ?? claims['active_organization'] ?? claims['organization'],
+  )
+  if (!organization) return { org: null, orgId: null, orgIsPersonal: false }
   const name = textOrNull(organization['name'])
   const sub = textOrNull(claims['sub'])
   const orgIsPersonal = sub !== null && name === `personal_${sub}`
@@ -70,13 +71,8 @@ const PALETTE = [
 ] as const
 
 /** @public for lists of people */
-export function avatarColor(name: string | null | undefined): string {
-  let hash = 0
-  for (let at = 0; at < (name ?? '').length; at += 1) {
-    hash = (Math.imul(hash, 31) + (name ?? '').charCodeAt(at)) >>> 0
-  }
-  return PALETTE[hash % PALETTE.length] ?? PALETTE[0]
-}
+export const avatarColor = (name: string | null | undefined): string =>
+  PALETTE[hashOf(name ?? '') % PALETTE.length] ?? PALETTE[0]
 
 /**
  * Mixed with the page's own colours, so that it fits every look.

@@ -11,6 +11,7 @@ import { currentPlanTier, onCurrentPlanTierChange } from '../../../lib/plan-sign
 import { readStored, removeAllStored, writeStored } from '../../../lib/storage'
 import { decodeTokenPayload } from '../../../lib/token-payload'
 import { host } from '../../../platform/host'
+import { sha256 } from '../digest'
 import { installId } from '../install-id'
 import type { AnalyticsEventName } from './event-names'
 import { createActingOrganization, createBuildKind, createDeviceId } from './installation'
@@ -233,7 +234,5 @@ export function createAnalyticsClient(settings: AnalyticsSettings): AnalyticsCli
 /** The marker of another project than production's names it without giving its key away. */
 async function markerFor(projectKey: string, productionKey: string): Promise<string> {
   if (projectKey === productionKey) return MERGED_KEY
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(projectKey))
-  const hex = Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0'))
-  return `${MERGED_KEY}:${hex.join('')}`
+  return `${MERGED_KEY}:${await sha256(projectKey)}`
 }

@@ -1,6 +1,7 @@
 /** What product analytics is told of a signed-in person: what the access token says, and no more. */
 import { BUILD_HOSTED_DOMAIN } from '../../../../shared/build-channel.gen'
-import { isRecord, parseJson, textOrNull, type JsonRecord } from '../../../../shared/json'
+import { isRecord, textOrNull, type JsonRecord } from '../../../../shared/json'
+import { organizationOfClaim } from '../../../lib/token-payload'
 
 /** Those who make the product use it too; their events are told apart. */
 const STAFF_DOMAIN = BUILD_HOSTED_DOMAIN
@@ -38,7 +39,7 @@ export function personFromClaims(
   const subject = textOf(claims?.sub)
   if (!claims || !subject) return null
   const { realm_access: access, activate_organization: claim } = claims
-  const organization = typeof claim === 'string' ? parseJson(claim) : claim
+  const organization = organizationOfClaim(claim)
   const roles =
     isRecord(access) && Array.isArray(access.roles)
       ? access.roles.map((role) => String(role).toLowerCase())
@@ -48,8 +49,8 @@ export function personFromClaims(
   const properties = {
     email,
     name: textOf(claims.name),
-    organization_id: isRecord(organization) ? textOf(organization.id) : undefined,
-    organization_name: isRecord(organization) ? textOf(organization.name) : undefined,
+    organization_id: textOf(organization?.id),
+    organization_name: textOf(organization?.name),
     plan_tier: tier,
     is_free_tier: tier === undefined ? undefined : tier === 'free',
     is_internal: Boolean(email?.endsWith(`@${STAFF_DOMAIN}`) || roles?.includes('staff')),

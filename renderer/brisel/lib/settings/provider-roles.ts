@@ -2,6 +2,7 @@
 import { isRecord, type JsonRecord } from '../../../../shared/json'
 import type { ModelCatalog } from '../models/model-catalog'
 import { modelLabel } from '../models/model-names'
+import { CUSTOM_MODEL, STALE_MODEL } from '../models/model-options'
 import { textOf } from '../records'
 import { toUiProviderId } from './settings-model'
 
@@ -79,10 +80,6 @@ export const imageModelOrDefault = (
   model: string | null | undefined,
   { catalogDefault }: { readonly catalogDefault?: string | null } = {},
 ): string => model || catalogDefault || STANDARD_IMAGE_MODEL
-
-/** Entries of a select that name no model. */
-export const CUSTOM_MODEL = '__custom__'
-export const STALE_MODEL = '__stale__'
 
 export interface ModelSelectState {
   readonly savedIsCustom: boolean

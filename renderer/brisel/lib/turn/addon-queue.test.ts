@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import {
   addonEligibility,
   addonStateView,
@@ -97,12 +97,14 @@ describe('an added message', () => {
   })
 })
 
-test('own keys are known until their task is forgotten', () => {
+test('own keys are known until their task is forgotten, also after a reload', async () => {
   const key = makeAddonLocalKey()
   expect(isAddonKey(key)).toBe(true)
   registerOwnAddonKey(key, 'c')
   registerOwnAddonKey(null, 'c')
   expect([isOwnAddonKey(key), isOwnAddonKey(null)]).toEqual([true, false])
+  vi.resetModules()
+  expect((await import('./addon-queue')).isOwnAddonKey(key)).toBe(true)
   forgetOwnAddonKeys('c')
   expect(isOwnAddonKey(key)).toBe(false)
 })

@@ -3,7 +3,8 @@
  * takes it in, or it waits in the queue until that turn has ended.
  */
 import type { JsonRecord } from '../../../../shared/json'
-import { isRecord } from '../../../../shared/json'
+import { isRecord, isText } from '../../../../shared/json'
+import { readStoredJson, writeStored } from '../../../lib/storage'
 import { randomText } from '../random-text'
 import { textOf } from '../records'
 import type {
@@ -38,23 +39,39 @@ export const isAddonKey = (value: unknown): value is string =>
 
 export const makeAddonLocalKey = (): string => `a_${Date.now().toString(36)}_${randomText(8)}`
 
-/** The keys and ids of what this window offered, by conversation. Only those may be taken back. */
-const ownKeys = new Map<string, Set<string>>()
+const OWN_KEYS = 'vekko.ownAddonKeys'
+
+/**
+ * The keys and ids of what this window offered, by conversation. Only those may be taken back, and
+ * only this window puts them back in its queue: also when it was loaded anew while the turn ran.
+ */
+const ownKeys = new Map<string, readonly string[]>(readOwnKeys())
+
+function readOwnKeys(): readonly (readonly [string, readonly string[]])[] {
+  const stored = readStoredJson(OWN_KEYS, 'sessionStorage')
+  return Object.entries(isRecord(stored) ? stored : {}).map(([id, keys]) => [
+    id,
+    Array.isArray(keys) ? keys.filter(isText) : [],
+  ])
+}
+
+const keepOwnKeys = (): void =>
+  void writeStored(OWN_KEYS, JSON.stringify(Object.fromEntries(ownKeys)), 'sessionStorage')
 
 export function registerOwnAddonKey(key: unknown, conversationId = ''): void {
   const text = idText(key)
   if (text === null) return
-  const keys = ownKeys.get(conversationId) ?? new Set()
-  ownKeys.set(conversationId, keys.add(text))
+  ownKeys.set(conversationId, [...(ownKeys.get(conversationId) ?? []), text])
+  keepOwnKeys()
 }
 
 export function isOwnAddonKey(key: unknown): boolean {
   const text = idText(key)
-  return text !== null && [...ownKeys.values()].some((keys) => keys.has(text))
+  return text !== null && [...ownKeys.values()].some((keys) => keys.includes(text))
 }
 
-export const forgetOwnAddonKeys = (conversationId = ''): void => {
-  ownKeys.delete(conversationId)
+export function forgetOwnAddonKeys(conversationId = ''): void {
+  if (ownKeys.delete(conversationId)) keepOwnKeys()
 }
 
 // --- Offering a message ---------------------------------------------------------------------

@@ -1,5 +1,6 @@
 /** The agent's browser as a turn tells of it: whose it is, how its view is reached, what it did. */
 import { isRecord } from '../../../../shared/json'
+import { sha256 } from '../digest'
 import { parseWebUrl } from '../web-url'
 import type { BrowserActionStep, BrowserStep, DisplayMessage, TurnStep } from './types'
 
@@ -34,9 +35,7 @@ export const hasBrowserSession = (messages: readonly Row[], current?: Row | null
 
 /** The id under which a task's browser is opened. The agent derives the same one. */
 export async function taskBrowserSessionId(taskId: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(`:${taskId}`))
-  const hex = Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0'))
-  return `t-${hex.join('').slice(0, 24)}`
+  return `t-${(await sha256(`:${taskId}`)).slice(0, 24)}`
 }
 
 const OFF_TASK_KEY = 'brisel.offTaskBrowserId'

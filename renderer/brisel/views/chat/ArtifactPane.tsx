@@ -7,11 +7,17 @@ import {
   type ArtifactPreview,
 } from '../../components/chat/artifact/artifact-preview'
 import { PageFrame } from '../../components/chat/artifact/PageFrame'
+import { useArtifactActions } from '../../components/chat/artifact/useArtifactActions'
 import { MarkdownContent } from '../../components/markdown/MarkdownContent'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import type { DisplayMessage } from '../../lib/turn/types'
+import { countChanges } from './latest-artifacts'
+import { useTranscript } from './transcript-context'
 
 export interface ArtifactPaneProps {
   readonly artifact: ArtifactRecord
+  /** Of the conversation, in which the agent may go on with it. */
+  readonly messages: readonly DisplayMessage[]
   readonly onClose: () => void
 }
 
@@ -34,11 +40,14 @@ function useVisitingFocus() {
 }
 
 /** Shows what the agent made beside the conversation. */
-export function ArtifactPane({ artifact, onClose }: ArtifactPaneProps) {
+export function ArtifactPane({ artifact, messages, onClose }: ArtifactPaneProps) {
   const t = useTexts('chat')
   const shell = useTexts('shell')
   const pane = useVisitingFocus()
+  const { projectPath } = useTranscript()
   const path = artifact.path ?? ''
+  const { status, openOutside } = useArtifactActions({ record: artifact, canonicalPath: path })
+  const changes = countChanges(messages, path, projectPath)
   const title = artifact.title ?? t('chatView.artifactCard.fallbackTitle')
   const closeAtEscape = (event: KeyboardEvent) => {
     if (event.key === 'Escape' && !event.defaultPrevented) onClose()
@@ -57,27 +66,34 @@ export function ArtifactPane({ artifact, onClose }: ArtifactPaneProps) {
         <h2 className="crumb-now cut grow" title={title}>
           {title}
         </h2>
+        {status && (
+          <output className="chat-artifact-facts cut" data-tone={status.tone} title={status.text}>
+            {status.text}
+          </output>
+        )}
         {host.isDesktop && (
           <IconButton
             of="externalLink"
             size="sm"
             label={t('chatView.artifactCard.openInDefaultApp')}
-            onClick={() => void host.openPath(path)}
+            onClick={() => void openOutside()}
           />
         )}
         <IconButton of="close" size="sm" label={shell('ui.modal.close')} onClick={onClose} />
       </header>
-      <Preview preview={useArtifactPreview(path)} title={title} />
+      <Preview {...{ changes, title }} preview={useArtifactPreview(path, changes)} />
     </aside>
   )
 }
 
 interface PreviewProps {
   readonly preview: ArtifactPreview
+  /** A page or a picture is loaded again only in a new element: its address is the same. */
+  readonly changes: number
   readonly title: string
 }
 
-function Preview({ preview, title }: PreviewProps) {
+function Preview({ preview, changes, title }: PreviewProps) {
   const t = useTexts('chat')
   switch (preview.kind) {
     case 'loading':
@@ -93,11 +109,11 @@ function Preview({ preview, title }: PreviewProps) {
         </Callout>
       )
     case 'page':
-      return <PageFrame url={preview.url} title={title} />
+      return <PageFrame key={changes} url={preview.url} title={title} />
     case 'image':
       return (
         <div className="artifact-paper">
-          <img className="file-picture" src={preview.url} alt={title} />
+          <img key={changes} className="file-picture" src={preview.url} alt={title} />
         </div>
       )
     case 'markdown':

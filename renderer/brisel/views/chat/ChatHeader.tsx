@@ -64,13 +64,15 @@ function TaskTitle({ task, handlers }: TitleProps) {
   const t = useTexts('chat')
   const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
+  const [keepsFocus, setKeepsFocus] = useState(false)
   const { onRenameTask, onPinTask, onUnpinTask, onDeleteTask, onMoveTaskToProject } = handlers
   if (isRenaming) {
     return (
       <TitleField
         title={task.title}
-        onDone={(title) => {
+        onDone={(title, isByKey) => {
           setIsRenaming(false)
+          setKeepsFocus(isByKey)
           if (title) onRenameTask?.(task.id, title)
         }}
       />
@@ -81,7 +83,15 @@ function TaskTitle({ task, handlers }: TitleProps) {
   return (
     <div className="chat-title">
       <h1>
-        <button type="button" className="crumb-now cut" title={task.title} onClick={toggle}>
+        <button
+          type="button"
+          className="crumb-now cut"
+          title={task.title}
+          // In place of the field, which had the focus.
+          // oxlint-disable-next-line jsx-a11y/no-autofocus
+          autoFocus={keepsFocus}
+          onClick={toggle}
+        >
           {task.title}
         </button>
       </h1>
@@ -117,7 +127,7 @@ function TaskTitle({ task, handlers }: TitleProps) {
 interface TitleFieldProps {
   readonly title: string
   /** With the new title, or null when it stays as it was. */
-  readonly onDone: (title: string | null) => void
+  readonly onDone: (title: string | null, isByKey: boolean) => void
 }
 
 function TitleField({ title, onDone }: TitleFieldProps) {
@@ -130,12 +140,14 @@ function TitleField({ title, onDone }: TitleFieldProps) {
     return () => cancelAnimationFrame(frame)
   }, [])
   const next = text.trim()
-  const commit = () => onDone(next !== '' && next !== title.trim() ? next : null)
+  const changed = next !== '' && next !== title.trim() ? next : null
   const act = (event: KeyboardEvent) => {
     event.stopPropagation()
     if (isComposing(event)) return
-    if (event.key === 'Enter') commit()
-    if (event.key === 'Escape') onDone(null)
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
+    // The key would go on to press what gets the focus now.
+    event.preventDefault()
+    onDone(event.key === 'Enter' ? changed : null, true)
   }
   return (
     <input
@@ -144,7 +156,7 @@ function TitleField({ title, onDone }: TitleFieldProps) {
       aria-label={t('sidebar.renameTask')}
       value={text}
       onChange={({ target }) => setText(target.value)}
-      onBlur={commit}
+      onBlur={() => onDone(changed, false)}
       onKeyDown={act}
     />
   )

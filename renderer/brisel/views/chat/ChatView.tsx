@@ -67,7 +67,13 @@ export function ChatView(props: ChatViewProps) {
           <TurnAnnouncer task={task} agentLabel={agentLabel} />
           {!pane && <Dock {...{ chat: props, handlers, agentLabel }} />}
         </section>
-        {artifact && <ArtifactPane artifact={artifact} onClose={() => setArtifact(null)} />}
+        {artifact && (
+          <ArtifactPane
+            artifact={artifact}
+            messages={task.messages}
+            onClose={() => setArtifact(null)}
+          />
+        )}
       </div>
       {file && <FileDialog file={file} onClose={() => setFile(null)} />}
     </ChatContexts>

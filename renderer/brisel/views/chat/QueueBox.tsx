@@ -16,12 +16,15 @@ export interface QueueBoxProps {
 export function QueueBox({ messages, agentLabel, handlers, canJoin }: QueueBoxProps) {
   const t = useTexts('chat')
   if (messages.length === 0) return null
+  const count = messages.filter(({ paused }) => !paused).length
   return (
     <section className="queue-box">
-      <p className="queue-status">
-        <RunningDot />
-        {t('chatView.queue.status', { count: messages.length, agent: agentLabel })}
-      </p>
+      {count > 0 && (
+        <p className="queue-status">
+          <RunningDot />
+          {t('chatView.queue.status', { count, agent: agentLabel })}
+        </p>
+      )}
       <ul>
         {messages.map((message) => (
           <QueuedChip key={message.id} {...{ message, handlers, canJoin }} />

@@ -1,4 +1,5 @@
 import { createContext, useMemo } from 'react'
+import { artifactCardFromStep } from '../../components/chat/artifact/artifact-card'
 import { useSameRecord } from '../../hooks/same-fields'
 import type { ArtifactStep, DisplayMessage, TurnStep } from '../../lib/turn/types'
 import { liveRow, type TranscriptRow } from './message-rows'
@@ -14,6 +15,17 @@ export const artifactPath = ({ data }: ArtifactStep): string => data.file_path |
 
 /** Names a step within the whole conversation: turns count theirs anew. */
 export const stepPlace = (rowKey: string, { id }: TurnStep): string => `${rowKey}::${id}`
+
+/** How often the agent has written a file in this conversation. */
+export const countChanges = (
+  messages: readonly DisplayMessage[],
+  path: string,
+  projectPath: string,
+): number =>
+  messages
+    .flatMap(({ steps = [] }) => steps)
+    .filter(isArtifactStep)
+    .filter((step) => artifactCardFromStep(step, projectPath).record.path === path).length
 
 const latestArtifacts = (rows: readonly TranscriptRow[]): LatestArtifacts =>
   Object.fromEntries(

@@ -64,7 +64,7 @@ export function useHomeModes(props: HomeScreenProps, isReady: boolean) {
 
   useFirstReady(isReady, () => {
     const draft = draftText()
-    const canPlace = onPrefill && (draft === '' || sampleWithPrompt(draft) !== null)
+    const canPlace = onPrefill && (draft === '' || isStockPrompt(draft))
     const entry = takeConsoleHandoff()
     const isWanted = !props.ownWorkRequest
     const placed = isWanted && canPlace ? entry?.sample : null
@@ -100,7 +100,7 @@ export function useHomeModes(props: HomeScreenProps, isReady: boolean) {
   const pickSample = (prompt: string) => {
     const placed = sampleWithPrompt(prompt)?.sample ?? null
     if (placed) trackExamplePicked(exampleSlug(placed.label), chosen.mode?.id ?? EXAMPLES_MODE.id)
-    choose({ ...chosen, placed, hint: null })
+    choose({ mode: chosen.mode, placed, hint: null })
     onPrefill?.(prompt)
   }
   const pickJob = (prompt: string) => {

@@ -6,6 +6,7 @@ import { ArcadeIndeterminateBar } from '../arcade-bars'
 import { ArcadeFrame } from '../ArcadeFrame'
 import { AgreementLine, BusyBlock, ErrorBlock } from './blocks'
 import type { OnboardingFlow } from './flow'
+import { focusAtOnce } from './focus'
 import type { OnboardingState } from './state'
 
 interface CardProps {
@@ -108,6 +109,8 @@ function KeyForm({ flow, state: { phase, cardKey } }: CardProps) {
     >
       <FormField label={t('onboarding.quorl.apiKeyLabel')}>
         <Input
+          // It was off while the key was checked: whoever typed it goes on there.
+          ref={phase === 'error' ? focusAtOnce : undefined}
           type="password"
           autoComplete="off"
           placeholder="vrd-…"

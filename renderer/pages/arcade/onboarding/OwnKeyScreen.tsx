@@ -5,6 +5,7 @@ import { FormField, Input, Select } from '../../../ui'
 import { ArcadeFrame } from '../ArcadeFrame'
 import { BusyBlock, ErrorBlock } from './blocks'
 import type { OnboardingFlow } from './flow'
+import { focusAtOnce } from './focus'
 import {
   canConnectOwn,
   CUSTOM_MODEL,
@@ -13,8 +14,6 @@ import {
   type ProviderChoice,
 } from './provider-choice'
 import { modelOptions, type OnboardingState } from './state'
-
-const focusAtOnce = (field: HTMLInputElement | null) => field?.focus()
 
 type FieldName = 'address' | 'model' | 'key'
 

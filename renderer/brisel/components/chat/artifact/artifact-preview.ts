@@ -44,8 +44,11 @@ async function readPreview(path: string): Promise<ArtifactPreview> {
 
 const LOADING: ArtifactPreview = { kind: 'loading' }
 
-/** @param path of the artifact's main file */
-export function useArtifactPreview(path: string): ArtifactPreview {
+/**
+ * @param path of the artifact's main file
+ * @param changes how often it has changed: after each change it is read again
+ */
+export function useArtifactPreview(path: string, changes = 0): ArtifactPreview {
   const [read, setRead] = useState({ path, preview: LOADING })
   useEffect(() => {
     let isCurrent = true
@@ -56,6 +59,6 @@ export function useArtifactPreview(path: string): ArtifactPreview {
     return () => {
       isCurrent = false
     }
-  }, [path])
+  }, [path, changes])
   return read.path === path ? read.preview : LOADING
 }

@@ -16,8 +16,10 @@ interface Status {
 
 type Answer = { readonly ok?: boolean; readonly reason?: string } | null | undefined
 
+type File = Pick<CardArtifact, 'record' | 'canonicalPath'> & Partial<CardArtifact>
+
 /** What can be done with an artifact's file, and a word on how it went. */
-export function useArtifactActions({ record, canonicalPath, actionDisabledReason }: CardArtifact) {
+export function useArtifactActions({ record, canonicalPath, actionDisabledReason = '' }: File) {
   const t = useTexts('chat')
   const [status, setStatus] = useState<Status | null>(null)
   useEffect(() => {

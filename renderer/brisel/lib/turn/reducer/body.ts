@@ -3,6 +3,7 @@
  * only what looks like an answer, or stands when the turn ends, becomes one.
  */
 import { sharedTranslator } from '../../../../lib/i18n'
+import { hashOf } from '../../digest'
 import type { BodyTextMap, FirstTake, NoteStep, TextRange, TurnActivity, TurnStep } from '../types'
 import { appendStep, change } from './activity'
 import { patchStep, runningNoteIndex } from './steps'
@@ -91,11 +92,7 @@ const OPENING_PHRASES = [
 
 /** What stands for the first note while a first take is shown. One turn always gets the same. */
 export function openingPhrase(seed: string | number | null): string {
-  let hash = 0
-  const text = String(seed ?? '')
-  for (let at = 0; at < text.length; at += 1)
-    hash = (Math.imul(hash, 31) + text.charCodeAt(at)) >>> 0
-  const phrase = OPENING_PHRASES[hash % OPENING_PHRASES.length] ?? '0'
+  const phrase = OPENING_PHRASES[hashOf(String(seed ?? '')) % OPENING_PHRASES.length] ?? '0'
   return sharedTranslator('projects')(`messages.responseStream.standIn.${phrase}`)
 }
 

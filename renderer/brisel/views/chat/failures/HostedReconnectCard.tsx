@@ -28,7 +28,7 @@ function useReconnect() {
   const t = useTexts('chat')
   const openConsole = useOpenConsole()
   const [state, setState] = useState<State>('idle')
-  const run = async (): Promise<State> => {
+  const finalize = async (): Promise<State> => {
     const finished = await host.verdileFinalize()
     if (finished.ok) return 'done'
     if ('upgradeRequired' in finished && finished.upgradeRequired) {
@@ -37,12 +37,20 @@ function useReconnect() {
       openConsole(BILLING_URL)
       return 'idle'
     }
+    const reason = 'reason' in finished ? readable(finished.reason) : ''
+    return { failure: reason || t('chatView.reconnect.couldNotReconnect') }
+  }
+  const run = async (): Promise<State> => {
+    const kept = await finalize()
+    if (typeof kept === 'string') return kept
     const signedIn = await host.verdileLogin()
     if (!signedIn.ok) {
       return { failure: readable(signedIn.reason) || t('chatView.reconnect.couldNotReconnect') }
     }
-    await untilServerIsReady()
-    return 'done'
+    // Only this gives the new session to the local server.
+    const renewed = await finalize()
+    if (renewed === 'done') await untilServerIsReady()
+    return renewed
   }
   const reconnect = async () => {
     if (state === 'busy') return
