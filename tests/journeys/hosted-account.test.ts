@@ -205,11 +205,9 @@ test('who was signed out elsewhere is signed out here', async () => {
 test('after a sleep the server gets a fresh token before a turn may leave', async () => {
   const app = await launch()
   await app.startServer()
-  await app.service.wish({ tokenLifetimeS: 61 })
   await app.signIn('jonas')
   expect(app.auth.refreshQuorlCredentialAfterResume()).toBeNull()
   const old = app.store.getAccessToken()
-  await app.service.wish()
 
   vi.setSystemTime(Date.now() + 3_600_000)
   onTestFinished(() => void vi.useRealTimers())
