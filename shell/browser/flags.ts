@@ -18,6 +18,9 @@ const unwanted: readonly string[] = [
   'PaintHolding',
   // A process that waits for a page which seldom comes.
   'SpareRendererForSitePerProcess',
+  // Fetches scripts in a way that passes by what the browser keeps of their last compilation: it would
+  // read the whole page anew at each start.
+  'BackgroundResourceFetch',
   // Offers of the browser to the person.
   'Translate',
   'MediaRouter',
