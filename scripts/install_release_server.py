@@ -5,6 +5,7 @@ cancelled. Exit status: 0 installed, 2 nothing changed, anything else a damaged 
 """
 
 import argparse
+import contextlib
 import os
 import shutil
 import signal
@@ -50,11 +51,21 @@ def run_install(uv, arguments, ca_file):
         return child.wait()
 
 
+def discard(kept):
+    """Under another name first: what could be deleted only in part must never be put back."""
+    discarded = kept.with_name(f"{TOOL}-discarded")
+    shutil.rmtree(discarded, ignore_errors=True)
+    with contextlib.suppress(OSError):
+        kept.rename(discarded)
+    shutil.rmtree(discarded, ignore_errors=True)
+
+
 def main():
     options = read_arguments()
     try:
         environment = find_environment(options.uv)
-        kept = environment.with_name(f".{TOOL}-replaced")
+        # A name that a tool could have: `uv` lists no tools beside a folder with any other.
+        kept = environment.with_name(f"{TOOL}-replaced")
         if kept.exists():  # An earlier run was killed half-way: what it left is no server.
             shutil.rmtree(environment, ignore_errors=True)
             kept.rename(environment)
@@ -65,7 +76,7 @@ def main():
         return UNCHANGED
 
     if run_install(options.uv, options.install, options.ca_file) == 0:
-        shutil.rmtree(kept, ignore_errors=True)
+        discard(kept)
         return 0
     try:
         shutil.rmtree(environment, ignore_errors=True)

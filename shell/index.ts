@@ -28,7 +28,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   const apiHost = `127.0.0.1:${apiPort}`
   const streamHosts = STREAM_PORTS.map((port) => `127.0.0.1:${port}`)
   const apiHosts = [apiHost, `localhost:${apiPort}`, ...streamHosts]
-  const views = createViewRegistry(apiHosts.map((host) => `http://${host}`))
+  const views = createViewRegistry(apiHosts.map((host) => `http://${host}/*`))
   const [origin, relay] = await Promise.all([
     startOwnOrigin({ app: options.files, hostPage: hostPageFiles(() => content) }),
     startRelay({

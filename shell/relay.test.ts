@@ -1,9 +1,9 @@
-import { Agent, createServer, get, request as sendRequest } from 'node:http'
+import { createServer, get, request as sendRequest } from 'node:http'
 import type { IncomingMessage, RequestListener, Server } from 'node:http'
 import { connect } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { afterEach, describe, expect, it } from 'vitest'
-import { MARKED_ROAD, startRelay, TAG_HEADER } from './relay'
+import { startRelay, TAG_HEADER } from './relay'
 import type { Relay } from './relay'
 import type { ApiRequest, RequestHook, View } from './types'
 
@@ -11,11 +11,8 @@ const appOrigin = 'http://app.localhost'
 const appView = { id: 'main' } as View
 const otherView = { id: 'tab' } as View
 const askers = new Map([
-  ['app-tag', { view: appView, isMainFrame: true, frameId: 'top', isAppPage: true, isAlone: true }],
-  [
-    'tab-tag',
-    { view: otherView, isMainFrame: false, frameId: 'inner', isAppPage: false, isAlone: true },
-  ],
+  ['app-tag', { view: appView, isMainFrame: true, frameId: 'top', isAppPage: true }],
+  ['tab-tag', { view: otherView, isMainFrame: false, frameId: 'inner', isAppPage: false }],
 ])
 const letThrough: RequestHook = async ({ headers }) => ({ headers })
 
@@ -55,13 +52,7 @@ async function relayTo(target: () => number, hook = letThrough): Promise<Relay> 
 /** Node's own fetch sets the origin itself, so requests of a page are made by hand. */
 function ask(
   port: number,
-  options: {
-    path?: string
-    method?: string
-    headers?: Record<string, string>
-    body?: Buffer
-    agent?: Agent
-  } = {},
+  options: { path?: string; method?: string; headers?: Record<string, string>; body?: Buffer } = {},
 ): Promise<{ status: number; headers: IncomingMessage['headers']; text: string }> {
   return new Promise((resolve, reject) => {
     const { body, ...rest } = options
@@ -111,35 +102,6 @@ describe('the relay', () => {
       [null, false, null],
     ])
     expect(seen[0]?.url.href).toBe(`http://127.0.0.1:${relay.port}/a?b=1`)
-  })
-
-  it('knows a page by the connection on which it was marked, and sends others round', async () => {
-    const server = await serve((request, response) => response.end(request.url))
-    const views: ApiRequest['view'][] = []
-    const relay = await relayTo(
-      () => portOf(server),
-      async ({ view, headers }) => {
-        views.push(view)
-        return { headers }
-      },
-    )
-    const agent = new Agent({ keepAlive: true, maxSockets: 1 })
-    cleanUp.push(() => agent.destroy())
-    const call = { origin: appOrigin, 'sec-fetch-dest': 'empty' }
-    const round = { status: 307, headers: { location: `${MARKED_ROAD}/a?b` } }
-
-    expect(await ask(relay.port, { path: '/a?b', headers: call, agent })).toMatchObject(round)
-    const marked = { path: `${MARKED_ROAD}/a?b`, headers: { ...call, ...fromApp }, agent }
-    expect((await ask(relay.port, marked)).text).toBe('/a?b')
-    expect((await ask(relay.port, { path: '/c', headers: call, agent })).text).toBe('/c')
-    expect(views).toEqual([appView, appView])
-
-    // Neither a frame beside the page nor a program that says the same passes for it.
-    const framed = { ...call, origin: 'null' }
-    expect(await ask(relay.port, { path: '/a?b', headers: framed, agent })).toMatchObject(round)
-    expect(await ask(relay.port, { path: '/a?b', headers: call })).toMatchObject(round)
-    await ask(relay.port, { path: `${MARKED_ROAD}/a?b`, headers: call })
-    expect(views).toEqual([appView, appView, null])
   })
 
   it("lets the app's page alone read answers across origins", async () => {

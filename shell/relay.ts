@@ -5,17 +5,11 @@ import { listenOnLoopback } from './loopback'
 import type { RequestHook, View } from './types'
 
 /**
- * Names the view and frame that a request comes from. The host page sets it on requests of its
+ * Names the view and frame that a request comes from. The host page sets it on each request of its
  * views with a secret that only it and this process know; it never travels on to the server. A header
  * of our own would make the browser ask first, at each address, whether it may be sent.
  */
 export const TAG_HEADER = 'content-language'
-
-/**
- * Where the host page marks the calls of scripts as well, which it lets pass unmarked elsewhere. The
- * relay sends a call there when it can't tell who asks, and takes this off its address.
- */
-export const MARKED_ROAD = '/.shell/marked'
 
 export interface Asker {
   readonly view: View
@@ -23,8 +17,6 @@ export interface Asker {
   readonly frameId: string | null
   /** Whether the view shows the app's own page. Every other view is a stranger to the server. */
   readonly isAppPage: boolean
-  /** Whether no other view has the same storage: then none shares its connections either. */
-  readonly isAlone: boolean
 }
 
 export interface RelayOptions {
@@ -48,9 +40,6 @@ interface Admitted {
   readonly headers: Headers
 }
 
-/** The tag of the app's page by the connections over which it has asked. */
-type KnownConnections = WeakMap<Duplex, string>
-
 /** Headers that speak of one connection, not of the message, so each side has its own. */
 const connectionHeaders = ['connection', 'keep-alive', 'proxy-connection', 'te', 'expect']
 
@@ -65,12 +54,11 @@ const bufferBytes = 1024 * 1024
 export async function startRelay(options: RelayOptions): Promise<Relay> {
   const agent = new Agent({ keepAlive: true, timeout: idleMs, noDelay: true })
   const upgraded = new Set<Duplex>()
-  const known: KnownConnections = new WeakMap()
 
   const server = createServer(
     { highWaterMark: bufferBytes, noDelay: true },
     (request, response) => {
-      void relayRequest(options, agent, known, request, response)
+      void relayRequest(options, agent, request, response)
     },
   )
   // An upload or a held request may take as long as it likes.
@@ -97,24 +85,14 @@ export async function startRelay(options: RelayOptions): Promise<Relay> {
 async function relayRequest(
   options: RelayOptions,
   agent: Agent,
-  known: KnownConnections,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const { url = '/', headers: received } = request
-  const isMarked = url.startsWith(`${MARKED_ROAD}/`)
-  if (isMarked) request.url = url.slice(MARKED_ROAD.length)
-  if (isPreflight(request) && received.origin === options.appOrigin) {
-    response.writeHead(204, preflightAnswer(received, options.appOrigin)).end()
+  if (isPreflight(request) && request.headers.origin === options.appOrigin) {
+    response.writeHead(204, preflightAnswer(request.headers, options.appOrigin)).end()
     return
   }
-  const asker = await findAsker(options, known, request)
-  if (!asker && !isMarked && isCall(request)) {
-    response.writeHead(307, wayRound(url, received.origin)).end()
-    request.resume()
-    return
-  }
-  const admitted = await admit(options, asker, request)
+  const admitted = await admit(options, request)
   if (response.destroyed) return
   if (admitted === 'unreadable') {
     response.writeHead(400).end()
@@ -166,7 +144,7 @@ async function relayUpgrade(
   socket: Duplex,
   head: Buffer,
 ): Promise<void> {
-  const admitted = await admit(options, null, request)
+  const admitted = await admit(options, request)
   if (admitted === 'cancel' || admitted === 'unreadable' || socket.destroyed) {
     socket.destroy()
     return
@@ -200,36 +178,16 @@ async function relayUpgrade(
   onward.end()
 }
 
-/**
- * To mark a request takes the browser longer than all the rest of its way. So a call of the app's page
- * is marked once on each connection. The browser gives no two partitions the same connection, and no
- * script a say in the origin; a frame of the app's own origin could as well use the page's functions.
- */
-async function findAsker(
-  { whoAsked, appOrigin }: RelayOptions,
-  known: KnownConnections,
-  { headers: { [TAG_HEADER]: tag, origin }, socket }: IncomingMessage,
-): Promise<Asker | null> {
-  const asker = tag === undefined ? null : await whoAsked(String(tag))
-  if (origin !== appOrigin) return asker
-  if (asker) {
-    if (asker.isAppPage && asker.isMainFrame) known.set(socket, String(tag))
-    return asker
-  }
-  const page = await whoAsked(known.get(socket) ?? '')
-  return page?.isAlone ? page : null
-}
-
 /** Asks the hook, and answers the headers with which the request may go on. */
 async function admit(
-  { hook, hostFor }: RelayOptions,
-  asker: Asker | null,
+  { whoAsked, hook, hostFor }: RelayOptions,
   request: IncomingMessage,
 ): Promise<Admitted | 'cancel' | 'unreadable'> {
-  const { [TAG_HEADER]: _tag, host: asked = '', ...rest } = request.headers
+  const { [TAG_HEADER]: tag, host: asked = '', ...rest } = request.headers
   const host = hostFor(asked)
   const address = `http://${host}${request.url}`
   if (!URL.canParse(address)) return 'unreadable'
+  const asker = typeof tag === 'string' ? await whoAsked(tag) : null
   const verdict = await hook({
     method: request.method ?? 'GET',
     url: new URL(address),
@@ -253,10 +211,6 @@ function withoutConnectionHeaders(received: IncomingHttpHeaders): Headers {
 const isPreflight = (request: IncomingMessage) =>
   request.method === 'OPTIONS' && request.headers['access-control-request-method'] !== undefined
 
-/** What a script sent and will read, or a program that claims to be a page. */
-const isCall = (request: IncomingMessage) =>
-  request.headers['sec-fetch-dest'] === 'empty' && !isPreflight(request)
-
 const hasBody = ({ headers }: IncomingMessage) =>
   headers['transfer-encoding'] !== undefined || Number(headers['content-length'] ?? 0) > 0
 
@@ -266,14 +220,6 @@ const hasBody = ({ headers }: IncomingMessage) =>
  */
 const mayRead = (asker: Asker | null, origin: string | undefined, appOrigin: string) =>
   asker !== null && asker.isAppPage && (origin === undefined || origin === appOrigin)
-
-/** Every page may go round: what it may read there is decided there. */
-const wayRound = (url: string, origin = '*'): Record<string, string> => ({
-  location: MARKED_ROAD + url,
-  'access-control-allow-origin': origin,
-  'access-control-allow-credentials': 'true',
-  'cache-control': 'no-store',
-})
 
 function preflightAnswer(asked: IncomingHttpHeaders, appOrigin: string): Record<string, string> {
   return {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startShell } from './index'
-import type { ApiRequest, AppWindow, Download, Partition, Shell, View } from './types'
+import type { ApiRequest, Download, Partition, Shell, View } from './types'
 
 const folder = mkdtempSync(join(tmpdir(), 'brisel-services-'))
 const apiPort = 26_867
@@ -22,7 +22,6 @@ const server = createServer((request, response) => {
 })
 
 let shell: Shell
-let window: AppWindow
 let app: View
 let tab: View
 let site: string
@@ -44,7 +43,7 @@ beforeAll(async () => {
       return { headers: request.headers }
     },
   )
-  window = await shell.openWindow({
+  const window = await shell.openWindow({
     title: 'App',
     background: '#000',
     main: {
@@ -85,34 +84,6 @@ it("gives the app's page its credentials and the answers, and other views neithe
   expect(seen).toContainEqual(['/own', app.id])
   expect(seen).toContainEqual(['/frame', app.id])
   expect(seen.filter(([path, view]) => path === '/tab' && view === app.id)).toEqual([])
-})
-
-it("never takes another page for the app's, even one of its origin, on any connection", async () => {
-  const askAtOnce = (path: string) =>
-    `Promise.allSettled(Array.from({ length: 8 }, () => fetch('${api}${path}', { mode: 'cors' })))`
-  const askers = (path: string) => {
-    const seen = asked.filter(({ url }) => url.pathname === path)
-    return [...new Set(seen.map(({ view, isMainFrame }) => `${view?.id} ${isMainFrame}`))]
-  }
-  // Now the relay knows the page by its connections.
-  await app.evaluate(askAtOnce('/first'))
-  for (const partition of [profile, shell.partition('app', { persistent: true })]) {
-    const twin = await window.addView({ partition }, { x: 0, y: 0, width: 300, height: 300 })
-    await twin.load('http://app.localhost/')
-    const path = `/${twin.id}`
-    await Promise.all([app.evaluate(askAtOnce('/own')), twin.evaluate(askAtOnce(path))])
-    expect(askers(path)).toEqual([`${twin.id} true`])
-    await window.removeView(twin)
-  }
-  await app.evaluate(`{
-    const frame = document.createElement('iframe')
-    frame.sandbox = 'allow-scripts'
-    frame.srcdoc = ${JSON.stringify(`<script>${askAtOnce('/framed')}</script>`)}
-    document.body.append(frame)
-  }`)
-  await expect.poll(() => askers('/framed')).toEqual([`${app.id} false`])
-  expect(askers('/first')).toEqual([`${app.id} true`])
-  expect(askers('/own')).toEqual([`${app.id} true`])
 })
 
 it('keeps the cookies of a partition to itself, until they are cleared', async () => {

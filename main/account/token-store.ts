@@ -94,8 +94,16 @@ export function getRefreshToken(): string | null {
   return session.refreshToken
 }
 
-/** @param refreshToken empty where the exchange brought none */
-export function saveTokens(accessToken: string, lifetimeS: number, refreshToken: string): void {
+/**
+ * @param refreshToken empty where the exchange brought none
+ * @param options.staysInOrganization whichever the token names, while its data is in use
+ */
+export function saveTokens(
+  accessToken: string,
+  lifetimeS: number,
+  refreshToken: string,
+  { staysInOrganization = false } = {},
+): void {
   version += 1
   session = {
     accessToken,
@@ -105,7 +113,9 @@ export function saveTokens(accessToken: string, lifetimeS: number, refreshToken:
   if (refreshToken) tokenFiles().save(refreshToken)
   recordAccount(accountIdFromToken(accessToken) ?? accountIdFromToken(refreshToken))
   // Its folder lies in the account's, which is settled only now.
-  recordOrganization(activeOrgIdFromToken(accessToken))
+  if (!staysInOrganization || readActiveOrg(accountDataRoot()) === null) {
+    recordOrganization(accessToken)
+  }
   push(IPC.VERDILE_AUTH_CHANGED, { authenticated: true })
 }
 
@@ -167,7 +177,9 @@ function quarantineSession(): void {
   }
 }
 
-function recordOrganization(orgId: string | null): void {
+/** Makes the organisation that a token names the one whose data is used. */
+export function recordOrganization(accessToken: string): void {
+  const orgId = activeOrgIdFromToken(accessToken)
   if (orgId === null) return
   const root = accountDataRoot()
   try {

@@ -14,7 +14,7 @@ import {
   type Trial,
   writeProgram,
 } from './launch/fixtures/trial'
-import { isServerRunning } from './server-state'
+import { isServerRunning, server } from './server-state'
 import { stopServer } from './server-stop'
 import { findUv } from './uv-paths'
 
@@ -76,6 +76,10 @@ it('installs the server on a fresh home, and starts it', async () => {
   expect(told.log).toContain('Installing brisel-server==9.9 with only-managed\n')
   expect(isServerRunning()).toBe(true)
   expect(await checkInstallStatus()).toEqual({ vekkoInstalled: true, serverDepsReady: true })
+
+  const replaced = server.child?.pid
+  expect(await runInstaller(openPage().page)).toBe(true)
+  expect(server.child?.pid).not.toBe(replaced)
 })
 
 it('says what failed, and the next try works', async () => {

@@ -17,11 +17,15 @@
     const context = canvas.getContext('2d')
     const stillness = matchMedia('(prefers-reduced-motion: reduce)')
     let isActive = false
+    let isEmpty = true
     let rate = FRAMES_PER_SECOND
     let timer
     let pointer = null
 
     function draw() {
+      // The first stroke on a canvas takes long, and the page has not been seen yet.
+      if (!isActive && isEmpty) return
+      isEmpty = !isActive
       const { innerWidth: width, innerHeight: height, devicePixelRatio: scale } = window
       if (canvas.width !== Math.round(width * scale)) canvas.width = Math.round(width * scale)
       if (canvas.height !== Math.round(height * scale)) canvas.height = Math.round(height * scale)

@@ -24,8 +24,6 @@ export interface ElementOptions {
     readonly header: string
     readonly secret: string
     readonly urls: readonly string[]
-    /** Where calls of scripts are marked too. Elsewhere that would take longer than all the rest. */
-    readonly callUrls: readonly string[]
   } | null
 }
 

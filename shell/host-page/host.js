@@ -12,21 +12,6 @@ const waiting = new Map()
 const popups = new Map()
 let lastRequest = 0
 
-/** Every kind of request that the engine knows, except those that scripts make and read. */
-const allButCalls = [
-  'main-frame',
-  'sub-frame',
-  'stylesheet',
-  'script',
-  'image',
-  'font',
-  'object',
-  'ping',
-  'csp-report',
-  'media',
-  'other',
-]
-
 /** @param {HostEvent} event */
 const tell = (event) => hostEvent(JSON.stringify(event))
 
@@ -106,8 +91,13 @@ function passOnEvents(frame, view) {
  */
 function tagRequests(frame, tag) {
   if (!tag) return
-  /** @param {Event} event */
-  const mark = (event) => {
+  const interceptor = frame.request.createWebRequestInterceptor({
+    urlPatterns: tag.urls,
+    blocking: true,
+    // All that a page can set. The others stay as they are, and cost more time to see.
+    includeHeaders: 'cors',
+  })
+  interceptor.addEventListener('beforesendheaders', (event) => {
     const sending = /** @type {BeforeSendHeadersEvent} */ (event)
     const headers = new Headers(sending.request.headers)
     const { frameId, parentFrameId, request } = sending
@@ -115,19 +105,7 @@ function tagRequests(frame, tag) {
     const asking = request.type === 'sub-frame' ? parentFrameId : frameId
     headers.set(tag.header, `${tag.secret}.${asking}`)
     sending.setRequestHeaders(headers)
-  }
-  for (const which of [
-    { urlPatterns: tag.urls, resourceTypes: allButCalls },
-    { urlPatterns: tag.callUrls, resourceTypes: ['xmlhttprequest'] },
-  ]) {
-    const interceptor = frame.request.createWebRequestInterceptor({
-      ...which,
-      blocking: true,
-      // All that a page can set. The others stay as they are, and cost more time to see.
-      includeHeaders: 'cors',
-    })
-    interceptor.addEventListener('beforesendheaders', mark)
-  }
+  })
 }
 
 /**

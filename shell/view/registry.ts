@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { ElementOptions } from '../host-page/calls'
 import type { Session } from '../browser/pipe'
-import { MARKED_ROAD, TAG_HEADER, type Asker } from '../relay'
+import { TAG_HEADER, type Asker } from '../relay'
 import type { View } from '../types'
 import { MAIN_FRAME } from './frame-names'
 import type { InnerView } from './view'
@@ -17,7 +17,7 @@ type OpenParked = (partition: string) => Promise<InnerView>
 
 export interface ViewRegistry {
   /** Makes the mark that the view's requests to the local server will bear. */
-  tagFor(viewId: string, partition: string): ElementOptions['tag']
+  tagFor(viewId: string): ElementOptions['tag']
   readonly whoAsked: (tag: string) => Promise<Asker | null>
   add(entry: Entry): void
   remove(view: InnerView): void
@@ -40,9 +40,9 @@ const kinds: Readonly<Record<'cookies' | 'cache' | 'storage', readonly string[]>
 }
 
 /** All views of the app: who they are for the relay, for partitions and for downloads. */
-export function createViewRegistry(apiOrigins: readonly string[]): ViewRegistry {
+export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
   const entries = new Map<string, Entry>()
-  const tagged = new Map<string, { readonly viewId: string; readonly partition: string }>()
+  const secrets = new Map<string, string>()
   let openParked: OpenParked | null = null
 
   const entryIn = async (partition: string): Promise<Entry> => {
@@ -55,34 +55,24 @@ export function createViewRegistry(apiOrigins: readonly string[]): ViewRegistry 
     return opened
   }
   return {
-    tagFor(viewId, partition) {
+    tagFor(viewId) {
       // Letters and digits alone, as the header demands.
       const secret = randomBytes(16).toString('hex')
-      tagged.set(secret, { viewId, partition })
-      return {
-        header: TAG_HEADER,
-        secret,
-        urls: apiOrigins.map((origin) => `${origin}/*`),
-        callUrls: apiOrigins.map((origin) => `${origin}${MARKED_ROAD}/*`),
-      }
+      secrets.set(secret, viewId)
+      return { header: TAG_HEADER, secret, urls: apiUrls }
     },
     async whoAsked(tag) {
       const [secret = '', frame = ''] = tag.split('.')
-      const view = entries.get(tagged.get(secret)?.viewId ?? '')?.view
-      if (!view) return null
-      const { isAppPage, partition } = view
-      return {
-        view,
-        isMainFrame: frame === MAIN_FRAME,
-        frameId: isAppPage ? await view.nameFrame(frame) : null,
-        isAppPage,
-        isAlone: [...tagged.values()].filter((each) => each.partition === partition).length === 1,
-      }
+      const entry = entries.get(secrets.get(secret) ?? '')
+      if (!entry) return null
+      const { view } = entry
+      const frameId = view.isAppPage ? await view.nameFrame(frame) : null
+      return { view, isMainFrame: frame === MAIN_FRAME, frameId, isAppPage: view.isAppPage }
     },
     add: (entry) => void entries.set(entry.view.id, entry),
     remove(view) {
       entries.delete(view.id)
-      for (const [secret, { viewId }] of tagged) if (viewId === view.id) tagged.delete(secret)
+      for (const [secret, id] of secrets) if (id === view.id) secrets.delete(secret)
     },
     setOpener(open) {
       openParked = open

@@ -182,6 +182,5 @@ function planView({ views }: WindowHome, { partition, startup }: PlannedOptions)
   lastViewId += 1
   const id = `view-${lastViewId}`
   const src = `${startup ? BLANK_APP_PAGE : 'about:blank'}#${id}`
-  const tag = views.tagFor(id, partition.name)
-  return { element: { id, partition: partition.name, src, tag }, startup }
+  return { element: { id, partition: partition.name, src, tag: views.tagFor(id) }, startup }
 }

@@ -52,4 +52,16 @@ test('the composer knows code, and takes back what it wrote', () =>
     await app.reload()
     await app.see('.composer-textarea')
     expect(await app.evaluate(`${FIELD}.value`)).toBe(before)
+
+    // A log of thousands of lines can be sent, and taken up again, without a wait.
+    const log = Array.from({ length: 4000 }, (_, line) => `${line} <ok> & done`).join('\n')
+    await app.evaluate(`${FIELD}.select()`)
+    await app.evaluate(
+      `document.execCommand('insertHTML', false, ${JSON.stringify(log)}.replace(/</g, '&lt;'))`,
+    )
+    await app.press('Enter')
+    await app.click('Edit and resend this message')
+    await expect.poll(() => app.evaluate(`${FIELD}.value`)).toBe(log)
+    await undo(app)
+    expect(await app.evaluate(`${FIELD}.value`)).toBe('')
   }))

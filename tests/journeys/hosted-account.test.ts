@@ -75,6 +75,7 @@ async function launch({
     gate,
     organizations,
     startServer,
+    stopServer,
     signOut: performQuorlSignOut,
     quitFlushes: runQuitFlushes,
     flushed: () => awaitSignOutSidecarFlush(10_000),
@@ -205,11 +206,9 @@ test('who was signed out elsewhere is signed out here', async () => {
 test('after a sleep the server gets a fresh token before a turn may leave', async () => {
   const app = await launch()
   await app.startServer()
-  await app.service.wish({ tokenLifetimeS: 61 })
   await app.signIn('jonas')
   expect(app.auth.refreshQuorlCredentialAfterResume()).toBeNull()
   const old = app.store.getAccessToken()
-  await app.service.wish()
 
   vi.setSystemTime(Date.now() + 3_600_000)
   onTestFinished(() => void vi.useRealTimers())
@@ -247,6 +246,25 @@ test('a server never pays for one person with the credential of another', async 
   await app.login('jonas')
   expect(await app.auth.refreshTokensOnly()).toMatchObject({ status: 'handoff_pending' })
   expect(await app.serverHolds()).toMatchObject({ token: ofMira })
+})
+
+test('an organisation that is changed on another device does not move the server here', async () => {
+  const app = await launch()
+  await app.startServer()
+  await app.signIn('mira', organizationId('nordlicht'))
+  await fetch(`${app.service.url}/auth/realms/tasmery/users/switch-organization`, {
+    method: 'PUT',
+    headers: { Authorization: `Bearer ${app.store.getAccessToken()}` },
+    body: JSON.stringify({ id: organizationId('harbour-market') }),
+  })
+  expect(await app.auth.refreshTokensOnly()).toMatchObject({ status: 'ok' })
+  await app.stopServer()
+  await app.startServer()
+  expect(await app.serverHolds()).toEqual({
+    token: app.store.getAccessToken(),
+    organization: organizationId('nordlicht'),
+    isReady: true,
+  })
 })
 
 test('the session is there again at the next start', async () => {

@@ -231,7 +231,10 @@ test('ten starts, each ended at another moment, leave nothing behind', async () 
   }
 })
 
-test('a build that is put together wrongly says so and ends', async () => {
+// Elsewhere it says so in a dialog, which nobody would close.
+const onLinux = test.runIf(process.platform === 'linux')
+
+onLinux('a build that is put together wrongly says so and ends', async () => {
   const { DISPLAY: _, WAYLAND_DISPLAY: _too, ...env } = prepareTrial(home)
   const start = promisify(execFile)(process.execPath, [launcher], {
     env: { ...env, BRISEL_BUILD_KIND: 'beta' },

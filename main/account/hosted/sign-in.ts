@@ -21,7 +21,7 @@ import { scheduleRefresh } from '../quorl-auth'
 import { syncQuorlCredential, syncUsableQuorlCredential } from '../quorl-credential'
 import { settleQuorlResumeCredentialGate } from './quorl-resume-gate'
 import { QUORL_API_HOST } from '../../home/quorl-urls'
-import { clearTokens, getAccessToken, saveTokens } from '../token-store'
+import { clearTokens, getAccessToken, recordOrganization, saveTokens } from '../token-store'
 import {
   CLIENT_ID,
   DEFAULT_TOKEN_LIFETIME_S,
@@ -115,6 +115,7 @@ export async function finalizeSignIn(wish: OrgWish): Promise<Finalized> {
   if (selection.token === null) {
     return refuse('verdile_finalize_could_not_select_an_organization', selection.error)
   }
+  recordOrganization(selection.token)
   try {
     const { dataRootChanged } = await commitQuorlSignIn()
     return {

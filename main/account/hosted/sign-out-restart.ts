@@ -1,5 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
+import { SERVER_START_CAP_MS } from '../../../shared/server-status'
 import { endsWithin } from '../../system/quit-flush'
+import { holdRequestsForStart, releaseRequestsHeldForStart } from '../../server/request-hold'
 import { withServerLifecycle } from '../../server/server-lifecycle'
 import { startServer } from '../../server/server-process'
 import { fetchHealth, isServerRunning, isServerStarting } from '../../server/server-state'
@@ -55,11 +57,15 @@ async function restart(steps: RestartSteps): Promise<void> {
   try {
     // In one turn, so that nothing starts a server with the old keys in between.
     await withServerLifecycle(async () => {
+      // A key typed by now would go to the old server, and be cleared by the new one.
+      holdRequestsForStart(SERVER_START_CAP_MS)
       await steps.stopServer()
       await steps.startServer()
     })
   } catch (error) {
     return log('WARNING', 'logout_server_restart_failed', error)
+  } finally {
+    releaseRequestsHeldForStart()
   }
   const isConfigured = await steps.isConfigured().catch(() => null)
   if (isConfigured) {

@@ -4,7 +4,7 @@ import { forgetServerCapability } from '../launch/server-capability'
 import { withServerLifecycle } from '../server-lifecycle'
 import { startServer } from '../server-process'
 import { getInstallSpec, getMinServerVersion, type InstallSpec } from '../server-source'
-import { forceReapServer } from '../server-stop'
+import { forceReapServer, stopServer } from '../server-stop'
 import { PYTHON_RANGE, resolveUv } from '../uv-paths'
 import { ABORT_POLL_MS } from './command'
 import { inspectBriselServerInstall, type InstallInspection } from './inspect'
@@ -29,6 +29,8 @@ export async function installServer(run: InstallRun): Promise<StepOutcome> {
   const { code } = await withServerLifecycle(async () => {
     // A cancel while another start or update had its turn.
     if (run.shouldAbort()) return { code: 1 }
+    // One that runs would go on as it was, with other files under it.
+    await stopServer()
     forgetServerCapability()
     const args = lockedServerInstallArgs(uv, ['tool', 'install', requirement, ...reinstall])
     return withUvOverrides(spec.overrides, (env) =>

@@ -18,7 +18,7 @@ import {
 import { type HealthProbe, probeHealthOnce } from '../server-health'
 import { server, startFailed } from '../server-state'
 import { handOver, type ServerChild, type ServerCommand, spawnServer } from './child'
-import { findPortHolders, killProcessOnPort } from './port-holders'
+import { endServersOnPort, findPortHolders } from './port-holders'
 import { endTree } from './process-tree'
 import { noteServerClearsPendingCredentials } from './server-capability'
 
@@ -111,7 +111,7 @@ async function failed(
   if (child.exited) await Promise.race([child.silent, sleep(LAST_WORDS_MS)])
   server.signalled.add(child.process)
   await endTree(child.process, FAILED_TERM_GRACE_MS, FAILED_KILL_GRACE_MS)
-  if (why === 'untrusted') await killProcessOnPort(port)
+  if (why === 'untrusted') await endServersOnPort(port)
   const [holder] = await findPortHolders(port)
   if (server.child === child.process) server.child = null
   clearServerCredentials()

@@ -15,7 +15,7 @@ import { endWithApp } from './process-tree'
 import { type Stores, storesToServe } from './stores'
 
 const LOG = 'main.server-process'
-const HAND_OVER_PROBE_MS = 1000
+const HAND_OVER_PROBE_MS = 3000
 
 export interface ServerCommand {
   readonly file: string

@@ -3,7 +3,7 @@ import { readdir, readFile, readlink } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { basename } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { taskkill } from './process-tree'
+import { groupLives, taskkill } from './process-tree'
 import { SERVER_HOST } from '../server-health'
 
 const run = (command: string, args: readonly string[], timeout: number): Promise<string> =>
@@ -110,7 +110,7 @@ export function runsLocalServer(args: readonly string[]): boolean {
  * nobody another process's environment.
  */
 export async function ownerOfServer(pid: number): Promise<string | null> {
-  if (pid === 0 || process.platform === 'win32') return null
+  if (pid === 0 || process.platform === 'win32' || !groupLives(pid)) return null
   if (!runsLocalServer(await commandLine(pid))) return null
   const environment =
     process.platform === 'linux'

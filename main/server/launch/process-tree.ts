@@ -61,7 +61,8 @@ export function untilExit(child: ChildProcess, limitMs: number): Promise<void> {
 const STRAGGLER_GRACE_MS = 500
 const STRAGGLER_POLL_MS = 20
 
-function groupLives(pid: number): boolean {
+/** Whether anything is left of what the leader, a process of this number, has started. */
+export function groupLives(pid: number): boolean {
   try {
     process.kill(-pid, 0)
     return true

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { Activity, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { flipTheme, look } from '../../lib/look/look'
 import { createStore, useStore } from '../../lib/store'
@@ -11,7 +11,7 @@ import { bootStatusText } from './boot/boot-target'
 import type * as FirstRunPart from './boot/FirstRun'
 import { RestartConfirmDialog } from './boot/RestartConfirmDialog'
 import { ShellOsCappedNotice, ShellTooOldNotice } from './boot/ShellNotices'
-import { boot, bootState, completeSetup } from './boot/boot'
+import { boot, bootState, completeSetup, isAppNext } from './boot/boot'
 import { UpdateOverlay } from './boot/UpdateOverlay'
 import { usePageUpdate, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
 import { useServerWait } from './boot/useServerWait'
@@ -34,7 +34,8 @@ void takePart(import('./App'))
 export function AppRoot() {
   const t = useTexts('app')
   const state = useStore(bootState)
-  useEffect(() => void boot(), [])
+  // The desktop looks for the answers while the welcome is being painted.
+  useLayoutEffect(() => void boot(), [])
   const snapshot = useShellSnapshot()
   const pageUpdate = usePageUpdate()
   const verdict = useShellSupport()
@@ -44,8 +45,19 @@ export function AppRoot() {
   const welcome = <WelcomeLoading {...(updating === null && wait ? wait : { status: updating })} />
   const notice = { verdict, onDismiss: () => setIsNoticeDismissed(true) }
   const isBooting = state !== 'terminal'
+  const isNext = useStore(isAppNext)
   const isFirstRun = state === 'auth' || state === 'setup'
   const { App, FirstRun } = useStore(parts)
+  // Drawn behind the welcome, and not once more when that ends.
+  const workspace = useMemo(
+    () =>
+      App && (
+        <ToastProvider>
+          <App />
+        </ToastProvider>
+      ),
+    [App],
+  )
   useEffect(() => {
     if (isFirstRun) void takePart(import('./boot/FirstRun'))
   }, [isFirstRun])
@@ -65,7 +77,10 @@ export function AppRoot() {
       {isFirstRun && (FirstRun ? <FirstRun state={state} /> : welcome)}
       {state === 'setupError' && <SetupError onRetry={completeSetup} />}
       {!isBooting && <UpdateOverlay update={pageUpdate} />}
-      {!isBooting && <ToastProvider>{App ? <App /> : welcome}</ToastProvider>}
+      {!isBooting && !workspace && welcome}
+      {(!isBooting || isNext) && (
+        <Activity mode={isBooting ? 'hidden' : 'visible'}>{workspace}</Activity>
+      )}
       {isBooting && <ThemeToggle />}
       <TitleTooltips />
     </>

@@ -49,7 +49,7 @@ async function decide(): Promise<BootTarget> {
   const decision = await resolveBootTarget(host, isNoted(CONSENT_KEY), await isWebSignedIn())
   applyFeatures(decision)
   // The App's first picture then shows what there is.
-  if (decision.target === 'terminal') void loadLists()
+  if (decision.target === 'terminal') void loadLists().then(() => isAppNext.set(true))
   void trackBootScreenResolved(decision.target)
   void reportUpdateJournal()
   const elapsed = performance.now() - startedAt
@@ -61,6 +61,9 @@ async function decide(): Promise<BootTarget> {
 
 /** Which screen the window shows until the App is there. */
 export const bootState = createStore<BootState>('loading')
+
+/** Whether the App follows the welcome, and has what its first picture shows. */
+export const isAppNext = createStore(false)
 
 let isBooting = false
 

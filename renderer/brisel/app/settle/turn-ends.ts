@@ -133,13 +133,16 @@ async function recoverDroppedTurn(work: TaskWork): Promise<void> {
   endOfWork(work)
 }
 
-/** One look at the server. Without an answer there is another one later. */
+/**
+ * One look at the server. Without an answer there is another one later, and also while a new message
+ * is on its way, which goes first.
+ */
 async function isRecoveryOver(work: TaskWork): Promise<boolean> {
   if (!lostRowOf(work)) return true
   const options = { strict: true, timeoutMs: HISTORY_TIMEOUT_MS }
   const status = await fetchInFlightStatus(work.id, options).catch(() => null)
   if (!lostRowOf(work)) return true
-  if (!status) return false
+  if (!status || work.isSending) return false
   if (status.in_flight) {
     followAgain(work)
     return true
@@ -148,7 +151,7 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
   const result = await fetchSessionResult(work.id, { timeoutMs: HISTORY_TIMEOUT_MS })
   const lost = lostRowOf(work)
   if (!lost || result.status === 'not_found') return true
-  if (result.status === 'unavailable') return false
+  if (result.status === 'unavailable' || work.isSending) return false
   const page = pageOf(result.task)
   if (endOfTurn(page.messages, lost._userMessageId)) {
     changeTask(work.id, (task) => settledTask(task, { page, knownIds }))

@@ -6,13 +6,22 @@ export interface TextInsertion {
   readonly text: string
 }
 
+/** `insertText` takes each line as a step of its own: a long log would hold the page for minutes. */
+const MANY_LINES = 20
+
+const escapeMarkup = (text: string): string => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+
 /** @returns false where the page cannot type by itself, and nothing has changed */
 export function typeInto(area: HTMLTextAreaElement, { from, to, text }: TextInsertion): boolean {
   area.focus()
   area.setSelectionRange(from, to)
   if (text === '' && from === to) return true
   // The only way in which a change by the page joins the field's own undo history.
-  return document.execCommand?.(text === '' ? 'delete' : 'insertText', false, text) ?? false
+  const change = (command: string, value?: string) =>
+    document.execCommand?.(command, false, value) ?? false
+  if (text === '') return change('delete')
+  const isLong = text.split('\n', MANY_LINES).length === MANY_LINES
+  return (isLong && change('insertHTML', escapeMarkup(text))) || change('insertText', text)
 }
 
 export const withInsertion = (value: string, { from, to, text }: TextInsertion): string =>

@@ -100,6 +100,10 @@ function Findings({ found, state }: FindingsProps) {
     },
     app,
   )
+  const { headline, hints } = backendFailureCopy(
+    { kind, port, portHolderPid: found?.portHolderPid ?? null, hasLog: log !== '' },
+    app,
+  )
   return (
     <div className="server-help">
       <dl className="server-facts">
@@ -118,11 +122,10 @@ function Findings({ found, state }: FindingsProps) {
           <p>{t('serverHelp.noError')}</p>
         ))}
       {state === 'failed' && (
+        // The error itself may say who has the port.
         <FailureHelp
-          {...backendFailureCopy(
-            { kind, port, portHolderPid: found?.portHolderPid ?? null, hasLog: log !== '' },
-            app,
-          )}
+          headline={headline}
+          hints={hints.filter((hint) => hint !== found?.lastError)}
         />
       )}
       <section>

@@ -7,6 +7,8 @@ import { observeSize } from '../../../hooks/observe-size'
 import { guessedHeight } from './guess-height'
 
 const LONGEST_WHOLE = 184
+/** More than a folded message has room for. The rest of a long one is drawn when asked for. */
+const FOLDED_LETTERS = 4000
 /** Around the text. */
 const FRAME = 46
 
@@ -28,7 +30,7 @@ export function UserTurn(props: UserTurnProps) {
   return (
     <div
       className={cx('user-turn', deleting && 'is-deleting', className)}
-      style={guessedHeight(content, FRAME)}
+      style={guessedHeight(content, FRAME, LONGEST_WHOLE)}
       data-turn-id={turnId}
       aria-busy={deleting || undefined}
       onCopy={trimmedRichCopy}
@@ -63,7 +65,7 @@ function ClampedText({ text }: { readonly text: string }) {
         ref={box}
       >
         <MarkdownContent
-          text={text}
+          text={isOpen ? text : text.slice(0, FOLDED_LETTERS)}
           variant="user"
           softBreaks
           enableForms={false}

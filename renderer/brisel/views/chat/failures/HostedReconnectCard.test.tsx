@@ -1,0 +1,32 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import type { DisplayMessage } from '../../../lib/turn/types'
+import type { TranscriptFacts } from '../transcript-context'
+
+test('a session that has ended is renewed in the browser, and given to the server', async () => {
+  const asked: string[] = []
+  let isSignedIn = false
+  vi.stubGlobal('vekkotron', {
+    async verdileFinalize() {
+      asked.push('finalize')
+      return isSignedIn ? { ok: true, organization: null } : { ok: false, reason: 'No session.' }
+    },
+    async verdileLogin() {
+      asked.push('login')
+      isSignedIn = true
+      return { ok: true, access_token: 'token' }
+    },
+  })
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify({ status: 'ok' })))
+  const { HostedReconnectCard } = await import('./HostedReconnectCard')
+  const { TranscriptContext } = await import('../transcript-context')
+  const facts = { handlers: {} } as TranscriptFacts
+  render(
+    <TranscriptContext value={facts}>
+      <HostedReconnectCard message={{ reconnectable: true } as DisplayMessage} />
+    </TranscriptContext>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'Reconnect' }))
+  await screen.findByText('Reconnected')
+  expect(asked).toEqual(['finalize', 'login', 'finalize'])
+})
