@@ -86,7 +86,7 @@ class Stick {
   }
   /** The person moves: the turn that was sent need not stay where it is. */
   readonly releaseAnchor = (): void => {
-    if (this.#anchor) this.#anchor = { ...this.#anchor, isActive: false }
+    if (this.#anchor) this.#setAnchor({ ...this.#anchor, isActive: false })
   }
   readonly pause = (): void => {
     this.releaseAnchor()
@@ -100,7 +100,7 @@ class Stick {
   readonly scrollToBottom = (behavior: ScrollBehavior = 'auto'): void => {
     const box = this.scrollRef.current
     if (!box) return
-    this.#anchor = null
+    this.#setAnchor(null)
     this.#setReserve(0)
     this.#stick(true)
     this.#see({ isFar: false })
@@ -120,7 +120,7 @@ class Stick {
     if (!box || !turn) return this.scrollToBottom()
     const { target, reserve } = this.#aimAt(box, turn)
     const state = { hasArrived: false, isActive: true }
-    this.#anchor = { turn, turns: turns.length, top: target, behavior, ...state }
+    this.#setAnchor({ turn, turns: turns.length, top: target, behavior, ...state })
     this.#revealed = null
     this.#stuck = false
     this.#setReserve(reserve)
@@ -152,21 +152,32 @@ class Stick {
     this.#see({ isFar: this.#isFar(box) })
   }
 
+  #setAnchor(anchor: Anchor | null): void {
+    this.#anchor = anchor
+    // The browser must not hold what is on the screen while the turn is held.
+    const hold = anchor?.isActive ? 'none' : ''
+    this.scrollRef.current?.style.setProperty('overflow-anchor', hold)
+  }
   /** The turn may have been deleted, or drawn anew under the id that the server gave it. */
   #checkAnchor(box: HTMLElement): void {
     const anchor = this.#anchor
     if (!anchor || anchor.turn.isConnected) return
     const turns = turnsIn(box)
     const turn = turns.at(-1)
-    this.#anchor = turn && turns.length >= anchor.turns ? { ...anchor, turn } : null
+    this.#setAnchor(turn && turns.length >= anchor.turns ? { ...anchor, turn } : null)
     if (!this.#anchor) this.#setReserve(0)
   }
-  /** Something else may move the view away: a tick of the map, or the focus. */
+  /**
+   * Something else may move the view away: a tick of the map, or the focus. At the end of the content
+   * it only went back with what has folded.
+   */
   #watchAnchor(box: HTMLElement): void {
     const anchor = this.#anchor
     if (!anchor?.isActive) return
     if (Math.abs(box.scrollTop - anchor.top) <= 1) this.#anchor = { ...anchor, hasArrived: true }
-    else if (anchor.hasArrived && box.scrollTop < anchor.top) this.releaseAnchor()
+    else if (anchor.hasArrived && box.scrollTop < anchor.top && this.#gap(box) > 1) {
+      this.releaseAnchor()
+    }
   }
   /** What stands above the turn may have folded since, or have got its true height. */
   #holdAnchor(box: HTMLElement): void {
@@ -180,7 +191,7 @@ class Stick {
     if (anchor.isActive && (top !== anchor.top || reserve > before)) {
       this.#scrollTo(box, top, anchor.hasArrived ? 'auto' : anchor.behavior)
     }
-    this.#anchor = reserve === 0 && !anchor.isActive ? null : { ...anchor, top }
+    this.#setAnchor(reserve === 0 && !anchor.isActive ? null : { ...anchor, top })
   }
   #revealTop(box: HTMLElement): number {
     if (!this.#revealed?.part.isConnected) return 0
