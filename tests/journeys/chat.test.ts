@@ -42,7 +42,7 @@ test('by keyboard alone, and told as it goes', async () => {
       'Vekko is working on this task',
       'The agent is asking a question',
     ])
-    expect(said.at(-1)).toMatch(/^Worked for /)
+    await expect.poll(async () => (await heard()).at(-1)).toMatch(/^Worked for /)
   })
 })
 
