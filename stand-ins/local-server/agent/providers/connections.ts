@@ -28,6 +28,10 @@ export const LABELS: Readonly<Record<ProviderType, string>> = {
   openai_compatible: 'OpenAI-compatible',
 }
 
+/** Who answers, in a sentence for people. */
+export const whoIs = ({ type, label }: Connection) =>
+  type === 'openai_compatible' ? 'Your model server' : label
+
 /** The connection that the settings describe, whether or not it holds all that it needs. */
 export function connectionOf(
   type: ProviderType,
