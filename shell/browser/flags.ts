@@ -1,4 +1,5 @@
 import type { Size } from '../types'
+import { systemLanguages } from './languages'
 
 export interface FlagOptions {
   readonly userData: string
@@ -29,6 +30,7 @@ const unwanted: readonly string[] = [
 /** Every argument that the browser is started with, and why. Nothing that a user types gets here. */
 export function browserFlags(options: FlagOptions): string[] {
   const { userData, headless, windowSize, asRoot, routes } = options
+  const languages = systemLanguages(process.env)
   const mapped = routes.map(({ from, to }) => `MAP ${from} 127.0.0.1:${to}`).join(',')
   return [
     // We steer the browser over a pipe, which no other program can join.
@@ -66,6 +68,8 @@ export function browserFlags(options: FlagOptions): string[] {
     '--disable-pinch',
     // The voice mode answers aloud without a click before each answer.
     '--autoplay-policy=no-user-gesture-required',
+    // Pages choose their texts by it. The browser may lack a language that they have.
+    ...(languages.length > 0 ? [`--accept-lang=${languages.join(',')}`] : []),
     ...(headless ? ['--headless', '--disable-gpu'] : []),
     // The sandbox refuses to run as root; the second flag hides the warning about that.
     ...(asRoot ? ['--no-sandbox', '--test-type'] : []),

@@ -9,7 +9,7 @@ test('what was said is found, and shown without its marks', async () => {
       ({ subtitle }) => subtitle,
     )
   expect(await find('the bakery')).toEqual([
-    'Sales Since May the bakery sells a good fifth more than last year. A third of it is rye:',
+    'Sales Since May the bakery sells about a fifth more than last year. A third of it is rye:',
   ])
   expect(await find('tension')).toEqual([expect.stringMatching(/^….*tension.*…$/)])
 })

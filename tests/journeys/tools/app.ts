@@ -69,6 +69,8 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
     env: {
       ...prepareTrial(home, { serverPort: await freePort() }),
       BRISEL_HEADLESS: '1',
+      // Journeys read English, whatever the machine speaks.
+      LC_ALL: 'C.UTF-8',
       BRISEL_AGENT_SPEED: '20',
       ...options.env,
     },

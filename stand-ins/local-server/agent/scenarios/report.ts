@@ -5,7 +5,7 @@ const EVENTS_PER_S = 200
 const TICK_MS = 20
 
 const paragraph = (at: number): readonly string[] => [
-  `Churn rose on **one plan** only in week ${at}. Team lost \`${at % 9}.1 %\` of its customers, against 2.3 % in an [average month](https://example.org/${at}) before the change.`,
+  `Churn rose on **one plan** only in week ${at}. Team lost \`${at % 9}.1 %\` of its customers, against 2.3\u00a0% in an [average month](https://example.org/${at}) before the change.`,
   '',
 ]
 const list = (at: number): readonly string[] => [

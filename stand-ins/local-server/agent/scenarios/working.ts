@@ -113,7 +113,7 @@ const long: Scenario = {
       await think(`Next: ${name.toLowerCase()}.`)
       await work(name, { path: place }, result, {
         ms: 9000,
-        steps: ['Opening', 'Half way', 'Nearly done'],
+        steps: [`3 of ${LABELS.length} breads`, `6 of ${LABELS.length} breads`],
       })
       for (const added of stage.takeAddons())
         await say(`I read “${added}”. A scene goes on as it is written; a model would mind it.`)

@@ -16,6 +16,7 @@ export function useTranscriptScrolling(props: TranscriptScrolling): void {
   const { column, stick, live, firstKey } = props
   useScrollPolicy(props)
   useOpenQuestion(column, stick, live)
+  useGrowingLog(props)
   useEndNotice(props)
   usePlaceWhileGrowing(column, stick, firstKey)
 }
@@ -73,6 +74,19 @@ function useOpenQuestion(
     if (card.current) stick.reveal(card.current, openId === null ? 'bottom' : 'top')
     // oxlint-disable-next-line react/exhaustive-deps
   }, [openId])
+}
+
+/** Steps that no longer fit pull the view along, or nobody would see what goes on. */
+function useGrowingLog({ column, stick, live }: TranscriptScrolling): void {
+  const count = live?.steps?.length ?? 0
+  useEffect(() => {
+    const box = stick.scrollRef.current
+    const log = count > 0 && [...(column.current?.querySelectorAll('.log') ?? [])].at(-1)
+    if (!box || !log || log.matches('[data-asking="true"]')) return
+    const end = box.getBoundingClientRect().bottom - parseFloat(getComputedStyle(box).paddingBottom)
+    if (log.getBoundingClientRect().bottom > end) stick.reveal(log, 'bottom')
+    // oxlint-disable-next-line react/exhaustive-deps
+  }, [count])
 }
 
 const FAILURES: ReadonlySet<string> = new Set(['error', 'provider_required'])

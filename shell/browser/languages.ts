@@ -1,0 +1,26 @@
+/** What a system speaks that names no language. Left unsaid, the browser keeps what it heard last. */
+const untold = ['en-US']
+
+/**
+ * The languages that a Linux system is set to, the most wanted first. The browser itself would speak
+ * only those that are installed with it. On other systems it has them all and asks the system, so that
+ * the answer is empty.
+ */
+export function systemLanguages(
+  env: Readonly<Record<string, string | undefined>>,
+  platform: string = process.platform,
+): readonly string[] {
+  if (platform === 'win32' || platform === 'darwin') return []
+  const locale = env.LC_ALL || env.LC_MESSAGES || env.LANG || 'C'
+  // These mean no language, and then the list of wishes doesn't count either.
+  if (/^(C|POSIX)\b/.test(locale)) return untold
+  const names = [...(env.LANGUAGE ?? '').split(':'), locale]
+  const tags = names.flatMap(languageTag)
+  return tags.length > 0 ? [...new Set(tags)] : untold
+}
+
+/** "de_AT.UTF-8@euro" is "de-AT". */
+function languageTag(name: string): readonly string[] {
+  const parts = /^([a-z]{2,3})(?:_([A-Z]{2}))?(?:[.@]|$)/.exec(name)
+  return parts ? [parts.slice(1).filter(Boolean).join('-')] : []
+}
