@@ -283,6 +283,22 @@ test('the model knows what it made and what was attached before, and can change 
   expect(await preview.json()).toMatchObject({ content: '- oat milk', truncated: false })
 })
 
+test('a key is told to its own address alone', async () => {
+  const [own, other] = [await startTestProvider([]), await startTestProvider([])]
+  const { json } = await startTestServer()
+  const values = {
+    openai_base_url: own.url,
+    openai_api_key: 'secret',
+    openai_public_base_url: other.url,
+  }
+  await json('PUT', '/settings/', { values })
+  const { recommendedModels } = await json('GET', '/settings/recommended-models')
+  expect(recommendedModels).toMatchObject({
+    'openai-compatible': ['first-model', 'second-model'],
+    openai: expect.not.arrayContaining(['first-model']),
+  })
+})
+
 test('providers are tested with a question', async () => {
   const { json } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: 'http://127.0.0.1:9' })
