@@ -20,6 +20,9 @@ const START_LEFT_OUT = 'The beginning of this conversation is left out: it was t
 
 const MAX_INLINE_TEXT = 200_000
 
+/** The room for a request is counted in tokens, in bytes, and by the minute. */
+const TOO_MUCH = /context|too (long|large)|token count|exceeds the maximum|HTTP 413/i
+
 /** What a model is told before it answers. */
 export interface Brief {
   readonly task: Task
@@ -66,7 +69,7 @@ export function makeDo(brief: Brief, refusal: string): Brief | null {
   if (/image|vision|multimodal/i.test(refusal) && messages.some(hasPictures)) {
     return { ...brief, messages: messages.map(withoutPictures) }
   }
-  if (!/context|too long|too many tokens|token count/i.test(refusal)) return null
+  if (!TOO_MUCH.test(refusal)) return null
   if (messages.length > 1) {
     // A question goes with its answer.
     const half = 2 * Math.ceil((messages.length - 1) / 4)

@@ -19,6 +19,7 @@ export const messagesUrl = ({ baseUrl }: Connection, path = '/messages') =>
 
 const CUT_OFF: Readonly<Record<string, CutOff>> = {
   max_tokens: 'max_output_tokens',
+  model_context_window_exceeded: 'max_output_tokens',
   refusal: 'content_filter',
 }
 

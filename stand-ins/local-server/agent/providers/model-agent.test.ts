@@ -292,7 +292,7 @@ test('a key is told to its own address alone', async () => {
     openai_public_base_url: other.url,
   }
   await json('PUT', '/settings/', { values })
-  const { recommendedModels } = await json('GET', '/settings/recommended-models')
+  const { recommendedModels } = await json('GET', '/settings/recommended-models?refresh=true')
   expect(recommendedModels).toMatchObject({
     'openai-compatible': ['first-model', 'second-model'],
     openai: expect.not.arrayContaining(['first-model']),
