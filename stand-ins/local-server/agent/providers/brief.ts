@@ -47,7 +47,7 @@ export async function openBrief(task: Task, tools: readonly ModelTool[]): Promis
 
 export function systemOf({ task, tools, files, isCut }: Brief): string {
   const parts = [
-    SYSTEM,
+    `${SYSTEM}\nToday is ${new Date().toDateString()}.`,
     tools.length > 0 ? HOW_TO_MAKE_FILES : '',
     task.instructions,
     ...files,
