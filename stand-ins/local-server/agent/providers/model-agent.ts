@@ -27,6 +27,8 @@ const CREATE_FILE: ModelTool = {
 
 /** After so long without a word, the person is told what the agent waits for. */
 const WAIT_TOLD_AFTER_MS = 5000
+/** The page gives up on a turn that is silent for minutes, and small models write a file for longer. */
+const SIGN_OF_LIFE_MS = 60_000
 
 interface Limits {
   readonly rounds: number
@@ -106,10 +108,13 @@ async function hear(request: ModelRequest, stage: Stage): Promise<Heard> {
   const runs = new Map<string, ToolRun>()
   const echo: ModelMessage[] = []
   let cutOff: CutOff | null = null
+  const isWritingFile = () => runs.size > calls.length
   const waiting = setTimeout(() => {
-    const isWriting = runs.size > calls.length
-    if (!isWriting) stage.emit(modelWait)
+    if (!isWritingFile()) stage.emit(modelWait)
   }, WAIT_TOLD_AFTER_MS)
+  const writing = setInterval(() => {
+    if (isWritingFile()) stage.emit(signOfLife)
+  }, SIGN_OF_LIFE_MS)
   try {
     for await (const part of sortOutThoughts(ask(request))) {
       waiting.refresh()
@@ -135,6 +140,7 @@ async function hear(request: ModelRequest, stage: Stage): Promise<Heard> {
     }
   } finally {
     clearTimeout(waiting)
+    clearInterval(writing)
   }
   return { calls, runs, cutOff, echo }
 }
@@ -143,6 +149,14 @@ const modelWait = {
   type: 'response.in_progress',
   thought_role: 'thought.progress',
   phase: 'model_wait',
+} as const
+
+/** A thought without a word changes nothing on the page. */
+const signOfLife = {
+  type: 'response.in_progress',
+  thought_role: 'thought.progress',
+  subtype: 'reasoning',
+  content: '',
 } as const
 
 const nameOf = (tool: string) => (tool === CREATE_FILE.name ? 'Write file' : tool)
