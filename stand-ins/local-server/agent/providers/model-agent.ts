@@ -167,16 +167,23 @@ async function runCall(
   stage: Stage,
 ): Promise<ModelResult> {
   const run = runs.get(id) ?? stage.startTool({ name: nameOf(name), args: {} })
-  const { title, filename, content } = args
-  const file = text(filename)
-  if (name !== CREATE_FILE.name || file === '' || typeof content !== 'string') {
-    const fault = `There is no such tool, or its arguments are incomplete: ${name}`
+  const refuse = (fault: string) => {
     run.end(fault, false)
     return { id, text: fault, ok: false }
   }
+  const { title, filename, content } = args
+  const file = text(filename)
+  if (name !== CREATE_FILE.name || file === '' || typeof content !== 'string') {
+    return refuse(`There is no such tool, or its arguments are incomplete: ${name}`)
+  }
   run.progress(file)
   const type = /\.html?$/i.test(file) ? 'html-app' : 'document'
-  await stage.createArtifact({ title: text(title) || file, file, content, type })
+  try {
+    await stage.createArtifact({ title: text(title) || file, file, content, type })
+  } catch (error) {
+    console.error('A file that the agent wrote could not be saved:', error)
+    return refuse(`${file} could not be saved on this machine.`)
+  }
   run.end(`Saved ${file}`)
   return { id, text: `Saved ${file}. The person sees it as a card.`, ok: true }
 }
