@@ -135,12 +135,12 @@ async function refusalOf(connection: Connection, response: Response) {
   return new ProviderError(connection, codeOf(status, told), message, status === 429 ? wait : {})
 }
 
+/** A bare mention of the key does not count: a new one would not help then. */
+const BAD_KEY = /api[ _]?key( is)? (not valid|invalid)|(invalid|pass a valid) api[ _]?key/i
 const UNKNOWN_MODEL = /(invalid|unknown|not a valid) model|model\b.*\bnot (found|exist)/i
 
 function codeOf(status: number, told: string) {
-  // A wrong key is a bad request to some.
-  const isKey = status === 400 && /\bAPI key\b/i.test(told)
-  if (status === 401 || status === 403 || isKey) return 'provider_auth'
+  if (status === 401 || status === 403 || BAD_KEY.test(told)) return 'provider_auth'
   if (status === 404 ? /model/i.test(told) : UNKNOWN_MODEL.test(told)) return 'model_not_found'
   if (status === 429) return 'rate_limited'
   return status >= 500 ? 'provider_overloaded' : 'provider_error'
