@@ -3,6 +3,7 @@
 // of this.
 import { fork } from 'node:child_process'
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { root } from './setup.mjs'
@@ -74,20 +75,24 @@ export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
 
 /**
  * Starts the hosted service's stand-in on a free port and answers its address. It keeps its accounts
- * in the folder, and ends with this process.
+ * in the folder, and ends with this process. The port is taken here and handed over: whoever asks
+ * before the service is ready waits for it, and nobody else does.
  * @param {string} folder
  * @returns {Promise<string>}
  */
-export function startHostedService(folder) {
+export async function startHostedService(folder) {
   const service = fork(join(root, 'dist/node/hosted-service.js'), [], {
     env: { ...process.env, BRISEL_HOSTED_PORT: '0', BRISEL_HOSTED_DIR: join(folder, 'hosted') },
     silent: true,
   })
   service.stderr.pipe(process.stderr)
-  return new Promise((resolve, reject) => {
-    service.stdout.once('data', (line) => resolve(/http:\S+/.exec(String(line))[0]))
-    service.once('exit', () => reject(new Error('The hosted service did not start.')))
-  })
+  const door = createServer()
+  await new Promise((resolve) => door.listen(0, '127.0.0.1', resolve))
+  const { port } = door.address()
+  // As a server it would take visitors in over there before anybody could attend to them.
+  await new Promise((resolve) => service.send('port', door._handle, resolve))
+  door.close()
+  return `http://127.0.0.1:${port}`
 }
 
 /**

@@ -9,7 +9,8 @@ const DRAFT = '.tmp-'
 export async function writeWhole(path: string, content: string | Buffer, mode?: number) {
   const target = await orIfMissing(realpath(path), path)
   const known = await orIfMissing(stat(target), null)
-  const draft = `${target}${DRAFT}${randomBytes(6).toString('hex')}`
+  // Not named after its target, whose name may be as long as names can be.
+  const draft = join(dirname(target), `${DRAFT}${randomBytes(6).toString('hex')}`)
   if (!known) await mkdir(dirname(target), { recursive: true, mode: 0o700 })
   try {
     await writeFile(draft, content, { mode: mode ?? known?.mode ?? 0o600 })
@@ -23,7 +24,7 @@ export async function writeWhole(path: string, content: string | Buffer, mode?: 
 /** A killed program leaves drafts behind, and a draft of the settings holds keys. */
 export async function removeDrafts(folder: string) {
   for (const name of await namesIn(folder)) {
-    if (name.includes(DRAFT)) await rm(join(folder, name), { force: true })
+    if (name.startsWith(DRAFT)) await rm(join(folder, name), { force: true })
   }
 }
 

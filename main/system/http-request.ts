@@ -14,18 +14,24 @@ export interface HttpAnswer {
 }
 export type HttpRequest = (url: string, options?: HttpRequestOptions) => Promise<HttpAnswer>
 
-/** A peer that stays silent for this long is as good as gone. */
-const SILENCE_MS = 60_000
+const CONNECT_MS = 20_000
+/** A model on a person's own machine is loaded first, and thinks about the smallest question. */
+const SILENCE_MS = 180_000
 
 /** One plain request with its whole answer. Rejects only when no answer comes. */
 export const httpRequest: HttpRequest = (url, { method, headers, body } = {}) =>
   new Promise((resolve, reject) => {
     const send = new URL(url).protocol === 'https:' ? httpsRequestFrom : httpRequestFrom
-    const request = send(url, { method, headers, timeout: SILENCE_MS }, (response) => {
+    const request = send(url, { method, headers, timeout: CONNECT_MS }, (response) => {
       text(response).then(
         (answer) => resolve({ status: response.statusCode ?? 0, body: answer }),
         reject,
       )
+    })
+    request.on('socket', (socket) => {
+      const wait = () => request.setTimeout(SILENCE_MS)
+      if (socket.connecting) socket.once('connect', wait)
+      else wait()
     })
     request.on('timeout', () => request.destroy(new Error('The server did not answer in time.')))
     request.on('error', reject)

@@ -31,16 +31,17 @@ interface Tree {
   ownLoad: boolean
 }
 
+/** The browser names a page's main frame like its target. */
 export async function followFrames(
   connection: Connection,
   session: Session,
+  mainFrameId: string,
   script: Tree['script'],
 ): Promise<Frames> {
-  const { frameTree } = await session.send('Page.getFrameTree')
   const frames = createListeners<[FrameInfo]>()
   const tree: Tree = {
     connection,
-    mainFrameId: frameTree.frame.id,
+    mainFrameId,
     script,
     frames: new Map(),
     appeared: new Map(),
@@ -50,15 +51,14 @@ export async function followFrames(
     rules: {},
     ownLoad: false,
   }
-  tree.frames.set(tree.mainFrameId, {
-    frameId: tree.mainFrameId,
-    parentId: null,
-    name: '',
-    url: frameTree.frame.url,
-  })
-  await join(tree, session, tree.mainFrameId)
+  tree.frames.set(mainFrameId, { frameId: mainFrameId, parentId: null, name: '', url: '' })
+  const [{ frameTree }] = await Promise.all([
+    session.send('Page.getFrameTree'),
+    join(tree, session, mainFrameId),
+  ])
+  if (tree.frames.get(mainFrameId)?.url === '') noteUrl(tree, mainFrameId, frameTree.frame.url)
   return {
-    mainFrameId: tree.mainFrameId,
+    mainFrameId,
     has: (frameId) => tree.frames.has(frameId),
     async appeared(frameId) {
       await tree.appeared.get(frameId)

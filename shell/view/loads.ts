@@ -30,15 +30,14 @@ const FAILED = -2
 /** A page about a failure takes a new process, and that its time on a busy machine. */
 const errorPageMs = 10_000
 
-export async function followLoads(session: Session): Promise<Loads> {
+export async function followLoads(session: Session, mainFrameId: string): Promise<Loads> {
   const loaded = createListeners<[string]>()
   const failed = createListeners<[LoadFailure]>()
   const navigated = createListeners<[{ readonly url: string; readonly sameDocument: boolean }]>()
   const painted = createListeners<[]>()
   /** Something that may end the wait for a document. */
   const settled = createListeners<[isInterrupted: boolean]>()
-  const { frameTree } = await session.send('Page.getFrameTree')
-  let { url } = frameTree.frame
+  let url = ''
   let document = { id: '', isError: false, isLoaded: false }
   let replacedId = ''
   let isFirst = true
@@ -61,12 +60,16 @@ export async function followLoads(session: Session): Promise<Loads> {
     settled.emit(false)
   })
   session.on('Page.navigatedWithinDocument', (to) => {
-    if (to.frameId !== frameTree.frame.id) return
+    if (to.frameId !== mainFrameId) return
     url = to.url
     navigated.emit({ url, sameDocument: true })
   })
-  await session.send('Page.enable')
-  await session.send('Page.setLifecycleEventsEnabled', { enabled: true })
+  const [{ frameTree }] = await Promise.all([
+    session.send('Page.getFrameTree'),
+    session.send('Page.enable'),
+    session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+  ])
+  url ||= frameTree.frame.url
 
   const failure = (of: string, text: string, code: number): LoadResult => ({
     ok: false,

@@ -87,8 +87,8 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
           onReport: reports.emit,
         })
       : null,
-    followFrames(connection, session, script),
-    followLoads(session),
+    followFrames(connection, session, targetId, script),
+    followLoads(session, targetId),
     // The app's page hears of focus and visibility as they are; others must go on while out of sight.
     startup ? null : session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
   ])

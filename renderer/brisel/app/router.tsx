@@ -21,6 +21,7 @@ import { host } from '../../platform/host'
 import { fetchConversationForRoute, type ConversationRouteData } from './data/open-conversation'
 import { useBrisel } from './route-context'
 import { pathForRoute, ROUTE_SECTIONS, sectionPath } from './route-paths'
+import { ScreenFailed } from './screens/conversation-states'
 import { isOptimisticConversationId } from './store/held-ids'
 import type { AppRouteName } from './store/selection'
 
@@ -154,6 +155,7 @@ function SectionRoute({ name }: { readonly name: AppRouteName }) {
 const routes: RouteObject[] = [
   {
     element: <RouteSync />,
+    errorElement: <ScreenFailed onRetry={() => location.reload()} />,
     // The App is there at once: what a route loads, its screen waits for.
     hydrateFallbackElement: <></>,
     children: [

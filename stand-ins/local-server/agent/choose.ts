@@ -26,8 +26,10 @@ export function createAgent(env: Environment): (stores: Stores) => Agent {
       if (!connection || isPractice(connection)) {
         return playScenario(task, stage, { speed, hasAccount: connection !== null })
       }
-      const picked = task.model || settings.value('planning_model')
-      const model = picked || (await defaultModel(connection))
+      // The usual model is the chosen provider's. Another one answers where that is not set up.
+      const isChosen = [connection.type, ''].includes(settings.value('planning_provider'))
+      const usual = isChosen ? settings.value('planning_model') : ''
+      const model = task.model || usual || (await defaultModel(connection))
       const limited = settings.value('limits_enabled') === 'true'
       const rounds = limited ? Number(settings.value('max_tool_rounds')) : Infinity
       return modelAgent(connection, model, { rounds, patienceMs })(task, stage)

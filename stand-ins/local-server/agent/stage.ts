@@ -21,13 +21,15 @@ export function createStage(
     emit: turn.emit,
     write,
     answer(text) {
+      if (text === '') return
       // Said once: it also empties what the page holds of the answer. A tool makes a note of that.
       if (!isAnswering) turn.emit({ type: 'response.answer_reset' })
       isAnswering = true
       write(text)
     },
     think(text) {
-      turn.emit(progress('thought.progress', { subtype: 'reasoning', content: text }))
+      if (text !== '')
+        turn.emit(progress('thought.progress', { subtype: 'reasoning', content: text }))
     },
     startTool({ name, args }) {
       const id = `tool_${randomUUID()}`

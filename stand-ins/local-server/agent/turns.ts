@@ -56,9 +56,11 @@ export function createTurns(options: {
       user_message_id: userMessage.id,
       harness: conversation.harness,
     })
-    const stage = createStage(turn, async (file) =>
-      artifacts.record(await artifacts.keep(conversation, file)),
-    )
+    const stage = createStage(turn, async (file) => {
+      // The task may have moved to another project since.
+      const home = conversations.get(conversation.id) ?? conversation
+      return artifacts.record(await artifacts.keep(home, file))
+    })
     const outcome = await agent(task, stage).catch((error: unknown): Outcome | null => {
       if (turn.signal.aborted) return isClosing ? turnLost : null
       console.error('The agent failed:', error)

@@ -42,6 +42,9 @@ test('keep their skills when they are renamed, and the links and rights of files
   expect((await call('PUT', file, { content: 'new' })).status).toBe(200)
   expect(await readFile(join(folder, 'run.sh'), 'utf8')).toBe('new')
   expect((await stat(join(folder, 'run.sh'))).mode & 0o777).toBe(0o744)
+  const longest = encodeURIComponent(`${'ü'.repeat(125)}.txt`)
+  const address = file.replace('start', longest)
+  expect((await call('PUT', address, { content: 'new' })).status).toBe(200)
 })
 
 test('get a task with what it made, which its chat still finds', async () => {

@@ -112,11 +112,11 @@ async function answerMessage(stores: Stores, turns: Turns, body: JsonRecord): Pr
   const input = text(body.input)
   const wanted = texts(body.attachment_ids)
   const id = text(body.conversation)
-  if (input.trim() === '' && wanted.length === 0) {
-    return refuse(400, 'Write a message first.', 'empty_message')
-  }
   if (id !== '' && !isSafeName(id)) return refuse(400, 'This is no id of a task.')
   const files = (await stores.attachments.list(id)).filter((file) => wanted.includes(file.id))
+  if (input.trim() === '' && files.length === 0) {
+    return refuse(400, 'Write a message first.', 'empty_message')
+  }
   const title = titleOf(splitContext(input).shown) || (files[0]?.name ?? '')
   const conversation = await conversationFor(stores, id, title, body)
   const asDocument = body.output === 'doc'

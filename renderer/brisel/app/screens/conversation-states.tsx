@@ -30,6 +30,20 @@ export function RouterUnavailable() {
   )
 }
 
+/** Something in the screen cannot be drawn. */
+export function ScreenFailed({ onRetry }: { readonly onRetry: () => void }) {
+  const t = useTexts('app')
+  const p = useTexts('projects')
+  return (
+    <EmptyState
+      className="screen-state"
+      icon={<PixelSprite name="wrench" size={48} />}
+      title={p('messages.conversationHistory.unexpectedError')}
+      action={{ label: t('router.tryAgain'), onClick: onRetry, primary: true }}
+    />
+  )
+}
+
 export function ConversationLoading() {
   return (
     <div className="screen-state" data-testid="conversation-loading">

@@ -88,6 +88,15 @@ export function Composer(props: ComposerProps) {
     shownMode.current = modeId
   }, [modeId])
 
+  const { onRemoveAttachment } = props
+  const removeFile = useCallback(
+    (id: string) => {
+      onRemoveAttachment?.(id)
+      // The button that was pressed goes with the file.
+      field.current?.focus()
+    },
+    [onRemoveAttachment],
+  )
   const onPaste = (event: ClipboardEvent) => {
     const files = filesFromClipboard(event.clipboardData)
     if (files.length === 0 || disabled || isBusy || !canAttach) return
@@ -111,7 +120,7 @@ export function Composer(props: ComposerProps) {
           isInFence && 'in-fence',
         )}
       >
-        <AttachmentStrip attachments={attachments} onRemove={props.onRemoveAttachment} />
+        <AttachmentStrip attachments={attachments} onRemove={onRemoveAttachment && removeFile} />
         <ComposerText
           ref={field}
           text={text}
@@ -143,7 +152,14 @@ export function Composer(props: ComposerProps) {
             onOutput={setOutput}
             onError={setError}
           />
-          {output && <OutputChip onRemove={() => setOutput(null)} />}
+          {output && (
+            <OutputChip
+              onRemove={() => {
+                setOutput(null)
+                field.current?.focus()
+              }}
+            />
+          )}
           {taskMode && <TaskModeChip mode={taskMode} onClear={props.onClearTaskMode} />}
           <span className="grow" />
           <ModelControls composer={props} />

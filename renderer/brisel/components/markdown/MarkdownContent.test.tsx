@@ -66,6 +66,11 @@ test('markup leaves its words, and what only looks like markup', () => {
   expect(show('Why <b>?', { variant: 'user' }).textContent).toBe('Why <b>?')
 })
 
+test.each(['>', '1. ', '- > '])('bears a line of nothing but %j', (mark) => {
+  const line = mark.repeat(3000)
+  expect(show(line).textContent?.replaceAll(/\s/g, '').length).toBeGreaterThan(2900)
+})
+
 test('names the skills that there are', async () => {
   const answer = show('use /report, not /other or a/report')
   await act(() => loadSkillCatalogue())

@@ -114,7 +114,8 @@ const cellsOf = (row: string): readonly string[] =>
     .replace(/(?<!\\)\|$/, '')
     .split(/(?<!\\)\|/)
 
-const NUMBER = /^[*_\s]*[-+−–±~≈<>]?\s*[$€£¥]?\s*\d[\d.,'\s]*(?:%|‰|[a-zA-Zµ°$€£¥]{1,3})?[*_\s]*$/
+/** Without emphasis and blanks. */
+const NUMBER = /^[-+−–±~≈<>]?[$€£¥]?\d[\d.,']*(?:%|‰|[a-zA-Zµ°$€£¥]{1,3})?$/
 const NOTHING = /^[\s–—-]*$/
 
 /** Columns of numbers stand at the right, unless the table says otherwise. */
@@ -122,7 +123,8 @@ function alignNumbers(delimiters: string, rows: readonly string[]): string {
   const cells = rows.map(cellsOf)
   const aligned = cellsOf(delimiters).map((mark, column) => {
     const values = cells.map((row) => row[column] ?? '').filter((cell) => !NOTHING.test(cell))
-    const areNumbers = values.length > 0 && values.every((cell) => NUMBER.test(cell))
+    const areNumbers =
+      values.length > 0 && values.every((cell) => NUMBER.test(cell.replaceAll(/[*_\s]+/g, '')))
     return areNumbers && !mark.includes(':') ? ' ---: ' : mark
   })
   return `|${aligned.join('|')}|`

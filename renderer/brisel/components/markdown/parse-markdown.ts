@@ -7,7 +7,7 @@ import remarkMath from 'remark-math'
 import remarkParse from 'remark-parse'
 import { unified } from 'unified'
 import { markFigures, type FigureMark } from './figures/figure-marks'
-import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
+import { fenceInlineCodeRuns, flattenDeepNesting, normalizeMathDelimiters } from './prepare-text'
 import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showMarkup } from './tree-steps'
 
 const parser = unified()
@@ -89,7 +89,7 @@ export function readMarkdown(
   rules: ReadingRules,
 ): Elements {
   const mended = rules.isAssistant ? fenceInlineCodeRuns(text) : text
-  const parsed = normalizeMathDelimiters(mended)
+  const parsed = flattenDeepNesting(normalizeMathDelimiters(mended))
   const tree = parser.parse(references ? `${parsed}\n\n${references}` : parsed)
   markFigures(tree, text, parsed, marks)
   showMarkup(tree, rules.isOfUser)

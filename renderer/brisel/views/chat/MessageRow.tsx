@@ -1,13 +1,17 @@
 import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { PlainTextMarkdown } from '../../components/markdown/MarkdownContent'
+import { FailureBoundary } from '../../components/shell/FailureBoundary'
 import { FailureTurn } from './failures/FailureTurn'
 import { UsageAlertCard } from './failures/UsageAlertCard'
 import type { TranscriptRow, UserRow } from './message-rows'
 import { haveSameFields } from '../../hooks/same-fields'
 import { useTranscript } from './transcript-context'
 import { AgentTurn } from './turns/AgentTurn'
+import { AnswerTurn } from './turns/AnswerTurn'
 import { QuickEditCard } from './turns/QuickEditCard'
 import { UserMessageTurn } from './turns/UserMessageTurn'
+import { UserTurn } from './turns/UserTurn'
 
 interface MessageRowProps {
   readonly row: TranscriptRow
@@ -17,6 +21,26 @@ interface MessageRowProps {
 const isSameRow = (a: MessageRowProps, b: MessageRowProps): boolean => haveSameFields(a.row, b.row)
 
 export const MessageRow = memo(function MessageRow({ row }: MessageRowProps) {
+  return (
+    <FailureBoundary fallback={() => <PlainRow row={row} />}>
+      <DrawnRow row={row} />
+    </FailureBoundary>
+  )
+}, isSameRow)
+
+/** What was said stays readable, even where it cannot be drawn as it was meant. */
+function PlainRow({ row }: MessageRowProps) {
+  if (row.kind !== 'user' && row.kind !== 'answer') return null
+  const { content = '' } = row.message
+  const text = <PlainTextMarkdown>{content}</PlainTextMarkdown>
+  return row.kind === 'user' ? (
+    <UserTurn turnId={row.key}>{text}</UserTurn>
+  ) : (
+    <AnswerTurn copyText={content}>{text}</AnswerTurn>
+  )
+}
+
+function DrawnRow({ row }: MessageRowProps) {
   switch (row.kind) {
     case 'user':
       return <UserMessageRow row={row} />
@@ -31,7 +55,7 @@ export const MessageRow = memo(function MessageRow({ row }: MessageRowProps) {
     case 'quick-edits':
       return <QuickEditCard row={row} />
   }
-}, isSameRow)
+}
 
 function UserMessageRow({ row }: { readonly row: UserRow }) {
   const t = useTexts('chat')

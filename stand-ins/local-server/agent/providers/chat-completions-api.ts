@@ -1,8 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { isRecord } from '../../../../shared/json'
 import type { JsonRecord } from '../../../../shared/json'
-import { list, text } from '../../../http/calls'
+import { list, recordIn, text } from '../../../http/calls'
 import type { Connection } from './connections'
-import type { CutOff, ModelCall, ModelMessage, ModelPart, ModelRequest } from './model'
+import type { CutOff, ModelMessage, ModelPart, ModelRequest } from './model'
 import { brokenOff, streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
@@ -20,39 +21,72 @@ const CUT_OFF: Readonly<Record<string, CutOff>> = {
   content_filter: 'content_filter',
 }
 
+/** Where servers put what a model thinks. Some write it down under both names. */
+const THOUGHTS = ['reasoning_content', 'reasoning'] as const
+
 /** The chat-completions protocol: one choice whose delta holds text and pieces of tool calls. */
 export async function* askChatCompletions(request: ModelRequest): AsyncGenerator<ModelPart> {
-  const calls = new Map<number, ModelCall>()
+  const said: Record<string, string> = { content: '' }
+  const calls: WrittenCall[] = []
   for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
     if (event.error) throw brokenOff(request.connection, event)
     const [choice] = list(event.choices)
     if (!isRecord(choice)) continue
     const delta = isRecord(choice.delta) ? choice.delta : {}
-    const thought = text(delta.reasoning_content) || text(delta.reasoning)
-    if (thought) yield { kind: 'thought', text: thought }
-    if (text(delta.content)) yield { kind: 'text', text: text(delta.content) }
-    for (const piece of list(delta.tool_calls)) {
-      if (!isRecord(piece)) continue
-      const index = Number(piece.index ?? 0)
-      const known = calls.get(index)
-      const call = extend(known, piece.id, piece.function)
-      calls.set(index, call)
-      if (!known) yield { kind: 'call-start', id: call.id, name: call.name }
+    const thought = THOUGHTS.find((field) => text(delta[field]) !== '') ?? 'reasoning'
+    for (const field of [thought, 'content']) {
+      const words = text(delta[field])
+      if (words === '') continue
+      said[field] = (said[field] ?? '') + words
+      yield { kind: field === 'content' ? 'text' : 'thought', text: words }
+    }
+    for (const piece of list(delta.tool_calls).filter(isRecord)) {
+      const call = takePiece(calls, piece)
+      if (call) yield { kind: 'call-start', id: call.id, name: call.name }
     }
     const reason = CUT_OFF[text(choice.finish_reason)]
     if (reason) yield { kind: 'cut-off', reason }
   }
-  for (const call of calls.values()) yield { kind: 'call', call }
+  for (const { id, name, args } of calls) {
+    yield { kind: 'call', call: { id, name, args: recordIn(args) } }
+  }
+  if (said.content === '' && calls.length === 0) return
+  const toolCalls = calls.length > 0 ? { tool_calls: calls.map(wireCall) } : {}
+  yield { kind: 'echo', message: { role: 'assistant', ...said, ...toolCalls } }
 }
 
-function extend(known: ModelCall | undefined, id: unknown, piece: unknown): ModelCall {
-  const fields = isRecord(piece) ? piece : {}
-  return {
-    id: known?.id || text(id) || `call_${Math.random().toString(36).slice(2)}`,
-    name: (known?.name ?? '') + text(fields.name),
-    args: (known?.args ?? '') + text(fields.arguments),
-  }
+interface WrittenCall {
+  readonly index: unknown
+  readonly id: string
+  readonly name: string
+  args: string
+  /** What else the server said of the call, such as a signature that it asks for again. */
+  readonly more: JsonRecord
 }
+
+/** Answers the call that a piece begins, if it begins one. */
+function takePiece(calls: WrittenCall[], piece: JsonRecord): WrittenCall | null {
+  const { index, id, function: written, ...more } = piece
+  const { name, arguments: args } = isRecord(written) ? written : {}
+  const known = calls.findLast((call) => call.index === index)
+  // Some servers give all calls of an answer the same number, or none.
+  if (known && (text(name) === '' || id === known.id)) {
+    known.args += text(args)
+    return null
+  }
+  const begun = { index, id: text(id) || `call_${randomUUID()}`, name: text(name), more }
+  const call = { ...begun, args: text(args) }
+  calls.push(call)
+  return call
+}
+
+const wireCall = ({ id, name, args, more }: WrittenCall) => ({
+  ...more,
+  id,
+  type: 'function',
+  // Servers parse this, and refuse a request that holds broken JSON.
+  function: { name, arguments: JSON.stringify(recordIn(args)) },
+})
 
 const isEnd = ({ choices }: JsonRecord) =>
   list(choices).some((choice) => isRecord(choice) && Boolean(choice.finish_reason))
@@ -82,19 +116,14 @@ function wireMessage(message: ModelMessage): readonly object[] {
         type: 'image_url',
         image_url: { url: `data:${mime};base64,${data}` },
       }))
+      const words = message.text === '' ? [] : [{ type: 'text', text: message.text }]
       // Small model servers know plain text only, so parts are sent where there are pictures.
-      const parts = [...images, { type: 'text', text: message.text }]
-      return [{ role: 'user', content: images.length > 0 ? parts : message.text }]
+      return [{ role: 'user', content: images.length > 0 ? [...images, ...words] : message.text }]
     }
-    case 'assistant': {
-      const calls = message.calls.map(({ id, name, args }) => ({
-        id,
-        type: 'function',
-        function: { name, arguments: args },
-      }))
-      const tools = calls.length > 0 ? { tool_calls: calls } : {}
-      return [{ role: 'assistant', content: message.text, ...tools }]
-    }
+    case 'assistant':
+      return [{ role: 'assistant', content: message.text }]
+    case 'echo':
+      return [message.message]
     case 'tool':
       return message.results.map(({ id, text: content }) => ({
         role: 'tool',

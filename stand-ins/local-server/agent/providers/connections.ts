@@ -20,13 +20,23 @@ export interface Connection {
   readonly key: string
 }
 
-export const LABELS: Readonly<Record<ProviderType, string>> = {
+const LABELS: Readonly<Record<ProviderType, string>> = {
   quorl_cloud: 'Verdile',
   anthropic: 'Anthropic',
   openai: 'OpenAI',
   gemini: 'Gemini',
   openai_compatible: 'OpenAI-compatible',
 }
+
+/** The first run keeps these as addresses, like any model server. */
+const LABEL_OF_HOST = new Map([
+  ['api.openai.com', LABELS.openai],
+  ['generativelanguage.googleapis.com', LABELS.gemini],
+])
+
+/** Who answers, in a sentence for people. */
+export const whoIs = ({ label }: Connection) =>
+  label === LABELS.openai_compatible ? 'Your model server' : label
 
 /** The connection that the settings describe, whether or not it holds all that it needs. */
 export function connectionOf(
@@ -36,7 +46,7 @@ export function connectionOf(
 ): Connection {
   const at = (baseUrl: string, key: string): Connection => ({
     type,
-    label: LABELS[type],
+    label: LABEL_OF_HOST.get(URL.parse(baseUrl)?.hostname ?? '') ?? LABELS[type],
     protocol: type === 'anthropic' ? 'messages' : 'chat-completions',
     baseUrl,
     key,
@@ -47,8 +57,11 @@ export function connectionOf(
       return at(value('quorl_url'), hosted.value() || value('quorl_api_key'))
     case 'anthropic':
       return at(value('anthropic_base_url'), value('anthropic_api_key'))
-    case 'openai':
-      return at(value('openai_public_base_url'), value('openai_api_key'))
+    case 'openai': {
+      // The first run keeps the key for any address here. It is nobody else's business.
+      const isOfAddress = value('openai_base_url') && !value('openai_compatible_api_key')
+      return at(isOfAddress ? '' : value('openai_public_base_url'), value('openai_api_key'))
+    }
     case 'gemini':
       return at(value('gemini_base_url'), value('gemini_api_key'))
     case 'openai_compatible': {

@@ -6,7 +6,8 @@ import type { CutOff, ModelMessage, ModelPart, ModelRequest } from './model'
 import { brokenOff, streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
-const MAX_TOKENS = 16_000
+/** A whole page can be in one answer. No model in use allows less. */
+const MAX_TOKENS = 32_000
 
 export const messagesHeaders = ({ key }: Connection) => ({
   'x-api-key': key,
@@ -18,30 +19,39 @@ export const messagesUrl = ({ baseUrl }: Connection, path = '/messages') =>
 
 const CUT_OFF: Readonly<Record<string, CutOff>> = {
   max_tokens: 'max_output_tokens',
+  model_context_window_exceeded: 'max_output_tokens',
   refusal: 'content_filter',
 }
 
 /** The messages protocol: typed content blocks, each opened, filled and closed by events. */
 export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelPart> {
-  let call: { readonly id: string; readonly name: string; args: string } | null = null
+  const content: JsonRecord[] = []
+  let block: JsonRecord = {}
+  let args = ''
   for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
     const delta = isRecord(event.delta) ? event.delta : {}
     switch (event.type) {
-      case 'content_block_start': {
-        const block = isRecord(event.content_block) ? event.content_block : {}
-        if (block.type !== 'tool_use') break
-        call = { id: text(block.id), name: text(block.name), args: '' }
-        yield { kind: 'call-start', id: call.id, name: call.name }
+      case 'content_block_start':
+        block = isRecord(event.content_block) ? event.content_block : {}
+        args = ''
+        if (block.type === 'tool_use') {
+          yield { kind: 'call-start', id: text(block.id), name: text(block.name) }
+        }
         break
-      }
       case 'content_block_delta':
         if (delta.type === 'text_delta') yield { kind: 'text', text: text(delta.text) }
         if (delta.type === 'thinking_delta') yield { kind: 'thought', text: text(delta.thinking) }
-        if (delta.type === 'input_json_delta' && call) call.args += text(delta.partial_json)
+        args += text(delta.partial_json)
+        block = grown(block, delta)
         break
       case 'content_block_stop':
-        if (call) yield { kind: 'call', call }
-        call = null
+        if (block.type === 'tool_use') {
+          const call = { id: text(block.id), name: text(block.name), args: recordIn(args) }
+          yield { kind: 'call', call }
+          block = { ...block, input: call.args }
+        }
+        // An empty text is sent now and then, and refused when it comes back.
+        if (block.type !== 'text' || text(block.text).trim() !== '') content.push(block)
         break
       case 'message_delta': {
         const reason = CUT_OFF[text(delta.stop_reason)]
@@ -52,6 +62,14 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
         throw brokenOff(request.connection, event)
     }
   }
+  if (content.length > 0) yield { kind: 'echo', message: { role: 'assistant', content } }
+}
+
+/** A delta continues the fields of its block that have the same names. */
+function grown(block: JsonRecord, delta: JsonRecord): JsonRecord {
+  const fields = ['text', 'thinking', 'signature'].filter((field) => text(delta[field]) !== '')
+  const longer = fields.map((field) => [field, text(block[field]) + text(delta[field])])
+  return { ...block, ...Object.fromEntries(longer) }
 }
 
 const isEnd = ({ type }: JsonRecord) => type === 'message_stop'
@@ -85,23 +103,13 @@ function wireMessage(message: ModelMessage) {
             type: 'image',
             source: { type: 'base64', media_type: mime, data },
           })),
-          { type: 'text', text: message.text },
+          ...(message.text === '' ? [] : [{ type: 'text', text: message.text }]),
         ],
       }
     case 'assistant':
-      return {
-        role: 'assistant',
-        content: [
-          ...(message.text.trim() ? [{ type: 'text', text: message.text.trimEnd() }] : []),
-          ...message.calls.map(({ id, name, args }) => ({
-            type: 'tool_use',
-            id,
-            name,
-            // A call that the model did not finish goes back empty: the protocol wants an object.
-            input: recordIn(args),
-          })),
-        ],
-      }
+      return { role: 'assistant', content: message.text }
+    case 'echo':
+      return message.message
     case 'tool':
       return {
         role: 'user',

@@ -121,7 +121,11 @@ test.each([
   { answer: { status: 429, body: [{ error: { message: 'Slow down' } }] }, code: 'rate_limited' },
   { answer: { status: 500, body: {} }, code: 'provider_overloaded' },
   { answer: { status: 404, body: { error: 'No model x' } }, code: 'model_not_found' },
-  { answer: { status: 400, body: { error: { message: 'Too long' } } }, code: 'provider_error' },
+  { answer: { status: 400, body: { error: { message: 'No' } } }, code: 'provider_error' },
+  {
+    answer: { status: 400, body: [{ error: { message: 'API key not valid' } }] },
+    code: 'provider_auth',
+  },
   {
     answer: { says: half, ends: 'cut' },
     code: 'provider_overloaded',
@@ -172,6 +176,85 @@ test('a model server that knows no tools and was told no model answers all the s
   expect(provider.seen[1]?.body).not.toHaveProperty('tools')
 })
 
+test('a model server of one’s own has ways of its own', async () => {
+  const greeting = [
+    piece({ role: 'assistant', content: null, tool_calls: null, reasoning_content: null }),
+    ...['<thi', 'nk>A greeting', '.</th', 'ink>\n\nGood ', 'morning'].map((content) =>
+      piece({ content }),
+    ),
+    ...finish('stop'),
+    { choices: [], usage: null },
+  ]
+  const says = `: loading the model\n\n${streamOf(greeting)}data: [DONE]\n\n`
+  const provider = await startTestProvider([{ says, ends: 'never' }])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const events = await say('Hello')
+  expect(textOf(events)).toBe('Good morning')
+  const thoughts = events.filter(({ subtype }) => subtype === 'reasoning')
+  expect(thoughts.map(({ content }) => content).join('')).toBe('A greeting.')
+  expect(events.at(-1)?.type).toBe('response.completed')
+})
+
+test('several files come with one answer, and one that is broken is asked for again', async () => {
+  const written = (id: string, json: string) =>
+    call({ name: 'create_file', arguments: json }, { id, extra_content: { signature: id } })
+  const provider = await startTestProvider([
+    [
+      piece({ reasoning_content: 'Three lists.' }),
+      written('one', FILE),
+      written('two', FILE.replace('list.md', 'more.md')),
+      written('three', FILE.slice(0, 20)),
+      ...finish('tool_calls'),
+    ],
+    ...completionsProtocol.slice(1),
+  ])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  await say('Hello')
+  expect((await json('GET', '/artifacts/')).list).toHaveLength(2)
+  const [, , answer, ...results] = list(provider.seen[1]?.body.messages).filter(isRecord)
+  // What a provider doesn't get back as it came, it refuses.
+  expect(answer).toMatchObject({
+    reasoning_content: 'Three lists.',
+    tool_calls: [
+      { id: 'one', extra_content: { signature: 'one' } },
+      { id: 'two' },
+      { id: 'three', function: { arguments: '{}' } },
+    ],
+  })
+  expect(results).toMatchObject([
+    { tool_call_id: 'one', content: expect.stringMatching(/^Saved/) },
+    { tool_call_id: 'two', content: expect.stringMatching(/^Saved/) },
+    { tool_call_id: 'three', content: expect.stringMatching(/incomplete/) },
+  ])
+})
+
+test('a task goes on after failures, and when it has become too long for its model', async () => {
+  const answer = completionsProtocol[1] ?? []
+  const tooLong = { status: 400, body: { error: 'The request exceeds the context size' } }
+  const answers = [{ status: 500, body: {} }, answer, finish('stop'), answer, tooLong, answer]
+  const provider = await startTestProvider(answers)
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const ends = []
+  for (const input of ['One', 'Two', 'Three', 'Three', 'Four']) {
+    ends.push((await say(input, { conversation: 'task-1' })).at(-1)?.code)
+  }
+  expect(ends).toEqual(['provider_overloaded', undefined, 'empty_answer', undefined, undefined])
+  const asked = provider.seen.map(({ body }) =>
+    list(body.messages)
+      .filter(isRecord)
+      .slice(1)
+      .map(({ content }) => content),
+  )
+  const said = 'Here is your **list**.'
+  expect(asked.slice(-2)).toEqual([
+    ['One\n\nTwo', said, 'Three', said, 'Four'],
+    ['Three', said, 'Four'],
+  ])
+})
+
 test('the model knows what it made and what was attached before, and can change its file', async () => {
   const change = FILE.replace('- milk', '- oat milk')
   const provider = await startTestProvider([
@@ -198,6 +281,22 @@ test('the model knows what it made and what was attached before, and can change 
     `/artifacts/preview?path=${encodeURIComponent(text(made?.path))}`,
   )
   expect(await preview.json()).toMatchObject({ content: '- oat milk', truncated: false })
+})
+
+test('a key is told to its own address alone', async () => {
+  const [own, other] = [await startTestProvider([]), await startTestProvider([])]
+  const { json } = await startTestServer()
+  const values = {
+    openai_base_url: own.url,
+    openai_api_key: 'secret',
+    openai_public_base_url: other.url,
+  }
+  await json('PUT', '/settings/', { values })
+  const { recommendedModels } = await json('GET', '/settings/recommended-models?refresh=true')
+  expect(recommendedModels).toMatchObject({
+    'openai-compatible': ['first-model', 'second-model'],
+    openai: expect.not.arrayContaining(['first-model']),
+  })
 })
 
 test('providers are tested with a question', async () => {

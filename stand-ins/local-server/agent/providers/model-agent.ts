@@ -1,25 +1,14 @@
-import { isUtf8 } from 'node:buffer'
-import { readFile } from 'node:fs/promises'
-import { basename } from 'node:path'
-import { recordIn, text } from '../../../http/calls'
-import { orIfMissing } from '../../../files'
-import type { Agent, AttachedFile, HistoryEntry, Outcome, Stage, Task, ToolRun } from '../agent'
+import { text } from '../../../http/calls'
+import type { Agent, Outcome, Stage, ToolRun } from '../agent'
 import { done, failed } from '../agent'
+import { makeDo, openBrief, systemOf } from './brief'
 import { askChatCompletions } from './chat-completions-api'
+import { whoIs } from './connections'
 import type { Connection } from './connections'
+import { sortOutThoughts } from './inline-thoughts'
 import { askMessages } from './messages-api'
-import type { Image, ModelCall, ModelMessage, ModelRequest, ModelResult, ModelTool } from './model'
+import type { CutOff, ModelCall, ModelMessage, ModelRequest, ModelResult, ModelTool } from './model'
 import { ProviderError } from './model'
-
-const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
-Answer in the person's language, in Markdown. Be brief and concrete.`
-
-const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a page, an app, a document
-or a table, write it with the tool create_file and then say in a sentence or two what you made. Pages
-are one HTML file with its styles and scripts inside, that works without a network.`
-
-const AS_A_DOCUMENT = `The person wants the answer to the last message as a document. Write all of it with
-create_file, as one Markdown file (.md), and say in the chat only in a sentence what it holds.`
 
 const CREATE_FILE: ModelTool = {
   name: 'create_file',
@@ -36,9 +25,10 @@ const CREATE_FILE: ModelTool = {
   },
 }
 
-const MAX_INLINE_TEXT = 200_000
 /** After so long without a word, the person is told what the agent waits for. */
 const WAIT_TOLD_AFTER_MS = 5000
+/** The page gives up on a turn that is silent for minutes, and small models write a file for longer. */
+const SIGN_OF_LIFE_MS = 60_000
 
 interface Limits {
   readonly rounds: number
@@ -49,43 +39,49 @@ interface Limits {
 export const modelAgent =
   (connection: Connection, model: string, limits: Limits): Agent =>
   async (task, stage) => {
-    const messages = await openingMessages(task)
-    const files = await Promise.all(task.files.map(inlineFile))
-    let tools: readonly ModelTool[] = [CREATE_FILE]
-    const ask = () => {
-      const parts = [
-        SYSTEM,
-        tools.length > 0 ? HOW_TO_MAKE_FILES : '',
-        task.instructions,
-        ...files,
-        tools.length > 0 && task.asDocument ? AS_A_DOCUMENT : '',
-      ]
-      const system = parts.filter((part) => part !== '').join('\n\n')
-      const { effort } = task
-      const { patienceMs } = limits
-      const { signal } = stage
-      const request = { connection, model, effort, system, messages, tools, signal, patienceMs }
-      return hear(request, stage)
+    let brief = await openBrief(task, [CREATE_FILE])
+    const since: ModelMessage[] = []
+    const ask = async (): Promise<Heard> => {
+      const written = stage.written()
+      const { tools, messages } = brief
+      const request: ModelRequest = {
+        connection,
+        model,
+        effort: task.effort,
+        system: systemOf(brief),
+        messages: [...messages, ...since],
+        tools,
+        signal: stage.signal,
+        patienceMs: limits.patienceMs,
+      }
+      try {
+        return await hear(request, stage)
+      } catch (error) {
+        const isRefusal = error instanceof ProviderError && stage.written() === written
+        const smaller = isRefusal ? makeDo(brief, error.message) : null
+        if (!smaller) throw error
+        brief = smaller
+        return ask()
+      }
     }
     try {
       for (let round = 0; round < limits.rounds; round += 1) {
-        const { answer, cutOff, runs } = await ask().catch((error: unknown) => {
-          // Small models know no tools, and their servers refuse a request that offers some.
-          if (!(error instanceof ProviderError) || !/\btools?\b/i.test(error.message)) throw error
-          if (tools.length === 0) throw error
-          tools = []
-          return ask()
-        })
-        messages.push(answer)
+        const { echo, cutOff, calls, runs } = await ask()
+        since.push(...echo)
+        const results = []
+        for (const call of calls) results.push(await runCall(call, runs, stage))
         if (cutOff) return { kind: 'incomplete', reason: cutOff }
-        if (answer.calls.length > 0) {
-          const results = []
-          for (const call of answer.calls) results.push(await runCall(call, runs, stage))
-          messages.push({ role: 'tool', results })
-        }
+        if (results.length > 0) since.push({ role: 'tool', results })
         const added = stage.takeAddons()
-        if (added.length > 0) messages.push({ role: 'user', text: added.join('\n\n'), images: [] })
-        else if (answer.calls.length === 0) return done
+        if (added.length > 0) since.push({ role: 'user', text: added.join('\n\n'), images: [] })
+        else if (calls.length === 0) {
+          // A file is an answer, too.
+          const isEmpty =
+            stage.written().trim() === '' && since.every(({ role }) => role !== 'tool')
+          return isEmpty
+            ? failed('empty_answer', `${whoIs(connection)} sent an empty answer.`)
+            : done
+        }
       }
       return { kind: 'incomplete', reason: 'round_cap' }
     } catch (error) {
@@ -97,61 +93,33 @@ export const modelAgent =
 const failure = ({ code, message, more }: ProviderError, model: string): Outcome =>
   failed(code, message, { model, ...more })
 
-// --- What the model is told -------------------------------------------------------------------
-
-async function openingMessages({ history, input, attachments }: Task): Promise<ModelMessage[]> {
-  // Models expect the person to speak first, and the history can begin in the middle.
-  const first = history.findIndex(({ role }) => role === 'user')
-  const earlier = first === -1 ? [] : history.slice(first)
-  const said: readonly HistoryEntry[] = [...earlier, { role: 'user', content: input, attachments }]
-  return Promise.all(said.map(messageOf))
+interface Heard {
+  readonly calls: readonly ModelCall[]
+  /** What the page was told of a call before it was whole. */
+  readonly runs: ReadonlyMap<string, ToolRun>
+  readonly cutOff: CutOff | null
+  /** The answer, for the next request. */
+  readonly echo: readonly ModelMessage[]
 }
 
-async function messageOf({ role, content, attachments }: HistoryEntry): Promise<ModelMessage> {
-  if (role === 'assistant') return { role, text: content, calls: [] }
-  const texts = await Promise.all(attachments.filter((file) => !isImage(file)).map(inlineText))
-  const images = await Promise.all(attachments.filter(isImage).map(inlineImage))
-  const whole = [content, ...texts].filter((part) => part !== '').join('\n\n')
-  return { role, text: whole, images: images.flat() }
-}
-
-const isImage = ({ mime }: AttachedFile) => /^image\/(png|jpeg|gif|webp)$/.test(mime)
-
-async function inlineImage({ mime, path }: AttachedFile): Promise<readonly Image[]> {
-  const bytes = await orIfMissing(readFile(path), null)
-  return bytes ? [{ mime, data: bytes.toString('base64') }] : []
-}
-
-async function inlineText({ name, path }: Omit<AttachedFile, 'mime'>) {
-  const bytes = await orIfMissing(readFile(path), null)
-  if (!bytes) return `[${name} is no longer there.]`
-  if (bytes.length > MAX_INLINE_TEXT || !isUtf8(bytes) || bytes.includes(0)) {
-    return `[${name} cannot be read as text.]`
-  }
-  return `The file ${name}:\n\`\`\`\n${bytes.toString('utf8')}\n\`\`\``
-}
-
-const inlineFile = async (path: string) =>
-  `You made this file in this task.\n${await inlineText({ name: basename(path), path })}`
-
-// --- What the model answers -------------------------------------------------------------------
-
-async function hear(request: ModelRequest, stage: Stage) {
+async function hear(request: ModelRequest, stage: Stage): Promise<Heard> {
   const ask = request.connection.protocol === 'messages' ? askMessages : askChatCompletions
   const calls: ModelCall[] = []
   const runs = new Map<string, ToolRun>()
-  let answer = ''
-  let cutOff: string | null = null
+  const echo: ModelMessage[] = []
+  let cutOff: CutOff | null = null
+  const isWritingFile = () => runs.size > calls.length
   const waiting = setTimeout(() => {
-    const isWriting = runs.size > calls.length
-    if (!isWriting) stage.emit(modelWait)
+    if (!isWritingFile()) stage.emit(modelWait)
   }, WAIT_TOLD_AFTER_MS)
+  const writing = setInterval(() => {
+    if (isWritingFile()) stage.emit(signOfLife)
+  }, SIGN_OF_LIFE_MS)
   try {
-    for await (const part of ask(request)) {
+    for await (const part of sortOutThoughts(ask(request))) {
       waiting.refresh()
       switch (part.kind) {
         case 'text':
-          answer += part.text
           stage.answer(part.text)
           break
         case 'thought':
@@ -165,18 +133,30 @@ async function hear(request: ModelRequest, stage: Stage) {
           break
         case 'cut-off':
           cutOff = part.reason
+          break
+        case 'echo':
+          echo.push({ role: 'echo', message: part.message })
       }
     }
   } finally {
     clearTimeout(waiting)
+    clearInterval(writing)
   }
-  return { answer: { role: 'assistant', text: answer, calls } as const, cutOff, runs }
+  return { calls, runs, cutOff, echo }
 }
 
 const modelWait = {
   type: 'response.in_progress',
   thought_role: 'thought.progress',
   phase: 'model_wait',
+} as const
+
+/** A thought without a word changes nothing on the page. */
+const signOfLife = {
+  type: 'response.in_progress',
+  thought_role: 'thought.progress',
+  subtype: 'reasoning',
+  content: '',
 } as const
 
 const nameOf = (tool: string) => (tool === CREATE_FILE.name ? 'Write file' : tool)
@@ -187,16 +167,23 @@ async function runCall(
   stage: Stage,
 ): Promise<ModelResult> {
   const run = runs.get(id) ?? stage.startTool({ name: nameOf(name), args: {} })
-  const { title, filename, content } = recordIn(args)
-  const file = text(filename)
-  if (name !== CREATE_FILE.name || file === '' || typeof content !== 'string') {
-    const fault = `There is no such tool, or its arguments are incomplete: ${name}`
+  const refuse = (fault: string) => {
     run.end(fault, false)
     return { id, text: fault, ok: false }
   }
+  const { title, filename, content } = args
+  const file = text(filename)
+  if (name !== CREATE_FILE.name || file === '' || typeof content !== 'string') {
+    return refuse(`There is no such tool, or its arguments are incomplete: ${name}`)
+  }
   run.progress(file)
   const type = /\.html?$/i.test(file) ? 'html-app' : 'document'
-  await stage.createArtifact({ title: text(title) || file, file, content, type })
+  try {
+    await stage.createArtifact({ title: text(title) || file, file, content, type })
+  } catch (error) {
+    console.error('A file that the agent wrote could not be saved:', error)
+    return refuse(`${file} could not be saved on this machine.`)
+  }
   run.end(`Saved ${file}`)
   return { id, text: `Saved ${file}. The person sees it as a card.`, ok: true }
 }

@@ -16,7 +16,9 @@ export interface ModelRequest {
 
 export type ModelMessage =
   | { readonly role: 'user'; readonly text: string; readonly images: readonly Image[] }
-  | { readonly role: 'assistant'; readonly text: string; readonly calls: readonly ModelCall[] }
+  | { readonly role: 'assistant'; readonly text: string }
+  /** What the model said in this turn, as its protocol has it: some want all of it back. */
+  | { readonly role: 'echo'; readonly message: JsonRecord }
   | { readonly role: 'tool'; readonly results: readonly ModelResult[] }
 
 export interface Image {
@@ -34,8 +36,8 @@ export interface ModelTool {
 export interface ModelCall {
   readonly id: string
   readonly name: string
-  /** JSON, as the model wrote it. */
-  readonly args: string
+  /** Empty where the model wrote no whole JSON object. */
+  readonly args: JsonRecord
 }
 
 export interface ModelResult {
@@ -52,6 +54,8 @@ export type ModelPart =
   | { readonly kind: 'call-start'; readonly id: string; readonly name: string }
   | { readonly kind: 'call'; readonly call: ModelCall }
   | { readonly kind: 'cut-off'; readonly reason: CutOff }
+  /** The whole answer, for the next request. Missing where there is none. */
+  | { readonly kind: 'echo'; readonly message: JsonRecord }
 
 /** Why an answer ended early, by the names that the page knows. */
 export type CutOff = 'max_output_tokens' | 'content_filter'

@@ -26,7 +26,7 @@ export async function defaultModel(connection: Connection): Promise<string> {
 }
 
 export interface ModelCatalogue {
-  /** A provider is asked when nobody asked it yet, and when the caller wants it asked again. */
+  /** Answers at once, but for the providers that are to be asked anew: the app's start waits here. */
   readonly read: (isStale: (type: ProviderType) => boolean) => Promise<object>
 }
 
@@ -35,13 +35,11 @@ export function openModelCatalogue(settings: Settings, hosted: HostedCredential)
 
   /** Empty when the provider does not tell. A list belongs to an address and a key. */
   async function toldBy(connection: Connection, isStale: boolean) {
+    if (!isUsable(connection)) return []
     const id = `${connection.baseUrl} ${connection.key}`
-    const known = asked.get(id)
-    if (!isUsable(connection) || (known && !isStale)) return known ?? []
-    const models = await listModels(connection).catch(() => [])
-    const told = models.length > 0 ? models : (known ?? [])
-    asked.set(id, told)
-    return told
+    const models = isStale ? await listModels(connection).catch(() => []) : []
+    if (models.length > 0) asked.set(id, models)
+    return asked.get(id) ?? []
   }
 
   return {

@@ -1,6 +1,7 @@
 import { isRecord, parseJson } from '../../../../shared/json'
 import type { JsonRecord } from '../../../../shared/json'
 import { list, text } from '../../../http/calls'
+import { whoIs } from './connections'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
 import type { ModelRequest } from './model'
@@ -31,7 +32,8 @@ export async function* streamEvents(
     let heard = false
     let ended = false
     for await (const line of linesOf(response, silence)) {
-      if (END_LINE.test(line)) ended = true
+      // Not every server closes the connection with it.
+      if (END_LINE.test(line)) return
       for (const event of eventOfLine(line)) {
         heard = true
         if (isEnd(event)) ended = true
@@ -40,7 +42,7 @@ export async function* streamEvents(
     }
     if (ended) return
     if (heard) throw brokenOff(connection)
-    const message = `${connection.label} sent something that is no model’s answer.`
+    const message = `${whoIs(connection)} sent something that is no model’s answer.`
     throw new ProviderError(connection, 'provider_overloaded', `${message} Is its address right?`)
   } finally {
     silence.end()
@@ -50,8 +52,9 @@ export async function* streamEvents(
 /** @param event what the provider said of it, where it did */
 export function brokenOff(connection: Connection, event: JsonRecord = {}) {
   const told = providerMessage(JSON.stringify(event))
-  const message = told || `${connection.label} broke off in the middle of its answer.`
-  return new ProviderError(connection, 'provider_overloaded', message)
+  const status = isRecord(event.error) ? Number(event.error.code) : NaN
+  const message = told || `${whoIs(connection)} broke off in the middle of its answer.`
+  return new ProviderError(connection, codeOf(status || 500, told), message)
 }
 
 interface Silence {
@@ -64,7 +67,7 @@ interface Silence {
 function limitSilence({ connection, signal, patienceMs }: ModelRequest): Silence {
   const limit = new AbortController()
   const timer = setTimeout(() => {
-    const message = `${connection.label} has sent nothing for ${Math.round(patienceMs / 1000)} s.`
+    const message = `${whoIs(connection)} has sent nothing for ${Math.round(patienceMs / 1000)} s.`
     limit.abort(new ProviderError(connection, 'model_timeout', message))
   }, patienceMs)
   return {
@@ -105,9 +108,7 @@ export const send = (
     signal.throwIfAborted()
     const cause = error instanceof Error && error.cause instanceof Error ? error.cause : error
     const reason = (cause instanceof Error && cause.message) || 'no connection'
-    const { type, label, baseUrl } = connection
-    const who = type === 'openai_compatible' ? 'Your model server' : label
-    const message = `${who} at ${baseUrl} doesn’t answer: ${reason}.`
+    const message = `${whoIs(connection)} at ${connection.baseUrl} doesn’t answer: ${reason}.`
     throw new ProviderError(connection, 'provider_overloaded', message)
   })
 
@@ -128,15 +129,19 @@ export function providerMessage(body: string): string {
 async function refusalOf(connection: Connection, response: Response) {
   const { status } = response
   const told = providerMessage(await response.text().catch(() => ''))
-  const message = told || `${connection.label} answered with HTTP ${status}.`
+  const message = told || `${whoIs(connection)} answered with HTTP ${status}.`
   const seconds = Number(response.headers.get('retry-after'))
   const wait = seconds > 0 ? { retry_after: seconds, retry_at: inSeconds(seconds) } : {}
   return new ProviderError(connection, codeOf(status, told), message, status === 429 ? wait : {})
 }
 
+/** A bare mention of the key does not count: a new one would not help then. */
+const BAD_KEY = /api[ _]?key( is)? (not valid|invalid)|(invalid|pass a valid) api[ _]?key/i
+const UNKNOWN_MODEL = /(invalid|unknown|not a valid) model|model\b.*\bnot (found|exist)/i
+
 function codeOf(status: number, told: string) {
-  if (status === 401 || status === 403) return 'provider_auth'
-  if (status === 404 && /model/i.test(told)) return 'model_not_found'
+  if (status === 401 || status === 403 || BAD_KEY.test(told)) return 'provider_auth'
+  if (status === 404 ? /model/i.test(told) : UNKNOWN_MODEL.test(told)) return 'model_not_found'
   if (status === 429) return 'rate_limited'
   return status >= 500 ? 'provider_overloaded' : 'provider_error'
 }

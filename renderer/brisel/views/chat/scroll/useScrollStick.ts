@@ -232,7 +232,9 @@ class Stick {
     if (behavior === 'smooth') {
       // Only the last screen of the way is seen: past a long conversation it would take seconds.
       const { scrollTop: from, clientHeight: screen } = box
-      box.scrollTop = Math.min(Math.max(from, top - screen), top + screen)
+      const start = Math.min(Math.max(from, top - screen), top + screen)
+      // To stay is a move, too, and would end one that is under way for good.
+      if (start !== from) box.scrollTop = start
       box.scrollTo({ top, behavior })
     } else box.scrollTop = top
     this.#lastTop = box.scrollTop
