@@ -153,10 +153,13 @@ class Stick {
   }
 
   #setAnchor(anchor: Anchor | null): void {
+    const held = this.#anchor?.isActive === true
+    const holds = anchor?.isActive === true
     this.#anchor = anchor
     // The browser must not hold what is on the screen while the turn is held.
-    const hold = anchor?.isActive ? 'none' : ''
-    this.scrollRef.current?.style.setProperty('overflow-anchor', hold)
+    if (held !== holds) {
+      this.scrollRef.current?.style.setProperty('overflow-anchor', holds ? 'none' : '')
+    }
   }
   /** The turn may have been deleted, or drawn anew under the id that the server gave it. */
   #checkAnchor(box: HTMLElement): void {
