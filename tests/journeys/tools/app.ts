@@ -82,10 +82,10 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
   child.stderr?.on('data', (chunk) => printed.push(String(chunk)))
   const log = () => printed.join('')
   const send = await connect(child, log)
-  if (options.size) await resize(send, options.size)
   const app = { home, log, ...hands(send), ...endings(child) }
   // The window stands before its page has loaded.
   await app.see('#root')
+  if (options.size) await resize(send, options.size)
   return app
 }
 
