@@ -83,10 +83,16 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
   const log = () => printed.join('')
   const send = await connect(child, log)
   const app = { home, log, ...hands(send), ...endings(child) }
-  // The window stands before its page has loaded.
-  await app.see('#root')
-  if (options.size) await resize(send, options.size)
-  return app
+  try {
+    // The window stands before its page has loaded.
+    await app.see('#root')
+    if (options.size) await resize(send, options.size)
+    return app
+  } catch (error) {
+    // Nobody else knows of it.
+    await app.quit()
+    throw error
+  }
 }
 
 type Send = <T>(method: string, params?: object) => Promise<T>
