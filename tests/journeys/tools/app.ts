@@ -161,7 +161,7 @@ const FIND = `(what) => {
   const seen = (element) => {
     const box = element.getBoundingClientRect()
     return box.width > 0 && box.height > 0 && getComputedStyle(element).visibility !== 'hidden'
-      && !element.closest('[inert], [aria-hidden="true"]')
+      && !element.closest('[inert], [aria-hidden="true"], .behind-welcome')
   }
   const bySelector = /^[.#[]/.test(what) ? [...document.querySelectorAll(what)].filter(seen) : []
   if (bySelector.length) return bySelector.at(-1)
