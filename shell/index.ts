@@ -36,6 +36,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       target: () => api?.target() ?? apiPort,
       hostFor: (asked) => (streamHosts.includes(asked) ? apiHost : asked),
       whoAsked: views.whoAsked,
+      markCalls: views.markCalls,
       hook: async (request) => (api ? api.hook(request) : { headers: request.headers }),
     }),
   ])

@@ -1,32 +1,15 @@
 import { Agent, createServer, request as sendRequest } from 'node:http'
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
+import { createCallers, isPreflight, TAG_HEADER, type Asker, type CallerOptions } from './callers'
 import { listenOnLoopback } from './loopback'
-import type { RequestHook, View } from './types'
+import type { RequestHook } from './types'
 
-/**
- * Names the view and frame that a request comes from. The host page sets it on each request of its
- * views with a secret that only it and this process know; it never travels on to the server. A header
- * of our own would make the browser ask first, at each address, whether it may be sent.
- */
-export const TAG_HEADER = 'content-language'
-
-export interface Asker {
-  readonly view: View
-  readonly isMainFrame: boolean
-  readonly frameId: string | null
-  /** Whether the view shows the app's own page. Every other view is a stranger to the server. */
-  readonly isAppPage: boolean
-}
-
-export interface RelayOptions {
+export interface RelayOptions extends CallerOptions {
   /** The port on which the local server listens now. */
   readonly target: () => number
   /** The server's own name for the one under which it was asked. */
   readonly hostFor: (asked: string) => string
-  /** The origin of the app's own page: the only one that may read answers across origins. */
-  readonly appOrigin: string
-  readonly whoAsked: (tag: string) => Promise<Asker | null>
   readonly hook: RequestHook
 }
 
@@ -54,11 +37,12 @@ const bufferBytes = 1024 * 1024
 export async function startRelay(options: RelayOptions): Promise<Relay> {
   const agent = new Agent({ keepAlive: true, timeout: idleMs, noDelay: true })
   const upgraded = new Set<Duplex>()
+  const findCaller = createCallers(options)
 
   const server = createServer(
     { highWaterMark: bufferBytes, noDelay: true },
     (request, response) => {
-      void relayRequest(options, agent, request, response)
+      void relayRequest(options, agent, findCaller, request, response)
     },
   )
   // An upload or a held request may take as long as it likes.
@@ -85,6 +69,7 @@ export async function startRelay(options: RelayOptions): Promise<Relay> {
 async function relayRequest(
   options: RelayOptions,
   agent: Agent,
+  findCaller: ReturnType<typeof createCallers>,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -92,7 +77,13 @@ async function relayRequest(
     response.writeHead(204, preflightAnswer(request.headers, options.appOrigin)).end()
     return
   }
-  const admitted = await admit(options, request)
+  const asker = await findCaller(request)
+  if (asker === 'again') {
+    response.writeHead(307, sentAgain(request)).end()
+    request.resume()
+    return
+  }
+  const admitted = await admit(options, asker, request)
   if (response.destroyed) return
   if (admitted === 'unreadable') {
     response.writeHead(400).end()
@@ -144,7 +135,7 @@ async function relayUpgrade(
   socket: Duplex,
   head: Buffer,
 ): Promise<void> {
-  const admitted = await admit(options, request)
+  const admitted = await admit(options, null, request)
   if (admitted === 'cancel' || admitted === 'unreadable' || socket.destroyed) {
     socket.destroy()
     return
@@ -180,14 +171,14 @@ async function relayUpgrade(
 
 /** Asks the hook, and answers the headers with which the request may go on. */
 async function admit(
-  { whoAsked, hook, hostFor }: RelayOptions,
+  { hook, hostFor }: RelayOptions,
+  asker: Asker | null,
   request: IncomingMessage,
 ): Promise<Admitted | 'cancel' | 'unreadable'> {
-  const { [TAG_HEADER]: tag, host: asked = '', ...rest } = request.headers
+  const { [TAG_HEADER]: _tag, host: asked = '', ...rest } = request.headers
   const host = hostFor(asked)
   const address = `http://${host}${request.url}`
   if (!URL.canParse(address)) return 'unreadable'
-  const asker = typeof tag === 'string' ? await whoAsked(tag) : null
   const verdict = await hook({
     method: request.method ?? 'GET',
     url: new URL(address),
@@ -208,9 +199,6 @@ function withoutConnectionHeaders(received: IncomingHttpHeaders): Headers {
   return headers
 }
 
-const isPreflight = (request: IncomingMessage) =>
-  request.method === 'OPTIONS' && request.headers['access-control-request-method'] !== undefined
-
 const hasBody = ({ headers }: IncomingMessage) =>
   headers['transfer-encoding'] !== undefined || Number(headers['content-length'] ?? 0) > 0
 
@@ -220,6 +208,18 @@ const hasBody = ({ headers }: IncomingMessage) =>
  */
 const mayRead = (asker: Asker | null, origin: string | undefined, appOrigin: string) =>
   asker !== null && asker.isAppPage && (origin === undefined || origin === appOrigin)
+
+/**
+ * Leads to the very same address: for another one the browser might have to ask first, on a connection
+ * more, while each that it may open waits for such an answer.
+ */
+const sentAgain = ({ url, headers: { host, origin = '*' } }: IncomingMessage) => ({
+  // In full: a path that begins with two slashes would lead to another server.
+  location: `http://${host}${url}`,
+  'access-control-allow-origin': origin,
+  'access-control-allow-credentials': 'true',
+  'cache-control': 'no-store',
+})
 
 function preflightAnswer(asked: IncomingHttpHeaders, appOrigin: string): Record<string, string> {
   return {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startShell } from './index'
-import type { ApiRequest, Download, Partition, Shell, View } from './types'
+import type { ApiRequest, AppWindow, Download, Partition, Shell, View } from './types'
 
 const folder = mkdtempSync(join(tmpdir(), 'brisel-services-'))
 const apiPort = 26_867
@@ -22,6 +22,7 @@ const server = createServer((request, response) => {
 })
 
 let shell: Shell
+let window: AppWindow
 let app: View
 let tab: View
 let site: string
@@ -43,7 +44,7 @@ beforeAll(async () => {
       return { headers: request.headers }
     },
   )
-  const window = await shell.openWindow({
+  window = await shell.openWindow({
     title: 'App',
     background: '#000',
     main: {
@@ -84,6 +85,40 @@ it("gives the app's page its credentials and the answers, and other views neithe
   expect(seen).toContainEqual(['/own', app.id])
   expect(seen).toContainEqual(['/frame', app.id])
   expect(seen.filter(([path, view]) => path === '/tab' && view === app.id)).toEqual([])
+})
+
+it('tells pages of one origin and frames apart on whatever connection they ask', async () => {
+  const call = (path: string) => `fetch('${api}${path}')`
+  const askAtOnce = (path: string) =>
+    `Promise.allSettled(Array.from({ length: 8 }, () => ${call(path)}))`
+  /** After so many calls a page on known connections does without marks. */
+  const askInARow = (path: string) => `(async () => {
+    for (let count = 0; count < 20; count += 1) await ${call(path)}.then((answer) => answer.text())
+  })()`
+  const askers = (path: string) => {
+    const seen = asked.filter(({ url }) => url.pathname === path)
+    return [...new Set(seen.map(({ view, isMainFrame }) => `${view?.id} ${isMainFrame}`))]
+  }
+  for (const partition of [profile, shell.partition('app', { persistent: true })]) {
+    const startup = { source: '', values: () => null }
+    const bounds = { x: 0, y: 0, width: 300, height: 300 }
+    const twin = await window.addView({ partition, startup }, bounds)
+    await twin.load('http://app.localhost/')
+    const path = `/${twin.id}`
+    await app.evaluate(askInARow('/own'))
+    await twin.evaluate(askInARow(path))
+    await Promise.all([app.evaluate(askAtOnce('/own')), twin.evaluate(askAtOnce(path))])
+    expect([askers(path), askers('/own')]).toEqual([[`${twin.id} true`], [`${app.id} true`]])
+    await window.removeView(twin)
+  }
+  await app.evaluate(askInARow('/own'))
+  await app.evaluate(`{
+    const frame = document.createElement('iframe')
+    frame.sandbox = 'allow-scripts'
+    frame.srcdoc = ${JSON.stringify(`<script>${askAtOnce('/framed')}</script>`)}
+    document.body.append(frame)
+  }`)
+  await expect.poll(() => askers('/framed')).toEqual([`${app.id} false`])
 })
 
 it('keeps the cookies of a partition to itself, until they are cleared', async () => {

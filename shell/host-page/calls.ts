@@ -40,6 +40,8 @@ export interface HostCalls {
   /** Gives a pop-up that waits an element of its own. */
   adoptView(requestId: number, options: ElementOptions, placement: Placement): void
   removeView(id: string): void
+  /** Whether what the view's scripts ask of the local server is marked too; at first it is. */
+  markCalls(id: string, marked: boolean): void
   placeView(id: string, placement: Placement): void
   focusView(id: string): void
   /** The view that has the keyboard. */

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { ElementOptions } from '../host-page/calls'
 import type { Session } from '../browser/pipe'
-import { TAG_HEADER, type Asker } from '../relay'
+import { TAG_HEADER, type Asker } from '../callers'
 import type { View } from '../types'
 import { MAIN_FRAME } from './frame-names'
 import type { InnerView } from './view'
@@ -10,6 +10,7 @@ import type { InnerView } from './view'
 interface Entry {
   readonly view: InnerView
   readonly clearData: (types: Readonly<Record<string, boolean>>) => Promise<void>
+  readonly markCalls: (marked: boolean) => Promise<void>
 }
 
 /** Opens a view out of sight, for questions to a partition that shows none. */
@@ -17,8 +18,10 @@ type OpenParked = (partition: string) => Promise<InnerView>
 
 export interface ViewRegistry {
   /** Makes the mark that the view's requests to the local server will bear. */
-  tagFor(viewId: string): ElementOptions['tag']
+  tagFor(viewId: string, partition: string): ElementOptions['tag']
   readonly whoAsked: (tag: string) => Promise<Asker | null>
+  /** Whether the calls of the app's page bear their mark too. */
+  readonly markCalls: (marked: boolean) => Promise<void>
   add(entry: Entry): void
   remove(view: InnerView): void
   /** The window that can open views for others. */
@@ -42,7 +45,7 @@ const kinds: Readonly<Record<'cookies' | 'cache' | 'storage', readonly string[]>
 /** All views of the app: who they are for the relay, for partitions and for downloads. */
 export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
   const entries = new Map<string, Entry>()
-  const secrets = new Map<string, string>()
+  const tagged = new Map<string, { readonly viewId: string; readonly partition: string }>()
   let openParked: OpenParked | null = null
 
   const entryIn = async (partition: string): Promise<Entry> => {
@@ -55,24 +58,33 @@ export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
     return opened
   }
   return {
-    tagFor(viewId) {
+    tagFor(viewId, partition) {
       // Letters and digits alone, as the header demands.
       const secret = randomBytes(16).toString('hex')
-      secrets.set(secret, viewId)
+      tagged.set(secret, { viewId, partition })
       return { header: TAG_HEADER, secret, urls: apiUrls }
     },
     async whoAsked(tag) {
       const [secret = '', frame = ''] = tag.split('.')
-      const entry = entries.get(secrets.get(secret) ?? '')
-      if (!entry) return null
-      const { view } = entry
-      const frameId = view.isAppPage ? await view.nameFrame(frame) : null
-      return { view, isMainFrame: frame === MAIN_FRAME, frameId, isAppPage: view.isAppPage }
+      const view = entries.get(tagged.get(secret)?.viewId ?? '')?.view
+      if (!view) return null
+      const { isAppPage, partition } = view
+      return {
+        view,
+        isMainFrame: frame === MAIN_FRAME,
+        frameId: isAppPage ? await view.nameFrame(frame) : null,
+        isAppPage,
+        isAlone: [...tagged.values()].filter((each) => each.partition === partition).length === 1,
+      }
+    },
+    async markCalls(marked) {
+      const pages = [...entries.values()].filter(({ view }) => view.isAppPage)
+      await Promise.all(pages.map((page) => page.markCalls(marked).catch(() => undefined)))
     },
     add: (entry) => void entries.set(entry.view.id, entry),
     remove(view) {
       entries.delete(view.id)
-      for (const [secret, id] of secrets) if (id === view.id) secrets.delete(secret)
+      for (const [secret, { viewId }] of tagged) if (viewId === view.id) tagged.delete(secret)
     },
     setOpener(open) {
       openParked = open

@@ -119,7 +119,11 @@ function createViews(home: WindowHome, page: HostPage) {
   const take = async (options: ViewIdentity): Promise<InnerView> => {
     const view = await createView(viewHome, options)
     all.set(view.id, view)
-    home.views.add({ view, clearData: (types) => page.call('clearData', view.id, types) })
+    home.views.add({
+      view,
+      clearData: (types) => page.call('clearData', view.id, types),
+      markCalls: (marked) => page.call('markCalls', view.id, marked),
+    })
     opened.emit(view)
     return view
   }
@@ -182,5 +186,6 @@ function planView({ views }: WindowHome, { partition, startup }: PlannedOptions)
   lastViewId += 1
   const id = `view-${lastViewId}`
   const src = `${startup ? BLANK_APP_PAGE : 'about:blank'}#${id}`
-  return { element: { id, partition: partition.name, src, tag: views.tagFor(id) }, startup }
+  const tag = views.tagFor(id, partition.name)
+  return { element: { id, partition: partition.name, src, tag }, startup }
 }

@@ -44,7 +44,8 @@ export async function run(): Promise<
     const window = await shell.openWindow({ ...look, main: { partition, startup } })
     const app = { view: window.main, api: `http://127.0.0.1:${apiPort}` }
     // The same page, which asks the server at its own port.
-    const other = await window.addView({ partition, startup }, { x: 0, y: 0, ...windowSize })
+    const apart = shell.partition('direct', { persistent: false })
+    const other = await window.addView({ partition: apart, startup }, { x: 0, y: 0, ...windowSize })
     const direct = { view: other, api: `http://127.0.0.1:${port}` }
     await app.view.load('http://app.localhost/')
     await direct.view.load('http://app.localhost/')

@@ -18,7 +18,7 @@ const IDLE_MS = 1000
 const COMPOSER_SEEN = `new Promise((resolve) => {
   const look = () => {
     const composer = document.querySelector('.composer-frame textarea, .composer-frame [contenteditable]')
-    if (composer?.getBoundingClientRect().width) resolve(Date.now())
+    if (composer?.checkVisibility({ opacityProperty: true, visibilityProperty: true })) resolve(Date.now())
     else requestAnimationFrame(look)
   }
   look()

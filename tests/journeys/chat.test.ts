@@ -47,7 +47,7 @@ test('by keyboard alone, and told as it goes', async () => {
 })
 
 test('who reads on is left in peace', async () => {
-  await journey('chat scrolling', { size: { width: 1000, height: 600 } }, async (app) => {
+  await journey('chat scrolling', { size: { width: 1200, height: 600 } }, async (app) => {
     await openHome(app)
     await app.click(COMPOSER)
     await write(app, '/scenario markdown')
@@ -78,6 +78,20 @@ test('who reads on is left in peace', async () => {
     await write(app, 'Check the salt, too')
     await app.see('practice agent')
     await comesToTop()
+
+    // The map leads to a turn, and keeps nobody there.
+    const toFirst = `document.querySelector('.chat-minimap__tick').click()`
+    await app.evaluate(toFirst)
+    await expect.poll(top).toBeLessThan(50)
+    await app.evaluate(toFirst)
+    const readOn = `new Promise((done) => {
+      const box = document.querySelector('[data-scroll]')
+      const look = () => requestAnimationFrame(() => done(box.scrollTop))
+      box.dispatchEvent(new WheelEvent('wheel', { deltaY: 400, bubbles: true }))
+      box.addEventListener('scrollend', look, { once: true })
+      box.scrollTo({ top: 500, behavior: 'smooth' })
+    })`
+    expect(await app.evaluate(readOn)).toBe(500)
   })
 })
 

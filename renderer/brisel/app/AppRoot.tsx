@@ -3,7 +3,7 @@ import { useTexts } from '../../lib/i18n'
 import { flipTheme, look } from '../../lib/look/look'
 import { createStore, useStore } from '../../lib/store'
 import { host } from '../../platform/host'
-import { IconButton, TitleTooltips } from '../../ui'
+import { IconButton, TitleTooltips, cx } from '../../ui'
 import { ToastProvider } from '../components/shell/toasts'
 import type * as AppPart from './App'
 import { AccountOwnership } from './boot/AccountOwnershipDialog'
@@ -11,7 +11,7 @@ import { bootStatusText } from './boot/boot-target'
 import type * as FirstRunPart from './boot/FirstRun'
 import { RestartConfirmDialog } from './boot/RestartConfirmDialog'
 import { ShellOsCappedNotice, ShellTooOldNotice } from './boot/ShellNotices'
-import { boot, bootState, completeSetup, isAppNext } from './boot/boot'
+import { appStage, boot, bootState, completeSetup } from './boot/boot'
 import { UpdateOverlay } from './boot/UpdateOverlay'
 import { usePageUpdate, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
 import { useServerWait } from './boot/useServerWait'
@@ -45,7 +45,7 @@ export function AppRoot() {
   const welcome = <WelcomeLoading {...(updating === null && wait ? wait : { status: updating })} />
   const notice = { verdict, onDismiss: () => setIsNoticeDismissed(true) }
   const isBooting = state !== 'terminal'
-  const isNext = useStore(isAppNext)
+  const stage = useStore(appStage)
   const isFirstRun = state === 'auth' || state === 'setup'
   const { App, FirstRun } = useStore(parts)
   // Drawn behind the welcome, and not once more when that ends.
@@ -78,8 +78,12 @@ export function AppRoot() {
       {state === 'setupError' && <SetupError onRetry={completeSetup} />}
       {!isBooting && <UpdateOverlay update={pageUpdate} />}
       {!isBooting && !workspace && welcome}
-      {(!isBooting || isNext) && (
-        <Activity mode={isBooting ? 'hidden' : 'visible'}>{workspace}</Activity>
+      {(!isBooting || stage !== 'away') && (
+        <div className={cx(isBooting && 'behind-welcome')}>
+          <Activity mode={isBooting && stage === 'drawn' ? 'hidden' : 'visible'}>
+            {workspace}
+          </Activity>
+        </div>
       )}
       {isBooting && <ThemeToggle />}
       <TitleTooltips />

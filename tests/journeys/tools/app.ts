@@ -82,11 +82,17 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
   child.stderr?.on('data', (chunk) => printed.push(String(chunk)))
   const log = () => printed.join('')
   const send = await connect(child, log)
-  if (options.size) await resize(send, options.size)
   const app = { home, log, ...hands(send), ...endings(child) }
-  // The window stands before its page has loaded.
-  await app.see('#root')
-  return app
+  try {
+    // The window stands before its page has loaded.
+    await app.see('#root')
+    if (options.size) await resize(send, options.size)
+    return app
+  } catch (error) {
+    // Nobody else knows of it.
+    await app.quit()
+    throw error
+  }
 }
 
 type Send = <T>(method: string, params?: object) => Promise<T>
@@ -155,7 +161,7 @@ const FIND = `(what) => {
   const seen = (element) => {
     const box = element.getBoundingClientRect()
     return box.width > 0 && box.height > 0 && getComputedStyle(element).visibility !== 'hidden'
-      && !element.closest('[inert], [aria-hidden="true"]')
+      && !element.closest('[inert], [aria-hidden="true"], .behind-welcome')
   }
   const bySelector = /^[.#[]/.test(what) ? [...document.querySelectorAll(what)].filter(seen) : []
   if (bySelector.length) return bySelector.at(-1)

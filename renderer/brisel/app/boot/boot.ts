@@ -22,6 +22,8 @@ import {
 } from './boot-target'
 
 const BOOT_MIN_SPLASH_MS = 1600
+/** What the App takes at most from its drawing to its first picture. */
+const REHEARSAL_MS = 150
 const BOOTED_KEY = 'vekko.booted'
 const CONSENT_KEY = 'vekko.termsConsent'
 
@@ -40,6 +42,8 @@ function applyFeatures(decision: BootDecision): void {
   setDocsEnabled(resolveDocsEnabled(decision.docsEnabled, orgMode))
 }
 
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
 /** They come with the App, which is loading. */
 const loadLists = async (): Promise<void> => (await import('../data/refresh')).refreshData()
 
@@ -48,13 +52,17 @@ async function decide(): Promise<BootTarget> {
   const hasBootedBefore = isNoted(BOOTED_KEY)
   const decision = await resolveBootTarget(host, isNoted(CONSENT_KEY), await isWebSignedIn())
   applyFeatures(decision)
+  const isAppNext = decision.target === 'terminal'
   // The App's first picture then shows what there is.
-  if (decision.target === 'terminal') void loadLists().then(() => isAppNext.set(true))
+  if (isAppNext) void loadLists().then(() => prepareApp('drawn'))
   void trackBootScreenResolved(decision.target)
   void reportUpdateJournal()
   const elapsed = performance.now() - startedAt
   const delay = minimumSplashDelay(host.isWeb, hasBootedBefore, elapsed, BOOT_MIN_SPLASH_MS)
-  await new Promise((resolve) => setTimeout(resolve, delay))
+  const endsAt = performance.now() + delay
+  await wait(delay - REHEARSAL_MS)
+  if (isAppNext) prepareApp('behind')
+  await wait(endsAt - performance.now())
   note(BOOTED_KEY)
   return decision.target
 }
@@ -62,8 +70,15 @@ async function decide(): Promise<BootTarget> {
 /** Which screen the window shows until the App is there. */
 export const bootState = createStore<BootState>('loading')
 
-/** Whether the App follows the welcome, and has what its first picture shows. */
-export const isAppNext = createStore(false)
+/**
+ * How far the App is while the welcome is on the screen: first it is drawn, bit by bit, then it lives
+ * behind the welcome, so that nothing is left to do when that ends.
+ */
+export const appStage = createStore<'away' | 'drawn' | 'behind'>('away')
+
+function prepareApp(stage: 'drawn' | 'behind'): void {
+  if (appStage.get() !== 'behind') appStage.set(stage)
+}
 
 let isBooting = false
 

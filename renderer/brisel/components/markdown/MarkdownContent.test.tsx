@@ -78,6 +78,12 @@ test('names the skills that there are', async () => {
   expect(mentions).toEqual(['/report'])
 })
 
+test('knows emphasis in scripts without blanks between words', () => {
+  const answer = show('これは**「重要」**です。**주의:**이것')
+  const strong = Array.from(answer.querySelectorAll('strong'), ({ textContent }) => textContent)
+  expect(strong).toEqual(['「重要」', '주의:'])
+})
+
 test('keeps the line breaks of a person, and no indentation', () => {
   const answer = show('    one\n    two', { variant: 'user', softBreaks: true })
   expect(answer.querySelector('p')?.innerHTML).toBe('one<br>\ntwo')

@@ -2,6 +2,7 @@ import type { Element, Root as Elements, RootContent, Nodes as ElementNode } fro
 import type { FootnoteReference, Nodes as MarkdownNode } from 'mdast'
 import { toHast, type State } from 'mdast-util-to-hast'
 import rehypeSanitize, { defaultSchema, type Options as Schema } from 'rehype-sanitize'
+import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import remarkParse from 'remark-parse'
@@ -13,6 +14,8 @@ import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showMarkup } from 
 const parser = unified()
   .use(remarkParse)
   .use(remarkGfm)
+  // Markdown's own rule for emphasis counts on blanks between words.
+  .use(remarkCjkFriendly)
   .use(remarkMath, { singleDollarTextMath: false })
   .freeze()
 

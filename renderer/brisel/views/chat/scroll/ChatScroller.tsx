@@ -112,6 +112,7 @@ export function ChatScroller(props: ChatScrollerProps) {
         className={cx('chat-scroller__box', className)}
         ref={stick.scrollRef}
         onScroll={stick.onScroll}
+        onScrollEnd={stick.onScrollEnd}
         onWheel={stick.onWheel}
         onTouchStart={stick.releaseAnchor}
         onPointerDown={releaseAtScrollbar}

@@ -87,13 +87,7 @@ export const TranscriptMinimap = memo(function TranscriptMinimap(props: Transcri
   if (!geometry) return null
 
   const goTo = ({ element }: MinimapEntry) => {
-    const box = scrollRef.current
-    if (!box) return
-    const distance = () =>
-      element.getBoundingClientRect().top - box.getBoundingClientRect().top - ABOVE_TURN
-    // On the way there the heights of turns become known that were only guessed.
-    box.addEventListener('scrollend', () => (box.scrollTop += distance()), { once: true })
-    box.scrollBy({ top: distance(), behavior: isStill ? 'auto' : 'smooth' })
+    if (scrollRef.current) scrollToTurn(scrollRef.current, element, isStill ? 'auto' : 'smooth')
   }
   const { inset, peak } = geometry
   const style = {
@@ -148,6 +142,29 @@ export const TranscriptMinimap = memo(function TranscriptMinimap(props: Transcri
     </nav>
   )
 })
+
+const BY_PERSON = ['wheel', 'pointerdown', 'touchstart', 'keydown'] as const
+
+function scrollToTurn(box: HTMLElement, turn: Element, behavior: ScrollBehavior): void {
+  const distance = () =>
+    turn.getBoundingClientRect().top - box.getBoundingClientRect().top - ABOVE_TURN
+  const end = box.scrollHeight - box.clientHeight
+  const top = Math.min(Math.max(0, box.scrollTop + distance()), end)
+  if (Math.abs(top - box.scrollTop) < 1) return
+  const way = new AbortController()
+  const { signal } = way
+  const arrive = () => {
+    way.abort()
+    // On the way there the heights of turns became known that were only guessed.
+    box.scrollTop += distance()
+  }
+  box.addEventListener('scrollend', arrive, { signal })
+  // Whoever goes elsewhere meanwhile is not brought back.
+  for (const type of BY_PERSON) {
+    box.addEventListener(type, () => way.abort(), { signal, passive: true })
+  }
+  box.scrollTo({ top, behavior })
+}
 
 /** One stop for the Tab key; the arrows go from turn to turn. */
 function moveFocus(event: KeyboardEvent): void {

@@ -78,6 +78,12 @@ class Stick {
     this.#lastTop = box.scrollTop
     this.#see({ isFar: this.#isFar(box) })
   }
+  /** Where the turn moved on the way, the browser may still have gone to its first place. */
+  readonly onScrollEnd = (): void => {
+    const box = this.scrollRef.current
+    const anchor = this.#anchor
+    if (box && anchor?.isActive && !anchor.hasArrived) this.#scrollTo(box, anchor.top, 'auto')
+  }
   readonly onWheel = ({ deltaY }: { readonly deltaY: number }): void => {
     if (deltaY < 0) {
       this.releaseAnchor()
