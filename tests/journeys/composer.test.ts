@@ -60,6 +60,7 @@ test('the composer knows code, and takes back what it wrote', () =>
       `document.execCommand('insertHTML', false, ${JSON.stringify(log)}.replace(/</g, '&lt;'))`,
     )
     await app.press('Enter')
+    await app.see('practice agent')
     await app.click('Edit and resend this message')
     await expect.poll(() => app.evaluate(`${FIELD}.value`)).toBe(log)
     await undo(app)
