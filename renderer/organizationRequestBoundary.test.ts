@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type * as Epoch from './lib/organization-epoch'
-import type * as Caches from './lib/organization-caches'
-import type * as Drafts from './lib/composer-drafts'
-import type * as Transition from './lib/organizationTransition'
+import type * as Epoch from './lib/organization/organization-epoch'
+import type * as Caches from './lib/organization/organization-caches'
+import type * as Drafts from './lib/drafts/composer-drafts'
+import type * as Transition from './lib/organization/organizationTransition'
 import type * as Boundary from './organizationRequestBoundary'
 
 const RECORD = 'vekko.organizationTransition'
@@ -14,11 +14,11 @@ type Tab = typeof Transition & typeof Boundary & typeof Caches & typeof Drafts &
 async function openTab(): Promise<Tab> {
   vi.resetModules()
   const modules = await Promise.all([
-    import('./lib/organizationTransition'),
+    import('./lib/organization/organizationTransition'),
     import('./organizationRequestBoundary'),
-    import('./lib/organization-caches'),
-    import('./lib/composer-drafts'),
-    import('./lib/organization-epoch'),
+    import('./lib/organization/organization-caches'),
+    import('./lib/drafts/composer-drafts'),
+    import('./lib/organization/organization-epoch'),
   ])
   return Object.assign({}, ...modules)
 }

@@ -1,4 +1,4 @@
-import { requestOrganizationReload } from './lib/organizationTransition'
+import { requestOrganizationReload } from './lib/organization/organizationTransition'
 import { decodeTokenPayload, organizationOfClaim } from './lib/token-payload'
 
 /**

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { RELEASE_FEED_URL } from '../shared/release-feed'
 import page from './index.html?raw'
 import { BUILD_SETTINGS } from './brisel/lib/analytics/client'
-import { CONSOLE_URL } from './lib/hosted-links'
+import { CONSOLE_URL } from './lib/hosted/hosted-links'
 
 const sourcesOf = (directive: string): readonly string[] =>
   new RegExp(`${directive} ([^;"]+)`).exec(page)?.[1]?.split(' ') ?? []

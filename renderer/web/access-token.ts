@@ -1,4 +1,4 @@
-import { assertOrganizationReady } from '../lib/organizationTransition'
+import { assertOrganizationReady } from '../lib/organization/organizationTransition'
 import { expectedOrganizationHeaders } from '../organizationRequestBoundary'
 import { identityClient } from './client'
 

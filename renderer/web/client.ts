@@ -1,5 +1,5 @@
 import Keycloak from 'keycloak-js'
-import { IDENTITY_BASE_URL } from '../lib/hosted-links'
+import { IDENTITY_BASE_URL } from '../lib/hosted/hosted-links'
 import { takeReloadBudget } from '../lib/reload-budget'
 
 const REALM = 'tasmery'

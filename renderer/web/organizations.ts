@@ -14,7 +14,7 @@ import {
   cancelOrganizationTransition,
   completeOrganizationTransition,
   requestOrganizationReload,
-} from '../lib/organizationTransition'
+} from '../lib/organization/organizationTransition'
 import {
   expectedOrganizationHeaders,
   handleOrganizationBoundaryResponse,

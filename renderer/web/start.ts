@@ -4,7 +4,7 @@ import {
   watchLocalOwners,
 } from '../brisel/lib/account/account-data'
 import { readUserClaims } from '../brisel/lib/account/user'
-import { requestOrganizationReload } from '../lib/organizationTransition'
+import { requestOrganizationReload } from '../lib/organization/organizationTransition'
 import { provideWebModules } from '../platform/host'
 
 /**

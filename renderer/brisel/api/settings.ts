@@ -1,6 +1,6 @@
 /** The person's settings on the local server. Loads and saves run one after another. */
 import { isRecord, parseJson, type JsonRecord } from '../../../shared/json'
-import { writeSettingsCache } from '../../lib/organization-caches'
+import { writeSettingsCache } from '../../lib/organization/organization-caches'
 import { host } from '../../platform/host'
 import { recordRefreshScopes, type RefreshScope } from '../lib/models/catalog-refresh'
 import { mergeModelCatalog } from '../lib/models/model-catalog'

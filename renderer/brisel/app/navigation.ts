@@ -1,5 +1,5 @@
 /** Moves between the App's screens. What the address leads to comes in through the `enter` operations. */
-import { deleteComposerDraft } from '../../lib/composer-drafts'
+import { deleteComposerDraft } from '../../lib/drafts/composer-drafts'
 import { fetchProjects } from '../api/projects'
 import type { AppWorkspace } from '../components/shell/WorkspaceModeSwitch'
 import { reloadArtifacts } from './data/artifacts'

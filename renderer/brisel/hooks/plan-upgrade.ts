@@ -1,6 +1,6 @@
 /** The ways from here to the hosted service's pages about money. */
-import { upgradeUrl, withOrganizationContext } from '../../lib/hosted-links'
-import { nextTier, type PaidTier, paidTierOrNull, tierRank } from '../../lib/plan-tiers'
+import { upgradeUrl, withOrganizationContext } from '../../lib/hosted/hosted-links'
+import { nextTier, type PaidTier, paidTierOrNull, tierRank } from '../../lib/hosted/plan-tiers'
 import { host } from '../../platform/host'
 import { trackBillingOpened, trackUpgradeClicked } from '../lib/analytics/account'
 import { parsePlanUsage } from '../lib/usage/plan-usage'

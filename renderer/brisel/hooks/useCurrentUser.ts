@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { onOrganizationChange } from '../../lib/organizationChanges'
+import { onOrganizationChange } from '../../lib/organization/organizationChanges'
 import { host } from '../../platform/host'
 import { readUserClaims, type CurrentUser } from '../lib/account/user'
 

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { IDENTITY_BASE_URL } from '../hosted-links'
+import { IDENTITY_BASE_URL } from '../hosted/hosted-links'
 import {
   displayToggleMode,
   readDisplayStyle,

@@ -1,7 +1,7 @@
 /** How an organisation's pages look, and whose choice counts for what. */
 import { isRecord, type JsonRecord } from '../../../shared/json'
 import { DEFAULT_CUSTOM_THEME, type CustomTheme, type Theme } from './custom-theme'
-import { IDENTITY_BASE_URL } from '../hosted-links'
+import { IDENTITY_BASE_URL } from '../hosted/hosted-links'
 import { isHexColour } from './colour'
 
 /** What an organisation set for its members. */

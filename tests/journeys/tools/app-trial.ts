@@ -119,7 +119,7 @@ export async function openPage(port: number) {
   return {
     ...open,
     ...tasks,
-    ...(await import('../../../renderer/lib/composer-drafts')),
+    ...(await import('../../../renderer/lib/drafts/composer-drafts')),
     ...(await import('../../../renderer/brisel/app/send/start-task')),
     ...(await import('../../../renderer/brisel/app/send/follow-up')),
     ...(await import('../../../renderer/brisel/app/send/addons')),

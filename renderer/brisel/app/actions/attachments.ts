@@ -1,5 +1,5 @@
 /** The files that wait in a composer for its message. */
-import { getDraftAttachments, setDraftAttachments } from '../../../lib/composer-attachments'
+import { getDraftAttachments, setDraftAttachments } from '../../../lib/drafts/composer-attachments'
 import { deleteAttachment } from '../../api/attachments'
 import { randomText } from '../../lib/random-text'
 import { composerAttachments, dropAttachments } from '../store/composer'

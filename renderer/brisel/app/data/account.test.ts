@@ -43,8 +43,8 @@ async function openPage() {
   const [account, branding, caches, drafts, look, org] = await Promise.all([
     import('./account'),
     import('./branding'),
-    import('../../../lib/organization-caches'),
-    import('../../../lib/composer-drafts'),
+    import('../../../lib/organization/organization-caches'),
+    import('../../../lib/drafts/composer-drafts'),
     import('../../../lib/look/look'),
     import('../../../lib/look/org-branding'),
   ])
@@ -115,7 +115,7 @@ test('a page that was loaded for nobody goes when another one signs in on it', a
 
 test('a slow answer for an organisation never dresses the page of the next one', async () => {
   const page = await openPage()
-  const { notifyOrganizationChange } = await import('../../../lib/organizationChanges')
+  const { notifyOrganizationChange } = await import('../../../lib/organization/organizationChanges')
   const end = page.watchBranding()
   await vi.waitFor(() => expect(page.look.get().greeting).toBe('Acme'))
 

@@ -1,5 +1,5 @@
 /** A page belongs to the account that it was loaded for. Another one gets a page of its own. */
-import { clearTenantState } from '../../../lib/tenant-state'
+import { clearTenantState } from '../../../lib/organization/tenant-state'
 import { accountSessionSync, host } from '../../../platform/host'
 import {
   accountLegacyState,

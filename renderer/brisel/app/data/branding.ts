@@ -18,8 +18,8 @@ import {
   dropBrandingCache,
   readBrandingCache,
   writeBrandingCache,
-} from '../../../lib/organization-caches'
-import { onOrganizationChange } from '../../../lib/organizationChanges'
+} from '../../../lib/organization/organization-caches'
+import { onOrganizationChange } from '../../../lib/organization/organizationChanges'
 import { createStore } from '../../../lib/store'
 import { host, verdileBrandImages, verdileOrgIconUris } from '../../../platform/host'
 import { fetchHubOrgIcons, fetchOrgBranding } from '../../api/hub'

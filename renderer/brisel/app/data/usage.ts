@@ -1,7 +1,7 @@
 /** What the signed-in account may still spend, for all screens that speak of it. */
 import { useMemo } from 'react'
-import { setCurrentPlanTier } from '../../../lib/plan-signals'
-import { onOrganizationChange } from '../../../lib/organizationChanges'
+import { setCurrentPlanTier } from '../../../lib/hosted/plan-signals'
+import { onOrganizationChange } from '../../../lib/organization/organizationChanges'
 import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { fetchHubUsage } from '../../api/hub'

@@ -1,6 +1,6 @@
 /** What every composer knows: its files, the models and the connections. */
 import { useMemo, useSyncExternalStore } from 'react'
-import { subscribeDraftAttachments } from '../../../lib/composer-attachments'
+import { subscribeDraftAttachments } from '../../../lib/drafts/composer-attachments'
 import type { ComposerProps } from '../../components/composer/Composer'
 import { toggleDisabledConnection } from '../../components/composer/connections'
 import type { ConnectionRef } from '../../lib/turn/types'

@@ -1,9 +1,9 @@
-import { moveDraftAttachments } from '../../../lib/composer-attachments'
+import { moveDraftAttachments } from '../../../lib/drafts/composer-attachments'
 import {
   deleteComposerDraft,
   getComposerDraft,
   setComposerDraft,
-} from '../../../lib/composer-drafts'
+} from '../../../lib/drafts/composer-drafts'
 import type { QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { composerPrefill, returnAttachments } from '../store/composer'
 import { isTemporaryId } from '../store/held-ids'

@@ -1,6 +1,6 @@
 import { diagnostic } from '../../../../shared/diagnostics'
-import { clearDraftAttachments } from '../../../lib/composer-attachments'
-import { deleteComposerDraft } from '../../../lib/composer-drafts'
+import { clearDraftAttachments } from '../../../lib/drafts/composer-attachments'
+import { deleteComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { deleteConversation, fetchSessions, unpinTask } from '../../api/conversations'

@@ -4,7 +4,7 @@ import {
   clearDraftAttachments,
   getDraftAttachments,
   setDraftAttachments,
-} from '../../../lib/composer-attachments'
+} from '../../../lib/drafts/composer-attachments'
 import { createStore } from '../../../lib/store'
 import { nextPaint } from '../../hooks/frame-scheduler'
 import type { ComposerPrefill } from '../../components/composer/composer-props'

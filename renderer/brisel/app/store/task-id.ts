@@ -1,4 +1,4 @@
-import { moveComposerDraft } from '../../../lib/composer-drafts'
+import { moveComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { setBrowserOff } from '../../lib/browser-off'
 import { holdConversationId, releaseConversationId } from './held-ids'
 import { moveQueue } from './queue'

@@ -1,5 +1,5 @@
 import { useReducer } from 'react'
-import { getComposerDraft, setComposerDraft } from '../../../lib/composer-drafts'
+import { getComposerDraft, setComposerDraft } from '../../../lib/drafts/composer-drafts'
 
 type NextText = string | ((current: string) => string)
 

@@ -1,7 +1,7 @@
 import { cleanup, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { clearComposerDrafts, getComposerDraft } from '../../../lib/composer-drafts'
+import { clearComposerDrafts, getComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { Composer, type ComposerProps, KEEP_TEXT } from './Composer'
 
 vi.mock('../../api/skills', () => ({

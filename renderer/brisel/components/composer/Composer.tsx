@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
-import { getComposerDraft } from '../../../lib/composer-drafts'
+import { getComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { cx, Icon, IconButton } from '../../../ui'

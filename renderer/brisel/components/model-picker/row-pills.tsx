@@ -1,6 +1,6 @@
 import type { ReactNode, SyntheticEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import type { PaidTier } from '../../../lib/plan-tiers'
+import type { PaidTier } from '../../../lib/hosted/plan-tiers'
 import { cx, Tooltip } from '../../../ui'
 import { useOpenBilling, usePlanUpgrade } from '../../hooks/plan-upgrade'
 import { useUsageContext } from '../../hooks/usage'

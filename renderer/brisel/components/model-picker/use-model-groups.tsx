@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { isPaidPlan } from '../../../lib/plan-tiers'
+import { isPaidPlan } from '../../../lib/hosted/plan-tiers'
 import { usePlanUpgrade } from '../../hooks/plan-upgrade'
 import { groupModelRows } from '../../lib/models/model-names'
 import type { ModelOption } from '../../lib/models/model-options'

@@ -1,6 +1,6 @@
 /** Money, plans and organisations. */
-import { startSurfaceValue } from '../../../lib/hosted-links'
-import { armBillingReturnWatch } from '../../../lib/plan-signals'
+import { startSurfaceValue } from '../../../lib/hosted/hosted-links'
+import { armBillingReturnWatch } from '../../../lib/hosted/plan-signals'
 import { send } from './capture'
 
 type Text = string | null | undefined

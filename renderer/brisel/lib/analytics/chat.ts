@@ -1,5 +1,5 @@
 /** Turns, messages into a running turn, what is proposed after it, and features that it lacked. */
-import { desktopDownloadLink } from '../../../lib/hosted-links'
+import { desktopDownloadLink } from '../../../lib/hosted/hosted-links'
 import { firstInPage, send } from './capture'
 
 type Text = string | null | undefined

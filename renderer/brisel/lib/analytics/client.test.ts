@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { notifyOrganizationChange } from '../../../lib/organizationChanges'
-import { setCurrentPlanTier } from '../../../lib/plan-signals'
+import { notifyOrganizationChange } from '../../../lib/organization/organizationChanges'
+import { setCurrentPlanTier } from '../../../lib/hosted/plan-signals'
 import { host } from '../../../platform/host'
 import { installId } from '../install-id'
 import { createAnalyticsClient, type AnalyticsSettings } from './client'

@@ -1,7 +1,7 @@
 /** Where the app runs, as far as analytics asks: this browser, the build, the organisation at work. */
 import { isRecord, textOrNull } from '../../../../shared/json'
 import { BASE } from '../../../lib/local-server'
-import { onOrganizationChange } from '../../../lib/organizationChanges'
+import { onOrganizationChange } from '../../../lib/organization/organizationChanges'
 import { readStored, removeStored, writeStored } from '../../../lib/storage'
 import { host, onVerdileCredentialChanged } from '../../../platform/host'
 

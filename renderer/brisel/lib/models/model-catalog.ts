@@ -1,7 +1,7 @@
 /** The models that a person may pick, as the local server knows them. */
 import type { JsonRecord } from '../../../../shared/json'
 import { isRecord, isText } from '../../../../shared/json'
-import { planTierOrNull, type PlanTier } from '../../../lib/plan-tiers'
+import { planTierOrNull, type PlanTier } from '../../../lib/hosted/plan-tiers'
 
 /** Why a model is switched off for an account. */
 export const RESTRICTION_REASONS = [

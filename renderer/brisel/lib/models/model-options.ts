@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { textOf } from '../records'
-import type { PlanTier } from '../../../lib/plan-tiers'
+import type { PlanTier } from '../../../lib/hosted/plan-tiers'
 import type { ModelCatalog } from './model-catalog'
 import { latestFamilyHeads, modelFamilyOrder, modelLabel } from './model-names'
 

@@ -5,7 +5,7 @@ import {
   quorlApiRoot,
   quorlServesOpenAiCompatible,
 } from '../../../../shared/quorl-endpoint'
-import { HOSTED_API_URL } from '../../../lib/hosted-links'
+import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { recordsOf, textOf } from '../records'
 import { LIMIT_SPECS } from '../settings/limits'
 import {

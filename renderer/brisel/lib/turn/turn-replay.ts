@@ -1,7 +1,7 @@
 /** Rebuilds finished turns from their stored events, so that a reload shows what was seen live. */
 import { textOrNull } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { planRequirementOf } from '../../../lib/plan-tiers'
+import { planRequirementOf } from '../../../lib/hosted/plan-tiers'
 import { mergeSavedAddons } from './addon-queue'
 import { agentErrorText, isProviderSetupError } from './agent-errors'
 import { answerFromRanges } from './figure-sources'

@@ -5,7 +5,7 @@ import {
   thresholdsReached,
   tierAtLeast,
   type WindowUsage,
-} from '../../../lib/plan-tiers'
+} from '../../../lib/hosted/plan-tiers'
 import { parsePlanUsage, type PlanUsage, planWindowAlerts } from './plan-usage'
 import {
   allowanceState,

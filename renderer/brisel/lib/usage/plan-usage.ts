@@ -7,7 +7,7 @@ import {
   planTierOrNull,
   type PlanTier,
   type WindowUsage,
-} from '../../../lib/plan-tiers'
+} from '../../../lib/hosted/plan-tiers'
 
 export interface PlanUsage {
   readonly tier: PlanTier

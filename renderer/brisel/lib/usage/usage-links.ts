@@ -4,7 +4,7 @@ import {
   BILLING_URL,
   type OrganizationContext,
   upgradeUrl,
-} from '../../../lib/hosted-links'
+} from '../../../lib/hosted/hosted-links'
 import type { UsageAction } from './usage-texts'
 
 interface UsageActionPlace extends OrganizationContext {

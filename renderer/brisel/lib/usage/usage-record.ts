@@ -1,7 +1,7 @@
 /** What an account may still spend on models, and what follows from the figures. */
 import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { HOUSE_MODEL_ID, MODEL_ROUTER_ID } from '../models/model-names'
-import { isPaidPlan } from '../../../lib/plan-tiers'
+import { isPaidPlan } from '../../../lib/hosted/plan-tiers'
 import { shaped } from '../records'
 import { parsePlanUsage, planWindowAlerts, type PlanUsage } from './plan-usage'
 

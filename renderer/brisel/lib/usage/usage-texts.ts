@@ -1,6 +1,6 @@
 /** How usage is put into words and figures. */
 import { currentUiLocale, sharedTranslator } from '../../../lib/i18n'
-import type { PaidTier } from '../../../lib/plan-tiers'
+import type { PaidTier } from '../../../lib/hosted/plan-tiers'
 import { runsOnAllowance, type UsageRecord } from './usage-record'
 
 export const usageText = () => sharedTranslator('projects')

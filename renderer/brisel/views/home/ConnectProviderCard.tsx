@@ -1,6 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { useEffect } from 'react'
-import { BILLING_URL } from '../../../lib/hosted-links'
+import { BILLING_URL } from '../../../lib/hosted/hosted-links'
 import { Button } from '../../../ui'
 import { useOpenBilling } from '../../hooks/plan-upgrade'
 import { trackComposerReady } from '../../lib/analytics/tasks'

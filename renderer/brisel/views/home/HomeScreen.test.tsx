@@ -6,7 +6,7 @@ import {
   clearComposerDrafts,
   getComposerDraft,
   setComposerDraft,
-} from '../../../lib/composer-drafts'
+} from '../../../lib/drafts/composer-drafts'
 import type { ComposerPrefill } from '../../components/composer/Composer'
 import { OWN_WORK_INSTRUCTION } from '../../lib/task-modes/own-work-jobs'
 import { TASK_MODES } from '../../lib/task-modes/task-modes'

@@ -1,6 +1,6 @@
 /** Which kind of task the home screen's composer writes, and what it was filled with. */
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { getComposerDraft, setComposerDraft } from '../../../lib/composer-drafts'
+import { getComposerDraft, setComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { type ComposerMeta, KEEP_TEXT } from '../../components/composer/Composer'
 import {
   noteEntryAttribution,

@@ -1,5 +1,5 @@
 import { useTexts } from '../../../lib/i18n'
-import { registrationUrl } from '../../../lib/hosted-links'
+import { registrationUrl } from '../../../lib/hosted/hosted-links'
 import { host } from '../../../platform/host'
 import { FormField, Input, PixelSprite } from '../../../ui'
 import { ArcadeIndeterminateBar } from '../arcade-bars'

@@ -1,6 +1,6 @@
 import { needsOrgPick, rankQuorlOrgs } from '../../../../shared/quorl-orgs'
 import { trackKeyProvisioningRefused } from '../../../brisel/lib/analytics'
-import { HOSTED_API_URL } from '../../../lib/hosted-links'
+import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { sharedTranslator } from '../../../lib/i18n'
 import { readable } from '../../../lib/message-of'
 import { failureText } from '../failure-text'

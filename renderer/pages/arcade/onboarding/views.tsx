@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { STOCK_PRODUCT_NAME } from '../../../../shared/product-name'
 import { organizationLabel } from '../../../../shared/quorl-orgs'
-import { DOWNLOAD_URL } from '../../../lib/hosted-links'
+import { DOWNLOAD_URL } from '../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { PixelSprite, Radio, RadioGroup } from '../../../ui'

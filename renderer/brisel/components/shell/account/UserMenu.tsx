@@ -9,7 +9,7 @@ import {
   ORGANIZATION_SETTINGS_URL,
   SUPPORT_URL,
   withOrganizationContext,
-} from '../../../../lib/hosted-links'
+} from '../../../../lib/hosted/hosted-links'
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
 import { Icon, Menu, type IconName, type MenuEntry } from '../../../../ui'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf, readable } from '../../../../lib/message-of'
-import { BILLING_URL } from '../../../../lib/hosted-links'
+import { BILLING_URL } from '../../../../lib/hosted/hosted-links'
 import { host } from '../../../../platform/host'
 import { fetchHealth } from '../../../api/core'
 import { useOpenConsole } from '../../../hooks/plan-upgrade'

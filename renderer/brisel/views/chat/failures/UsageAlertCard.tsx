@@ -1,4 +1,4 @@
-import { BILLING_EXHAUSTED_URL, BILLING_URL } from '../../../../lib/hosted-links'
+import { BILLING_EXHAUSTED_URL, BILLING_URL } from '../../../../lib/hosted/hosted-links'
 import { useTexts, type Translate } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
 import { useOpenConsole } from '../../../hooks/plan-upgrade'

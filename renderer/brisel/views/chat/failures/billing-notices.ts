@@ -4,9 +4,9 @@ import {
   BILLING_EXHAUSTED_URL,
   BILLING_URL,
   BUDGET_DENIED_URL,
-} from '../../../../lib/hosted-links'
+} from '../../../../lib/hosted/hosted-links'
 import { sharedTranslator } from '../../../../lib/i18n'
-import { paidTierOrNull } from '../../../../lib/plan-tiers'
+import { paidTierOrNull } from '../../../../lib/hosted/plan-tiers'
 import { HOUSE_MODEL_ID, modelLabel } from '../../../lib/models/model-names'
 import { parsePlanUsage } from '../../../lib/usage/plan-usage'
 import {

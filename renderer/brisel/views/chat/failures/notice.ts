@@ -1,4 +1,4 @@
-import type { PaidTier } from '../../../../lib/plan-tiers'
+import type { PaidTier } from '../../../../lib/hosted/plan-tiers'
 import type { ModelCatalog } from '../../../lib/models/model-catalog'
 import type { DisplayMessage } from '../../../lib/turn/types'
 import type { UsageRecord } from '../../../lib/usage/usage-record'

@@ -1,9 +1,9 @@
-import { isRecord, type JsonRecord } from '../../shared/json'
+import { isRecord, type JsonRecord } from '../../../shared/json'
 import { draftFiles } from './draft-file-store'
-import { isPageCurrent } from './organization-epoch'
-import { organizationRecord } from './organization-storage'
-import { onPageHide } from './page-hide'
-import { markUserTyped } from './user-typed'
+import { isPageCurrent } from '../organization/organization-epoch'
+import { organizationRecord } from '../organization/organization-storage'
+import { onPageHide } from '../page-hide'
+import { markUserTyped } from '../user-typed'
 
 const MAX_DRAFTS = 40
 const SAVE_DELAY_MS = 100

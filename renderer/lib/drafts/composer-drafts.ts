@@ -1,8 +1,8 @@
-import { isRecord } from '../../shared/json'
+import { isRecord } from '../../../shared/json'
 import { clearAllDraftAttachments, moveDraftAttachments } from './composer-attachments'
-import { organizationRecord } from './organization-storage'
-import { onPageHide } from './page-hide'
-import { markUserTyped } from './user-typed'
+import { organizationRecord } from '../organization/organization-storage'
+import { onPageHide } from '../page-hide'
+import { markUserTyped } from '../user-typed'
 
 const MAX_DRAFTS = 40
 const SAVE_DELAY_MS = 400

@@ -1,4 +1,4 @@
-import { clearComposerDrafts } from './composer-drafts'
+import { clearComposerDrafts } from '../drafts/composer-drafts'
 import { clearBrandingCache, clearSettingsCache } from './organization-caches'
 
 /**

@@ -1,5 +1,5 @@
 /** The hosted service's plans, and the windows in which their allowance is measured. */
-import { isRecord, textOrNull, type JsonRecord } from '../../shared/json'
+import { isRecord, textOrNull, type JsonRecord } from '../../../shared/json'
 
 /** From the smallest to the largest. */
 export const PLAN_TIERS = ['free', 'plus', 'pro'] as const

@@ -1,6 +1,6 @@
-import { isRecord, type JsonRecord } from '../../shared/json'
+import { isRecord, type JsonRecord } from '../../../shared/json'
 import { PAGE_EPOCH, isPageCurrent, scopedStorageKey } from './organization-epoch'
-import { readStoredJson, removeStored, writeStored } from './storage'
+import { readStoredJson, removeStored, writeStored } from '../storage'
 
 /** One record in the browser's storage that belongs to the organisation of this page. */
 export interface OrganizationRecord {

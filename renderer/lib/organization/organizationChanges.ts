@@ -1,4 +1,4 @@
-import { diagnostic } from '../../shared/diagnostics'
+import { diagnostic } from '../../../shared/diagnostics'
 
 /** @param subject the signed-in person, or null */
 type Listener = (subject: string | null) => void

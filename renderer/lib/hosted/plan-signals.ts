@@ -2,8 +2,8 @@
  * What the poll of an account's usage shares with screens: the plan that it saw last, and whether
  * somebody went off to pay, after which it should look again soon.
  */
-import { textOrNull } from '../../shared/json'
-import { createStore } from './store'
+import { textOrNull } from '../../../shared/json'
+import { createStore } from '../store'
 
 const planTier = createStore<string | null>(null)
 

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../shared/json'
+import { isRecord, type JsonRecord } from '../../../shared/json'
 import { isPageCurrent } from './organization-epoch'
 import { organizationRecord } from './organization-storage'
 

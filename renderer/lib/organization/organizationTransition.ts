@@ -1,4 +1,4 @@
-import { diagnostic } from '../../shared/diagnostics'
+import { diagnostic } from '../../../shared/diagnostics'
 import {
   PAGE_EPOCH,
   TRANSITION_KEY,
@@ -9,7 +9,7 @@ import {
   writeTransition,
   type TransitionRecord,
 } from './organization-epoch'
-import { takeReloadBudget } from './reload-budget'
+import { takeReloadBudget } from '../reload-budget'
 import { clearTenantState } from './tenant-state'
 
 /**

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '../../shared/json'
+import { isRecord, parseJson } from '../../../shared/json'
 
 /**
  * A change of the active organisation is announced to every tab of this browser by one record.
