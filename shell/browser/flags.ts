@@ -22,6 +22,10 @@ const unwanted: readonly string[] = [
   // Fetches scripts in a way that passes by what the browser keeps of their last compilation: it would
   // read the whole page anew at each start.
   'BackgroundResourceFetch',
+  // Questions to the browser's maker: hints about pages, the time, a search to come.
+  'OptimizationHints',
+  'NetworkTimeServiceQuerying',
+  'PreconnectToSearch',
   // Offers of the browser to the person.
   'Translate',
   'MediaRouter',
