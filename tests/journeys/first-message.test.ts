@@ -133,6 +133,8 @@ async function deleteATask(app: JourneyApp): Promise<void> {
   await pick(app, 'The order of the report', 'Delete')
   await app.see('Delete this task?')
   await app.press('Enter')
+  // What lies under a dialog can't be seen.
+  await app.notSee('Delete this task?')
   await app.notSee('The order of the report')
   expect(await app.evaluate('document.querySelectorAll("[data-task-row]").length')).toBe(4)
 }
