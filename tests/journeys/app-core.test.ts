@@ -122,7 +122,7 @@ test('messages wait for the running turn, or join it when the person says so', a
   expect(page.queueOf(id)).toEqual([])
 })
 
-test('a stop ends the turn here and there, and discards what waited', async () => {
+test('a stop ends the turn here and there, and gives back what waited', async () => {
   const server = await startServer(5)
   const page = await openPage(server.port)
   const id = await startAndWork(page, '/scenario long')
@@ -131,6 +131,7 @@ test('a stop ends the turn here and there, and discards what waited', async () =
   expect(page.rows()).toBe('user assistant')
   expect(page.last()).toMatchObject({ incompleteReason: 'user_stopped' })
   expect(page.queueOf(id)).toEqual([])
+  expect(page.composerPrefill.get()).toMatchObject({ text: 'Too late', append: true })
   // Nothing runs on that would refuse the next message.
   await page.sendInTask('/scenario hello', [])
   await until(() => expect(page.rows()).toBe('user assistant user assistant'))

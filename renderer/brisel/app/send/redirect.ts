@@ -20,9 +20,15 @@ export function redirectQueuedAnswer({ id }: TaskWork, steps: readonly TurnStep[
   const pending = pendingAskAnswer(steps, queueOf(id), handledQuestions)
   if (!pending) return
   handledQuestions.add(pending.questionId)
-  const text = takeBack(id, pending.messages)
-  if (shownTask()?.id === id) composerPrefill.set({ text, append: true, bump: Date.now() })
-  else addToDraft(id, text)
+  returnToComposer(id, pending.messages)
+}
+
+/** What waited is the person's again, to send, to change or to throw away. */
+export function returnToComposer(taskId: string, messages: readonly QueuedMessage[]): void {
+  if (messages.length === 0) return
+  const text = takeBack(taskId, messages)
+  if (shownTask()?.id === taskId) composerPrefill.set({ text, append: true, bump: Date.now() })
+  else addToDraft(taskId, text)
 }
 
 function takeBack(taskId: string, messages: readonly QueuedMessage[]): string {

@@ -2,9 +2,10 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { cancelResponse, cancelScratchpad } from '../../api/turns'
 import type { DisplayMessage } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage } from '../data/history'
+import { returnToComposer } from '../send/redirect'
 import { isTemporaryId, releaseConversationId } from '../store/held-ids'
 import { notify } from '../store/notices'
-import { queueOf, removeFromQueue } from '../store/queue'
+import { queueOf } from '../store/queue'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import {
@@ -47,7 +48,7 @@ const hasLiveRow = (work: TaskWork): boolean =>
 
 /** @returns whether the task has stopped */
 async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
-  const discarded = queueOf(work.id)
+  const waiting = new Set(queueOf(work.id).map(({ id }) => id))
   const hadFailed = work.settles.size > 0
   await Promise.all(work.settles)
   const hadEnded = hadFailed && !work.turn && !hasLiveRow(work)
@@ -61,7 +62,10 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
   settleWaiters(work, STOPPED)
   endHere(work)
   if (pad) void cancelScratchpad(pad)
-  for (const { id } of discarded) removeFromQueue(work.id, id)
+  returnToComposer(
+    work.id,
+    queueOf(work.id).filter(({ id }) => waiting.has(id)),
+  )
   if (!silent && !hadEnded) await readAgain(work)
   return true
 }
