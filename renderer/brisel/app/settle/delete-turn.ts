@@ -2,6 +2,7 @@
 import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import {
   deleteConversationTurn,
   fetchOlderMessages,
@@ -14,7 +15,6 @@ import { exchangeId } from '../../views/chat/message-rules'
 import { pageOf } from '../data/history'
 import { focusComposerAfterDialog } from '../store/composer'
 import { exchangeToDelete } from '../store/confirmations'
-import { isTemporaryId } from '../store/held-ids'
 import { notify } from '../store/notices'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
