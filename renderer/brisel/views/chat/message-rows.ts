@@ -1,10 +1,10 @@
 /** Which rows the transcript shows, as plain data: a row that did not change is not drawn again. */
 import { isTemporaryId } from '../../../lib/temporary-id'
+import { isFailure } from '../../lib/turn/history'
 import { quickEditCards, type QuickEditGroup } from '../../lib/turn/quick-edits'
 import type { DisplayMessage, TaskUsageNotice } from '../../lib/turn/types'
 import {
   exchangeId,
-  isFailure,
   isSupersededAnswer,
   isUnansweredPrompt,
   lastTurnIndex,
