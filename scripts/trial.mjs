@@ -43,6 +43,7 @@ export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
   const localBin = join(home, '.local', 'bin')
   mkdirSync(localBin, { recursive: true })
   writeProgram(join(localBin, 'uv'), join(root, 'dist/node/uv.js'))
+  if (process.platform === 'linux') leadToPersonsFiles(join(home, '.config'))
 
   const variables = Object.entries(process.env)
   const inherited = variables.filter(([name]) => ![...ownVariables, ...places].includes(name))
@@ -93,6 +94,13 @@ export async function startHostedService(folder) {
   await new Promise((resolve) => service.send('port', door._handle, resolve))
   door.close()
   return `http://127.0.0.1:${port}`
+}
+
+/** Dialogs for files offer the person's own home too: the trial's has none of their files. */
+function leadToPersonsFiles(folder) {
+  mkdirSync(folder, { recursive: true })
+  const home = homedir().replaceAll(/["$`\\]/g, '\\$&')
+  writeFileSync(join(folder, 'user-dirs.dirs'), `XDG_DOCUMENTS_DIR="${home}"\n`)
 }
 
 /**

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { dirname, resolve } from 'node:path'
+import { basename, dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { personsEnvironment, powerShellArguments, run } from './run'
 
@@ -26,7 +26,8 @@ export async function openExternal(url: string): Promise<void> {
 /** Empty text on success, else what went wrong. */
 export async function openPath(path: string): Promise<string> {
   const full = resolve(path)
-  return existsSync(full) ? open(full) : `There is no ${full}`
+  const name = basename(full)
+  return existsSync(full) ? open(full, name) : `There is no ${name}`
 }
 
 export async function showInFolder(path: string): Promise<void> {
@@ -36,7 +37,7 @@ export async function showInFolder(path: string): Promise<void> {
   else if (!(await selectInFileManager(full))) await openPath(dirname(full))
 }
 
-function open(target: string): Promise<string> {
+function open(target: string, name = target): Promise<string> {
   const [command = '', ...args] = openers[process.platform]?.(target) ?? ['xdg-open', target]
   return new Promise((done) => {
     const child = spawn(command, args, {
@@ -51,7 +52,7 @@ function open(target: string): Promise<string> {
     })
     child.on('exit', (code) => {
       clearTimeout(taken)
-      done(code === 0 ? '' : `Nothing could open ${target}`)
+      done(code === 0 ? '' : `Nothing could open ${name}`)
     })
     child.unref()
   })

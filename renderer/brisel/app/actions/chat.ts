@@ -38,7 +38,11 @@ function tellFailure(error: Error): false {
 }
 
 export const chatHandlers = {
-  onSend: (text, attachments, options) => sendInTask(text, attachments, options).catch(tellFailure),
+  onSend: (text, attachments, options) => {
+    // An answer or another try: what was pressed goes with it.
+    focusComposer()
+    return sendInTask(text, attachments, options).catch(tellFailure)
+  },
   onStop: () => {
     focusComposer()
     void stopTask({ taskId: here() })

@@ -19,6 +19,8 @@ export function finishTurn({ work, activity }: EndedTurn): void {
   changeTask(work.id, (task) => ({
     ...task,
     status: 'idle',
+    // As the server does: the sidebar would else move the task some time later.
+    updatedAt: Date.now(),
     messages: withFinishedTurn(task.messages, finished),
   }))
   const answer = answerOf(finished)

@@ -42,16 +42,18 @@ function QueuedChip({ message, handlers, canJoin }: ChipProps) {
   const t = useTexts('chat')
   const { id, text, paused = false, unconfirmed, addonPending, attachments } = message
   const { onRemoveFromQueue, onAddQueuedToTask, onResendQueued } = handlers
-  const reason = queuedReasonKey(message.queuedReason)
-  const hint = unconfirmed
-    ? t('chatView.addon.unconfirmed')
-    : reason && t(`chatView.addon.queued.${reason}`)
   const mayJoin =
     canJoin &&
     !paused &&
     !addonPending &&
     attachments.length === 0 &&
     !holdsDocumentRequest(message)
+  const reason = queuedReasonKey(message.queuedReason)
+  // Its text tells of the arrow.
+  const isReasonTrue = reason !== 'unsure' || mayJoin
+  const hint = unconfirmed
+    ? t('chatView.addon.unconfirmed')
+    : reason && isReasonTrue && t(`chatView.addon.queued.${reason}`)
   return (
     <li
       className="queued-chip"

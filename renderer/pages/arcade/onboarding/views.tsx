@@ -119,7 +119,7 @@ export function SuccessView({ state }: Pick<ViewProps, 'state'>) {
   return (
     <ArcadeFrame
       title={t('onboarding.success.title')}
-      subtitle={t('onboarding.success.subtitle')}
+      subtitle={state.isSkipped ? undefined : t('onboarding.success.subtitle')}
       inUse="vekko"
     >
       <output className="arc-column arc-pop">
