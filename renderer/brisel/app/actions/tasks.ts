@@ -25,13 +25,15 @@ async function changeWithServer(
 ): Promise<void> {
   const work = workOf(id)
   const { title = '', pinned } = findTask(work.id) ?? {}
+  // Another change may be on its way meanwhile.
+  const before: Change = 'title' in change ? { title } : { pinned }
   changeTask(work.id, (task) => ({ ...task, ...change }))
   await untilNamed(work)
   if (isTemporaryId(work.id)) return
   try {
     await send(work.id)
   } catch (error) {
-    changeTask(work.id, (task) => ({ ...task, title, pinned }))
+    changeTask(work.id, (task) => ({ ...task, ...before }))
     tellUpdateFailure(error)
   }
 }
