@@ -1,7 +1,7 @@
 import { accessSync, constants, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { STREAM_PORTS } from '../shared/stream-ports'
+import { SERVER_HOST } from '../shared/app-origin'
 import { folderPath } from './application'
 import { createDownloads } from './downloads'
 import { startEngine } from './browser/engine'
@@ -26,17 +26,16 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
   let api: { readonly target: () => number; readonly hook: RequestHook } | null = null
 
   const apiHost = `127.0.0.1:${apiPort}`
-  const streamHosts = STREAM_PORTS.map((port) => `127.0.0.1:${port}`)
-  const apiHosts = [apiHost, `localhost:${apiPort}`, ...streamHosts]
+  const apiHosts = [apiHost, `localhost:${apiPort}`]
   const views = createViewRegistry(apiHosts.map((host) => `http://${host}/*`))
   const [origin, relay] = await Promise.all([
     startOwnOrigin({ app: options.files, hostPage: hostPageFiles(() => content) }),
     startRelay({
       appOrigin: `http://${APP_HOST}`,
       target: () => api?.target() ?? apiPort,
-      hostFor: (asked) => (streamHosts.includes(asked) ? apiHost : asked),
+      hostFor: (asked) => (asked.split(':')[0] === SERVER_HOST ? apiHost : asked),
       whoAsked: views.whoAsked,
-      markCalls: views.markCalls,
+      identifyPage: views.identifyPage,
       hook: async (request) => (api ? api.hook(request) : { headers: request.headers }),
     }),
   ])
@@ -52,7 +51,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     routes: [
       { from: `${APP_HOST}:80`, to: origin.port },
       { from: `${HOST_PAGE_HOST}:80`, to: origin.port },
-      ...apiHosts.map((from) => ({ from, to: relay.port })),
+      ...[...apiHosts, SERVER_HOST].map((from) => ({ from, to: relay.port })),
     ],
   }).catch(async (error: unknown) => {
     await stopServers()

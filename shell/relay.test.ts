@@ -1,21 +1,18 @@
-import { Agent, createServer, get, request as sendRequest } from 'node:http'
+import { createServer, get, request as sendRequest } from 'node:http'
 import type { IncomingMessage, RequestListener, Server } from 'node:http'
 import { connect } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { afterEach, describe, expect, it } from 'vitest'
-import { TAG_HEADER } from './callers'
-import { startRelay, type Relay } from './relay'
+import { startRelay, TAG_COOKIE, TAG_HEADER } from './relay'
+import type { Relay } from './relay'
 import type { ApiRequest, RequestHook, View } from './types'
 
 const appOrigin = 'http://app.localhost'
 const appView = { id: 'main' } as View
 const otherView = { id: 'tab' } as View
 const askers = new Map([
-  ['app-tag', { view: appView, isMainFrame: true, frameId: 'top', isAppPage: true, isAlone: true }],
-  [
-    'tab-tag',
-    { view: otherView, isMainFrame: false, frameId: 'inner', isAppPage: false, isAlone: true },
-  ],
+  ['app-tag', { view: appView, isMainFrame: true, frameId: 'top', isAppPage: true }],
+  ['tab-tag', { view: otherView, isMainFrame: false, frameId: 'inner', isAppPage: false }],
 ])
 const letThrough: RequestHook = async ({ headers }) => ({ headers })
 
@@ -40,17 +37,13 @@ const stop = (server: Server) =>
 
 const portOf = (server: Server) => (server.address() as AddressInfo).port
 
-async function relayTo(
-  target: () => number,
-  hook = letThrough,
-  markCalls = async (_marked: boolean) => {},
-): Promise<Relay> {
+async function relayTo(target: () => number, hook = letThrough): Promise<Relay> {
   const relay = await startRelay({
     target,
-    hostFor: (asked) => asked,
+    hostFor: (asked) => asked.replace('page.name', 'server'),
     appOrigin,
     whoAsked: async (tag) => askers.get(tag) ?? null,
-    markCalls,
+    identifyPage: async () => {},
     hook,
   })
   cleanUp.push(() => relay.close())
@@ -60,13 +53,7 @@ async function relayTo(
 /** Node's own fetch sets the origin itself, so requests of a page are made by hand. */
 function ask(
   port: number,
-  options: {
-    path?: string
-    method?: string
-    headers?: Record<string, string>
-    body?: Buffer
-    agent?: Agent
-  } = {},
+  options: { path?: string; method?: string; headers?: Record<string, string>; body?: Buffer } = {},
 ): Promise<{ status: number; headers: IncomingMessage['headers']; text: string }> {
   return new Promise((resolve, reject) => {
     const { body, ...rest } = options
@@ -118,34 +105,34 @@ describe('the relay', () => {
     expect(seen[0]?.url.href).toBe(`http://127.0.0.1:${relay.port}/a?b=1`)
   })
 
-  it('lets the page call unmarked where it is known, and has any other call sent again', async () => {
-    const server = await serve((request, response) => response.end(request.url))
+  it('knows the page by its cookie from its own origin, and keeps the cookie from the server', async () => {
+    const server = await serve((request, response) => {
+      response.setHeader('location', `http://${request.headers.host}/next`)
+      response.end(request.headers.cookie)
+    })
     const views: ApiRequest['view'][] = []
-    const marks: boolean[] = []
     const relay = await relayTo(
       () => portOf(server),
       async ({ view, headers }) => {
         views.push(view)
         return { headers }
       },
-      async (marked) => void marks.push(marked),
     )
-    const agent = new Agent({ keepAlive: true, maxSockets: 1 })
-    cleanUp.push(() => agent.destroy())
-    const unmarked = { path: '//a?b', headers: { origin: appOrigin, 'sec-fetch-dest': 'empty' } }
-    const again = { status: 307, headers: { location: `http://127.0.0.1:${relay.port}//a?b` } }
-
-    expect(await ask(relay.port, { ...unmarked, agent })).toMatchObject(again)
-    for (let calls = 0; calls < 20; calls += 1) await ask(relay.port, { headers: fromApp, agent })
-    expect(marks).toEqual([true, false])
-    expect(await ask(relay.port, { ...unmarked, agent })).toMatchObject({ text: '//a?b' })
-    expect(new Set(views)).toEqual(new Set([appView]))
-
-    // Neither a frame beside the page nor a program that says the same passes for it.
-    const framed = { ...unmarked, headers: { ...unmarked.headers, origin: 'null' }, agent }
-    expect(await ask(relay.port, framed)).toMatchObject(again)
-    expect(await ask(relay.port, unmarked)).toMatchObject(again)
-    expect(marks).toEqual([true, false, true, true])
+    const cookie = `theme=dark; ${TAG_COOKIE}=app-tag; lang=en`
+    const cases: readonly [Record<string, string>, View | null][] = [
+      [{ cookie, origin: appOrigin }, appView],
+      [{ cookie: `${TAG_COOKIE}=guessed; theme=dark; lang=en`, origin: appOrigin }, null],
+      [{ cookie, origin: 'null' }, null],
+      [{ cookie, origin: 'http://server:80' }, null],
+      [{ cookie }, null],
+    ]
+    for (const [headers, view] of cases) {
+      const answer = await ask(relay.port, { headers: { ...headers, host: 'page.name:201' } })
+      expect(answer.text).toBe('theme=dark; lang=en')
+      expect(answer.headers.location).toBe('http://page.name:201/next')
+      expect(answer.headers['access-control-allow-credentials']).toBe(view ? 'true' : undefined)
+      expect(views.pop(), JSON.stringify(headers)).toBe(view)
+    }
   })
 
   it("lets the app's page alone read answers across origins", async () => {
@@ -182,6 +169,7 @@ describe('the relay', () => {
       status: 204,
       headers: {
         'access-control-allow-origin': appOrigin,
+        'access-control-allow-credentials': 'true',
         'access-control-allow-methods': 'PATCH',
         'access-control-allow-headers': 'content-type,x-any',
       },

@@ -1,15 +1,40 @@
 import { Agent, createServer, request as sendRequest } from 'node:http'
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import type { Duplex } from 'node:stream'
-import { createCallers, isPreflight, TAG_HEADER, type Asker, type CallerOptions } from './callers'
 import { listenOnLoopback } from './loopback'
-import type { RequestHook } from './types'
+import type { RequestHook, View } from './types'
 
-export interface RelayOptions extends CallerOptions {
+/**
+ * Names the view and frame that a request comes from. The host page sets it on each request of its
+ * views with a secret that only it and this process know; it never travels on to the server. A header
+ * of our own would make the browser ask first, at each address, whether it may be sent.
+ */
+export const TAG_HEADER = 'content-language'
+
+/**
+ * Tells the same of the app's own page, when it asks at its own name for the server. To mark a request
+ * takes the browser longer than all the rest of its way.
+ */
+export const TAG_COOKIE = 'app-page'
+
+export interface Asker {
+  readonly view: View
+  readonly isMainFrame: boolean
+  readonly frameId: string | null
+  /** Whether the view shows the app's own page. Every other view is a stranger to the server. */
+  readonly isAppPage: boolean
+}
+
+export interface RelayOptions {
   /** The port on which the local server listens now. */
   readonly target: () => number
   /** The server's own name for the one under which it was asked. */
   readonly hostFor: (asked: string) => string
+  /** The origin of the app's own page: the only one that may read answers across origins. */
+  readonly appOrigin: string
+  readonly whoAsked: (tag: string) => Promise<Asker | null>
+  /** Gives the app's page its cookie again. */
+  readonly identifyPage: () => Promise<void>
   readonly hook: RequestHook
 }
 
@@ -37,12 +62,11 @@ const bufferBytes = 1024 * 1024
 export async function startRelay(options: RelayOptions): Promise<Relay> {
   const agent = new Agent({ keepAlive: true, timeout: idleMs, noDelay: true })
   const upgraded = new Set<Duplex>()
-  const findCaller = createCallers(options)
 
   const server = createServer(
     { highWaterMark: bufferBytes, noDelay: true },
     (request, response) => {
-      void relayRequest(options, agent, findCaller, request, response)
+      void relayRequest(options, agent, request, response)
     },
   )
   // An upload or a held request may take as long as it likes.
@@ -69,7 +93,6 @@ export async function startRelay(options: RelayOptions): Promise<Relay> {
 async function relayRequest(
   options: RelayOptions,
   agent: Agent,
-  findCaller: ReturnType<typeof createCallers>,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -77,13 +100,7 @@ async function relayRequest(
     response.writeHead(204, preflightAnswer(request.headers, options.appOrigin)).end()
     return
   }
-  const asker = await findCaller(request)
-  if (asker === 'again') {
-    response.writeHead(307, sentAgain(request)).end()
-    request.resume()
-    return
-  }
-  const admitted = await admit(options, asker, request)
+  const admitted = await admit(options, request)
   if (response.destroyed) return
   if (admitted === 'unreadable') {
     response.writeHead(400).end()
@@ -104,7 +121,8 @@ async function relayRequest(
       agent,
     })
     onward.on('response', (answer) => {
-      const headers = answerHeaders(answer.headers, readable ? options.appOrigin : null)
+      const answered = redirectedTo(request.headers.host ?? '', options.hostFor, answer.headers)
+      const headers = answerHeaders(answered, readable ? options.appOrigin : null)
       response.writeHead(answer.statusCode ?? 502, answer.statusMessage, headers)
       // What has come with the headers leaves with them. The first event of a stream may be far away,
       // though, and the page must know at once that it is open.
@@ -135,7 +153,7 @@ async function relayUpgrade(
   socket: Duplex,
   head: Buffer,
 ): Promise<void> {
-  const admitted = await admit(options, null, request)
+  const admitted = await admit(options, request)
   if (admitted === 'cancel' || admitted === 'unreadable' || socket.destroyed) {
     socket.destroy()
     return
@@ -171,23 +189,42 @@ async function relayUpgrade(
 
 /** Asks the hook, and answers the headers with which the request may go on. */
 async function admit(
-  { hook, hostFor }: RelayOptions,
-  asker: Asker | null,
+  { whoAsked, identifyPage, hook, hostFor, appOrigin }: RelayOptions,
   request: IncomingMessage,
 ): Promise<Admitted | 'cancel' | 'unreadable'> {
-  const { [TAG_HEADER]: _tag, host: asked = '', ...rest } = request.headers
+  const { [TAG_HEADER]: _tag, cookie, host: asked = '', ...rest } = request.headers
   const host = hostFor(asked)
   const address = `http://${host}${request.url}`
   if (!URL.canParse(address)) return 'unreadable'
+  const asker = await whoAsked(tagOf(request.headers, appOrigin))
+  // The browser forgets cookies when its network process ends. This call fails, the next does not.
+  if (!asker && request.headers.origin === appOrigin) await identifyPage()
   const verdict = await hook({
     method: request.method ?? 'GET',
     url: new URL(address),
     view: asker?.view ?? null,
     isMainFrame: asker?.isMainFrame ?? false,
     frameId: asker?.frameId ?? null,
-    headers: withoutConnectionHeaders({ host, ...rest }),
+    headers: withoutConnectionHeaders({ host, cookie: otherCookies(cookie), ...rest }),
   }).catch(() => 'cancel' as const)
   return verdict === 'cancel' ? 'cancel' : { asker, headers: verdict.headers }
+}
+
+const isTag = (cookie: string) => cookie.startsWith(`${TAG_COOKIE}=`)
+
+/** Frames in the page may send the cookie too, but no script writes the origin. */
+function tagOf(
+  { [TAG_HEADER]: mark, origin, cookie = '' }: IncomingHttpHeaders,
+  appOrigin: string,
+) {
+  if (typeof mark === 'string') return mark
+  const sent = origin === appOrigin ? cookie.split('; ').find(isTag) : undefined
+  return sent?.slice(TAG_COOKIE.length + 1) ?? ''
+}
+
+function otherCookies(cookies = ''): string | undefined {
+  const others = cookies.split('; ').filter((cookie) => !isTag(cookie))
+  return others.join('; ') || undefined
 }
 
 function withoutConnectionHeaders(received: IncomingHttpHeaders): Headers {
@@ -199,6 +236,9 @@ function withoutConnectionHeaders(received: IncomingHttpHeaders): Headers {
   return headers
 }
 
+const isPreflight = (request: IncomingMessage) =>
+  request.method === 'OPTIONS' && request.headers['access-control-request-method'] !== undefined
+
 const hasBody = ({ headers }: IncomingMessage) =>
   headers['transfer-encoding'] !== undefined || Number(headers['content-length'] ?? 0) > 0
 
@@ -209,21 +249,10 @@ const hasBody = ({ headers }: IncomingMessage) =>
 const mayRead = (asker: Asker | null, origin: string | undefined, appOrigin: string) =>
   asker !== null && asker.isAppPage && (origin === undefined || origin === appOrigin)
 
-/**
- * Leads to the very same address: for another one the browser might have to ask first, on a connection
- * more, while each that it may open waits for such an answer.
- */
-const sentAgain = ({ url, headers: { host, origin = '*' } }: IncomingMessage) => ({
-  // In full: a path that begins with two slashes would lead to another server.
-  location: `http://${host}${url}`,
-  'access-control-allow-origin': origin,
-  'access-control-allow-credentials': 'true',
-  'cache-control': 'no-store',
-})
-
 function preflightAnswer(asked: IncomingHttpHeaders, appOrigin: string): Record<string, string> {
   return {
     'access-control-allow-origin': appOrigin,
+    'access-control-allow-credentials': 'true',
     'access-control-allow-methods': asked['access-control-request-method'] ?? '',
     'access-control-allow-headers': String(asked['access-control-request-headers'] ?? ''),
     'access-control-allow-private-network': 'true',
@@ -231,6 +260,16 @@ function preflightAnswer(asked: IncomingHttpHeaders, appOrigin: string): Record<
     'access-control-max-age': '7200',
     vary: 'Origin',
   }
+}
+
+/** The server redirects to itself by its own name, and the browser is to stay at the one it asked. */
+function redirectedTo(
+  asked: string,
+  hostFor: RelayOptions['hostFor'],
+  { location, ...others }: IncomingHttpHeaders,
+): IncomingHttpHeaders {
+  if (location === undefined) return others
+  return { ...others, location: location.replace(`http://${hostFor(asked)}/`, `http://${asked}/`) }
 }
 
 /** The server's headers, and for the app's page the permission to read the answer and all of them. */
@@ -245,6 +284,7 @@ function answerHeaders(
   return {
     ...own,
     'access-control-allow-origin': reader,
+    'access-control-allow-credentials': 'true',
     'access-control-expose-headers': Object.keys(own).join(', '),
     vary: [own.vary, 'Origin'].filter(Boolean).join(', '),
   }

@@ -4,7 +4,9 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { SERVER_HOST } from '../shared/app-origin'
 import { startShell } from './index'
+import { TAG_COOKIE } from './relay'
 import type { ApiRequest, AppWindow, Download, Partition, Shell, View } from './types'
 
 const folder = mkdtempSync(join(tmpdir(), 'brisel-services-'))
@@ -13,13 +15,24 @@ const api = `http://127.0.0.1:${apiPort}`
 
 /** Plays the local server for the app's page, and a site for the other view. */
 const server = createServer((request, response) => {
-  const { authorization = null, ...headers } = request.headers
+  const { authorization = null, cookie, ...headers } = request.headers
   response.setHeader('set-cookie', 'visited=yes; Max-Age=9999')
+  if (request.url?.startsWith('/page')) {
+    response.setHeader('content-type', 'text/html')
+    response.end(`<script>${callFrom(request.url.slice('/page'.length))}</script>`)
+    return
+  }
   response.setHeader('x-verdile-error-code', 'some_code')
   if (request.url === '/file')
     response.setHeader('content-disposition', 'attachment; filename="a.txt"')
-  response.end(JSON.stringify({ authorization, names: Object.keys(headers) }))
+  response.end(JSON.stringify({ authorization, names: Object.keys(headers), cookie }))
 })
+
+/** A call as the app's page makes it. */
+const callFrom = (path: string) =>
+  `fetch('http://${SERVER_HOST}${path}', { credentials: 'include' }).then(
+    (answer) => answer.text(),
+    (error) => error.message)`
 
 let shell: Shell
 let window: AppWindow
@@ -87,38 +100,43 @@ it("gives the app's page its credentials and the answers, and other views neithe
   expect(seen.filter(([path, view]) => path === '/tab' && view === app.id)).toEqual([])
 })
 
-it('tells pages of one origin and frames apart on whatever connection they ask', async () => {
-  const call = (path: string) => `fetch('${api}${path}')`
-  const askAtOnce = (path: string) =>
-    `Promise.allSettled(Array.from({ length: 8 }, () => ${call(path)}))`
-  /** After so many calls a page on known connections does without marks. */
-  const askInARow = (path: string) => `(async () => {
-    for (let count = 0; count < 20; count += 1) await ${call(path)}.then((answer) => answer.text())
-  })()`
-  const askers = (path: string) => {
-    const seen = asked.filter(({ url }) => url.pathname === path)
-    return [...new Set(seen.map(({ view, isMainFrame }) => `${view?.id} ${isMainFrame}`))]
+it("takes nobody else for the app's page at the name where that asks", async () => {
+  const asker = async (path: string) => {
+    const find = () => asked.find(({ url }) => url.pathname === path)
+    await expect.poll(find).toBeDefined()
+    return find()?.view?.id ?? null
   }
-  for (const partition of [profile, shell.partition('app', { persistent: true })]) {
-    const startup = { source: '', values: () => null }
-    const bounds = { x: 0, y: 0, width: 300, height: 300 }
-    const twin = await window.addView({ partition, startup }, bounds)
-    await twin.load('http://app.localhost/')
-    const path = `/${twin.id}`
-    await app.evaluate(askInARow('/own'))
-    await twin.evaluate(askInARow(path))
-    await Promise.all([app.evaluate(askAtOnce('/own')), twin.evaluate(askAtOnce(path))])
-    expect([askers(path), askers('/own')]).toEqual([[`${twin.id} true`], [`${app.id} true`]])
-    await window.removeView(twin)
+  const frame = (options: object) =>
+    app.evaluate(`document.body.append(
+      Object.assign(document.createElement('iframe'), ${JSON.stringify(options)}))`)
+  // At whatever port: the cookie must reach no program that listens there.
+  for (const at of ['/first', `:${new URL(site).port}/first`]) {
+    const own = await app.evaluate<string>(callFrom(at))
+    expect(own).toContain('Bearer secret')
+    expect(own).not.toContain(TAG_COOKIE)
   }
-  await app.evaluate(askInARow('/own'))
-  await app.evaluate(`{
-    const frame = document.createElement('iframe')
-    frame.sandbox = 'allow-scripts'
-    frame.srcdoc = ${JSON.stringify(`<script>${askAtOnce('/framed')}</script>`)}
-    document.body.append(frame)
-  }`)
-  await expect.poll(() => askers('/framed')).toEqual([`${app.id} false`])
+
+  const bounds = { x: 0, y: 0, width: 300, height: 300 }
+  const twins = shell.partition('twins', { persistent: false })
+  const twin = await window.addView({ partition: twins }, bounds)
+  await twin.load('http://app.localhost/')
+  await twin.evaluate(callFrom('/twin'))
+  await frame({ sandbox: 'allow-scripts', srcdoc: `<script>${callFrom('/sandboxed')}</script>` })
+  await frame({ src: `${api}/page/of-server` })
+  await frame({ src: `http://${SERVER_HOST}/page/same-site` })
+  const strangers = ['/twin', '/sandboxed', '/of-server', '/same-site']
+  expect(await Promise.all(strangers.map(asker))).toEqual([null, null, null, null])
+
+  const partition = shell.partition('app', { persistent: true })
+  await expect(window.addView({ partition }, bounds)).rejects.toThrow('has its partition to itself')
+})
+
+it("knows the app's page again when its cookie was lost", async () => {
+  await shell.partition('app', { persistent: true }).clear(['cookies'])
+  expect(await app.evaluate(callFrom('/cleared'))).toContain('Bearer secret')
+  await app.protocol().send('Network.clearBrowserCookies')
+  expect(await app.evaluate(callFrom('/lost'))).toBe('Failed to fetch')
+  expect(await app.evaluate(callFrom('/found'))).toContain('Bearer secret')
 })
 
 it('keeps the cookies of a partition to itself, until they are cleared', async () => {

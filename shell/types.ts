@@ -202,6 +202,7 @@ export interface Navigation {
 
 export interface ViewRules {
   navigate?(navigation: Navigation): 'allow' | 'deny'
+  /** The app's page can adopt none. */
   popup?(url: string): 'deny' | 'adopt'
   permission?(
     name: string,

@@ -122,10 +122,10 @@ async function renew(): Promise<RefreshOutcome> {
   }
   if (answer.kind === 'tokens') {
     const { accessToken, lifetimeS, refreshToken } = answer.tokens
-    // Also for a sign-out that began meanwhile: it ends the session with the newest token.
     // On another device the person may work as another organisation by now. The page and the server
     // here go on with the data of this one, until it is changed here or the app starts again.
     const staysInOrganization = !start.isDeferred && isQuorlCredentialSidecarReachable()
+    // Also for a sign-out that began meanwhile: it ends the session with the newest token.
     saveTokens(accessToken, lifetimeS, refreshToken || sent, { staysInOrganization })
     return isCancelled ? without('superseded') : handOver(answer.tokens, start)
   }

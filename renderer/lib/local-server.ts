@@ -1,5 +1,3 @@
-import { APP_ORIGIN } from '../../shared/app-origin'
-import { STREAM_PORTS } from '../../shared/stream-ports'
 import { fetchSignedIn, host } from '../platform/host'
 import { serverUiLocale } from './i18n'
 
@@ -15,18 +13,6 @@ export function withUiLocale(request: RequestInit): RequestInit {
   return { ...request, headers }
 }
 
-let streams = 0
-
-/** Keeps streams from taking the connections that everything else needs. */
-function withOwnPort(url: string, { headers }: RequestInit): string {
-  const isStream = new Headers(headers).get('Accept') === 'text/event-stream'
-  if (!isStream || window.location.origin !== APP_ORIGIN) return url
-  streams += 1
-  const address = new URL(url)
-  address.port = String(STREAM_PORTS[streams % STREAM_PORTS.length])
-  return address.href
-}
-
 /** One request in the person's name. Answers with the response, whatever its status. */
 export const fetchFromServer = (url: string, request: RequestInit = {}): Promise<Response> =>
-  fetchSignedIn(withOwnPort(url, request), withUiLocale(request))
+  fetchSignedIn(url, withUiLocale(request))

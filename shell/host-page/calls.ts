@@ -24,7 +24,7 @@ export interface ElementOptions {
     readonly header: string
     readonly secret: string
     readonly urls: readonly string[]
-  } | null
+  }
 }
 
 /** A place beside the main view's own, above or behind it. Null fills the window. */
@@ -40,8 +40,6 @@ export interface HostCalls {
   /** Gives a pop-up that waits an element of its own. */
   adoptView(requestId: number, options: ElementOptions, placement: Placement): void
   removeView(id: string): void
-  /** Whether what the view's scripts ask of the local server is marked too; at first it is. */
-  markCalls(id: string, marked: boolean): void
   placeView(id: string, placement: Placement): void
   focusView(id: string): void
   /** The view that has the keyboard. */

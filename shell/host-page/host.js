@@ -11,23 +11,6 @@ const waiting = new Map()
 /** @type {Map<number, NewWindowEvent['window']>} */
 const popups = new Map()
 let lastRequest = 0
-/** Has a view's calls marked, or lets them pass as they are. @type {Map<string, (marked: boolean) => void>} */
-const callMarks = new Map()
-
-/** Every kind of request that the engine knows, except those that scripts make and read. */
-const allButCalls = [
-  'main-frame',
-  'sub-frame',
-  'stylesheet',
-  'script',
-  'image',
-  'font',
-  'object',
-  'ping',
-  'csp-report',
-  'media',
-  'other',
-]
 
 /** @param {HostEvent} event */
 const tell = (event) => hostEvent(JSON.stringify(event))
@@ -104,21 +87,16 @@ function passOnEvents(frame, view) {
 
 /**
  * @param {ControlledFrame} frame
- * @param {Pick<ElementOptions, 'id' | 'tag'>} options
+ * @param {ElementOptions['tag']} tag
  */
-function tagRequests(frame, { id, tag }) {
-  if (!tag) return
-  /** @param {readonly string[]} resourceTypes */
-  const intercept = (resourceTypes) =>
-    frame.request.createWebRequestInterceptor({
-      urlPatterns: tag.urls,
-      resourceTypes,
-      blocking: true,
-      // All that a page can set. The others stay as they are, and cost more time to see.
-      includeHeaders: 'cors',
-    })
-  /** @param {Event} event */
-  const mark = (event) => {
+function tagRequests(frame, tag) {
+  const interceptor = frame.request.createWebRequestInterceptor({
+    urlPatterns: tag.urls,
+    blocking: true,
+    // All that a page can set. The others stay as they are, and cost more time to see.
+    includeHeaders: 'cors',
+  })
+  interceptor.addEventListener('beforesendheaders', (event) => {
     const sending = /** @type {BeforeSendHeadersEvent} */ (event)
     const headers = new Headers(sending.request.headers)
     const { frameId, parentFrameId, request } = sending
@@ -126,34 +104,21 @@ function tagRequests(frame, { id, tag }) {
     const asking = request.type === 'sub-frame' ? parentFrameId : frameId
     headers.set(tag.header, `${tag.secret}.${asking}`)
     sending.setRequestHeaders(headers)
-  }
-  intercept(allButCalls).addEventListener('beforesendheaders', mark)
-  const calls = intercept(['xmlhttprequest'])
-  let isMarked = false
-  /** @param {boolean} marked */
-  const markCalls = (marked) => {
-    if (marked === isMarked) return
-    isMarked = marked
-    if (marked) calls.addEventListener('beforesendheaders', mark)
-    else calls.removeEventListener('beforesendheaders', mark)
-  }
-  markCalls(true)
-  callMarks.set(id, markCalls)
+  })
 }
 
 /**
  * @param {ElementOptions} options
  * @param {Placement} placement
  */
-function makeFrame(options, placement) {
-  const { id, partition } = options
+function makeFrame({ id, partition, tag }, placement) {
   const frame = /** @type {ControlledFrame} */ (document.createElement('controlledframe'))
   frame.partition = partition
   passOnEvents(frame, id)
   views.set(id, frame)
   place(frame, placement)
   part('views').append(frame)
-  return { frame, start: () => tagRequests(frame, options) }
+  return { frame, start: () => tagRequests(frame, tag) }
 }
 
 /**
@@ -238,9 +203,7 @@ const host = {
   removeView(id) {
     views.get(id)?.remove()
     views.delete(id)
-    callMarks.delete(id)
   },
-  markCalls: (id, marked) => callMarks.get(id)?.(marked),
   placeView: (id, placement) => place(viewOf(id), placement),
   focusView: (id) => viewOf(id).focus(),
   focusedView() {

@@ -39,7 +39,7 @@ export async function openPlainPage(engine: Engine): Promise<HostPage> {
   const calls: Partial<HostCalls> = {
     createView({ id, tag }) {
       view = id
-      if (tag) tagRequests(session, targetId, tag)
+      tagRequests(session, targetId, tag)
     },
     async moveView(_id, how) {
       await moves[how]()
@@ -69,7 +69,7 @@ export async function openPlainPage(engine: Engine): Promise<HostPage> {
 function tagRequests(
   session: Session,
   mainFrameId: string,
-  { header, secret, urls }: NonNullable<ElementOptions['tag']>,
+  { header, secret, urls }: ElementOptions['tag'],
 ): void {
   session.on('Fetch.requestPaused', ({ requestId, request, frameId, resourceType }) => {
     const isOfMainFrame = frameId === mainFrameId || resourceType === 'Document'

@@ -18,7 +18,6 @@ interface ControlledFrame extends HTMLElement {
   readonly request: {
     createWebRequestInterceptor(options: {
       readonly urlPatterns: readonly string[]
-      readonly resourceTypes: readonly string[]
       readonly blocking: boolean
       readonly includeHeaders: 'cors'
     }): EventTarget

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { ElementOptions } from '../host-page/calls'
 import type { Session } from '../browser/pipe'
-import { TAG_HEADER, type Asker } from '../callers'
+import { TAG_HEADER, type Asker } from '../relay'
 import type { View } from '../types'
 import { MAIN_FRAME } from './frame-names'
 import type { InnerView } from './view'
@@ -10,7 +10,6 @@ import type { InnerView } from './view'
 interface Entry {
   readonly view: InnerView
   readonly clearData: (types: Readonly<Record<string, boolean>>) => Promise<void>
-  readonly markCalls: (marked: boolean) => Promise<void>
 }
 
 /** Opens a view out of sight, for questions to a partition that shows none. */
@@ -18,10 +17,10 @@ type OpenParked = (partition: string) => Promise<InnerView>
 
 export interface ViewRegistry {
   /** Makes the mark that the view's requests to the local server will bear. */
-  tagFor(viewId: string, partition: string): ElementOptions['tag']
+  tagFor(view: Pick<InnerView, 'id' | 'partition' | 'isAppPage'>): ElementOptions['tag']
   readonly whoAsked: (tag: string) => Promise<Asker | null>
-  /** Whether the calls of the app's page bear their mark too. */
-  readonly markCalls: (marked: boolean) => Promise<void>
+  /** Gives the app's page the cookie by which the relay knows it. */
+  readonly identifyPage: () => Promise<void>
   add(entry: Entry): void
   remove(view: InnerView): void
   /** The window that can open views for others. */
@@ -45,7 +44,7 @@ const kinds: Readonly<Record<'cookies' | 'cache' | 'storage', readonly string[]>
 /** All views of the app: who they are for the relay, for partitions and for downloads. */
 export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
   const entries = new Map<string, Entry>()
-  const tagged = new Map<string, { readonly viewId: string; readonly partition: string }>()
+  const secrets = new Map<string, string>()
   let openParked: OpenParked | null = null
 
   const entryIn = async (partition: string): Promise<Entry> => {
@@ -57,34 +56,34 @@ export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
     if (!opened) throw new Error('Without a window there is no access to a partition')
     return opened
   }
+  const identifyPage = async () => {
+    await Promise.all(
+      [...entries.values()].map(({ view }) => view.identify().catch(() => undefined)),
+    )
+  }
   return {
-    tagFor(viewId, partition) {
+    tagFor({ id, partition, isAppPage }) {
+      const others = [...entries.values()].filter(({ view }) => view.partition === partition)
+      if (others.some(({ view }) => isAppPage || view.isAppPage))
+        throw new Error('The app’s page has its partition to itself: its cookie is there')
       // Letters and digits alone, as the header demands.
       const secret = randomBytes(16).toString('hex')
-      tagged.set(secret, { viewId, partition })
+      secrets.set(secret, id)
       return { header: TAG_HEADER, secret, urls: apiUrls }
     },
     async whoAsked(tag) {
       const [secret = '', frame = ''] = tag.split('.')
-      const view = entries.get(tagged.get(secret)?.viewId ?? '')?.view
-      if (!view) return null
-      const { isAppPage, partition } = view
-      return {
-        view,
-        isMainFrame: frame === MAIN_FRAME,
-        frameId: isAppPage ? await view.nameFrame(frame) : null,
-        isAppPage,
-        isAlone: [...tagged.values()].filter((each) => each.partition === partition).length === 1,
-      }
+      const entry = entries.get(secrets.get(secret) ?? '')
+      if (!entry) return null
+      const { view } = entry
+      const frameId = view.isAppPage ? await view.nameFrame(frame) : null
+      return { view, isMainFrame: frame === MAIN_FRAME, frameId, isAppPage: view.isAppPage }
     },
-    async markCalls(marked) {
-      const pages = [...entries.values()].filter(({ view }) => view.isAppPage)
-      await Promise.all(pages.map((page) => page.markCalls(marked).catch(() => undefined)))
-    },
+    identifyPage,
     add: (entry) => void entries.set(entry.view.id, entry),
     remove(view) {
       entries.delete(view.id)
-      for (const [secret, { viewId }] of tagged) if (viewId === view.id) tagged.delete(secret)
+      for (const [secret, id] of secrets) if (id === view.id) secrets.delete(secret)
     },
     setOpener(open) {
       openParked = open
@@ -93,6 +92,7 @@ export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
     async clearData(partition, what) {
       const types = what.flatMap((kind) => kinds[kind].map((name) => [name, true] as const))
       await (await entryIn(partition)).clearData(Object.fromEntries(types))
+      if (what.includes('cookies')) await identifyPage()
     },
     viewOfFrame: (frameId) =>
       [...entries.values()].find(({ view }) => view.hasFrame(frameId))?.view ?? null,

@@ -1,9 +1,11 @@
+import { SERVER_HOST } from '../../shared/app-origin'
 import type { Engine } from '../browser/engine'
 import type { HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import { createListeners } from '../listeners'
 import type { OwnOrigin } from '../own-origin'
 import { keysScript, watchScript } from '../page-scripts'
 import { toProtocolSession, type Session } from '../browser/pipe'
+import { TAG_COOKIE } from '../relay'
 import type {
   ConsoleMessage,
   FrameRef,
@@ -14,7 +16,7 @@ import type {
   ViewRules,
 } from '../types'
 import { inScope, installBridge, secretName } from './bridge'
-import { createFrameNames } from './frame-names'
+import { createFrameNames, MAIN_FRAME } from './frame-names'
 import { followFrames, type Frames } from './frames'
 import { followLoads, type Loads } from './loads'
 import { createReader } from './reading'
@@ -29,6 +31,8 @@ export interface InnerView extends View {
   readonly isAppPage: boolean
   readonly session: Session
   hasFrame(frameId: string): boolean
+  /** Gives the app's page its cookie, and any other view nothing. */
+  identify(): Promise<void>
   /** Which frame the host page means by a number. */
   nameFrame(number: string): Promise<string | null>
   onPainted(listener: () => void): Off
@@ -45,6 +49,8 @@ export interface ViewIdentity {
   readonly targetId: string
   readonly partition: string
   readonly startup?: StartupScript
+  /** What the relay knows the view by. */
+  readonly secret: string
 }
 
 export interface ViewHome {
@@ -57,7 +63,7 @@ export interface ViewHome {
 
 /** Takes over a view whose element exists and shows a blank page, so that nothing has run unseen. */
 export async function createView(home: ViewHome, identity: ViewIdentity): Promise<InnerView> {
-  const { id, targetId, partition, startup } = identity
+  const { id, targetId, partition, startup, secret } = identity
   const { connection } = home.engine
   const session = await connection.attach(targetId)
   const reports = createListeners<[Report]>()
@@ -76,6 +82,17 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     isMain: true,
     url: view.url,
   })
+  const identify = async () => {
+    if (!startup) return
+    await session.send('Network.setCookie', {
+      name: TAG_COOKIE,
+      value: `${secret}.${MAIN_FRAME}`,
+      url: `http://${SERVER_HOST}/`,
+      httpOnly: true,
+      // Neither the pages of other sites nor their frames in this one send it.
+      sameSite: 'Strict',
+    })
+  }
   const [bridge, frames, loads] = await Promise.all([
     startup && offer
       ? installBridge({
@@ -89,6 +106,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
       : null,
     followFrames(connection, session, targetId, script),
     followLoads(session, targetId),
+    identify(),
     // The app's page hears of focus and visibility as they are; others must go on while out of sight.
     startup ? null : session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
   ])
@@ -139,6 +157,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     onAdopted: hearing.onAdopted,
     onFrame: frames.onFrame,
     onReport: reports.add,
+    identify,
     hasFrame: (frameId) => frames.has(frameId),
     nameFrame: createFrameNames(home.page, id, marks.mark, frames),
     showMenu: (context) => hearing.rules().contextMenu?.(context),
@@ -239,7 +258,7 @@ function createHearing(
         const { level, message: text, source, line } = event
         if (text.startsWith(mark)) report(JSON.parse(text.slice(mark.length)) as Report)
         else consoleMessages.emit({ level: consoleLevels[level + 1] ?? 'info', text, source, line })
-      } else if (event.kind === 'popup' && rules.popup?.(event.url) === 'adopt')
+      } else if (event.kind === 'popup' && rules.popup?.(event.url) === 'adopt' && !view.isAppPage)
         void home.adopt(event.requestId, view).then(adopted.emit, () => undefined)
       else if ('requestId' in event)
         void answerWish(event, rules, loads.url()).then(({ accept, text }) =>

@@ -6,6 +6,7 @@ import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SERVER_HOST } from '../../shared/app-origin'
 import { findBrowser } from '../browser/find-browser.mjs'
 import { openTestWindow, type TestWindow } from '../test-window'
 import type { ApiRequest, FrameInfo } from '../types'
@@ -129,6 +130,17 @@ test('A browser that can’t embed views shows the page alone', async () => {
   expect(await main.load('http://app.localhost/')).toEqual({ ok: true })
   expect(await main.evaluate('ask()')).toBe('answered')
   expect(older.shell.embedsViews).toBe(false)
+  const askers: unknown[] = []
+  older.shell.onApiRequest(
+    () => 9,
+    async ({ view }) => {
+      askers.push(view)
+      return 'cancel'
+    },
+  )
+  for (const host of [SERVER_HOST, '127.0.0.1:26866'])
+    await main.evaluate(`fetch('http://${host}/', { credentials: 'include' }).catch(() => 0)`)
+  expect(askers).toEqual([main, main])
   expect(await main.load('http://127.0.0.1:9/')).toMatchObject({ text: 'ERR_UNSAFE_PORT' })
   await older.end()
 })

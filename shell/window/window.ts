@@ -119,22 +119,18 @@ function createViews(home: WindowHome, page: HostPage) {
   const take = async (options: ViewIdentity): Promise<InnerView> => {
     const view = await createView(viewHome, options)
     all.set(view.id, view)
-    home.views.add({
-      view,
-      clearData: (types) => page.call('clearData', view.id, types),
-      markCalls: (marked) => page.call('markCalls', view.id, marked),
-    })
+    home.views.add({ view, clearData: (types) => page.call('clearData', view.id, types) })
     opened.emit(view)
     return view
   }
   /** Takes over a view once its element shows its blank page. */
   const meet = async ({ element, startup }: Plan): Promise<InnerView> => {
-    const { id, partition, src } = element
+    const { id, partition, src, tag } = element
     if (!page.embedsViews) await page.call('createView', element, fills)
     const { targetId } = page.embedsViews
       ? await engine.waitForTarget(({ url }) => url === src)
       : page
-    return take({ id, partition, startup, targetId })
+    return take({ id, partition, startup, targetId, secret: tag.secret })
   }
   const viewHome: ViewHome = {
     engine,
@@ -146,7 +142,8 @@ function createViews(home: WindowHome, page: HostPage) {
         (target) => target.type === 'webview' && !target.attached && target.openerId === openerId,
       )
       await page.call('adoptView', requestId, element, parked)
-      return take({ id: element.id, partition, targetId: (await appears).targetId })
+      const { id, tag } = element
+      return take({ id, partition, targetId: (await appears).targetId, secret: tag.secret })
     },
   }
   return {
@@ -186,6 +183,6 @@ function planView({ views }: WindowHome, { partition, startup }: PlannedOptions)
   lastViewId += 1
   const id = `view-${lastViewId}`
   const src = `${startup ? BLANK_APP_PAGE : 'about:blank'}#${id}`
-  const tag = views.tagFor(id, partition.name)
+  const tag = views.tagFor({ id, partition: partition.name, isAppPage: startup !== undefined })
   return { element: { id, partition: partition.name, src, tag }, startup }
 }

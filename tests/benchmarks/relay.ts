@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { SERVER_HOST } from '../../shared/app-origin'
 import { startShell } from '../../shell'
 import type { View } from '../../shell/types'
 
@@ -13,7 +14,8 @@ const eventGapMs = 20
 const server = `
   const { createServer } = require('node:http')
   const server = createServer((request, response) => {
-    response.setHeader('access-control-allow-origin', '*')
+    response.setHeader('access-control-allow-origin', 'http://app.localhost')
+    response.setHeader('access-control-allow-credentials', 'true')
     if (request.url === '/events') {
       response.writeHead(200, { 'content-type': 'text/event-stream' })
       const timer = setInterval(() => response.write('data: ' + Date.now() + '\\n\\n'), ${eventGapMs})
@@ -42,7 +44,7 @@ export async function run(): Promise<
     const startup = { source: '', values: () => null }
     const look = { title: 'Benchmark', background: '#000' }
     const window = await shell.openWindow({ ...look, main: { partition, startup } })
-    const app = { view: window.main, api: `http://127.0.0.1:${apiPort}` }
+    const app = { view: window.main, api: `http://${SERVER_HOST}` }
     // The same page, which asks the server at its own port.
     const apart = shell.partition('direct', { persistent: false })
     const other = await window.addView({ partition: apart, startup }, { x: 0, y: 0, ...windowSize })
@@ -102,15 +104,24 @@ const timesOf = ({ view }: Caller, count: number, request: string) =>
     return times
   })()`)
 
-const ask = (page: Caller) => timesOf(page, 40, `fetch('${page.api}/small')`)
+const ask = (page: Caller) =>
+  timesOf(page, 40, `fetch('${page.api}/small', { credentials: 'include' })`)
 
 const upload = (page: Caller) =>
-  timesOf(page, 1, `fetch('${page.api}/upload', { method: 'POST', body: new Uint8Array(50e6) })`)
+  timesOf(
+    page,
+    1,
+    `fetch('${page.api}/upload', {
+      method: 'POST',
+      credentials: 'include',
+      body: new Uint8Array(50e6),
+    })`,
+  )
 
 const eventDelay = ({ view, api }: Caller) =>
   view.evaluate<number>(`new Promise((resolve) => {
     const delays = []
-    const events = new EventSource('${api}/events')
+    const events = new EventSource('${api}/events', { withCredentials: true })
     events.onmessage = ({ data }) => {
       delays.push(Date.now() - Number(data))
       if (delays.length < 50) return

@@ -59,7 +59,7 @@ export function untilExit(child: ChildProcess, limitMs: number): Promise<void> {
 }
 
 const STRAGGLER_GRACE_MS = 500
-const STRAGGLER_POLL_MS = 20
+const GROUP_POLL_MS = 20
 
 /** Whether anything is left of what the leader, a process of this number, has started. */
 export function groupLives(pid: number): boolean {
@@ -69,6 +69,16 @@ export function groupLives(pid: number): boolean {
   } catch {
     return false
   }
+}
+
+/** Waits for a group's end, but no longer than the limit. False when something is left of it. */
+async function untilGroupEnds(pid: number, limitMs: number): Promise<boolean> {
+  const end = performance.now() + limitMs
+  while (groupLives(pid)) {
+    if (performance.now() >= end) return false
+    await sleep(GROUP_POLL_MS)
+  }
+  return true
 }
 
 /** Ends a group that another process has started. */
@@ -81,9 +91,7 @@ export async function endGroup(pid: number, graceMs: number): Promise<void> {
     }
   }
   signal('SIGTERM')
-  const patience = Date.now() + graceMs
-  while (groupLives(pid) && Date.now() < patience) await sleep(STRAGGLER_POLL_MS)
-  signal('SIGKILL')
+  if (!(await untilGroupEnds(pid, graceMs))) signal('SIGKILL')
 }
 
 /** Ends the child and everything in its group: first asked, then forced, each within its time. */
@@ -98,9 +106,7 @@ export async function endTree(
   await untilExit(child, termGraceMs)
   if (hasExited(child) && process.platform !== 'win32') {
     // What the child started may still be closing, with the port in its hands.
-    const patience = Date.now() + STRAGGLER_GRACE_MS
-    while (groupLives(pid) && Date.now() < patience) await sleep(STRAGGLER_POLL_MS)
-    if (!groupLives(pid)) return
+    if (await untilGroupEnds(pid, STRAGGLER_GRACE_MS)) return
   }
   if (hasExited(child) && process.platform === 'win32') return
   await killTree(child, 'SIGKILL')

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../shared/json'
+import { isTemporaryId } from '../../lib/temporary-id'
 import { isDocsEnabled } from '../lib/feature-flags'
 import { MODEL_ROUTER_ID } from '../lib/models/model-names'
 import { isAddonKey } from '../lib/turn/addon-queue'
@@ -26,8 +27,6 @@ export { STREAM_IDLE_TIMEOUT_MS, StreamController } from './turn-stream'
 export type { TurnCallbacks, TurnFailureDetails, TurnProgress, TurnToolResult } from './turn-stream'
 
 const ADDON_TIMEOUT_MS = 10_000
-/** Begins the id of a task that the server does not know yet. */
-const TEMPORARY_ID = 'tmp-'
 
 export interface SendablePicks {
   readonly sendsPicks: true
@@ -117,7 +116,7 @@ export function streamMessage(
   input: string,
   options: TurnOptions = {},
 ): StreamController {
-  const known = conversationId && !conversationId.startsWith(TEMPORARY_ID) ? conversationId : null
+  const known = conversationId && !isTemporaryId(conversationId) ? conversationId : null
   return streamNewSession(input, { ...options, conversationId: known })
 }
 

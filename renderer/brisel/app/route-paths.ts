@@ -1,6 +1,6 @@
 /** How the App's screens are written as addresses. */
+import { isTemporaryId } from '../../lib/temporary-id'
 import { host } from '../../platform/host'
-import { isTemporaryId } from './store/held-ids'
 import type { AppRouteName, Selection } from './store/selection'
 
 export const ROUTE_SECTIONS = [

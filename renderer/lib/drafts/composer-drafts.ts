@@ -2,6 +2,7 @@ import { isRecord } from '../../../shared/json'
 import { clearAllDraftAttachments, moveDraftAttachments } from './composer-attachments'
 import { organizationRecord } from '../organization/organization-storage'
 import { onPageHide } from '../page-hide'
+import { isTemporaryId } from '../temporary-id'
 import { markUserTyped } from '../user-typed'
 
 const MAX_DRAFTS = 40
@@ -93,7 +94,7 @@ export function moveComposerDraft(from: string | null, to: string | null): void 
     setComposerDraft(to, text)
     deleteComposerDraft(from)
   }
-  if (from.startsWith('tmp-')) movedTo.set(from, to)
+  if (isTemporaryId(from)) movedTo.set(from, to)
 }
 
 export function clearComposerDrafts(): void {

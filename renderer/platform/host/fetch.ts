@@ -1,3 +1,4 @@
+import { APP_ORIGIN, SERVER_HOST } from '../../../shared/app-origin'
 import { isDesktop } from './bridge'
 import { getApiOrigin } from './origins'
 import { loadWebModule } from './web-modules'
@@ -9,7 +10,7 @@ const ORGANIZATION_CHANGED = 'The active organization changed; reload required'
  * the page; a hosted page adds its own, and takes no answer meant for another organisation.
  */
 export async function fetchSignedIn(url: string, request: RequestInit): Promise<Response> {
-  if (isDesktop) return fetch(url, request)
+  if (isDesktop) return fetchOnDesktop(url, request)
   const headers = new Headers(request.headers)
   const credentials = await unlessAborted(webCredentials(), request.signal)
   for (const [name, value] of Object.entries(credentials)) headers.set(name, value)
@@ -17,6 +18,26 @@ export async function fetchSignedIn(url: string, request: RequestInit): Promise<
   const boundary = await loadWebModule('boundary')
   if (boundary?.handleOrganizationBoundaryResponse(response)) throw new Error(ORGANIZATION_CHANGED)
   return response
+}
+
+/** More ports than tasks work at once. */
+const STREAM_PORTS = { first: 200, count: 20 }
+let streams = 0
+
+/**
+ * The shell knows the app's page by a cookie at a name of the server that only this page uses. A browser
+ * opens six connections to one port, and a stream keeps its own for as long as the agent works, so each
+ * asks at another port.
+ */
+function fetchOnDesktop(url: string, request: RequestInit): Promise<Response> {
+  const api = getApiOrigin()
+  if (window.location.origin !== APP_ORIGIN || !url.startsWith(`${api}/`))
+    return fetch(url, request)
+  const isStream = new Headers(request.headers).get('Accept') === 'text/event-stream'
+  if (isStream) streams += 1
+  const port = isStream ? `:${STREAM_PORTS.first + (streams % STREAM_PORTS.count)}` : ''
+  const address = `http://${SERVER_HOST}${port}${url.slice(api.length)}`
+  return fetch(address, { ...request, credentials: 'include' })
 }
 
 async function webCredentials(): Promise<Readonly<Record<string, string>>> {

@@ -89,8 +89,9 @@ async function launch(port: number, home: string, speed: number): Promise<ChildP
     stdio: ['pipe', 'pipe', 'inherit'],
   })
   server.stdin.end(`${JSON.stringify(KEYS)}\n`)
+  const failed = once(server, 'exit').then(() => Promise.reject(new Error('No server started.')))
   // It tells its port once it answers there.
-  await once(server.stdout, 'data')
+  await Promise.race([once(server.stdout, 'data'), failed])
   return server
 }
 

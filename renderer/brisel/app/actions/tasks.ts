@@ -6,11 +6,11 @@ import {
 } from '../../api/conversations'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import { setBrowserOff } from '../../lib/browser-off'
 import type { TaskRecord } from '../../lib/turn/types'
 import { reloadPins } from '../data/pins'
 import { untilNamed } from '../settle/stop'
-import { isTemporaryId } from '../store/held-ids'
 import { notify } from '../store/notices'
 import { changeTask, findTask } from '../store/tasks'
 import { workOf } from '../store/work'
@@ -25,13 +25,15 @@ async function changeWithServer(
 ): Promise<void> {
   const work = workOf(id)
   const { title = '', pinned } = findTask(work.id) ?? {}
+  // Another change may be on its way meanwhile.
+  const before: Change = 'title' in change ? { title } : { pinned }
   changeTask(work.id, (task) => ({ ...task, ...change }))
   await untilNamed(work)
   if (isTemporaryId(work.id)) return
   try {
     await send(work.id)
   } catch (error) {
-    changeTask(work.id, (task) => ({ ...task, title, pinned }))
+    changeTask(work.id, (task) => ({ ...task, ...before }))
     tellUpdateFailure(error)
   }
 }

@@ -8,9 +8,9 @@ import {
 } from '../../api/conversations'
 import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
 import { pagingAfterMerge } from '../../lib/turn/task-merge'
-import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
+import type { TaskRecord } from '../../lib/turn/types'
 import { reattachInFlightTurn } from '../settle/turn-ends'
-import { isDeletionConfirmed, withoutNotices } from '../settle/deletion'
+import { isDeletionConfirmed, rowsNeverStored, withoutNotices } from '../settle/deletion'
 import { showTask } from '../store/selection'
 import { refreshHealth } from '../store/server'
 import {
@@ -31,8 +31,6 @@ import {
 } from '../store/work'
 import { pageOf, withPage } from './history'
 import { reloadPins } from './pins'
-
-type Messages = readonly DisplayMessage[]
 
 interface LoadedConversation {
   readonly id: string
@@ -101,7 +99,7 @@ function receiveOpened({ task: session, knownIds }: LoadedConversation): void {
       ...(task ?? session),
       ...pagingAfterMerge(task ?? session, session),
       messagesStatus: 'loaded',
-      messages: deletion && !isFollowed(work) ? rowsAfterDeletion(own, isStored) : own,
+      messages: deletion && !isFollowed(work) ? rowsNeverStored(own, isStored) : own,
     })
     return
   }
@@ -120,16 +118,6 @@ function takeConfirmedDeletion(work: TaskWork, session: TaskRecord): PendingTurn
   if (!deletion || !isDeletionConfirmed(deletion, session)) return null
   work.pendingDeletion = null
   return deletion
-}
-
-/** What the window alone knows, once everything that the server had is gone. */
-function rowsAfterDeletion(own: Messages, isStored: (id: string) => boolean): Messages {
-  const last = own.findLastIndex(({ id }) => id && isStored(id))
-  const rest = own.slice(last + 1)
-  const isStray = ({ id, role }: DisplayMessage) =>
-    !id && (role === 'error' || role === 'provider_required')
-  const start = rest.findIndex((row) => !isStray(row))
-  return start === -1 ? [] : rest.slice(start)
 }
 
 /** Whether a link to a task leads anywhere. */

@@ -1,7 +1,7 @@
 import { sharedTranslator } from '../../../lib/i18n'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import { uploadAttachments } from '../../api/attachments'
 import type { MessageAttachment } from '../../lib/turn/types'
-import { isTemporaryId } from '../store/held-ids'
 
 type Attachments = readonly MessageAttachment[]
 

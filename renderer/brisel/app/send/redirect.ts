@@ -4,9 +4,9 @@ import {
   getComposerDraft,
   setComposerDraft,
 } from '../../../lib/drafts/composer-drafts'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import type { QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { composerPrefill, returnAttachments } from '../store/composer'
-import { isTemporaryId } from '../store/held-ids'
 import { messageQueue, queueOf, removeFromQueue } from '../store/queue'
 import { shownTask } from '../store/shown-conversation'
 import { allWork, type TaskWork } from '../store/work'

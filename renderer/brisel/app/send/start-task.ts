@@ -1,5 +1,6 @@
 /** Starts a task with its first message. */
 import { sharedTranslator } from '../../../lib/i18n'
+import { isTemporaryId, makeTemporaryId } from '../../../lib/temporary-id'
 import { allocateConversationId } from '../../api/conversations'
 import { streamNewSession } from '../../api/turns'
 import { nextPaint } from '../../hooks/frame-scheduler'
@@ -21,12 +22,7 @@ import type {
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, composerKey, newTaskPicks, dropAttachments } from '../store/composer'
-import {
-  holdConversationId,
-  isTemporaryId,
-  makeTemporaryId,
-  releaseConversationId,
-} from '../store/held-ids'
+import { holdConversationId, releaseConversationId } from '../store/held-ids'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
 import { selection, showTask, watchSteps } from '../store/selection'
 import { canSend } from '../store/server'

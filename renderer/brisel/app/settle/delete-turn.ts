@@ -2,6 +2,7 @@
 import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import {
   deleteConversationTurn,
   fetchOlderMessages,
@@ -14,7 +15,6 @@ import { exchangeId } from '../../views/chat/message-rules'
 import { pageOf } from '../data/history'
 import { focusComposerAfterDialog } from '../store/composer'
 import { exchangeToDelete } from '../store/confirmations'
-import { isTemporaryId } from '../store/held-ids'
 import { notify } from '../store/notices'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
@@ -26,7 +26,7 @@ import {
   type PendingTurnDeletion,
   type TaskWork,
 } from '../store/work'
-import { isDeletionConfirmed, withoutNotices } from './deletion'
+import { isDeletionConfirmed, rowsNeverStored, withoutNotices } from './deletion'
 import { stopTask } from './stop'
 
 const SCOPE = 'renderer.brisel.App'
@@ -241,7 +241,7 @@ async function resyncConversationAfterDelete(
   const { hasMoreMessages, messagesCursor, messages } = pageOf(result.task)
   changeTask(work.id, (task) => ({
     ...task,
-    messages: [...messages, ...rowsNeverStored(task.messages, messages)],
+    messages: [...messages, ...rowsBeyond(messages, task.messages)],
     hasMoreMessages,
     messagesCursor,
   }))
@@ -251,13 +251,11 @@ async function resyncConversationAfterDelete(
   return { isCommitted, pageIds }
 }
 
-/** What the person wrote last may not have reached the server: then only the window has it. */
-function rowsNeverStored(own: Messages, page: Messages): Messages {
-  const lastStored = own.findLastIndex(({ id }) => id)
-  const rows = own.slice(lastStored + 1)
-  const start = rows.findIndex(({ role }) => role === 'user')
-  const isStored = page.findLast(({ role }) => role === 'user')?.content === rows[start]?.content
-  return start === -1 || isStored ? [] : rows.slice(start)
+/** The server may have a message of which this window was never told. */
+function rowsBeyond(page: Messages, own: Messages): Messages {
+  const rows = rowsNeverStored(own)
+  const last = page.findLast(({ role }) => role === 'user')
+  return last?.content === rows[0]?.content ? [] : rows
 }
 
 function forgetRows(work: TaskWork, ids: readonly string[]): void {

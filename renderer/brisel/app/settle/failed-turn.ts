@@ -1,15 +1,15 @@
 /** What is left in a task of a turn that failed, or that this window lost sight of. */
 import { textOrNull } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import type { TurnFailureDetails } from '../../api/turns'
 import { trackChatTurnFailed, trackFirstOutcome } from '../../lib/analytics'
 import { agentErrorText, isProviderSetupError } from '../../lib/turn/agent-errors'
-import { settleActivityRows } from '../../lib/turn/history'
+import { isFailure, settleActivityRows } from '../../lib/turn/history'
 import { lastFailureFromEvents } from '../../lib/turn/turn-replay'
 import { settleRoundText } from '../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage, type ConversationPage } from '../data/history'
-import { isTemporaryId } from '../store/held-ids'
 import { refreshHealth } from '../store/server'
 import { changeTask, knownMessageIds } from '../store/tasks'
 import { inFlightIds, removeId, type TaskWork } from '../store/work'
@@ -82,9 +82,6 @@ async function readOutcome(work: TaskWork, failure: TurnFailure): Promise<TurnOu
   const isSettled = end === 'failed' || (end === 'finished' && !wasToldByAgent(failure))
   return page && end && isSettled ? { end, page, knownIds } : null
 }
-
-const isFailure = ({ role }: DisplayMessage): boolean =>
-  role === 'error' || role === 'provider_required'
 
 /** How the last turn of a history ended, if it is the one that this message began. */
 export function endOfTurn(messages: Messages, promptId: unknown): 'failed' | 'finished' | null {

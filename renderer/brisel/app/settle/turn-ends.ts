@@ -1,4 +1,5 @@
 /** How each turn ends, and how one that was lost from sight is found again. */
+import { isTemporaryId } from '../../../lib/temporary-id'
 import { fetchSessionResult } from '../../api/conversations'
 import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
 import {
@@ -9,7 +10,7 @@ import {
 } from '../../api/turns'
 import type { TaskRecord } from '../../lib/turn/types'
 import { pageOf } from '../data/history'
-import { isTemporaryId, releaseConversationId } from '../store/held-ids'
+import { releaseConversationId } from '../store/held-ids'
 import { isServerOnline } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'

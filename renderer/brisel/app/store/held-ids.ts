@@ -1,13 +1,10 @@
+import { isTemporaryId } from '../../../lib/temporary-id'
+
 /**
  * Ids of tasks that the server may not know yet. Nothing is asked for under them: it would answer
  * that there is no such task.
  */
-const TEMPORARY_ID = 'tmp-'
 const held = new Set<string>()
-
-export const makeTemporaryId = (): string => `${TEMPORARY_ID}${Date.now()}`
-export const isTemporaryId = (id: string | null | undefined): boolean =>
-  Boolean(id?.startsWith(TEMPORARY_ID))
 
 export function holdConversationId(id: string): void {
   if (id) held.add(id)

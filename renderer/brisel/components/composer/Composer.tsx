@@ -51,9 +51,8 @@ export function Composer(props: ComposerProps) {
   const noteTyping = useTypingSignal(props.onTypingChange)
   const sending = useSending(props, { draftKey, text, setText })
   const { error, setError, output, setOutput } = sending
-  const { canAttach, attach, picker, pickFiles } = useAttaching(props, setError, () =>
-    field.current?.focus(),
-  )
+  const goOn = useCallback(() => field.current?.focus(), [])
+  const { canAttach, attach, remove, picker, pickFiles } = useAttaching(props, setError, goOn)
   const isBusy = sending.isBusy
   const { isDragging, dropHandlers } = useFileDrop({
     onFiles: attach,
@@ -88,15 +87,6 @@ export function Composer(props: ComposerProps) {
     shownMode.current = modeId
   }, [modeId])
 
-  const { onRemoveAttachment } = props
-  const removeFile = useCallback(
-    (id: string) => {
-      onRemoveAttachment?.(id)
-      // The button that was pressed goes with the file.
-      field.current?.focus()
-    },
-    [onRemoveAttachment],
-  )
   const onPaste = (event: ClipboardEvent) => {
     const files = filesFromClipboard(event.clipboardData)
     if (files.length === 0 || disabled || isBusy || !canAttach) return
@@ -120,7 +110,7 @@ export function Composer(props: ComposerProps) {
           isInFence && 'in-fence',
         )}
       >
-        <AttachmentStrip attachments={attachments} onRemove={onRemoveAttachment && removeFile} />
+        <AttachmentStrip attachments={attachments} onRemove={remove} />
         <ComposerText
           ref={field}
           text={text}
@@ -156,7 +146,7 @@ export function Composer(props: ComposerProps) {
             <OutputChip
               onRemove={() => {
                 setOutput(null)
-                field.current?.focus()
+                goOn()
               }}
             />
           )}
@@ -226,9 +216,9 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
   return { send, canSend: isSendable(text), isBusy, error, setError, output, setOutput }
 }
 
-/** All ways to add files end here. */
+/** All ways to add files end here, and the one to take them back. */
 function useAttaching(
-  { onAttachFiles }: ComposerProps,
+  { onAttachFiles, onRemoveAttachment }: ComposerProps,
   setError: (error: string) => void,
   goOn: () => void,
 ) {
@@ -261,7 +251,21 @@ function useAttaching(
     />
   )
   const pickFiles = useCallback(() => input.current?.click(), [])
-  return { canAttach: onAttachFiles !== undefined, attach, picker, pickFiles }
+  const remove = useCallback(
+    (id: string) => {
+      onRemoveAttachment?.(id)
+      // The button that was pressed goes with the file.
+      goOn()
+    },
+    [onRemoveAttachment, goOn],
+  )
+  return {
+    canAttach: onAttachFiles !== undefined,
+    attach,
+    remove: onRemoveAttachment && remove,
+    picker,
+    pickFiles,
+  }
 }
 
 /**

@@ -11,7 +11,7 @@ import { placeFigures, type FigureTable } from './figures/figure-marks'
 import { FigureProvider, type FigureActions } from './figures/figure-context'
 import { shareRules, type ReadingRules } from './parse-markdown'
 import { dedentUserText, isolateFormFences } from './prepare-text'
-import { useSteadyText, withoutOpeningTable } from './steady-text'
+import { useSteadyText } from './steady-text'
 import './markdown.css'
 
 const MARKDOWN_CLASS_SETS = {
@@ -125,8 +125,7 @@ const SteadyMarkdown = memo(function SteadyMarkdown(props: SteadyMarkdownProps) 
 
 /** Draws a markdown text: the one way to do so. */
 export const MarkdownContent = memo(function MarkdownContent(props: MarkdownContentProps) {
-  const { text, complete = true } = props
-  const steady = useSteadyText(complete ? (text ?? '') : withoutOpeningTable(text ?? ''), complete)
+  const steady = useSteadyText(props.text ?? '', props.complete ?? true)
   return <SteadyMarkdown {...props} {...steady} />
 })
 

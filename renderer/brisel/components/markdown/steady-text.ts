@@ -37,7 +37,8 @@ export interface SteadyText {
 }
 
 /** Follows a text that grows by many small steps in fewer larger ones. Its end comes at once. */
-export function useSteadyText(text: string, complete: boolean): SteadyText {
+export function useSteadyText(given: string, complete: boolean): SteadyText {
+  const text = complete ? given : withoutOpeningTable(given)
   const [shown, setShown] = useState<SteadyText>({ text, isTorrent: false })
   const latest = useRef(text)
   const nextAt = useRef(0)

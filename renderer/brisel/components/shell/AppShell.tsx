@@ -6,7 +6,7 @@ import './app-shell.css'
 
 /** Where the button to open the sidebar stands: beside the window's own on the desktop. */
 const BUTTON_LEFT = { web: 18, desktop: 97 } as const
-const BUTTON_ROOM = 44
+const BUTTON_ROOM = 24
 
 interface AppShellProps {
   readonly mainBg?: string

@@ -1,5 +1,6 @@
 /** Turns, messages into a running turn, what is proposed after it, and features that it lacked. */
 import { desktopDownloadLink } from '../../../lib/hosted/hosted-links'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import { firstInPage, send } from './capture'
 
 type Text = string | null | undefined
@@ -13,9 +14,7 @@ export interface TurnFailure {
 
 export const trackChatTurnFailed = (conversationId: Text, error?: TurnFailure | null): void =>
   send('chat_turn_failed', {
-    // A task that the server has not named yet has an id of this page's own.
-    ...(conversationId &&
-      !conversationId.startsWith('tmp-') && { conversation_id: conversationId }),
+    ...(conversationId && !isTemporaryId(conversationId) && { conversation_id: conversationId }),
     code: error?.code || 'unknown',
     ...(error?.model && { model: error.model }),
     ...(error?.provider_label && { provider_label: error.provider_label }),

@@ -5,6 +5,7 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { isRecord, isText } from '../../../../shared/json'
 import { readStoredJson, writeStored } from '../../../lib/storage'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import { randomText } from '../random-text'
 import { textOf } from '../records'
 import type {
@@ -99,7 +100,7 @@ export function addonEligibility(situation: AddonSituation): AddonEligibility {
   const { conversationId, text, attachments, hasLiveStream, isTurnEnding } = situation
   if (text.trim() === '') return { ok: false, reason: 'empty' }
   if (attachments.length > 0) return { ok: false, reason: 'attachments' }
-  if (!conversationId || conversationId.startsWith('tmp-')) {
+  if (!conversationId || isTemporaryId(conversationId)) {
     return { ok: false, reason: 'no_conversation' }
   }
   if (!hasLiveStream) return { ok: false, reason: 'no_live_stream' }

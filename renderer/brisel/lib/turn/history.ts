@@ -6,6 +6,10 @@ import type { DisplayMessage, StepStatus, TurnStep } from './types'
 
 type Messages = readonly DisplayMessage[]
 
+/** Whether a row tells why there is no answer, or no more of one. */
+export const isFailure = (message: DisplayMessage | undefined): boolean =>
+  message?.role === 'error' || message?.role === 'provider_required'
+
 export interface HistoryOptions {
   /** This window streams the turn itself and holds its own live row. */
   readonly isLive?: boolean

@@ -2,7 +2,7 @@
  * Brings together what the server answers and what this window holds. The window knows of rows that
  * no server has yet: a turn that streams, a message just sent, an error, older pages.
  */
-import { withoutPlaceholderRows, withoutStreamingRows } from './history'
+import { isFailure, withoutPlaceholderRows, withoutStreamingRows } from './history'
 import { parseTime } from './parse-time'
 import type { DisplayMessage, TaskRecord } from './types'
 
@@ -100,13 +100,10 @@ function tailOf(local: Messages, page: Messages, knownIds: IdSet | null | undefi
   })
 }
 
-const isFailureRow = ({ id, role }: DisplayMessage): boolean =>
-  !id && (role === 'error' || role === 'provider_required')
-
 /** The page ends with the failures that it tells of itself: the window's own are the same ones. */
 function withoutToldFailures(tail: Messages, page: Messages): Messages {
   const told = page.length - 1 - page.findLastIndex(({ id }) => id)
-  const firstKept = tail.findIndex((row, index) => index >= told || !isFailureRow(row))
+  const firstKept = tail.findIndex((row, index) => index >= told || row.id || !isFailure(row))
   return firstKept === -1 ? [] : tail.slice(firstKept)
 }
 

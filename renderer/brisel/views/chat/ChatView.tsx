@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { ArtifactPane } from './ArtifactPane'
 import { ChatContexts } from './ChatContexts'
@@ -99,7 +100,7 @@ function Dock({ chat, handlers, agentLabel }: DockProps) {
           messages={queuedMessages.filter(({ addonOffer }) => !(isStreaming && addonOffer))}
           agentLabel={agentLabel}
           handlers={handlers}
-          canJoin={isStreaming && !task.id.startsWith('tmp-')}
+          canJoin={isStreaming && !isTemporaryId(task.id)}
         />
         {composer}
       </div>

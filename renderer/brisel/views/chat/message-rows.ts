@@ -1,9 +1,10 @@
 /** Which rows the transcript shows, as plain data: a row that did not change is not drawn again. */
+import { isTemporaryId } from '../../../lib/temporary-id'
+import { isFailure } from '../../lib/turn/history'
 import { quickEditCards, type QuickEditGroup } from '../../lib/turn/quick-edits'
 import type { DisplayMessage, TaskUsageNotice } from '../../lib/turn/types'
 import {
   exchangeId,
-  isFailure,
   isSupersededAnswer,
   isUnansweredPrompt,
   lastTurnIndex,
@@ -150,7 +151,7 @@ export function buildMessageRows(facts: RowFacts): {
 
 /** A message without an id is known to this window alone, and only gone from it. */
 const canBeDeleted = ({ id, _unsent }: DisplayMessage, facts: RowFacts): boolean =>
-  Boolean(id) || (!facts.isStreaming && (_unsent === true || facts.taskId.startsWith('tmp-')))
+  Boolean(id) || (!facts.isStreaming && (_unsent === true || isTemporaryId(facts.taskId)))
 
 const promptBefore = (messages: Messages, index: number): DisplayMessage | null => {
   for (let at = index - 1; at >= 0; at -= 1) {

@@ -1,12 +1,10 @@
 /** Rules about the rows of a transcript, over the messages without the live row. */
 import { currentUiLocale, sharedTranslator } from '../../../lib/i18n'
+import { isFailure } from '../../lib/turn/history'
 import { parseTime } from '../../lib/turn/parse-time'
 import type { DisplayMessage, TaskUsageNotice } from '../../lib/turn/types'
 
 type Messages = readonly DisplayMessage[]
-
-export const isFailure = (message: DisplayMessage | undefined): boolean =>
-  message?.role === 'error' || message?.role === 'provider_required'
 
 /** An answer that never began: what went wrong stands in its place. */
 export function isSupersededAnswer(list: Messages, index: number): boolean {

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import type { DisplayMessage } from '../../lib/turn/types'
 import { MessageRow } from './MessageRow'
-import { liveRow, type TranscriptRow } from './message-rows'
+import { liveRow, type TranscriptRow, type UserRow } from './message-rows'
 
 const Rows = ({ rows }: { readonly rows: readonly TranscriptRow[] }) =>
   rows.map((row) => <MessageRow key={row.key} row={row} />)
@@ -14,12 +14,32 @@ interface TurnPlaces {
 }
 
 /**
+ * Elements of messages that were sent here, by the keys that their rows have since the server named
+ * them. In an element of its own, a press that had just begun would be lost.
+ */
+function usePromptPlaces(rows: readonly TranscriptRow[]): ReadonlyMap<string, string> {
+  const prompt = rows.findLast((row): row is UserRow => row.kind === 'user')
+  const [last, setLast] = useState({ prompt, places: new Map<string, string>() })
+  if (prompt && prompt.key !== last.prompt?.key) {
+    const places = new Map(last.places)
+    if (last.prompt && isNamed(last.prompt, prompt))
+      places.set(prompt.key, places.get(last.prompt.key) ?? last.prompt.key)
+    setLast({ prompt, places })
+  }
+  return last.places
+}
+
+const isNamed = ({ message: before }: UserRow, { message: now }: UserRow): boolean =>
+  !before.id && Boolean(now.id) && before.content === now.content
+
+/**
  * The rows with the live one. When its turn ends, the stored answer takes the element in which it
  * streamed: nothing is drawn anew, and what the person opened or selected stays so.
  */
 export function useTurnElements(rows: readonly TranscriptRow[], live: DisplayMessage | null) {
   const [places, setPlaces] = useState<TurnPlaces>({ isLive: false, count: 0, taken: new Map() })
   const { isLive, count, taken } = places
+  const prompts = usePromptPlaces(rows)
   const livePlace = `live-${count}`
   if (live && !isLive) setPlaces({ isLive: true, count: count + 1, taken })
   if (!live && isLive) {
@@ -28,12 +48,18 @@ export function useTurnElements(rows: readonly TranscriptRow[], live: DisplayMes
     setPlaces({ isLive: false, count, taken: next })
   }
   // What was there when the task was opened lies apart, so that a frame of an answer passes it by.
-  const [opened] = useState(() => new Set(rows.map(({ key }) => key)))
+  const [opened] = useState(
+    () =>
+      new Set(rows.filter((row) => row.kind !== 'user' || row.message.id).map(({ key }) => key)),
+  )
   const own = useMemo(() => rows.findLastIndex(({ key }) => opened.has(key)) + 1, [rows, opened])
   const settled = useMemo(
     () =>
-      rows.slice(own).map((row) => <MessageRow key={taken.get(row.key) ?? row.key} row={row} />),
-    [rows, own, taken],
+      rows.slice(own).map((row) => {
+        const place = taken.get(row.key) ?? prompts.get(row.key)
+        return <MessageRow key={place ?? row.key} row={row} />
+      }),
+    [rows, own, taken, prompts],
   )
   const before = useMemo(() => <Rows rows={rows.slice(0, own)} />, [rows, own])
   return (

@@ -2,6 +2,7 @@ import { text } from '../../../http/calls'
 import type { Agent, Outcome, Stage, ToolRun } from '../agent'
 import { done, failed } from '../agent'
 import { makeDo, openBrief, systemOf } from './brief'
+import type { Brief } from './brief'
 import { askChatCompletions } from './chat-completions-api'
 import { whoIs } from './connections'
 import type { Connection } from './connections'
@@ -41,32 +42,21 @@ export const modelAgent =
   async (task, stage) => {
     let brief = await openBrief(task, [CREATE_FILE])
     const since: ModelMessage[] = []
-    const ask = async (): Promise<Heard> => {
-      const written = stage.written()
-      const { tools, messages } = brief
-      const request: ModelRequest = {
-        connection,
-        model,
-        effort: task.effort,
-        system: systemOf(brief),
-        messages: [...messages, ...since],
-        tools,
-        signal: stage.signal,
-        patienceMs: limits.patienceMs,
-      }
-      try {
-        return await hear(request, stage)
-      } catch (error) {
-        const isRefusal = error instanceof ProviderError && stage.written() === written
-        const smaller = isRefusal ? makeDo(brief, error.message) : null
-        if (!smaller) throw error
-        brief = smaller
-        return ask()
-      }
-    }
+    const requestWith = (given: Brief): ModelRequest => ({
+      connection,
+      model,
+      effort: task.effort,
+      system: systemOf(given),
+      messages: [...given.messages, ...since],
+      tools: given.tools,
+      signal: stage.signal,
+      patienceMs: limits.patienceMs,
+    })
     try {
       for (let round = 0; round < limits.rounds; round += 1) {
-        const { echo, cutOff, calls, runs } = await ask()
+        const heard = await hearWithin(brief, requestWith, stage)
+        brief = heard.brief
+        const { echo, cutOff, calls, runs } = heard
         since.push(...echo)
         const results = []
         for (const call of calls) results.push(await runCall(call, runs, stage))
@@ -100,6 +90,23 @@ interface Heard {
   readonly cutOff: CutOff | null
   /** The answer, for the next request. */
   readonly echo: readonly ModelMessage[]
+}
+
+/** Asks with less where the model's server refuses what there is, and tells with what it went. */
+async function hearWithin(
+  brief: Brief,
+  requestWith: (brief: Brief) => ModelRequest,
+  stage: Stage,
+): Promise<Heard & { readonly brief: Brief }> {
+  const written = stage.written()
+  try {
+    return { ...(await hear(requestWith(brief), stage)), brief }
+  } catch (error) {
+    const isRefusal = error instanceof ProviderError && stage.written() === written
+    const smaller = isRefusal ? makeDo(brief, error.message) : null
+    if (!smaller) throw error
+    return hearWithin(smaller, requestWith, stage)
+  }
 }
 
 async function hear(request: ModelRequest, stage: Stage): Promise<Heard> {

@@ -16,10 +16,12 @@ interface Status {
 
 type Answer = { readonly ok?: boolean; readonly reason?: string } | null | undefined
 
-type File = Pick<CardArtifact, 'record' | 'canonicalPath'> & Partial<CardArtifact>
+type ArtifactFile = Pick<CardArtifact, 'record' | 'canonicalPath'> &
+  Partial<Pick<CardArtifact, 'actionDisabledReason'>>
 
 /** What can be done with an artifact's file, and a word on how it went. */
-export function useArtifactActions({ record, canonicalPath, actionDisabledReason = '' }: File) {
+export function useArtifactActions(file: ArtifactFile) {
+  const { record, canonicalPath, actionDisabledReason = '' } = file
   const t = useTexts('chat')
   const [status, setStatus] = useState<Status | null>(null)
   useEffect(() => {

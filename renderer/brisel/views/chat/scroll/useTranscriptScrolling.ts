@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
+import { isFailure } from '../../../lib/turn/history'
 import type { DisplayMessage, TaskRecord } from '../../../lib/turn/types'
 import { chooseScrollAnchor, type ScrollAnchor } from './scroll-anchor'
 import type { ScrollStick } from './useScrollStick'
@@ -89,12 +90,10 @@ function useGrowingLog({ column, stick, live }: TranscriptScrolling): void {
   }, [count])
 }
 
-const FAILURES: ReadonlySet<string> = new Set(['error', 'provider_required'])
-
 /** Why an answer ends here, and the way on, must be seen whole by those who see its end. */
 function useEndNotice({ column, stick, settled }: TranscriptScrolling): void {
   const last = settled.at(-1)
-  const hasFailed = last !== undefined && FAILURES.has(last.role)
+  const hasFailed = isFailure(last)
   const isNoted = hasFailed || Boolean(last?.incompleteReason)
   useEffect(() => {
     if (!isNoted) return

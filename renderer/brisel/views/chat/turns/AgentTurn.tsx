@@ -1,4 +1,4 @@
-import { memo, useState, type ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { Callout } from '../../../../ui'
 import { FirstTakeFold } from '../../../components/chat/steps/FirstTakeFold'
@@ -37,24 +37,12 @@ function IncompleteNote({ reason }: { readonly reason: string }) {
   )
 }
 
-const STANDS_APART: ReadonlySet<string> = new Set(['AskUser', 'Message', 'Image', 'Addon'])
-
-/** Whether the answer has grown since the last thing that stands between its steps. */
-function useIsWriting({ content = '', steps = NO_STEPS }: DisplayMessage): boolean {
-  const count = steps.filter(({ badge }) => STANDS_APART.has(badge)).length
-  const [since, setSince] = useState({ count, length: 0 })
-  if (since.count !== count || content.length < since.length) {
-    setSince({ count, length: content.length })
-  }
-  return content.length > since.length
-}
-
-function liveStateOf(message: DisplayMessage, hasBodyText: boolean): LiveState | undefined {
+function liveStateOf(message: DisplayMessage): LiveState | undefined {
   if (message.role !== '_streaming') return undefined
-  const { streamStatus, currentThought = null, _placeholderLabel = null } = message
+  const { streamStatus, content = '', currentThought = null, _placeholderLabel = null } = message
   return {
     isActive: streamStatus !== 'done' && streamStatus !== 'error',
-    hasBodyText,
+    answerLength: content.length,
     currentThought,
     slotId: 'header:streaming',
     placeholderLabel: _placeholderLabel,
@@ -81,7 +69,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
   const { taskId, harness, agentLabel, handlers } = useTranscript()
   const { onSend, onDeleteTurn, onMoveAddonToQueue } = handlers
   const { id, content = '', steps = NO_STEPS, startedAt, endedAt, incompleteReason } = message
-  const live = liveStateOf(message, useIsWriting(message))
+  const live = liveStateOf(message)
   const time = live ? '' : formatTurnTime(messageTime(message))
   return (
     <AnswerTurn

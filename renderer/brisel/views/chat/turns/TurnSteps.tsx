@@ -1,4 +1,4 @@
-import { memo, useMemo } from 'react'
+import { memo, useMemo, useState } from 'react'
 import { AskUserCard, type AskUserCardProps } from '../../../components/chat/AskUserCard'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { StepList, type StepListProps } from '../../../components/chat/steps/StepList'
@@ -21,8 +21,7 @@ import {
 /** How a running turn stands. */
 export interface LiveState {
   readonly isActive: boolean
-  /** Of what is written since the last question, picture or message. */
-  readonly hasBodyText: boolean
+  readonly answerLength: number
   readonly currentThought: CurrentThought | null
   readonly slotId: string
   readonly placeholderLabel: string | null
@@ -62,6 +61,7 @@ export const TurnSteps = memo(function TurnSteps(props: TurnStepsProps) {
     () => TranscriptSegmenter(shown, { startedAt, endedAt, conversationLive, reopenable, reply }),
     [shown, startedAt, endedAt, conversationLive, reopenable, reply],
   )
+  const isWriting = useIsWriting(segments.length, live?.answerLength ?? 0)
   const liveIndex = live ? liveSegmentIndex(segments) : -1
   return segments.map((segment, index) => {
     if (segment.kind !== 'steps')
@@ -69,7 +69,7 @@ export const TurnSteps = memo(function TurnSteps(props: TurnStepsProps) {
     return index === liveIndex && live ? (
       <StepList
         key={segment.key}
-        {...liveRun(segments, index, live)}
+        {...liveRun(segments, index, { ...live, isWriting })}
         onActivateStep={props.onActivateStep}
       />
     ) : (
@@ -83,6 +83,13 @@ export const TurnSteps = memo(function TurnSteps(props: TurnStepsProps) {
     )
   })
 })
+
+/** Whether the answer has grown since the last thing that stands between the runs of steps. */
+function useIsWriting(segments: number, length: number): boolean {
+  const [since, setSince] = useState({ segments, length: 0 })
+  if (since.segments !== segments || length < since.length) setSince({ segments, length })
+  return length > since.length
+}
 
 interface StandingProps {
   readonly segment: Exclude<TurnSegment, StepsSegment>
@@ -134,19 +141,23 @@ const InterimMessage = memo(function InterimMessage(props: {
 })
 
 /** The run of steps that grows, with what goes on right now. */
-function liveRun(segments: readonly TurnSegment[], index: number, live: LiveState): StepListProps {
+function liveRun(
+  segments: readonly TurnSegment[],
+  index: number,
+  live: LiveState & { readonly isWriting: boolean },
+): StepListProps {
   const segment = segments[index]
   const next = segments[index + 1]
   const question = next?.kind === 'question' && !next.step.data.answer ? next.step : null
   const { steps, startedAt } = segment?.kind === 'steps' ? segment : NO_RUN
-  const { isActive, hasBodyText, currentThought, slotId, placeholderLabel } = live
+  const { isActive, isWriting, currentThought, slotId, placeholderLabel } = live
   const hasMore = steps.length > 0 || Boolean(currentThought?.text) || question !== null
   const running = steps.findLast(({ status }) => status === 'in_progress')
   return {
     steps,
     startedAt,
     // With nothing more to tell, the answer that is being written tells enough.
-    isActive: isActive && (hasMore || !hasBodyText),
+    isActive: isActive && (hasMore || !isWriting),
     isAsking: question !== null && !isForApp(question),
     currentThought,
     currentLabel: question?.label || (running && plainTitle(running)) || placeholderLabel,
