@@ -228,9 +228,16 @@ class Stick {
     return this.#gap(box) > Math.max(FAR, box.clientHeight)
   }
   #aimAt(box: HTMLElement, turn: Element) {
-    const { scrollHeight, clientHeight } = box
     const turnTop = edgeWithin(box, turn, 'top')
-    return anchorTarget({ turnTop, baseHeight: scrollHeight - this.#reserve, clientHeight })
+    const { clientHeight } = box
+    return anchorTarget({ turnTop, baseHeight: this.#baseHeight(box), clientHeight })
+  }
+  #baseHeight(box: HTMLElement): number {
+    const { scrollHeight, clientHeight } = box
+    const end = this.reserveRef.current
+    if (!end || scrollHeight > clientHeight) return scrollHeight - this.#reserve
+    // A box that isn't full tells its own height, not the content's.
+    return edgeWithin(box, end, 'top') + parseFloat(getComputedStyle(box).paddingBottom)
   }
   #setReserve(height: number): void {
     if (height === this.#reserve) return
