@@ -97,7 +97,8 @@ export interface AppWindow {
   onPainted(listener: () => void): Off
   /** False when minimised, true when restored or focused. */
   onVisibility(listener: (visible: boolean) => void): Off
-  onClosed(listener: () => void): Off
+  /** A window whose own page crashed can't be saved: it closes, and all its views with it. */
+  onClosed(listener: (hasCrashed: boolean) => void): Off
   /** Answering false keeps the window open. */
   onCloseRequest(listener: () => boolean | Promise<boolean>): Off
 }
@@ -161,7 +162,7 @@ export interface View {
   onFailed(listener: (failure: LoadFailure) => void): Off
   onNavigated(listener: (to: { readonly url: string; readonly sameDocument: boolean }) => void): Off
   onConsole(listener: (message: ConsoleMessage) => void): Off
-  /** The page's process ended. `load` revives the view. */
+  /** The page's process ended. `load` and `reload` revive the view. */
   onGone(listener: (why: { readonly reason: string; readonly exitCode: number }) => void): Off
   onResponsive(listener: (responsive: boolean) => void): Off
   /** A pop-up that the rules let become a view of its own. */

@@ -29,6 +29,8 @@ import { runServerChain } from './server-chain'
 
 /** A browser that is still opening the window does not take in that it should close. */
 const OPENING_CEILING_MS = 5000
+/** A window that crashes this soon would do so again and again. */
+const CRASHES_AT_ONCE_MS = 5000
 /** Longer than the shell itself gives its browser. What is left after it ends with this process. */
 const SHELL_QUIT_CEILING_MS = 7000
 
@@ -112,12 +114,21 @@ async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindo
   running.onEngineGone(quit)
   ensureDefaultProject()
   setupIPC(running.os)
-  const window = await createWindow({ shell: running, apiPort, quit, isQuitting: () => quitting })
-  window.onClosed(() => {
-    if (shouldQuitWhenAllWindowsClosed(process.platform)) quit()
-  })
+  const window = await openLastingWindow(running, apiPort)
   setImmediate(() => trustSystemCertificates(running.os))
   void purgeHttpCacheOnUpgrade(running.partition('app', { persistent: true }))
+  return window
+}
+
+/** Where the browser loses the window, the person's work goes on and gets a new one. */
+async function openLastingWindow(running: Shell, apiPort: number): Promise<AppWindow> {
+  const window = await createWindow({ shell: running, apiPort, quit, isQuitting: () => quitting })
+  const openedAt = Date.now()
+  window.onClosed((hasCrashed) => {
+    if (hasCrashed && !quitting && Date.now() - openedAt > CRASHES_AT_ONCE_MS)
+      opening = openLastingWindow(running, apiPort).catch(giveUp)
+    else if (shouldQuitWhenAllWindowsClosed(process.platform)) quit()
+  })
   return window
 }
 

@@ -134,15 +134,23 @@ test('A refused pop-up gives the app’s page no window; an adopted one keeps it
   await opened.window.removeView(tab)
 })
 
-test('A crashed page says so, and the next load revives it', async () => {
-  const gone = new Promise<{ reason: string }>((resolve) => page.onGone(resolve))
-  page
-    .protocol()
-    .send('Page.crash')
-    .catch(() => undefined)
-  expect(await gone).toMatchObject({ reason: 'crashed' })
-  expect(page.gone).toBe(true)
+test('A crashed page says so, and the next load or reload revives it', async () => {
+  const crash = async () => {
+    const gone = new Promise<{ reason: string }>((resolve) => page.onGone(resolve))
+    page
+      .protocol()
+      .send('Page.crash')
+      .catch(() => undefined)
+    expect(await gone).toMatchObject({ reason: 'crashed' })
+    expect(page.gone).toBe(true)
+  }
+  await crash()
   expect(await page.load(APP)).toEqual({ ok: true })
+  expect([page.gone, await title(page)]).toEqual([false, 'One'])
+  await crash()
+  const loaded = new Promise((resolve) => page.onLoaded(resolve))
+  await page.reload()
+  expect(await loaded).toBe(APP)
   expect([page.gone, await title(page)]).toEqual([false, 'One'])
 })
 

@@ -129,7 +129,6 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     async load(url) {
       await hearing.settled()
       frames.expectOwnLoad()
-      life.revive()
       return loads.load(url)
     },
     ...createMoves(home.page, id, session, frames, loads),
@@ -212,11 +211,12 @@ function followLife(engine: Engine, targetId: string, loads: Loads) {
     end()
     gone.emit({ reason: crash.status, exitCode: crash.errorCode })
   })
+  // Any new document has a process again, also one that the person reloaded.
+  loads.onNavigated(() => {
+    isGone = false
+  })
   return {
     isGone: () => isGone,
-    revive() {
-      isGone = false
-    },
     end() {
       off()
       end()

@@ -86,8 +86,9 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus }, frameId) {
     for (const root of [document.documentElement, document.body])
       watcher.observe(root, { attributes: true })
   })
-  document.addEventListener('visibilitychange', () =>
-    tell({ kind: 'visible', visible: document.visibilityState === 'visible' }),
-  )
-  addEventListener('focus', () => tell({ kind: 'visible', visible: true }))
+  const tellVisibility = () =>
+    tell({ kind: 'visible', visible: document.visibilityState === 'visible' })
+  document.addEventListener('visibilitychange', tellVisibility)
+  // A window that is minimised may get the focus once more on its way.
+  addEventListener('focus', tellVisibility)
 }

@@ -4,6 +4,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Protocol } from 'devtools-protocol'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SERVER_HOST } from '../../shared/app-origin'
@@ -99,7 +100,7 @@ test('The window closes only when all agree, and its own page never reloads', as
     asked.push(answer)
     return answer
   })
-  const closed = new Promise<void>((resolve) => window.onClosed(resolve))
+  const closed = new Promise((resolve) => window.onClosed(resolve))
   await window.close()
   await expect.poll(() => asked).toEqual([false])
   await window.main.evaluate('stays = true')
@@ -109,8 +110,35 @@ test('The window closes only when all agree, and its own page never reloads', as
   expect(await window.main.evaluate('stays')).toBe(true)
   answer = true
   await window.close()
-  await closed
+  expect(await closed).toBe(false)
   expect(window.closed).toBe(true)
+})
+
+test('A window whose own page crashes closes, and another can take its place', async () => {
+  const open = async () => {
+    const partition = opened.shell.partition('app', { persistent: true })
+    const startup = { source: 'window.count = bridge.values', values: () => 2 }
+    const main = { partition, startup }
+    const window = await opened.shell.openWindow({ title: 'Test', background: '#000', main })
+    await window.main.load('http://app.localhost/')
+    return window
+  }
+  const window = await open()
+  const closed = new Promise((resolve) => window.onClosed(resolve))
+  const protocol = window.main.protocol()
+  const { targetInfos } = await protocol.send<Protocol.Target.GetTargetsResponse>(
+    'Target.getTargets',
+    { filter: [{ type: 'app' }] },
+  )
+  const targetId = targetInfos[0]?.targetId
+  const { sessionId } = await protocol.send<Protocol.Target.AttachToTargetResponse>(
+    'Target.attachToTarget',
+    { targetId },
+  )
+  const message = JSON.stringify({ id: 1, method: 'Page.crash' })
+  protocol.send('Target.sendMessageToTarget', { sessionId, message }).catch(() => undefined)
+  expect(await closed).toBe(true)
+  expect(await (await open()).main.evaluate('count')).toBe(2)
 })
 
 test('A browser that can’t embed views shows the page alone', async () => {

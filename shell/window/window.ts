@@ -94,16 +94,24 @@ export async function openAppWindow(
 }
 
 /** A window ends when the person or we close it, and with the browser. */
-function followLife(engine: Engine, { targetId }: HostPage, dropViews: () => void) {
-  const closed = createListeners<[]>()
+function followLife(engine: Engine, { targetId, embedsViews }: HostPage, dropViews: () => void) {
+  const closed = createListeners<[boolean]>()
   let isClosed = false
+  let hasCrashed = false
   const end = () => {
     offTarget()
+    offCrash()
     offEngine()
     isClosed = true
     dropViews()
-    closed.emit()
+    closed.emit(hasCrashed)
   }
+  const offCrash = engine.onTargetCrashed((crash) => {
+    // Without views of its own the page can simply be loaded again.
+    if (crash.targetId !== targetId || !embedsViews) return
+    hasCrashed = true
+    engine.connection.root.tell('Target.closeTarget', { targetId })
+  })
   const offTarget = engine.onTargetGone((gone) => {
     if (gone === targetId) end()
   })
