@@ -42,14 +42,20 @@ export const ChatHeader = memo(function ChatHeader({ task, project, handlers }: 
           <BreadcrumbSeparator />
         </>
       )}
-      {project && name && onOpenProject && (
+      {project && name && (
         <>
-          <BreadcrumbButton
-            label={name}
-            title={t('chatView.header.openProject', { project: name })}
-            maxWidth={200}
-            onClick={() => onOpenProject(project)}
-          />
+          {onOpenProject ? (
+            <BreadcrumbButton
+              label={name}
+              title={t('chatView.header.openProject', { project: name })}
+              maxWidth={200}
+              onClick={() => onOpenProject(project)}
+            />
+          ) : (
+            <span className="chat-project cut" title={name}>
+              {name}
+            </span>
+          )}
           <BreadcrumbSeparator />
         </>
       )}
