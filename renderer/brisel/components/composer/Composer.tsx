@@ -250,7 +250,12 @@ function useAttaching(
       }}
     />
   )
-  const pickFiles = useCallback(() => input.current?.click(), [])
+  const pickFiles = useCallback(() => {
+    const chooser = input.current
+    if (!chooser) return
+    chooser.oncancel = goOn
+    chooser.click()
+  }, [goOn])
   const remove = useCallback(
     (id: string) => {
       onRemoveAttachment?.(id)
