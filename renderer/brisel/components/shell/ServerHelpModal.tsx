@@ -1,4 +1,4 @@
-import { useEffect, useState, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
 import type { ServerDiagnostics } from '../../../../shared/ipc-records'
 import { backendFailureCopy, exitCodeLabel } from '../../../../shared/server-status'
 import { currentUiLocale, useTexts } from '../../../lib/i18n'
@@ -169,7 +169,10 @@ function Actions({ onClose, onStart, onStop, onRetry, isOffline, onDone, ...prop
   const t = useTexts('shell')
   const [isRunning, setIsRunning] = useState(false)
   const isBusy = isRunning || Boolean(props.serverBusy)
+  const close = useRef<HTMLButtonElement>(null)
   const run = async (...steps: readonly (Action | undefined)[]) => {
+    // The pressed button goes off, and comes back with another meaning.
+    close.current?.focus()
     setIsRunning(true)
     try {
       for (const step of steps) await step?.()
@@ -186,7 +189,7 @@ function Actions({ onClose, onStart, onStop, onRetry, isOffline, onDone, ...prop
   return (
     <ModalFooter
       cancel={
-        <Button variant="subtle" onClick={onClose}>
+        <Button ref={close} variant="subtle" onClick={onClose}>
           {t('ui.modal.close')}
         </Button>
       }
