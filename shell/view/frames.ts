@@ -52,11 +52,10 @@ export async function followFrames(
     ownLoad: false,
   }
   tree.frames.set(mainFrameId, { frameId: mainFrameId, parentId: null, name: '', url: '' })
-  const [{ frameTree }] = await Promise.all([
-    session.send('Page.getFrameTree'),
+  await Promise.all([
     join(tree, session, mainFrameId),
+    session.send('Page.getFrameTree').then(({ frameTree }) => noteTree(tree, frameTree)),
   ])
-  if (tree.frames.get(mainFrameId)?.url === '') noteUrl(tree, mainFrameId, frameTree.frame.url)
   return {
     mainFrameId,
     has: (frameId) => tree.frames.has(frameId),
@@ -102,9 +101,11 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
   session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const child = tree.connection.session(sessionId)
     if (targetInfo.type === 'iframe') {
-      // Its first document may have come before this session.
-      noteUrl(tree, targetInfo.targetId, targetInfo.url)
-      join(tree, child, targetInfo.targetId).catch(() => undefined)
+      // The frame, or its first document, may have come before this session.
+      const { targetId: id, parentFrameId: parentId, url } = targetInfo
+      noteTree(tree, { frame: { id, parentId, url } })
+      noteUrl(tree, id, url)
+      join(tree, child, id).catch(() => undefined)
     }
     child.tell('Runtime.runIfWaitingForDebugger')
   })
@@ -123,6 +124,19 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
       filter: [{ type: 'iframe' }],
     }),
   ])
+}
+
+interface KnownTree {
+  readonly frame: Pick<Protocol.Page.Frame, 'id' | 'parentId' | 'name' | 'url'>
+  readonly childFrames?: readonly KnownTree[]
+}
+
+/** Notes what was there before us: a pop-up may have loaded by the time that it becomes a view. */
+function noteTree(tree: Tree, { frame, childFrames = [] }: KnownTree): void {
+  const { id: frameId, parentId = null, name = '', url } = frame
+  const known = tree.frames.get(frameId)
+  if (!known?.url) tree.frames.set(frameId, { frameId, parentId, name, ...known, url })
+  childFrames.forEach((child) => noteTree(tree, child))
 }
 
 function noteUrl(tree: Tree, frameId: string, url: string): void {

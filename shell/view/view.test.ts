@@ -25,7 +25,8 @@ beforeAll(async () => {
     else if (request.url === '/locked' && !authorization)
       response.writeHead(401, { 'www-authenticate': 'Basic realm="vault"' })
     else response.writeHead(200, { 'content-type': 'text/html' })
-    response.end(`<title>${authorization ?? request.url}</title>`)
+    const frame = request.url === '/opened' ? '<iframe src=/inner></iframe>' : ''
+    response.end(`<title>${authorization ?? request.url}</title>${frame}`)
   }).listen(0, '127.0.0.1')
   opened = await openTestWindow({ pages, source: '', values: () => null })
   siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
@@ -130,6 +131,12 @@ test('A refused pop-up gives the app’s page no window; an adopted one keeps it
   await tab.evaluate(`void open('/opened')`)
   const popup = await adopted
   await expect.poll(() => popup.evaluate('opener?.document.title')).toBe('/opener')
+  // Its frame was there before the view.
+  const inner = () => popup.evaluate('frames[0]?.document.title')
+  await expect.poll(inner).toBe('/inner')
+  popup.setRules({ navigate: () => 'allow' })
+  await popup.evaluate(`frames[0].location.href = '/moved'`)
+  await expect.poll(inner).toBe('/moved')
   await opened.window.removeView(popup)
   await opened.window.removeView(tab)
 })
