@@ -111,7 +111,11 @@ async function openApp(desktop: Promise<Desktop>, pathKnown: Promise<void>): Pro
 
 async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindow> {
   running.os.power.onResume(() => void refreshQuorlCredentialAfterResume())
-  running.onEngineGone(quit)
+  running.onEngineGone((exitCode) => {
+    // A browser that crashed takes the app along, and whoever started that should know.
+    if (exitCode !== 0 && !quitting) process.exitCode = 1
+    quit()
+  })
   ensureDefaultProject()
   setupIPC(running.os)
   const window = await openLastingWindow(running, apiPort)
