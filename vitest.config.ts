@@ -15,6 +15,8 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'node',
+          // The shell gives its page the styles as text.
+          css: true,
           include: ['{main,shell,shared,stand-ins}/**/*.test.ts'],
           setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
