@@ -7,7 +7,7 @@ function children(): readonly string[] {
   const parents = new Map<string, string>()
   for (const pid of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
     const [, parent] = /^PPid:\s*(\d+)$/m.exec(read(pid, 'status')) ?? []
-    if (parent && !read(pid, 'cmdline').includes('server')) parents.set(pid, parent)
+    if (parent && !read(pid, 'cmdline').includes('brisel-server')) parents.set(pid, parent)
   }
   const isOurs = (pid: string | undefined): boolean =>
     pid !== undefined && (pid === String(process.pid) || isOurs(parents.get(pid)))
