@@ -138,7 +138,19 @@ test('A window whose own page crashes closes, and another can take its place', a
   const message = JSON.stringify({ id: 1, method: 'Page.crash' })
   protocol.send('Target.sendMessageToTarget', { sessionId, message }).catch(() => undefined)
   expect(await closed).toBe(true)
-  expect(await (await open()).main.evaluate('count')).toBe(2)
+
+  const { main } = await open()
+  expect(await main.evaluate('count')).toBe(2)
+  const askers: unknown[] = []
+  opened.shell.onApiRequest(
+    () => port,
+    async ({ view, headers }) => {
+      askers.push(view)
+      return { headers }
+    },
+  )
+  await main.evaluate(`fetch('http://${SERVER_HOST}/', { credentials: 'include' })`)
+  expect(askers).toEqual([main])
 })
 
 test('A browser that can’t embed views shows the page alone', async () => {
