@@ -42,7 +42,7 @@ export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
   const home = join(folder, 'home')
   const localBin = join(home, '.local', 'bin')
   mkdirSync(localBin, { recursive: true })
-  writeProgram(join(localBin, 'uv'), join(root, 'dist/node/uv.js'))
+  writeUv(join(localBin, 'uv'), join(root, 'dist/node/uv.js'))
   if (process.platform === 'linux') leadToPersonsFiles(join(home, '.config'))
 
   const variables = Object.entries(process.env)
@@ -131,11 +131,19 @@ exec ${opener} "$@"
   return folder + delimiter + path
 }
 
-function writeProgram(path, script) {
+/** Each start of the app waits for the list of tools, which the real program has at once. */
+function writeUv(path, script) {
   if (process.platform === 'win32') {
     writeFileSync(`${path}.cmd`, `@"${process.execPath}" "${script}" %*\r\n`)
     return
   }
-  writeFileSync(path, `#!/bin/sh\nexec "${process.execPath}" "${script}" "$@"\n`)
+  writeFileSync(
+    path,
+    `#!/bin/sh
+tools=\${UV_TOOL_DIR:-$HOME/.local/share/uv/tools}
+[ "$*" = 'tool list' ] && cat "$tools/brisel-server/listed.txt" 2>/dev/null && exit
+exec "${process.execPath}" "${script}" "$@"
+`,
+  )
   chmodSync(path, 0o755)
 }

@@ -1,8 +1,8 @@
-import { readdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { installTool, SERVER, versionOf } from './install'
+import { installTool, readListed, SERVER } from './install'
 
 /** The few commands of the package tool that the app runs, for one package: the local server. */
 export interface UvContext {
@@ -72,15 +72,10 @@ function runScript(args: readonly string[], context: UvContext): Promise<number>
 }
 
 async function list(context: UvContext) {
-  const tools = toolFolder(context.env)
-  const names: readonly string[] = await readdir(tools).catch(() => [])
-  const version = names.includes(SERVER) ? await versionOf(join(tools, SERVER)) : null
-  if (!version) {
-    context.note('No tools installed')
-    return 0
-  }
-  context.out(`${SERVER} v${version}`)
-  return say(context, `- ${SERVER}`)
+  const listed = await readListed(toolFolder(context.env))
+  if (listed) return say(context, listed)
+  context.note('No tools installed')
+  return 0
 }
 
 /**
