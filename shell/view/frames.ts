@@ -11,7 +11,7 @@ export interface Frames {
   /** Answers once the frame has been announced. */
   appeared(frameId: string): Promise<void>
   readonly onFrame: (listener: (frame: FrameInfo) => void) => Off
-  setRules(rules: Pick<ViewRules, 'navigate' | 'login'>): Promise<void>
+  setRules(rules: Pick<ViewRules, 'navigate' | 'login'>): void
   /** The next load of the main frame is the app's own wish, which the rules don't judge. */
   expectOwnLoad(): void
 }
@@ -63,9 +63,10 @@ export async function followFrames(
       await tree.appeared.get(frameId)
     },
     onFrame: frames.add,
-    async setRules(rules) {
+    setRules(rules) {
       tree.rules = rules
-      await Promise.all([...tree.sessions].map((open) => interceptDocuments(tree, open)))
+      // A frame that goes meanwhile needs none.
+      for (const open of tree.sessions) interceptDocuments(tree, open).catch(() => undefined)
     },
     expectOwnLoad() {
       tree.ownLoad = true

@@ -126,8 +126,8 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     get gone() {
       return life.isGone()
     },
-    async load(url) {
-      await hearing.settled()
+    load(url) {
+      // The browser takes our wishes in turn, so rules that were set before hold for this load.
       frames.expectOwnLoad()
       return loads.load(url)
     },
@@ -239,17 +239,12 @@ function createHearing(
   const responsive = createListeners<[boolean]>()
   const adopted = createListeners<[View]>()
   let rules: ViewRules = {}
-  let settled: Promise<unknown> = Promise.resolve()
   return {
     rules: () => rules,
-    /** Answers once the browser holds to the rules. */
-    settled: () => settled,
     setRules(next: ViewRules, frames: Frames, isAppPage: boolean) {
       rules = next
-      settled = Promise.all([
-        frames.setRules(next),
-        isAppPage ? grantNotifications(home.engine.connection.root, next) : null,
-      ]).catch(() => undefined)
+      frames.setRules(next)
+      if (isAppPage) grantNotifications(home.engine.connection.root, next)
     },
     take(event: HostEvent, view: InnerView) {
       if (event.kind === 'failed') loads.fail(event)

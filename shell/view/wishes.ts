@@ -38,10 +38,10 @@ export async function answerWish(wish: Wish, rules: ViewRules, pageUrl: string):
 const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : 'null')
 
 /** The browser never asks about these in a view, so the app's page gets its answer beforehand. */
-export async function grantNotifications(root: Session, rules: ViewRules): Promise<void> {
+export function grantNotifications(root: Session, rules: ViewRules): void {
   const origin = `http://${APP_HOST}`
   const isAllowed = rules.permission?.('notifications', { origin, isMainFrame: true }) ?? false
-  await root.send('Browser.setPermission', {
+  root.tell('Browser.setPermission', {
     origin,
     permission: { name: 'notifications' },
     setting: isAllowed ? 'granted' : 'denied',
