@@ -27,6 +27,7 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['renderer/**/*.test.{ts,tsx}'],
+          setupFiles: ['renderer/lib/english.ts'],
           environment: 'jsdom',
         },
       },

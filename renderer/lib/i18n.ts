@@ -13,6 +13,8 @@
  * `PlainTextKey<'chat'>`. After changing an English text run `node scripts/message-types.mjs`.
  */
 import { useSyncExternalStore } from 'react'
+import englishApp from '../../shared/i18n/locales/en/app.json'
+import englishShell from '../../shared/i18n/locales/en/shell.json'
 import {
   SOURCE_LOCALE,
   SYSTEM_PREFERENCE,
@@ -24,7 +26,7 @@ import {
   type SupportedLocale,
 } from '../../shared/i18n/locales'
 import type { Catalogue, Namespace, Translate } from '../../shared/i18n/translate'
-import { addCatalogue, hasCatalogue, textIn } from './messages'
+import { addCatalogue, hasCatalogue, namespaceOf, textIn } from './messages'
 import { readStored, removeStored, writeStored } from './storage'
 import { createStore, useStore } from './store'
 
@@ -35,23 +37,16 @@ const PREFERENCE_KEY = 'brisel.language'
 /** The page would rather draw in English than keep a person waiting longer for their language. */
 const LANGUAGE_WAIT_MS = 1500
 
-const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1, -'.json'.length)
-
-/** Part of the page itself: an English page never waits. */
-const englishCatalogues = import.meta.glob<Catalogue>('../../shared/i18n/locales/en/*.json', {
-  eager: true,
-  import: 'default',
-})
-for (const [path, catalogue] of Object.entries(englishCatalogues)) {
-  addCatalogue(SOURCE_LOCALE, nameOf(path), catalogue)
-}
+/** What the welcome says. The other English texts come with the screens after it: see `english.ts`. */
+addCatalogue(SOURCE_LOCALE, 'app', englishApp)
+addCatalogue(SOURCE_LOCALE, 'shell', englishShell)
 
 const CATALOGUE_LOADERS = Object.entries(
   import.meta.glob<Catalogue>(
     ['../../shared/i18n/locales/*/*.json', '!../../shared/i18n/locales/en/*.json'],
     { import: 'default' },
   ),
-).map(([path, load]) => ({ locale: path.split('/').at(-2), namespace: nameOf(path), load }))
+).map(([path, load]) => ({ locale: path.split('/').at(-2), namespace: namespaceOf(path), load }))
 
 /** The pseudo-locale is a tool for finding missing texts: nobody meets it in a built app. */
 const pseudoOption = (): { readonly allowPseudo: boolean } => ({ allowPseudo: import.meta.env.DEV })

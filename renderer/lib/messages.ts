@@ -14,6 +14,10 @@ interface Texts {
 const loaded = new Map<string, Texts>()
 const nameOf = (locale: Locale, namespace: string): string => `${locale} ${namespace}`
 
+/** Which texts a file holds, by its name. */
+export const namespaceOf = (path: string): string =>
+  path.slice(path.lastIndexOf('/') + 1, -'.json'.length)
+
 export const hasCatalogue = (locale: Locale, namespace: string): boolean =>
   loaded.has(nameOf(locale, namespace))
 

@@ -56,7 +56,7 @@ test.each([
 
 test('the brand’s script comes before the page’s code, and its styles after all others', () => {
   const page = withDeploymentBrand(template)
-  const places = ['brand:start', '<title>', 'brand:end', 'brand.js', 'brand.css', 'main.tsx'].map(
+  const places = ['brand:start', '<title>', 'brand:end', 'brand.js', 'brand.css', 'main.ts'].map(
     (part) => page.indexOf(part),
   )
   expect(places).toEqual(places.toSorted((a, b) => a - b))

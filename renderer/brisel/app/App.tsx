@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { RouterProvider } from 'react-router'
+import '../../lib/english'
 import { useStore } from '../../lib/store'
 import { useToasts } from '../components/shell/toasts'
 import { UsageContext } from '../hooks/usage'

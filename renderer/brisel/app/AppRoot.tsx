@@ -1,4 +1,4 @@
-import { Activity, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { Activity, useEffect, useMemo, useState } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { flipTheme, look } from '../../lib/look/look'
 import { createStore, useStore } from '../../lib/store'
@@ -11,7 +11,7 @@ import { bootStatusText } from './boot/boot-target'
 import type * as FirstRunPart from './boot/FirstRun'
 import { RestartConfirmDialog } from './boot/RestartConfirmDialog'
 import { ShellOsCappedNotice, ShellTooOldNotice } from './boot/ShellNotices'
-import { appStage, boot, bootState, completeSetup } from './boot/boot'
+import { appStage, bootState, completeSetup } from './boot/boot'
 import { UpdateOverlay } from './boot/UpdateOverlay'
 import { usePageUpdate, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
 import { useServerWait } from './boot/useServerWait'
@@ -34,8 +34,6 @@ void takePart(import('./App'))
 export function AppRoot() {
   const t = useTexts('app')
   const state = useStore(bootState)
-  // The desktop looks for the answers while the welcome is being painted.
-  useLayoutEffect(() => void boot(), [])
   const snapshot = useShellSnapshot()
   const pageUpdate = usePageUpdate()
   const verdict = useShellSupport()

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
+import '../../../renderer/lib/english'
 import { MarkdownContent } from '../../../renderer/brisel/components/markdown/MarkdownContent'
 import { longAnswer } from '../../../stand-ins/local-server/agent/scenarios/report'
 

@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { flushSync } from 'react-dom'
 import '../../../renderer/ui'
+import '../../../renderer/lib/english'
 import { AppSidebar } from '../../../renderer/brisel/app/AppSidebar'
 import { AppDialogs } from '../../../renderer/brisel/app/dialogs/AppDialogs'
 import { selectTask } from '../../../renderer/brisel/app/navigation'

@@ -80,12 +80,8 @@ function prepareApp(stage: 'drawn' | 'behind'): void {
   if (appStage.get() !== 'behind') appStage.set(stage)
 }
 
-let isBooting = false
-
-/** Once for each load of the page, however often its root is mounted. */
+/** Once for each load of the page. */
 export async function boot(): Promise<void> {
-  if (isBooting) return
-  isBooting = true
   bootState.set(await decide())
 }
 

@@ -1,4 +1,5 @@
 /** Loads the App's lists. */
+import '../../../lib/english'
 import { fetchPins, fetchSessions } from '../../api/conversations'
 import { trackAppInstalled } from '../../lib/analytics'
 import { isServerOnline, refreshHealth } from '../store/server'

@@ -1,16 +1,16 @@
-import { StrictMode } from 'react'
-import { createRoot } from 'react-dom/client'
 import { diagnostic } from '../shared/diagnostics'
 import { fetchHealth } from './brisel/api/core'
-import { AppRoot } from './brisel/app/AppRoot'
 import { applyAppearance } from './brisel/app/boot/appearance'
-import { DesktopOnly } from './brisel/app/boot/WelcomeLoading'
+import { boot } from './brisel/app/boot/boot'
 import {
   reconcileAccountLocalData,
   reconcileOrganizationLocalData,
 } from './brisel/lib/account/account-data'
 import { waitForInitialLanguage } from './lib/i18n'
 import { accountSessionSync, host } from './platform/host'
+
+/** All that draws, on its way while the page already asks where to begin. */
+const drawing = import('./brisel/app/draw-page')
 
 const SCOPE = 'renderer.brisel.App'
 
@@ -39,9 +39,10 @@ async function start(root: HTMLElement): Promise<void> {
   void logBuilds()
   settleLocalData()
   applyAppearance()
-  await waitForInitialLanguage()
   const isAtHome = host.isDesktop || isWebBuild
-  createRoot(root).render(<StrictMode>{isAtHome ? <AppRoot /> : <DesktopOnly />}</StrictMode>)
+  if (isAtHome) void boot()
+  const [{ drawPage }] = await Promise.all([drawing, waitForInitialLanguage()])
+  drawPage(root, isAtHome)
 }
 
 const root = document.getElementById('root')

@@ -1,0 +1,8 @@
+import { StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { AppRoot } from './AppRoot'
+import { DesktopOnly } from './boot/WelcomeLoading'
+
+export function drawPage(root: HTMLElement, isAtHome: boolean): void {
+  createRoot(root).render(<StrictMode>{isAtHome ? <AppRoot /> : <DesktopOnly />}</StrictMode>)
+}
