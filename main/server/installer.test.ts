@@ -122,6 +122,29 @@ it.each([
   expect(next.statuses()).toEqual(installed)
 })
 
+it.for(['uv not found', 'Source: '])(
+  'a cancel at "%s" waits for no address that never answers',
+  async (moment, context) => {
+    if (moment === 'uv not found') {
+      process.env['HOME'] = join(trial.folder, 'elsewhere')
+      context.skip(findUv() !== null, 'this machine has a uv of its own')
+    }
+    const silent = createServer(() => {})
+    await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve))
+    const address = `http://127.0.0.1:${(silent.address() as AddressInfo).port}`
+    Object.assign(process.env, { BRISEL_UV_INSTALL_HOST: address, BRISEL_PACKAGE_INDEX: address })
+    delete process.env['BRISEL_SERVER_PACKAGE']
+    const cancelled = openPage()
+    const startedAt = Date.now()
+    const shouldAbort = () => cancelled.told.log.includes(moment)
+    expect(await runInstaller(cancelled.page, { shouldAbort })).toBe(false)
+    expect(Date.now() - startedAt).toBeLessThan(3000)
+    expect(cancelled.told.ends).toEqual(['install:cancelled'])
+    silent.closeAllConnections()
+    silent.close()
+  },
+)
+
 it('installs uv with the one script whose digest is pinned', async (context) => {
   const uvOfTrial = join(trial.folder, '.local/bin/uv')
   process.env['HOME'] = join(trial.folder, 'elsewhere')

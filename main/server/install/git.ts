@@ -42,7 +42,7 @@ export async function installXcodeTools(run: InstallRun): Promise<StepOutcome> {
       return 'done'
     }
     run.log('.')
-    await sleep(XCODE_POLL_MS)
+    await run.unlessCancelled(sleep(XCODE_POLL_MS))
   }
   run.log('Xcode Command Line Tools still installing in background (non-blocking).')
   return 'warning'

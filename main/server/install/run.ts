@@ -1,7 +1,7 @@
 import type { Pushes } from '../../../shared/ipc-channels'
 import type { InstallStep, InstallStepStatus } from '../../../shared/ipc-records'
 import { messageOf } from '../../system/fetch-error'
-import { type CommandResult, runCommand } from './command'
+import { ABORT_POLL_MS, type CommandResult, runCommand } from './command'
 
 type InstallPush = Extract<keyof Pushes, `install:${string}`>
 
@@ -20,6 +20,8 @@ export interface InstallRun {
   readonly shouldAbort: () => boolean
   /** Shows one line. */
   readonly log: (line: string) => void
+  /** Waits for what only asks, such as a download: a cancel lets go of it, and ends the step. */
+  readonly unlessCancelled: <T>(asking: Promise<T>) => Promise<T>
   readonly command: (
     file: string,
     args: readonly string[],
@@ -57,6 +59,7 @@ export async function runSteps(
       // Once the person has cancelled, what became of the step is no news.
       if (!shouldAbort()) show(`${line}\n`)
     },
+    unlessCancelled: (asking) => untilCancelled(asking, shouldAbort),
     command: (file, args, env) => runCommand(file, args, { env, onOutput: show, shouldAbort }),
   }
   const cancel = (): InstallEnd => {
@@ -81,6 +84,20 @@ export async function runSteps(
     return 'failed'
   }
   return 'done'
+}
+
+async function untilCancelled<T>(asking: Promise<T>, shouldAbort: () => boolean): Promise<T> {
+  let watch: NodeJS.Timeout | undefined
+  const cancelled = new Promise<never>((_, reject) => {
+    watch = setInterval(() => {
+      if (shouldAbort()) reject(new Error('Cancelled'))
+    }, ABORT_POLL_MS)
+  })
+  try {
+    return await Promise.race([asking, cancelled])
+  } finally {
+    clearInterval(watch)
+  }
 }
 
 async function attempt(step: PlannedStep, run: InstallRun): Promise<StepOutcome> {

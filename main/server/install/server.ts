@@ -48,7 +48,7 @@ export async function installServer(run: InstallRun): Promise<StepOutcome> {
 /** The exact requirement to install, or null when the package index names no release. */
 async function chooseRequirement(run: InstallRun, spec: InstallSpec): Promise<string | null> {
   if (spec.channel !== 'pypi' || process.env['BRISEL_SERVER_PACKAGE']) return spec.package
-  const target = await resolvePypiInstallTarget()
+  const target = await run.unlessCancelled(resolvePypiInstallTarget())
   if (target === null) return null
   run.log(`Resolved brisel-server ${target.version} from PyPI`)
   return `brisel-server==${target.version}`
@@ -56,7 +56,7 @@ async function chooseRequirement(run: InstallRun, spec: InstallSpec): Promise<st
 
 export async function verifyInstallation(run: InstallRun): Promise<StepOutcome> {
   run.log('\n--- Verifying installation ---')
-  const found = await inspectBriselServerInstall()
+  const found = await run.unlessCancelled(inspectBriselServerInstall())
   if (!found.installed) {
     run.log(missingText(found))
     return failure('Verification failed')

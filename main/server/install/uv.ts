@@ -30,7 +30,7 @@ async function fetchScript(): Promise<Buffer | null> {
 }
 
 async function runInstallScript(run: InstallRun): Promise<boolean> {
-  const script = await fetchScript()
+  const script = await run.unlessCancelled(fetchScript())
   if (script === null || run.shouldAbort()) return false
   const folder = await mkdtemp(join(tmpdir(), 'brisel-uv-'))
   try {
