@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { BUILD_UV_INSTALL_SHA256 } from '../../../shared/build-channel.gen'
 import { httpsGet } from '../../system/http-get'
 import { resolveUv } from '../uv-paths'
+import { withPrivateFolder } from './private-folder'
 import { failure, type InstallRun, type StepOutcome } from './run'
 
 const isWindows = process.platform === 'win32'
@@ -32,17 +32,14 @@ async function fetchScript(): Promise<Buffer | null> {
 async function runInstallScript(run: InstallRun): Promise<boolean> {
   const script = await run.unlessCancelled(fetchScript())
   if (script === null || run.shouldAbort()) return false
-  const folder = await mkdtemp(join(tmpdir(), 'brisel-uv-'))
-  try {
+  return withPrivateFolder('brisel-uv', async (folder) => {
     const path = join(folder, isWindows ? 'install.ps1' : 'install.sh')
     await writeFile(path, script, { mode: 0o600 })
     const { code } = isWindows
       ? await run.command('powershell', ['-NoProfile', '-ExecutionPolicy', 'Bypass', '-File', path])
       : await run.command('sh', [path])
     return code === 0
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+  })
 }
 
 export async function installUv(run: InstallRun): Promise<StepOutcome> {
