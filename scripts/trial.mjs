@@ -140,8 +140,10 @@ function writeUv(path, script) {
   writeFileSync(
     path,
     `#!/bin/sh
-tools=\${UV_TOOL_DIR:-$HOME/.local/share/uv/tools}
-[ "$*" = 'tool list' ] && cat "$tools/brisel-server/listed.txt" 2>/dev/null && exit
+if [ "$*" = 'tool list' ]; then
+  read -r version 2>/dev/null <"\${UV_TOOL_DIR:-$HOME/.local/share/uv/tools}/brisel-server/version.txt" &&
+    printf 'brisel-server v%s\\n- brisel-server\\n' "$version" && exit
+fi
 exec "${process.execPath}" "${script}" "$@"
 `,
   )

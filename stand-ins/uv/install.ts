@@ -8,8 +8,6 @@ export const SERVER = 'brisel-server'
 /** What the stand-in server calls itself when nobody asks for a version. */
 const NEWEST = '0.26.12.3.2'
 const PYTHON = '3.13'
-/** Ready to be shown: the trial's `uv` does that without starting Node. */
-const LISTED = 'listed.txt'
 
 interface Installation {
   readonly requirement: string
@@ -34,15 +32,14 @@ export async function installTool({ requirement, tools, bin, flaw }: Installatio
   const source = sourceOf(requirement)
   if (source) await writeFile(join(metadata, 'direct_url.json'), JSON.stringify(source))
   await writeFile(join(home, 'pyvenv.cfg'), `version_info = ${PYTHON}.1\nuv = 0.9.0\n`)
-  await writeFile(join(home, LISTED), `${SERVER} v${version}\n- ${SERVER}\n`)
+  await writeFile(join(home, 'version.txt'), `${version}\n`)
   await mkdir(bin, { recursive: true })
   await writeProgram(join(bin, SERVER), [`--release=${version}`, ...(flaw ? [`--${flaw}`] : [])])
   return version
 }
 
-/** What the list of tools says of the server; nothing where it isn't installed. */
-export const readListed = (tools: string) =>
-  readFile(join(tools, SERVER, LISTED), 'utf8').then(
+export const versionOf = (home: string) =>
+  readFile(join(home, 'version.txt'), 'utf8').then(
     (text) => text.trim() || null,
     () => null,
   )

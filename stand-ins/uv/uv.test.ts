@@ -34,7 +34,7 @@ test('installs the server, lists it with its version and takes it away', async (
   expect(await run('tool', 'list')).toEqual({ code: 0, lines: [] })
   const script = ['run', '--no-project', 'install.py', '--uv', 'uv', '--']
   expect((await run(...script, 'tool', 'install', 'brisel-server==1.2.3', '--force')).code).toBe(0)
-  expect((await run('tool', 'list')).lines).toEqual(['brisel-server v1.2.3\n- brisel-server'])
+  expect((await run('tool', 'list')).lines).toEqual(['brisel-server v1.2.3', '- brisel-server'])
   expect((await stat(join(bin, 'brisel-server'))).mode & 0o111).toBeGreaterThan(0)
   const packages = join(root, 'tools/brisel-server/lib/python3.13/site-packages')
   expect(await readdir(packages)).toContain('brisel_server-1.2.3.dist-info')

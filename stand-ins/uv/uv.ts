@@ -1,8 +1,8 @@
-import { rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { installTool, readListed, SERVER } from './install'
+import { installTool, SERVER, versionOf } from './install'
 
 /** The few commands of the package tool that the app runs, for one package: the local server. */
 export interface UvContext {
@@ -72,10 +72,15 @@ function runScript(args: readonly string[], context: UvContext): Promise<number>
 }
 
 async function list(context: UvContext) {
-  const listed = await readListed(toolFolder(context.env))
-  if (listed) return say(context, listed)
-  context.note('No tools installed')
-  return 0
+  const tools = toolFolder(context.env)
+  const names: readonly string[] = await readdir(tools).catch(() => [])
+  const version = names.includes(SERVER) ? await versionOf(join(tools, SERVER)) : null
+  if (!version) {
+    context.note('No tools installed')
+    return 0
+  }
+  context.out(`${SERVER} v${version}`)
+  return say(context, `- ${SERVER}`)
 }
 
 /**
