@@ -18,27 +18,34 @@ const folder = mkdtempSync(join(tmpdir(), 'brisel-downloads-'))
 const folders = { staging: join(folder, 'staging'), downloads: join(folder, 'Downloads') }
 const chunks = 40
 const chunkBytes = 100_000
+/** A busy machine takes long to load what pauses a download; meanwhile this one must not end. */
+const slowChunks = 300
+let mayEnd = false
 
 /** Sends a file in pieces, so that a test can act while it is under way. */
 const server = createServer((request, response) => {
   if (!request.url?.startsWith('/file')) return response.end('<title>page</title>')
+  const isSlow = request.url === '/file-slow'
+  const all = isSlow ? slowChunks : chunks
   response.writeHead(200, {
     'content-type': 'application/octet-stream',
     'content-disposition': 'attachment; filename="report.bin"',
-    'content-length': chunks * chunkBytes,
+    'content-length': all * chunkBytes,
   })
   let sent = 0
-  // A busy machine takes its time to load what pauses a download.
-  const pieceMs = request.url === '/file-slow' ? 100 : 10
-  const timer = setInterval(() => {
-    response.write(Buffer.alloc(chunkBytes, 7))
-    sent += 1
-    if (sent === (request.url === '/file-broken' ? 3 : chunks)) {
-      clearInterval(timer)
-      if (request.url === '/file-broken') response.destroy()
-      else response.end()
-    }
-  }, pieceMs)
+  const timer = setInterval(
+    () => {
+      const pieces = isSlow && mayEnd ? all - sent : 1
+      response.write(Buffer.alloc(pieces * chunkBytes, 7))
+      sent += pieces
+      if (sent === (request.url === '/file-broken' ? 3 : all)) {
+        clearInterval(timer)
+        if (request.url === '/file-broken') response.destroy()
+        else response.end()
+      }
+    },
+    isSlow ? 100 : 10,
+  )
   response.on('close', () => clearInterval(timer))
 })
 
@@ -124,7 +131,8 @@ describe('downloads of a real browser', () => {
         return received === before
       })
       .toBe(true)
-    expect(received).toBeLessThan(chunks * chunkBytes)
+    expect(received).toBeLessThan(slowChunks * chunkBytes)
+    mayEnd = true
     ;(begun as Download | null)?.resume()
     expect(await done).toBe('completed')
   })
