@@ -18,7 +18,7 @@ describe('a chart', () => {
   }
   test.each([
     ['as large as may be', padded(50_000), undefined],
-    ['a byte too large', padded(50_001), 'The specification is larger than 50 KB'],
+    ['a byte too large', padded(50_001), / 50 KB$/],
     ['with all its points', chart(Array(100).fill(1), 5), undefined],
     ['with a point too many', chart(Array(501).fill(1)), /points \(501\); the limit is 500/],
     ['with a set too many', chart([1], 6), /datasets \(6\); the limit is 5/],
@@ -91,7 +91,7 @@ describe('a diagram', () => {
     ['\n \n', 'The diagram is empty'],
     [chain(100), undefined],
     [chain(101), 'Too many nodes (101); the limit is 100'],
-    [`graph TD\n%%${'x'.repeat(20_000)}`, 'The specification is larger than 20 KB'],
+    [`graph TD\n%%${'x'.repeat(20_000)}`, t('markdown.chart.tooLarge', { limit: 20 })],
   ])('is drawn within its limits', (text, error) => {
     expect(parseDiagramSpec(text, t).error).toBe(error)
   })
