@@ -5,4 +5,4 @@ export const APP_ORIGIN = 'http://app.localhost'
  * Where that page asks the local server. The shell leads this name there at every port, so the cookie by
  * which it knows the page reaches no other program.
  */
-export const SERVER_HOST = 'server.app.localhost'
+export const SERVER_ALIAS = 'server.app.localhost'

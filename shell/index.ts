@@ -1,7 +1,7 @@
 import { accessSync, constants, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { SERVER_HOST } from '../shared/app-origin'
+import { SERVER_ALIAS } from '../shared/app-origin'
 import { folderPath } from './application'
 import { createDownloads } from './downloads'
 import { startEngine } from './browser/engine'
@@ -33,7 +33,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     startRelay({
       appOrigin: `http://${APP_HOST}`,
       target: () => api?.target() ?? apiPort,
-      hostFor: (asked) => (asked.split(':')[0] === SERVER_HOST ? apiHost : asked),
+      hostFor: (asked) => (asked.split(':')[0] === SERVER_ALIAS ? apiHost : asked),
       whoAsked: views.whoAsked,
       identifyPage: views.identifyPage,
       hook: async (request) => (api ? api.hook(request) : { headers: request.headers }),
@@ -51,7 +51,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     routes: [
       { from: `${APP_HOST}:80`, to: origin.port },
       { from: `${HOST_PAGE_HOST}:80`, to: origin.port },
-      ...[...apiHosts, SERVER_HOST].map((from) => ({ from, to: relay.port })),
+      ...[...apiHosts, SERVER_ALIAS].map((from) => ({ from, to: relay.port })),
     ],
   }).catch(async (error: unknown) => {
     await stopServers()

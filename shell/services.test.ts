@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { SERVER_HOST } from '../shared/app-origin'
+import { SERVER_ALIAS } from '../shared/app-origin'
 import { startShell } from './index'
 import { TAG_COOKIE } from './relay'
 import type { ApiRequest, AppWindow, Download, Partition, Shell, View } from './types'
@@ -30,7 +30,7 @@ const server = createServer((request, response) => {
 
 /** A call as the app's page makes it. */
 const callFrom = (path: string) =>
-  `fetch('http://${SERVER_HOST}${path}', { credentials: 'include' }).then(
+  `fetch('http://${SERVER_ALIAS}${path}', { credentials: 'include' }).then(
     (answer) => answer.text(),
     (error) => error.message)`
 
@@ -123,7 +123,7 @@ it("takes nobody else for the app's page at the name where that asks", async () 
   await twin.evaluate(callFrom('/twin'))
   await frame({ sandbox: 'allow-scripts', srcdoc: `<script>${callFrom('/sandboxed')}</script>` })
   await frame({ src: `${api}/page/of-server` })
-  await frame({ src: `http://${SERVER_HOST}/page/same-site` })
+  await frame({ src: `http://${SERVER_ALIAS}/page/same-site` })
   const strangers = ['/twin', '/sandboxed', '/of-server', '/same-site']
   expect(await Promise.all(strangers.map(asker))).toEqual([null, null, null, null])
 

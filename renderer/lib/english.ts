@@ -4,12 +4,13 @@
  */
 import { SOURCE_LOCALE } from '../../shared/i18n/locales'
 import type { Catalogue } from '../../shared/i18n/translate'
-import { addCatalogue, namespaceOf } from './messages'
+import { addCatalogue, hasCatalogue, namespaceOf } from './messages'
 
 const catalogues = import.meta.glob<Catalogue>('../../shared/i18n/locales/en/*.json', {
   eager: true,
   import: 'default',
 })
 for (const [path, catalogue] of Object.entries(catalogues)) {
-  addCatalogue(SOURCE_LOCALE, namespaceOf(path), catalogue)
+  const namespace = namespaceOf(path)
+  if (!hasCatalogue(SOURCE_LOCALE, namespace)) addCatalogue(SOURCE_LOCALE, namespace, catalogue)
 }

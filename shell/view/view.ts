@@ -1,4 +1,4 @@
-import { SERVER_HOST } from '../../shared/app-origin'
+import { SERVER_ALIAS } from '../../shared/app-origin'
 import type { Engine } from '../browser/engine'
 import type { HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import { createListeners } from '../listeners'
@@ -87,7 +87,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     await session.send('Network.setCookie', {
       name: TAG_COOKIE,
       value: `${secret}.${MAIN_FRAME}`,
-      url: `http://${SERVER_HOST}/`,
+      url: `http://${SERVER_ALIAS}/`,
       httpOnly: true,
       // Neither the pages of other sites nor their frames in this one send it.
       sameSite: 'Strict',

@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import type { Protocol } from 'devtools-protocol'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { SERVER_HOST } from '../../shared/app-origin'
+import { SERVER_ALIAS } from '../../shared/app-origin'
 import { findBrowser } from '../browser/find-browser.mjs'
 import { openTestWindow, type TestWindow } from '../test-window'
 import type { ApiRequest, FrameInfo } from '../types'
@@ -149,7 +149,7 @@ test('A window whose own page crashes closes, and another can take its place', a
       return { headers }
     },
   )
-  await main.evaluate(`fetch('http://${SERVER_HOST}/', { credentials: 'include' })`)
+  await main.evaluate(`fetch('http://${SERVER_ALIAS}/', { credentials: 'include' })`)
   expect(askers).toEqual([main])
 })
 
@@ -178,7 +178,7 @@ test('A browser that can’t embed views shows the page alone', async () => {
       return 'cancel'
     },
   )
-  for (const host of [SERVER_HOST, '127.0.0.1:26866'])
+  for (const host of [SERVER_ALIAS, '127.0.0.1:26866'])
     await main.evaluate(`fetch('http://${host}/', { credentials: 'include' }).catch(() => 0)`)
   expect(askers).toEqual([main, main])
   expect(await main.load('http://127.0.0.1:9/')).toMatchObject({ text: 'ERR_UNSAFE_PORT' })

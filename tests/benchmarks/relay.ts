@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { SERVER_HOST } from '../../shared/app-origin'
+import { SERVER_ALIAS } from '../../shared/app-origin'
 import { startShell } from '../../shell'
 import type { View } from '../../shell/types'
 
@@ -44,7 +44,7 @@ export async function run(): Promise<
     const startup = { source: '', values: () => null }
     const look = { title: 'Benchmark', background: '#000' }
     const window = await shell.openWindow({ ...look, main: { partition, startup } })
-    const app = { view: window.main, api: `http://${SERVER_HOST}` }
+    const app = { view: window.main, api: `http://${SERVER_ALIAS}` }
     // The same page, which asks the server at its own port.
     const apart = shell.partition('direct', { persistent: false })
     const other = await window.addView({ partition: apart, startup }, { x: 0, y: 0, ...windowSize })

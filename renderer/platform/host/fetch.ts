@@ -1,4 +1,4 @@
-import { APP_ORIGIN, SERVER_HOST } from '../../../shared/app-origin'
+import { APP_ORIGIN, SERVER_ALIAS } from '../../../shared/app-origin'
 import { isDesktop } from './bridge'
 import { getApiOrigin } from './origins'
 import { loadWebModule } from './web-modules'
@@ -36,7 +36,7 @@ function fetchOnDesktop(url: string, request: RequestInit): Promise<Response> {
   const isStream = new Headers(request.headers).get('Accept') === 'text/event-stream'
   if (isStream) streams += 1
   const port = isStream ? `:${STREAM_PORTS.first + (streams % STREAM_PORTS.count)}` : ''
-  const address = `http://${SERVER_HOST}${port}${url.slice(api.length)}`
+  const address = `http://${SERVER_ALIAS}${port}${url.slice(api.length)}`
   return fetch(address, { ...request, credentials: 'include' })
 }
 
