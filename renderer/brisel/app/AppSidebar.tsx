@@ -3,20 +3,25 @@ import { UserMenu } from '../components/shell/account/UserMenu'
 import { NoticesMenu } from '../components/shell/NoticesMenu'
 import { Sidebar, type SidebarRoute } from '../components/shell/sidebar/Sidebar'
 import type { TaskRowActions } from '../components/shell/sidebar/SidebarTaskRow'
-import { useCurrentUser } from '../hooks/useCurrentUser'
-import { pinTask, renameTask, unpinTask } from './actions/tasks'
-import { serverActivity } from './data/local-server'
-import { pins } from './data/pins'
-import { refreshData } from './data/refresh'
-import { openNotice, readAllNotices, serverNotices, showNotices } from './data/server-notices'
-import { settings } from './data/settings'
-import { navigateTo, openSchedule, openSearch, selectTask, showNewTask } from './navigation'
-import { handleDeleteTask } from './settle/delete-task'
-import { serverHelpOpen, taskToMove, workspace } from './store/frame'
-import { selection } from './store/selection'
-import { agentLabel, isServerOnline } from './store/server'
-import { listedTasks, tasksStatus } from './store/tasks'
-import { inFlightIds } from './store/work'
+import { useCurrentUser } from '../state/account/useCurrentUser'
+import { pinTask, renameTask, unpinTask } from '../state/actions/tasks'
+import { serverActivity } from '../state/data/local-server'
+import { pins } from '../state/data/pins'
+import { refreshData } from '../state/data/refresh'
+import {
+  openNotice,
+  readAllNotices,
+  serverNotices,
+  showNotices,
+} from '../state/data/server-notices'
+import { settings } from '../state/data/settings'
+import { navigateTo, openSchedule, openSearch, selectTask, showNewTask } from '../state/navigation'
+import { handleDeleteTask } from '../state/settle/delete-task'
+import { serverHelpOpen, taskToMove, workspace } from '../state/store/frame'
+import { selection } from '../state/store/selection'
+import { agentLabel, isServerOnline } from '../state/store/server'
+import { listedTasks, tasksStatus } from '../state/store/tasks'
+import { inFlightIds } from '../state/store/work'
 
 const actions: TaskRowActions = {
   onSelectTask: selectTask,

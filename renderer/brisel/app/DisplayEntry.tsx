@@ -3,8 +3,8 @@ import { useTexts } from '../../lib/i18n'
 import { flipTheme, look, setSkin } from '../../lib/look/look'
 import { useStore } from '../../lib/store'
 import { IconButton, type IconName } from '../../ui'
-import { settings } from './data/settings'
-import { displaySettingsOpen } from './store/frame'
+import { settings } from '../state/data/settings'
+import { displaySettingsOpen } from '../state/store/frame'
 
 interface Entry {
   readonly label: string

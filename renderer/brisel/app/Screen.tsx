@@ -3,7 +3,7 @@ import { FailureBoundary } from '../components/shell/FailureBoundary'
 import { ScreenFailed } from './screens/conversation-states'
 import { HomePane } from './screens/HomePane'
 import { TaskScreen } from './screens/TaskScreen'
-import { selection } from './store/selection'
+import { selection } from '../state/store/selection'
 
 /** The screen that the route names. */
 export function Screen() {

@@ -1,6 +1,6 @@
 import { createContext, use, type ReactNode } from 'react'
-import type { ConversationRouteData } from './data/open-conversation'
-import type { AppRouteName } from './store/selection'
+import type { ConversationRouteData } from '../state/data/open-conversation'
+import type { AppRouteName } from '../state/store/selection'
 
 /** Through this the route table and the App keep each other in step. */
 export interface AppRouteContext {

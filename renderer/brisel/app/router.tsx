@@ -18,12 +18,15 @@ import {
   type RouteObject,
 } from 'react-router'
 import { host } from '../../platform/host'
-import { fetchConversationForRoute, type ConversationRouteData } from './data/open-conversation'
+import {
+  fetchConversationForRoute,
+  type ConversationRouteData,
+} from '../state/data/open-conversation'
 import { useBrisel } from './route-context'
-import { pathForRoute, ROUTE_SECTIONS, sectionPath } from './route-paths'
+import { pathForRoute, ROUTE_SECTIONS, sectionPath } from '../state/route-paths'
 import { ScreenFailed } from './screens/conversation-states'
-import { isOptimisticConversationId } from './store/held-ids'
-import type { AppRouteName } from './store/selection'
+import { isOptimisticConversationId } from '../state/store/held-ids'
+import type { AppRouteName } from '../state/store/selection'
 
 export async function conversationRouteLoader(params: {
   readonly conversationId?: string

@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
 import { useStore } from '../../lib/store'
-import { ensureGeneralProject } from './data/projects'
-import { serverHelpOpen } from './store/frame'
-import { projects, selectedProject } from './store/projects'
-import { selection } from './store/selection'
-import { isServerOnline } from './store/server'
+import { ensureGeneralProject } from '../state/data/projects'
+import { serverHelpOpen } from '../state/store/frame'
+import { projects, selectedProject } from '../state/store/projects'
+import { selection } from '../state/store/selection'
+import { isServerOnline } from '../state/store/server'
 
 const HELP_AFTER_MS = 12_000
 

@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect } from 'react'
 import { useNavigate } from 'react-router'
 import { host } from '../../platform/host'
-import { closePopout, openSearch, showNewTask } from './navigation'
+import { closePopout, openSearch, showNewTask } from '../state/navigation'
 
 const MOUSE_STEPS: Readonly<Record<number, number>> = { 3: -1, 4: 1 }
 const KEY_STEPS: Readonly<Record<string, number>> = host.isMac()

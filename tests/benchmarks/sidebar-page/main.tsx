@@ -4,10 +4,10 @@ import '../../../renderer/ui'
 import '../../../renderer/lib/english'
 import { AppSidebar } from '../../../renderer/brisel/app/AppSidebar'
 import { AppDialogs } from '../../../renderer/brisel/app/dialogs/AppDialogs'
-import { selectTask } from '../../../renderer/brisel/app/navigation'
+import { selectTask } from '../../../renderer/brisel/state/navigation'
 import { TaskComposer } from '../../../renderer/brisel/app/screens/TaskComposer'
-import { searchOpen } from '../../../renderer/brisel/app/store/frame'
-import { changeTask, setTasks } from '../../../renderer/brisel/app/store/tasks'
+import { searchOpen } from '../../../renderer/brisel/state/store/frame'
+import { changeTask, setTasks } from '../../../renderer/brisel/state/store/tasks'
 
 const ROUNDS = 40
 const DAY_MS = 86_400_000

@@ -112,35 +112,35 @@ export async function openPage(port: number) {
     return fetch(url, { ...request, headers })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
-  const open = await import('../../../renderer/brisel/app/data/open-conversation')
-  const tasks = await import('../../../renderer/brisel/app/store/tasks')
-  const { connectNotices } = await import('../../../renderer/brisel/app/store/notices')
+  const open = await import('../../../renderer/brisel/state/data/open-conversation')
+  const tasks = await import('../../../renderer/brisel/state/store/tasks')
+  const { connectNotices } = await import('../../../renderer/brisel/state/store/notices')
   const told: Toast[] = []
   connectNotices({ add: (notice) => told.push(notice), close: () => undefined })
   return {
     ...open,
     ...tasks,
     ...(await import('../../../renderer/lib/drafts/composer-drafts')),
-    ...(await import('../../../renderer/brisel/app/send/start-task')),
-    ...(await import('../../../renderer/brisel/app/send/follow-up')),
-    ...(await import('../../../renderer/brisel/app/send/addons')),
-    ...(await import('../../../renderer/brisel/app/send/for-call')),
-    ...(await import('../../../renderer/brisel/app/send/from-artifact')),
-    ...(await import('../../../renderer/brisel/app/data/artifacts')),
-    ...(await import('../../../renderer/brisel/app/settle/stop')),
-    ...(await import('../../../renderer/brisel/app/settle/delete-task')),
-    ...(await import('../../../renderer/brisel/app/settle/delete-turn')),
-    ...(await import('../../../renderer/brisel/app/actions/tasks')),
-    ...(await import('../../../renderer/brisel/app/data/refresh')),
-    ...(await import('../../../renderer/brisel/app/data/in-flight')),
-    ...(await import('../../../renderer/brisel/app/data/server-notices')),
+    ...(await import('../../../renderer/brisel/state/send/start-task')),
+    ...(await import('../../../renderer/brisel/state/send/follow-up')),
+    ...(await import('../../../renderer/brisel/state/send/addons')),
+    ...(await import('../../../renderer/brisel/state/send/for-call')),
+    ...(await import('../../../renderer/brisel/state/send/from-artifact')),
+    ...(await import('../../../renderer/brisel/state/data/artifacts')),
+    ...(await import('../../../renderer/brisel/state/settle/stop')),
+    ...(await import('../../../renderer/brisel/state/settle/delete-task')),
+    ...(await import('../../../renderer/brisel/state/settle/delete-turn')),
+    ...(await import('../../../renderer/brisel/state/actions/tasks')),
+    ...(await import('../../../renderer/brisel/state/data/refresh')),
+    ...(await import('../../../renderer/brisel/state/data/in-flight')),
+    ...(await import('../../../renderer/brisel/state/data/server-notices')),
     ...(await import('../../../renderer/brisel/api/notices')),
     ...(await import('../../../renderer/brisel/api/schedules')),
-    ...(await import('../../../renderer/brisel/app/store/selection')),
-    ...(await import('../../../renderer/brisel/app/store/shown-conversation')),
-    ...(await import('../../../renderer/brisel/app/store/composer')),
-    ...(await import('../../../renderer/brisel/app/store/queue')),
-    ...(await import('../../../renderer/brisel/app/store/work')),
+    ...(await import('../../../renderer/brisel/state/store/selection')),
+    ...(await import('../../../renderer/brisel/state/store/shown-conversation')),
+    ...(await import('../../../renderer/brisel/state/store/composer')),
+    ...(await import('../../../renderer/brisel/state/store/queue')),
+    ...(await import('../../../renderer/brisel/state/store/work')),
     /** What the person was told. */
     told,
     /** Opens a task as a click in the sidebar does. */

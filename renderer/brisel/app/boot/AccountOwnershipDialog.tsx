@@ -3,7 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { host, type PendingOwnership } from '../../../platform/host'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
 import '../../components/shell/dialogs.css'
-import { emphasised } from '../emphasised'
+import { emphasised } from '../../../lib/emphasised'
 import type { BootState } from './boot'
 
 type Failure = 'ownership.accountChanged' | 'ownership.claimFailed'

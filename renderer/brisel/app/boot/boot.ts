@@ -11,7 +11,7 @@ import {
   setLiveAppsEnabled,
   setOrgMode,
 } from '../../lib/feature-flags'
-import { refreshHealth } from '../store/server'
+import { refreshHealth } from '../../state/store/server'
 import {
   finishBootSetup,
   isInstalled,
@@ -45,7 +45,8 @@ function applyFeatures(decision: BootDecision): void {
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 /** They come with the App, which is loading. */
-const loadLists = async (): Promise<void> => (await import('../data/refresh')).refreshData()
+const loadLists = async (): Promise<void> =>
+  (await import('../../state/data/refresh')).refreshData()
 
 async function decide(): Promise<BootTarget> {
   const startedAt = performance.now()

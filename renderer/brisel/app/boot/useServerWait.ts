@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import { agentLabel } from '../store/server'
+import { agentLabel } from '../../state/store/server'
 
 const LOOK_EVERY_MS = 1000
 /** Most starts are over before anybody wonders. */

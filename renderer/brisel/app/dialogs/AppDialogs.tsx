@@ -6,18 +6,18 @@ import { MoveToProjectModal } from '../../components/shell/MoveToProjectModal'
 import { SearchPalette } from '../../components/shell/SearchPalette'
 import { ServerHelpModal } from '../../components/shell/ServerHelpModal'
 import { ThemeModal } from '../../components/shell/ThemeModal'
-import { moveTaskToProjectAndRefresh } from '../actions/move-task'
-import { openSearchResult, recentResults, search } from '../actions/search'
-import { handleServerStart, handleServerStop, serverActivity } from '../data/local-server'
+import { moveTaskToProjectAndRefresh } from '../../state/actions/move-task'
+import { openSearchResult, recentResults, search } from '../../state/actions/search'
+import { handleServerStart, handleServerStop, serverActivity } from '../../state/data/local-server'
 import {
   comingSoon,
   displaySettingsOpen,
   searchOpen,
   serverHelpOpen,
   taskToMove,
-} from '../store/frame'
-import { projects } from '../store/projects'
-import { agentLabel, isServerOnline } from '../store/server'
+} from '../../state/store/frame'
+import { projects } from '../../state/store/projects'
+import { agentLabel, isServerOnline } from '../../state/store/server'
 import { Confirmations } from './Confirmations'
 
 /** What opens above the screens, whichever of them is shown. */

@@ -2,11 +2,11 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { ConfirmModal } from '../../components/shell/ConfirmModal'
 import { projectDisplayName } from '../../lib/project-names'
-import { performDeleteProject } from '../actions/projects'
-import { performDeleteTask } from '../settle/delete-task'
-import { confirmDeleteTurn } from '../settle/delete-turn'
-import { exchangeToDelete, projectToDelete, taskToDelete } from '../store/confirmations'
-import { agentLabel } from '../store/server'
+import { performDeleteProject } from '../../state/actions/projects'
+import { performDeleteTask } from '../../state/settle/delete-task'
+import { confirmDeleteTurn } from '../../state/settle/delete-turn'
+import { exchangeToDelete, projectToDelete, taskToDelete } from '../../state/store/confirmations'
+import { agentLabel } from '../../state/store/server'
 
 /** Questions before something is gone for good. */
 export function Confirmations() {

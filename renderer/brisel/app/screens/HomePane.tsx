@@ -5,17 +5,17 @@ import { useStore } from '../../../lib/store'
 import { isAsking } from '../../lib/turn/open-question'
 import type { TaskRecord } from '../../lib/turn/types'
 import { HomeScreen, type HomeScreenProps } from '../../views/home/HomeScreen'
-import { selectTask } from '../navigation'
-import { sendFromComposer } from '../send/start-task'
-import { composerPrefill, newTaskPicks, pickForNewTask } from '../store/composer'
+import { selectTask } from '../../state/navigation'
+import { sendFromComposer } from '../../state/send/start-task'
+import { composerPrefill, newTaskPicks, pickForNewTask } from '../../state/store/composer'
 import {
   projects,
   runnableProjects,
   selectedProject,
   selectedRunnableProject,
-} from '../store/projects'
-import { health, isServerOnline } from '../store/server'
-import { changeTask, listedTasks } from '../store/tasks'
+} from '../../state/store/projects'
+import { health, isServerOnline } from '../../state/store/server'
+import { changeTask, listedTasks } from '../../state/store/tasks'
 import { useComposerConnectors, useComposerFiles, useComposerModels } from './useComposer'
 
 const send: HomeScreenProps['onSend'] = (text, { harness, output, taskMode, ...options }) =>

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { useRevalidator } from 'react-router'
 import { useTexts } from '../../../lib/i18n'
 import { EmptyState, PixelSprite, Spinner } from '../../../ui'
-import { isServerOnline } from '../store/server'
+import { isServerOnline } from '../../state/store/server'
 
 /** The server could not be reached when the conversation was opened. */
 export function RouterUnavailable() {

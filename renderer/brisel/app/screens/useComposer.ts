@@ -4,10 +4,10 @@ import { subscribeDraftAttachments } from '../../../lib/drafts/composer-attachme
 import type { ComposerProps } from '../../components/composer/Composer'
 import { toggleDisabledConnection } from '../../components/composer/connections'
 import type { ConnectionRef } from '../../lib/turn/types'
-import { attachFiles, removeAttachment } from '../actions/attachments'
-import { useConnectors } from '../data/connections'
-import { useOfferedModels } from '../data/models'
-import { composerAttachments } from '../store/composer'
+import { attachFiles, removeAttachment } from '../../state/actions/attachments'
+import { useConnectors } from '../../state/data/connections'
+import { useOfferedModels } from '../../state/data/models'
+import { composerAttachments } from '../../state/store/composer'
 
 type Files = Pick<ComposerProps, 'attachments' | 'onAttachFiles' | 'onRemoveAttachment'>
 

@@ -3,7 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { Icon, IconButton, Menu, type MenuEntry } from '../../../ui'
 import { useDocsEnabled } from '../../lib/feature-flags'
-import type { ComposerConnector, ComposerOutput, ComposerProps } from './composer-props'
+import type { ComposerConnector, ComposerOutput, ComposerProps } from '../../lib/composer-types'
 import { isConnectionDisabled } from './connections'
 
 interface AddContextMenuProps {

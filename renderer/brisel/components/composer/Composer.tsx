@@ -22,7 +22,7 @@ import {
   type ComposerPrefill,
   type ComposerProps,
   KEEP_TEXT,
-} from './composer-props'
+} from '../../lib/composer-types'
 import { ComposerText, type ComposerTextHandle } from './ComposerText'
 import { filesFromClipboard, renameClipboardImages } from './file-transfer'
 import { ModelControls } from './ModelControls'
@@ -35,7 +35,7 @@ import { UsageNoticeBar } from './UsageNoticeBar'
 import { FileDropOverlay, useFileDrop } from './useFileDrop'
 import './composer.css'
 
-export * from './composer-props'
+export * from '../../lib/composer-types'
 
 const NO_ATTACHMENTS: NonNullable<ComposerProps['attachments']> = []
 

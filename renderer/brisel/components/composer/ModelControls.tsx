@@ -13,7 +13,7 @@ import { buildModelPickerOptions } from '../model-picker/model-picker-options'
 import { ModelButtonPlaceholder } from '../model-picker/ModelButtonPlaceholder'
 import { ModelMakerLogo } from '../model-picker/ModelMakerLogo'
 import { ModelPicker } from '../model-picker/ModelPicker'
-import type { ComposerProps } from './composer-props'
+import type { ComposerProps } from '../../lib/composer-types'
 
 /** How often opening the picker may ask for a new list. */
 const REFRESH_PAUSE_MS = 5000

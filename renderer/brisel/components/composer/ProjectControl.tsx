@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Icon, Select } from '../../../ui'
 import { projectDisplayName } from '../../lib/project-names'
-import type { ComposerProps } from './composer-props'
+import type { ComposerProps } from '../../lib/composer-types'
 
 /** The project that a task runs in: a choice for a new task, a fact for one that has begun. */
 export const ProjectControl = memo(function ProjectControl({

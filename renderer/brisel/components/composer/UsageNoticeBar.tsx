@@ -1,12 +1,12 @@
 import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton } from '../../../ui'
-import { useOpenBilling, useUpgradePills } from '../../hooks/plan-upgrade'
-import { useDismissedNotices, useUsageContext } from '../../hooks/usage'
+import { useOpenBilling, useUpgradePills } from '../../state/account/plan-upgrade'
+import { useDismissedNotices, useUsageContext } from '../../state/account/usage'
 import { allowanceNotice, noticeDismissKey } from '../../lib/usage/allowance-notice'
 import { usageActionUrl } from '../../lib/usage/usage-links'
 import type { UsageAction } from '../../lib/usage/usage-texts'
-import type { ComposerProps } from './composer-props'
+import type { ComposerProps } from '../../lib/composer-types'
 import './usage-notice.css'
 
 /** Says above the composer what the account can still pay for, while that matters. */

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, type IconName, Tooltip } from '../../../ui'
-import { useAuthenticatedObjectUrl, type ObjectUrlSource } from '../../hooks/auth-files'
+import { useAuthenticatedObjectUrl, type ObjectUrlSource } from '../../state/auth-files'
 import type { MessageAttachment } from '../../lib/turn/types'
 import './attachments.css'
 

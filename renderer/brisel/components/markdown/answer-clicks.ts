@@ -1,6 +1,6 @@
 import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
-import { saveBlobAs } from '../../hooks/auth-files'
+import { saveBlobAs } from '../../state/auth-files'
 import { exportBlockPng } from './charts/export-png'
 import { copyTextToClipboard } from './clipboard'
 import { openSafeLink } from './links'

@@ -1,6 +1,6 @@
 /** The rows of the model pickers, from what the app knows of the models. */
 import { buildModelOptions, type ModelOption } from '../../lib/models/model-options'
-import type { ModelChoice, ModelMeta } from '../composer/composer-props'
+import type { ModelChoice, ModelMeta } from '../../lib/composer-types'
 
 export function buildModelPickerOptions(
   models: readonly (ModelChoice | null | undefined)[] = [],

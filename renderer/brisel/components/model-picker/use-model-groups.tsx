@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { isPaidPlan } from '../../../lib/hosted/plan-tiers'
-import { usePlanUpgrade } from '../../hooks/plan-upgrade'
+import { usePlanUpgrade } from '../../state/account/plan-upgrade'
 import { groupModelRows } from '../../lib/models/model-names'
 import type { ModelOption } from '../../lib/models/model-options'
 import { AddCreditsPill, UpgradePill } from './row-pills'

@@ -3,7 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { Button, EmptyState, Icon, Menu, Spinner, type MenuEntry } from '../../../ui'
 import type { Identified } from '../../lib/records'
 import { relativeTimeAgo } from '../../lib/relative-time'
-import { describeNotice, formatBadgeCount } from './describe-notice'
+import { describeNotice, formatBadgeCount } from '../../lib/describe-notice'
 import './notices.css'
 
 export interface NoticesMenuProps {

@@ -16,7 +16,7 @@ import {
   Modal,
 } from '../../../ui'
 import type { SearchResult } from '../../api/conversations'
-import { groupSearchResults, iconOf, type SearchGroup } from './search-items'
+import { groupSearchResults, iconOf, type SearchGroup } from '../../state/search-items'
 import './palette.css'
 
 const SEARCH_AFTER_MS = 180

@@ -5,12 +5,12 @@ import {
   ArtifactOpenerContext,
   ImageSourceContext,
 } from '../../components/chat/contexts'
-import { fileNameFromPath } from '../../hooks/auth-files'
+import { fileNameFromPath } from '../../state/auth-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { ApprovalSettings } from '../../lib/turn/browser-approvals'
 import type { ChatHandlers, ChatViewProps } from './chat-props'
 import type { ShownFile } from './FileDialog'
-import { useSameRecord } from '../../hooks/same-fields'
+import { useSameRecord } from '../../../lib/same-fields'
 import { HealthContext, TranscriptContext, type TranscriptFacts } from './transcript-context'
 
 const ASK: ApprovalSettings = { askToApprove: true, approvalsOffAtMs: null }

@@ -1,7 +1,7 @@
 import { memo, useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton, isComposing, type AnchorRectangle } from '../../../ui'
-import { haveSameFields } from '../../hooks/same-fields'
+import { haveSameFields } from '../../../lib/same-fields'
 import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
 import { projectDisplayName } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'

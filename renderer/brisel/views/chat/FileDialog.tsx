@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout, IconButton, Modal, ModalBody, ModalHeader, Spinner } from '../../../ui'
-import { fetchAuthBlob, fileNameFromPath, openAuthenticatedFile } from '../../hooks/auth-files'
+import { fetchAuthBlob, fileNameFromPath, openAuthenticatedFile } from '../../state/auth-files'
 
 /** A file of the project or of the task, as the person looks it up from an answer. */
 export interface ShownFile {

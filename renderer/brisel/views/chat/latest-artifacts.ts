@@ -1,6 +1,6 @@
 import { createContext, useMemo } from 'react'
 import { artifactCardFromStep } from '../../components/chat/artifact/artifact-card'
-import { useSameRecord } from '../../hooks/same-fields'
+import { useSameRecord } from '../../../lib/same-fields'
 import type { ArtifactStep, DisplayMessage, TurnStep } from '../../lib/turn/types'
 import { liveRow, type TranscriptRow } from './message-rows'
 

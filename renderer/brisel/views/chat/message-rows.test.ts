@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest'
 import type { DisplayMessage } from '../../lib/turn/types'
-import { exchangeId, isUnansweredPrompt, placeUsageNotices, rowKeys } from './message-rules'
+import {
+  exchangeId,
+  isUnansweredPrompt,
+  placeUsageNotices,
+  rowKeys,
+} from '../../lib/turn/message-rules'
 import { buildMessageRows, type RowFacts } from './message-rows'
 
 const user = (id: string, more: Partial<DisplayMessage> = {}): DisplayMessage => ({

@@ -11,7 +11,7 @@ import {
   messageTime,
   placeUsageNotices,
   rowKeys,
-} from './message-rules'
+} from '../../lib/turn/message-rules'
 
 type Messages = readonly DisplayMessage[]
 

@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { cx, Icon, usePrefersReducedMotion } from '../../../../ui'
-import { observeSize } from '../../../hooks/observe-size'
+import { observeSize } from '../../../../lib/observe-size'
 import { TranscriptMinimap } from './TranscriptMinimap'
 import type { ScrollStick } from './useScrollStick'
 import './scroller.css'

@@ -3,7 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
 import { projectFileDownloadUrl } from '../../../api/projects'
 import { ImageSourceContext } from '../../../components/chat/contexts'
-import { useAuthenticatedObjectUrl } from '../../../hooks/auth-files'
+import { useAuthenticatedObjectUrl } from '../../../state/auth-files'
 import { resolveArtifactPath } from '../../../lib/turn/turn-activity'
 import type { GeneratedImage } from '../../../lib/turn/types'
 

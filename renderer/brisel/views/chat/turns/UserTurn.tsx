@@ -3,7 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { cx } from '../../../../ui'
 import { trimmedRichCopy } from '../../../components/markdown/clipboard'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
-import { observeSize } from '../../../hooks/observe-size'
+import { observeSize } from '../../../../lib/observe-size'
 import { guessedHeight } from './guess-height'
 
 const LONGEST_WHOLE = 184

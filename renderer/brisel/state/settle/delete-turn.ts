@@ -11,7 +11,7 @@ import {
 import { SHORT_REQUEST_TIMEOUT_MS, refusalStatus } from '../../api/core'
 import { forgetCachedTurns } from '../../lib/turn/turn-cache'
 import type { DisplayMessage } from '../../lib/turn/types'
-import { exchangeId } from '../../views/chat/message-rules'
+import { exchangeId } from '../../lib/turn/message-rules'
 import { pageOf } from '../data/history'
 import { focusComposerAfterDialog } from '../store/composer'
 import { exchangeToDelete } from '../store/confirmations'

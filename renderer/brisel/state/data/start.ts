@@ -1,7 +1,7 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
-import { whenIdle } from '../../components/markdown/idle-steps'
+import { whenIdle } from '../../../lib/idle-steps'
 import { loadTypesetter } from '../../components/markdown/MathFormula'
-import { isWindowVisible } from '../../hooks/window-visibility'
+import { isWindowVisible } from '../../../lib/window-visibility'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { tasksStatus } from '../store/tasks'
 import { watchAccount } from './account'

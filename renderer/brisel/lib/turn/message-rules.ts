@@ -1,8 +1,8 @@
 /** Rules about the rows of a transcript, over the messages without the live row. */
 import { currentUiLocale, sharedTranslator } from '../../../lib/i18n'
-import { isFailure } from '../../lib/turn/history'
-import { parseTime } from '../../lib/turn/parse-time'
-import type { DisplayMessage, TaskUsageNotice } from '../../lib/turn/types'
+import { isFailure } from './history'
+import { parseTime } from './parse-time'
+import type { DisplayMessage, TaskUsageNotice } from './types'
 
 type Messages = readonly DisplayMessage[]
 

@@ -1,7 +1,7 @@
 /** What the search palette offers, and where it leads. */
 import { searchBrisel, type SearchResult } from '../../api/conversations'
-import { recentSearchRows } from '../../components/shell/search-items'
-import { nextPaint } from '../../hooks/frame-scheduler'
+import { recentSearchRows } from '../search-items'
+import { nextPaint } from '../../../lib/frame-scheduler'
 import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { textOf } from '../../lib/records'

@@ -1,7 +1,7 @@
 /** The models that the composers offer. */
 import { useMemo } from 'react'
 import { useStore } from '../../../lib/store'
-import type { ModelChoice, ModelMeta } from '../../components/composer/composer-props'
+import type { ModelChoice, ModelMeta } from '../../lib/composer-types'
 import { withCurrentModel } from '../../lib/models/model-choice'
 import { MODEL_ROUTER_ID, modelLabel } from '../../lib/models/model-names'
 import { textOf } from '../../lib/records'

@@ -1,11 +1,11 @@
 /** The ways from here to the hosted service's pages about money. */
-import { upgradeUrl, withOrganizationContext } from '../../lib/hosted/hosted-links'
-import { nextTier, type PaidTier, paidTierOrNull, tierRank } from '../../lib/hosted/plan-tiers'
-import { host } from '../../platform/host'
-import { trackBillingOpened, trackUpgradeClicked } from '../lib/analytics/account'
-import { parsePlanUsage } from '../lib/usage/plan-usage'
-import { usageActionUrl } from '../lib/usage/usage-links'
-import { USAGE_ACTIONS, type UsageAction } from '../lib/usage/usage-texts'
+import { upgradeUrl, withOrganizationContext } from '../../../lib/hosted/hosted-links'
+import { nextTier, type PaidTier, paidTierOrNull, tierRank } from '../../../lib/hosted/plan-tiers'
+import { host } from '../../../platform/host'
+import { trackBillingOpened, trackUpgradeClicked } from '../../lib/analytics/account'
+import { parsePlanUsage } from '../../lib/usage/plan-usage'
+import { usageActionUrl } from '../../lib/usage/usage-links'
+import { USAGE_ACTIONS, type UsageAction } from '../../lib/usage/usage-texts'
 import { useUsageContext } from './usage'
 import { useCurrentUser } from './useCurrentUser'
 

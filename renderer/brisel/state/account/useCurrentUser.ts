@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import { onOrganizationChange } from '../../lib/organization/organizationChanges'
-import { host } from '../../platform/host'
-import { readUserClaims, type CurrentUser } from '../lib/account/user'
+import { onOrganizationChange } from '../../../lib/organization/organizationChanges'
+import { host } from '../../../platform/host'
+import { readUserClaims, type CurrentUser } from '../../lib/account/user'
 
 /**
  * The signed-in person, or null.

@@ -1,12 +1,12 @@
 /** The organisations of the signed-in person, and the way from one to another. */
 import { useEffect } from 'react'
-import type { QuorlOrg } from '../../../shared/quorl-orgs'
-import { notifyOrganizationChange } from '../../lib/organization/organizationChanges'
-import { requestOrganizationReload } from '../../lib/organization/organizationTransition'
-import { createStore, useStore } from '../../lib/store'
-import { clearTenantState } from '../../lib/organization/tenant-state'
-import { host, type OrganizationSwitch } from '../../platform/host'
-import { reconcileOrganizationLocalData } from '../lib/account/account-data'
+import type { QuorlOrg } from '../../../../shared/quorl-orgs'
+import { notifyOrganizationChange } from '../../../lib/organization/organizationChanges'
+import { requestOrganizationReload } from '../../../lib/organization/organizationTransition'
+import { createStore, useStore } from '../../../lib/store'
+import { clearTenantState } from '../../../lib/organization/tenant-state'
+import { host, type OrganizationSwitch } from '../../../platform/host'
+import { reconcileOrganizationLocalData } from '../../lib/account/account-data'
 
 const RETRY_DELAYS_MS = [2000, 8000, 30_000]
 

@@ -1,8 +1,8 @@
 /** Signing out. One run at a time, whichever screen asked for it. */
-import { sharedTranslator } from '../../lib/i18n'
-import { createStore, useStore } from '../../lib/store'
-import { resetAnalytics } from '../lib/analytics'
-import { host } from '../../platform/host'
+import { sharedTranslator } from '../../../lib/i18n'
+import { createStore, useStore } from '../../../lib/store'
+import { resetAnalytics } from '../../lib/analytics'
+import { host } from '../../../platform/host'
 
 const LOCKED_FOR_MS = 8000
 const RELOAD_AFTER_MS = 2500

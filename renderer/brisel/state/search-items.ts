@@ -1,11 +1,11 @@
 /** What the search palette lists, in groups by kind. */
-import type { SearchResult } from '../../api/conversations'
-import { sharedTranslator, type PlainTextKey, type Translate } from '../../../lib/i18n'
-import type { IconName } from '../../../ui'
-import { projectDisplayName } from '../../lib/project-names'
-import type { ProjectRecord } from '../../lib/projects'
-import { timeOf } from '../../lib/relative-time'
-import type { TaskRecord } from '../../lib/turn/types'
+import type { SearchResult } from '../api/conversations'
+import { sharedTranslator, type PlainTextKey, type Translate } from '../../lib/i18n'
+import type { IconName } from '../../ui'
+import { projectDisplayName } from '../lib/project-names'
+import type { ProjectRecord } from '../lib/projects'
+import { timeOf } from '../lib/relative-time'
+import type { TaskRecord } from '../lib/turn/types'
 
 const MOST_TASKS = 5
 const MOST_PROJECTS = 3

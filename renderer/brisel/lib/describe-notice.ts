@@ -1,5 +1,5 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
-import { sharedTranslator } from '../../../lib/i18n'
+import { isRecord, type JsonRecord } from '../../../shared/json'
+import { sharedTranslator } from '../../lib/i18n'
 
 const KINDS = {
   'scheduled_run.failed': 'failed',

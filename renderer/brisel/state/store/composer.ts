@@ -6,8 +6,8 @@ import {
   setDraftAttachments,
 } from '../../../lib/drafts/composer-attachments'
 import { createStore } from '../../../lib/store'
-import { nextPaint } from '../../hooks/frame-scheduler'
-import type { ComposerPrefill } from '../../components/composer/composer-props'
+import { nextPaint } from '../../../lib/frame-scheduler'
+import type { ComposerPrefill } from '../../lib/composer-types'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
 import { selectedProject } from './projects'

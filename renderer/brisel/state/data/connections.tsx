@@ -11,7 +11,7 @@ import {
 } from '../../api/connections/connectors'
 import { isOrgMode } from '../../lib/feature-flags'
 import { toCustomConnections, toDatasourceConnections } from '../../lib/organization-connections'
-import { emphasised } from '../emphasised'
+import { emphasised } from '../../../lib/emphasised'
 import { notify } from '../store/notices'
 
 type Connections = readonly SavedConnection[]

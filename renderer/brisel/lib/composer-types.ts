@@ -1,7 +1,7 @@
-import type { ModelCatalog } from '../../lib/models/model-catalog'
-import type { ProjectRecord } from '../../lib/projects'
-import type { TaskMode } from '../../lib/task-modes/task-modes'
-import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
+import type { ModelCatalog } from './models/model-catalog'
+import type { ProjectRecord } from './projects'
+import type { TaskMode } from './task-modes/task-modes'
+import type { ConnectionRef, MessageAttachment } from './turn/types'
 
 /** What an answer is written as, where it is not a message. */
 export type ComposerOutput = 'doc'
