@@ -16,6 +16,7 @@ const mainRooms = [
   'main/connectors',
   'main/server',
   'main/updates',
+  'main/keychain',
   'main/home',
   'main/system',
 ]

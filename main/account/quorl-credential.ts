@@ -10,7 +10,7 @@ import {
 import { push as tellPage } from '../system/ipc'
 import { readActiveAccount, resolveAccountRoot } from '../home/account-data'
 import { accountDataRoot, briselHome } from '../home/brisel-home'
-import { deleteQuorlApiKey, getQuorlApiKey, setQuorlApiKey } from './keychain/keychain-service'
+import { deleteQuorlApiKey, getQuorlApiKey, setQuorlApiKey } from '../keychain/keychain-service'
 import { settleQuorlResumeCredentialGate } from './hosted/quorl-resume-gate'
 import { getAccessToken, getRefreshToken, isAccessTokenExpired } from './token-store'
 

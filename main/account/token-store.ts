@@ -13,7 +13,7 @@ import {
 } from '../home/account-data'
 import { accountDataRoot, briselHome } from '../home/brisel-home'
 import { accountIdFromToken, activeOrgIdFromToken } from './jwt'
-import { secrets } from './keychain/secrets'
+import { secrets } from '../keychain/secrets'
 import {
   claimOrgRoot,
   markOrganizationUnresolvedInMemory,
@@ -22,7 +22,7 @@ import {
   writeActiveOrgSync,
 } from '../home/org-stores'
 import { claimDefaultRoot } from '../home/ownership'
-import { openTokenFiles, type TokenFiles } from './keychain/token-files'
+import { openTokenFiles, type TokenFiles } from '../keychain/token-files'
 
 /**
  * The hosted session. Every sign-in, renewal and sign-out passes through here, so it is also where

@@ -6,7 +6,7 @@ import {
   handOffQuorlCredentialToStartedSidecar,
   refreshQuorlCredentialAfterResume,
 } from '../account/quorl-auth'
-import { stopAllRefreshLoops } from '../connectors/token-refresh'
+import { stopAllRefreshLoops } from '../connectors/oauth/token-refresh'
 import { endInstallations } from '../server/installer'
 import { withServerLifecycle } from '../server/server-lifecycle'
 import { setServerStartedHook } from '../server/server-process'

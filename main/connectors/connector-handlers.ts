@@ -1,6 +1,6 @@
 import { IPC } from '../../shared/ipc-channels'
 import { answer } from '../system/ipc'
-import { cancelCurrentOAuth } from './oauth-service'
+import { cancelCurrentOAuth } from './oauth/oauth-service'
 
 const REFUSED = { ok: false, reason: 'Connections cannot be made in this version.' } as const
 const NO_CUSTOM_MCP = { ...REFUSED, code: 'unavailable' } as const

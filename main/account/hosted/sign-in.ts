@@ -1,6 +1,6 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import type { QuorlOrg, Refusal, SignInResult } from '../../../shared/ipc-records'
-import { oauthConnect } from '../../connectors/oauth-service'
+import { oauthConnect } from '../../connectors/oauth/oauth-service'
 import { checkInstallStatus } from '../../server/installer'
 import {
   ensureSidecarOnCurrentAccountRoot,

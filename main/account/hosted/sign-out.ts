@@ -2,7 +2,7 @@ import { diagnostic } from '../../../shared/diagnostics'
 import { isRecord, parseJson } from '../../../shared/json'
 import { SERVER_START_CAP_MS } from '../../../shared/server-status'
 import { endsWithin, registerQuitFlush } from '../../system/quit-flush'
-import { cancelCurrentOAuth } from '../../connectors/oauth-service'
+import { cancelCurrentOAuth } from '../../connectors/oauth/oauth-service'
 import { serverClearsPendingCredentials } from '../../server/launch/server-capability'
 import { authHeader } from '../../server/server-auth'
 import {

@@ -1,11 +1,11 @@
 import { chmodSync, existsSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { diagnostic } from '../../../shared/diagnostics'
-import { appVersion } from '../../../shell/application'
-import type { SecretStore } from '../../../shell/types'
-import { errorCode, retryOnTransientLock } from '../../system/fs-retry'
-import { createFileSync, replaceFileSync } from '../../system/write-file-atomic'
-import { makePrivateFolder } from '../../home/claims'
+import { diagnostic } from '../../shared/diagnostics'
+import { appVersion } from '../../shell/application'
+import type { SecretStore } from '../../shell/types'
+import { errorCode, retryOnTransientLock } from '../system/fs-retry'
+import { createFileSync, replaceFileSync } from '../system/write-file-atomic'
+import { makePrivateFolder } from '../home/claims'
 import { openSealedText, sealText } from './sealed-text'
 
 /**

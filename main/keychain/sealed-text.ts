@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
-import { folderPath } from '../../../shell/application'
+import { folderPath } from '../../shell/application'
 
 /**
  * For machines without a keychain: keeps a secret from lying on the disk as plain text. The key can

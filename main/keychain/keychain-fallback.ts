@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { diagnostic } from '../../../shared/diagnostics'
-import { isRecord } from '../../../shared/json'
-import { errorCode } from '../../system/fs-retry'
-import { replaceFileSync } from '../../system/write-file-atomic'
-import { briselHome } from '../../home/brisel-home'
-import { makePrivateFolder } from '../../home/claims'
+import { diagnostic } from '../../shared/diagnostics'
+import { isRecord } from '../../shared/json'
+import { errorCode } from '../system/fs-retry'
+import { replaceFileSync } from '../system/write-file-atomic'
+import { briselHome } from '../home/brisel-home'
+import { makePrivateFolder } from '../home/claims'
 import { openSealedText, sealText } from './sealed-text'
 
 /** What the keychain would hold, on machines that have none. Each entry is sealed by itself. */

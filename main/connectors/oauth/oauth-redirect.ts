@@ -1,7 +1,7 @@
 import { timingSafeEqual } from 'node:crypto'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { escapeHtml, roomPage } from '../../shared/room-page'
+import { escapeHtml, roomPage } from '../../../shared/room-page'
 
 /** The one address on this machine to which a browser comes back from a sign-in. */
 

@@ -1,11 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { OAuthConnectOptions, OAuthConnectResult, Refusal } from '../../shared/ipc-records'
-import { isRecord, type JsonRecord } from '../../shared/json'
-import { isPackaged } from '../../shell/application'
-import { openExternal } from '../../shell/os/open'
-import { describeFetchError, messageOf } from '../system/fetch-error'
-import { errorCode } from '../system/fs-retry'
-import { isLoopbackUrl } from '../system/http-get'
+import type { OAuthConnectOptions, OAuthConnectResult, Refusal } from '../../../shared/ipc-records'
+import { isRecord, type JsonRecord } from '../../../shared/json'
+import { isPackaged } from '../../../shell/application'
+import { openExternal } from '../../../shell/os/open'
+import { describeFetchError, messageOf } from '../../system/fetch-error'
+import { errorCode } from '../../system/fs-retry'
+import { isLoopbackUrl } from '../../system/http-get'
 import { listenForRedirect, type RedirectListener } from './oauth-redirect'
 
 /**

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
-import { diagnostic } from '../../../shared/diagnostics'
-import type { AccessMode } from '../../../shared/ipc-records'
-import type { SecretStore } from '../../../shell/types'
-import { buildKind } from '../../home/brisel-home'
+import { diagnostic } from '../../shared/diagnostics'
+import type { AccessMode } from '../../shared/ipc-records'
+import type { SecretStore } from '../../shell/types'
+import { buildKind } from '../home/brisel-home'
 import {
   deleteFallbackPassword,
   getFallbackPassword,

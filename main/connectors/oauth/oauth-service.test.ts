@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
-import type { OAuthConnectOptions } from '../../shared/ipc-records'
+import type { OAuthConnectOptions } from '../../../shared/ipc-records'
 import { cancelCurrentOAuth, oauthConnect } from './oauth-service'
 
 let provider: string
