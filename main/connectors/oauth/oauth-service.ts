@@ -6,6 +6,7 @@ import { openExternal } from '../../../shell/os/open'
 import { describeFetchError, messageOf } from '../../system/fetch-error'
 import { errorCode } from '../../system/fs-retry'
 import { isLoopbackUrl } from '../../system/http-get'
+import { fetchWithSecret, isSafeForSecrets } from '../../system/system-fetch'
 import { listenForRedirect, type RedirectListener } from './oauth-redirect'
 
 /**
@@ -13,9 +14,12 @@ import { listenForRedirect, type RedirectListener } from './oauth-redirect'
  * machine with a code that only this process can exchange. One sign-in at a time. Nothing is kept.
  */
 const CALLBACK_TIMEOUT_MS = 180_000
-const TOKEN_EXCHANGE_TIMEOUT_MS = 30_000
+/** What any request for tokens may take. */
+export const TOKEN_EXCHANGE_TIMEOUT_MS = 30_000
 /** The browser still draws the page that says it is done. */
 const FAREWELL_MS = 300
+
+type BrowserOptions = Omit<OAuthConnectOptions, 'tokenUrl'>
 
 const refuse = (reason: string): Refusal => ({ ok: false, reason })
 const CANCELLED = refuse('cancelled')
@@ -29,6 +33,7 @@ export function cancelCurrentOAuth(): void {
   attempt?.abort()
 }
 
+/** The whole way: the person's consent, and the code exchanged for tokens. */
 export async function oauthConnect(
   options: OAuthConnectOptions,
   openBrowser = openExternal,
@@ -36,15 +41,36 @@ export async function oauthConnect(
   if (!options.authUrl || !options.tokenUrl || !options.clientId) {
     return refuse('OAuth opts missing authUrl, tokenUrl, or clientId.')
   }
-  const fault = faultOf(options.authUrl)
-  if (fault) return refuse(fault)
+  if (!isSafeForSecrets(options.tokenUrl)) return refuse('OAuth token URL must use https.')
+  return attemptAt(options.authUrl, async (signal) => {
+    const step = await authorize(options, signal, openBrowser)
+    return step.ok ? exchangeCode(options, step, signal) : step
+  })
+}
 
+/** @public Only the person’s consent: custom servers exchange the code by themselves. */
+export async function authorizeInBrowser(
+  options: BrowserOptions,
+  openBrowser = openExternal,
+): Promise<BrowserStepResult> {
+  if (!options.authUrl || !options.clientId) {
+    return refuse('OAuth opts missing authUrl or clientId.')
+  }
+  return attemptAt(options.authUrl, (signal) => authorize(options, signal, openBrowser))
+}
+
+/** Ends the attempt before this one, unless this one cannot even begin. */
+async function attemptAt<Result>(
+  authUrl: string,
+  run: (signal: AbortSignal) => Promise<Result | Refusal>,
+): Promise<Result | Refusal> {
+  const fault = faultOf(authUrl)
+  if (fault) return refuse(fault)
   cancelCurrentOAuth()
   const attempt = new AbortController()
   active = attempt
   try {
-    const step = await authorize(options, attempt.signal, openBrowser)
-    return step.ok ? await exchangeCode(options, step, attempt.signal) : step
+    return await run(attempt.signal)
   } finally {
     if (active === attempt) active = null
   }
@@ -61,20 +87,21 @@ function faultOf(authUrl: string): string | null {
 
 // --- In the browser --------------------------------------------------------------------------
 
-interface Authorized {
+export interface Authorized {
   readonly ok: true
   readonly code: string
   readonly codeVerifier: string
   readonly redirectUri: string
 }
+export type BrowserStepResult = Authorized | Refusal
 
 const secret = (bytes: number) => randomBytes(bytes).toString('base64url')
 
 async function authorize(
-  options: OAuthConnectOptions,
+  options: BrowserOptions,
   signal: AbortSignal,
   openBrowser: typeof openExternal,
-): Promise<Authorized | Refusal> {
+): Promise<BrowserStepResult> {
   const codeVerifier = secret(32)
   const state = secret(16)
   const listener = await listen(options.redirectPort, state)
@@ -139,7 +166,7 @@ interface Attempt {
 }
 
 export function authorizeUrl(
-  { authUrl, clientId, scopes, scopeSeparator = ' ', extraAuthParams = {} }: OAuthConnectOptions,
+  { authUrl, clientId, scopes, scopeSeparator = ' ', extraAuthParams = {} }: BrowserOptions,
   { state, redirectUri, codeVerifier }: Attempt,
 ): string {
   const address = new URL(authUrl)
@@ -165,7 +192,7 @@ async function exchangeCode(
   signal: AbortSignal,
 ): Promise<OAuthConnectResult> {
   try {
-    const response = await fetch(options.tokenUrl, {
+    const response = await fetchWithSecret(options.tokenUrl, {
       method: 'POST',
       ...exchangeRequest(options, step),
       signal: AbortSignal.any([signal, AbortSignal.timeout(TOKEN_EXCHANGE_TIMEOUT_MS)]),

@@ -1,0 +1,89 @@
+import { run } from '../../shell/os/run'
+import { isLoopbackUrl } from './http-get'
+
+/** How this system leads to the internet. A script that decides by address is not read. */
+interface ProxySettings {
+  /** Name and port, or an address. Null: straight on. */
+  readonly proxy: string | null
+  /** Hosts that are reached without it. */
+  readonly direct: readonly string[]
+}
+
+const DIRECT: ProxySettings = { proxy: null, direct: [] }
+
+/** What stands between this machine and an address, as "http://name:port". Null: nothing. */
+export async function proxyFor(url: string, read = readProxySettings): Promise<string | null> {
+  if (isLoopbackUrl(url)) return null
+  const { proxy, direct } = await read(new URL(url).protocol === 'https:' ? 'https' : 'http')
+  if (!proxy || direct.some((pattern) => isCovered(new URL(url), pattern))) return null
+  return proxy.includes('://') ? proxy : `http://${proxy}`
+}
+
+/** "example.com" stands for all names below it, "*.local" and "10.*" for what fits, "<local>" for names without a dot. */
+export function isCovered({ hostname, port, protocol }: URL, pattern: string): boolean {
+  if (pattern === '<local>') return !hostname.includes('.')
+  const [, wanted = '', wantedPort] = /^(.*?)(?::(\d+))?$/.exec(pattern.trim().toLowerCase()) ?? []
+  const usedPort = port || (protocol === 'https:' ? '443' : '80')
+  if (wanted === '' || (wantedPort !== undefined && wantedPort !== usedPort)) return false
+  if (!wanted.includes('*')) return `.${hostname}`.endsWith(`.${wanted.replace(/^\./, '')}`)
+  const literal = wanted.split('*').map((part) => part.replaceAll(/[.+?^${}()|[\]\\]/g, '\\$&'))
+  return new RegExp(`^${literal.join('.*')}$`).test(hostname)
+}
+
+type Protocol = 'http' | 'https'
+
+/** The environment names it where somebody wanted it so, else the system's settings. */
+export async function readProxySettings(
+  protocol: Protocol,
+  env: Readonly<Record<string, string | undefined>> = process.env,
+): Promise<ProxySettings> {
+  const named = (name: string) => env[name] || env[name.toUpperCase()]
+  const proxy = named(`${protocol}_proxy`) ?? named('all_proxy')
+  if (proxy) return { proxy, direct: (named('no_proxy') ?? '').split(/[\s,]+/) }
+  const reader = systems[process.platform] ?? readGnomeSettings
+  return reader(protocol)
+}
+
+const systems: Partial<Record<NodeJS.Platform, (protocol: Protocol) => Promise<ProxySettings>>> = {
+  async darwin(protocol) {
+    return readMacSettings((await run(['scutil', '--proxy']))?.output ?? '', protocol)
+  },
+  async win32(protocol) {
+    const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'
+    return readWindowsSettings((await run(['reg', 'query', key]))?.output ?? '', protocol)
+  },
+}
+
+export function readMacSettings(output: string, protocol: Protocol): ProxySettings {
+  const name = protocol.toUpperCase()
+  const value = (key: string) => new RegExp(`\\b${key} : (\\S+)`).exec(output)?.[1]
+  if (value(`${name}Enable`) !== '1') return DIRECT
+  const exceptions = /ExceptionsList : <array> \{([^}]*)\}/.exec(output)?.[1] ?? ''
+  return {
+    proxy: `${value(`${name}Proxy`)}:${value(`${name}Port`) ?? 80}`,
+    direct: [...exceptions.matchAll(/\d+ : (\S+)/g)].map(([, host = '']) => host),
+  }
+}
+
+export function readWindowsSettings(output: string, protocol: Protocol): ProxySettings {
+  const value = (key: string) => new RegExp(`\\b${key}\\s+REG_\\w+\\s+(\\S+)`).exec(output)?.[1]
+  if (value('ProxyEnable') !== '0x1') return DIRECT
+  // Either one for everything, or "http=a:1;https=b:2".
+  const server = value('ProxyServer') ?? ''
+  const own = server.split(';').find((entry) => entry.startsWith(`${protocol}=`))
+  const proxy = own?.slice(protocol.length + 1) ?? (server.includes('=') ? null : server)
+  return { proxy, direct: (value('ProxyOverride') ?? '').split(';') }
+}
+
+async function readGnomeSettings(protocol: Protocol): Promise<ProxySettings> {
+  const get = async (schema: string, key: string) =>
+    (await run(['gsettings', 'get', `org.gnome.system.proxy${schema}`, key]))?.output.trim() ?? ''
+  if ((await get('', 'mode')) !== "'manual'") return DIRECT
+  const host = (await get(`.${protocol}`, 'host')).replaceAll("'", '')
+  if (!host) return DIRECT
+  const ignored = (await get('', 'ignore-hosts')).matchAll(/'([^']+)'/g)
+  return {
+    proxy: `${host}:${await get(`.${protocol}`, 'port')}`,
+    direct: [...ignored].map(([, name = '']) => name),
+  }
+}
