@@ -90,17 +90,15 @@ export const setConnectorRefreshToken = (
 export const deleteConnectorRefreshToken = (engine: string, email: string): Promise<void> =>
   deletePassword(oauth(), connectorAccount(engine, email))
 
-/** @public Client values that a build ships for connectors. */
+/** Client values that an installer brings for connectors. */
 export const getStaticCredential = (name: string): Promise<string | null> =>
   getPassword(oauth(), name)
-/** @public */
 export const setStaticCredential = (name: string, value: string): Promise<void> =>
   setPassword(oauth(), name, value)
 
 const GENERATION = '__generation__'
-/** @public Names the set of client values that was stored last. */
+/** Names the set of client values that was stored last. */
 export const getGenerationMarker = (): Promise<string | null> => getPassword(oauth(), GENERATION)
-/** @public */
 export const setGenerationMarker = (generation: string): Promise<void> =>
   setPassword(oauth(), GENERATION, generation)
 

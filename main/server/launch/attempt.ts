@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { diagnostic } from '../../../shared/diagnostics'
 import type { ServerStartResult } from '../../../shared/ipc-records'
+import { loadBundledServerCredentials } from '../../keychain/credential-provisioning'
 import { PENDING_CLEAR_FAILURE_LOG } from '../../home/pending-credential-clear'
 import {
   decideStartWait,
@@ -42,10 +43,11 @@ export async function launchServer(
   command: ServerCommand,
   { capMs, reaps }: { readonly capMs: number; readonly reaps: number },
 ): Promise<ServerStartResult> {
+  const clients = await loadBundledServerCredentials()
   // From here to the spawn nothing waits, so a quit cannot slip in between.
   if (server.reaps !== reaps) return startFailed(null, REAPED_ERROR, { port: server.port })
   const credentials = newServerCredentials()
-  const child = spawnServer(command, { appSecret: newAppSecret(), ...credentials })
+  const child = spawnServer(command, { appSecret: newAppSecret(), ...credentials }, clients)
   if (typeof child === 'string') {
     const failure = { kind: 'spawn-error', spawnError: child, elapsedMs: 0 } as const
     const reason = startFailureMessage({ ...failure, exitCode: null, refusal: null })

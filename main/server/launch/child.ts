@@ -42,7 +42,11 @@ export interface ServerChild {
 }
 
 /** Starts the server on the current stores, or answers why the system refused to spawn anything. */
-export function spawnServer(command: ServerCommand, handOff: LaunchHandOff): ServerChild | string {
+export function spawnServer(
+  command: ServerCommand,
+  handOff: LaunchHandOff,
+  clients: Readonly<Record<string, string>>,
+): ServerChild | string {
   const { stores, environment } = storesToServe()
   server.starting = stores
   const owner = ownerTokenFor(stores)
@@ -52,6 +56,7 @@ export function spawnServer(command: ServerCommand, handOff: LaunchHandOff): Ser
     accountDataRoot: stores.accountDataRoot,
     owner,
     cwd: command.cwd,
+    clients,
   })
   const log = openServerLog()
   server.log = log

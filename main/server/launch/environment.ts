@@ -20,6 +20,8 @@ interface LaunchPlace {
   readonly owner: string
   /** Null for the app's own working folder. */
   readonly cwd: string | null
+  /** With which the server signs in to other services. */
+  readonly clients: Variables
 }
 
 /** Where the person's choice cannot be read, nothing is sent. */
@@ -40,6 +42,7 @@ export function serverEnvironment(place: LaunchPlace): NodeJS.ProcessEnv {
   const dotenvNames = vekkoDotenvNames(place.cwd ?? process.cwd())
   return {
     ...inherited,
+    ...place.clients,
     // Only the path: the server reads the file itself.
     ...(isPackaged ? {} : { BRISEL_DEV_OAUTH_ENV_FILE: join(homedir(), '.brisel-dev', '.env') }),
     PATH: getEnvPath(),
