@@ -30,7 +30,12 @@ export interface TestServer {
 
 /** A server on a free port with real files, which ends with the test. */
 export async function startTestServer(
-  given: { readonly root?: string; readonly env?: Readonly<Record<string, string>> } = {},
+  given: {
+    readonly root?: string
+    readonly env?: Readonly<Record<string, string>>
+    /** The language that the page names. */
+    readonly language?: string
+  } = {},
 ): Promise<TestServer> {
   const root = given.root ?? (await mkdtemp(join(tmpdir(), 'brisel-server-')))
   const launch = {
@@ -67,6 +72,7 @@ export async function startTestServer(
       headers: {
         Authorization: `Bearer ${AUTH}`,
         'X-Brisel-Window-Proof': PROOF,
+        ...(given.language ? { 'X-Brisel-UI-Locale': given.language } : {}),
         ...(form ? {} : { 'Content-Type': 'application/json' }),
       },
       ...(body === undefined ? {} : { body: form ? body : JSON.stringify(body) }),

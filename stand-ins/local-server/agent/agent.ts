@@ -1,3 +1,4 @@
+import type { SupportedLocale } from '../../../shared/i18n/locales'
 import type { JsonRecord } from '../../../shared/json'
 import type { NewArtifact } from '../store/artifacts'
 
@@ -22,6 +23,8 @@ export interface Task {
   readonly files: readonly string[]
   readonly model: string | null
   readonly effort: string | null
+  /** The app's language, for what the agent says on its own account. */
+  readonly locale: SupportedLocale
 }
 
 export interface HistoryEntry {

@@ -1,9 +1,11 @@
+import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { textOrNull } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { list, text, texts } from '../../http/calls'
 import { isSafeName } from '../../files'
 import { beginTurn, splitContext } from '../agent/begin-turn'
 import type { LiveTurn } from '../agent/live-turn'
+import { localeOf } from '../agent/texts/texts'
 import type { Turns } from '../agent/turns'
 import { json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
@@ -12,6 +14,7 @@ import type { Stores } from '../store/stores'
 import type { Conversation } from '../store/conversations'
 
 const TITLE_LENGTH = 60
+const LOCALE_HEADER = 'x-brisel-ui-locale'
 
 export const responseRoutes = (stores: Stores, turns: Turns) => [
   startRoute(stores, turns),
@@ -99,7 +102,7 @@ function startRoute(stores: Stores, turns: Turns) {
     if (starting.has(id) || turns.isRunning(id)) return busy
     if (id !== '') starting.add(id)
     try {
-      return await answerMessage(stores, turns, body)
+      return await answerMessage(stores, turns, body, localeOf(call.headers[LOCALE_HEADER]))
     } finally {
       starting.delete(id)
     }
@@ -108,7 +111,12 @@ function startRoute(stores: Stores, turns: Turns) {
 
 const busy = refuse(409, 'This task is still working on the last message.', 'turn_in_progress')
 
-async function answerMessage(stores: Stores, turns: Turns, body: JsonRecord): Promise<Reply> {
+async function answerMessage(
+  stores: Stores,
+  turns: Turns,
+  body: JsonRecord,
+  locale: SupportedLocale,
+): Promise<Reply> {
   const input = text(body.input)
   const wanted = texts(body.attachment_ids)
   const id = text(body.conversation)
@@ -120,7 +128,7 @@ async function answerMessage(stores: Stores, turns: Turns, body: JsonRecord): Pr
   const title = titleOf(splitContext(input).shown) || (files[0]?.name ?? '')
   const conversation = await conversationFor(stores, id, title, body)
   const asDocument = body.output === 'doc'
-  const turn = await beginTurn(stores, turns, conversation, { input, files, asDocument })
+  const turn = await beginTurn(stores, turns, conversation, { input, files, asDocument, locale })
   return follow(turns, turn, 0)
 }
 

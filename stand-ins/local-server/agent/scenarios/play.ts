@@ -1,5 +1,6 @@
 import type { Agent, Outcome, Stage, Task } from '../agent'
 import { done } from '../agent'
+import { textsIn } from '../texts/texts'
 import type { Scenario } from './director'
 import { direct, play } from './director'
 import { flood } from './flood'
@@ -54,19 +55,14 @@ const listScenarios =
 
 const offerScenes =
   ({ speed, hasAccount }: Practice): Agent =>
-  async ({ input, asDocument }, stage) => {
+  async ({ input, asDocument, locale }, stage) => {
+    const texts = textsIn(locale)
     await direct(stage, speed).pause(600)
     await stage.ask({
-      prompt:
-        '**I am a practice agent without a model, so I can’t do this myself.**\n\nI can show you what working here is like:',
-      options: offersFor(input, asDocument),
+      prompt: texts.practice.offer,
+      options: offersFor(input, asDocument, texts),
       timeoutS: 0,
     })
-    const way = hasAccount
-      ? 'To connect a model, log out in the account menu,'
-      : 'You can connect a model in the first run of the desktop app:'
-    stage.answer(
-      `${way} press **Continue without an account** and enter a provider’s key or the address of your own model server.`,
-    )
+    stage.answer(hasAccount ? texts.practice.wayWithAccount : texts.practice.way)
     return done
   }
