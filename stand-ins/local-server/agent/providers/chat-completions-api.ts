@@ -4,7 +4,7 @@ import type { JsonRecord } from '../../../../shared/json'
 import { list, recordIn, text } from '../../../http/calls'
 import type { Connection } from './connections'
 import type { CutOff, ModelMessage, ModelPart, ModelRequest } from './model'
-import { brokenOff, streamEvents } from './wire'
+import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
 export const completionsHeaders = ({ key }: Connection): Readonly<Record<string, string>> =>
@@ -29,10 +29,10 @@ export async function* askChatCompletions(request: ModelRequest): AsyncGenerator
   const said: Record<string, string> = { content: '' }
   const calls: WrittenCall[] = []
   for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
-    if (event.error) throw brokenOff(request.connection, event)
     const [choice] = list(event.choices)
     if (!isRecord(choice)) continue
-    const delta = isRecord(choice.delta) ? choice.delta : {}
+    // An answer that comes all at once holds a message instead.
+    const delta = [choice.delta, choice.message].find(isRecord) ?? {}
     const thought = THOUGHTS.find((field) => text(delta[field]) !== '') ?? 'reasoning'
     for (const field of [thought, 'content']) {
       const words = text(delta[field])

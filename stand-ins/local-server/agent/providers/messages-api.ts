@@ -3,7 +3,7 @@ import type { JsonRecord } from '../../../../shared/json'
 import { recordIn, text } from '../../../http/calls'
 import type { Connection } from './connections'
 import type { CutOff, ModelMessage, ModelPart, ModelRequest } from './model'
-import { brokenOff, streamEvents } from './wire'
+import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
 /** A whole page can be in one answer. No model in use allows less. */
@@ -58,8 +58,6 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
         if (reason) yield { kind: 'cut-off', reason }
         break
       }
-      case 'error':
-        throw brokenOff(request.connection, event)
     }
   }
   if (content.length > 0) yield { kind: 'echo', message: { role: 'assistant', content } }

@@ -3,7 +3,8 @@ import { apiUrl, completionsHeaders } from './chat-completions-api'
 import type { Connection } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
 import { defaultModel } from './models'
-import { providerMessage, send } from './wire'
+import { readRefusal } from './refusals'
+import { send } from './wire'
 
 const PROBE_TIMEOUT_MS = 15_000
 
@@ -36,7 +37,7 @@ export async function probe(connection: Connection, model: string): Promise<Prob
     const response = await send(connection, request, AbortSignal.timeout(PROBE_TIMEOUT_MS))
     const answer = await response.text()
     if (response.ok) return { status: 'ok', detail: '' }
-    const message = providerMessage(answer)
+    const { message } = readRefusal(answer)
     return fail(`HTTP ${response.status}${message ? `: ${message}` : ''}`)
   } catch (error) {
     const timedOut = error instanceof Error && error.name === 'TimeoutError'

@@ -1,10 +1,10 @@
 import { isRecord, parseJson } from '../../../../shared/json'
 import type { JsonRecord } from '../../../../shared/json'
-import { list, text } from '../../../http/calls'
 import { whoIs } from './connections'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
 import type { ModelRequest } from './model'
+import { brokenOff, isRefusal, refusalOf } from './refusals'
 
 export interface WireRequest {
   readonly url: string
@@ -31,15 +31,23 @@ export async function* streamEvents(
     if (!response.ok) throw await refusalOf(connection, response)
     let heard = false
     let ended = false
+    let unread = ''
+    const take = (event: JsonRecord) => {
+      if (isRefusal(event)) throw brokenOff(connection, event)
+      heard = true
+      if (isEnd(event)) ended = true
+      return event
+    }
     for await (const line of linesOf(response, silence)) {
       // Not every server closes the connection with it.
       if (END_LINE.test(line)) return
-      for (const event of eventOfLine(line)) {
-        heard = true
-        if (isEnd(event)) ended = true
-        yield event
-      }
+      const events = eventOfLine(line)
+      if (!heard && events.length === 0) unread += `${line}\n`
+      for (const event of events) yield take(event)
     }
+    // Not every server knows how to stream: some say all at once.
+    const whole = heard ? null : parseJson(unread)
+    if (isRecord(whole) && (isRefusal(whole) || whole.choices)) yield take(whole)
     if (ended) return
     if (heard) throw brokenOff(connection)
     const message = `${whoIs(connection)} sent something that is no model’s answer.`
@@ -47,14 +55,6 @@ export async function* streamEvents(
   } finally {
     silence.end()
   }
-}
-
-/** @param event what the provider said of it, where it did */
-export function brokenOff(connection: Connection, event: JsonRecord = {}) {
-  const told = providerMessage(JSON.stringify(event))
-  const status = isRecord(event.error) ? Number(event.error.code) : NaN
-  const message = told || `${whoIs(connection)} broke off in the middle of its answer.`
-  return new ProviderError(connection, codeOf(status || 500, told), message)
 }
 
 interface Silence {
@@ -112,38 +112,10 @@ export const send = (
     throw new ProviderError(connection, 'provider_overloaded', message)
   })
 
+/** One server puts its refusals on lines of their own kind. */
 function eventOfLine(line: string): readonly JsonRecord[] {
-  const event = line.startsWith('data:') ? parseJson(line.slice('data:'.length)) : null
-  return isRecord(event) ? [event] : []
+  const [, kind, value = ''] = /^(data|error):(.*)$/.exec(line) ?? []
+  const event = parseJson(value)
+  if (!isRecord(event)) return []
+  return [kind === 'error' ? { error: event } : event]
 }
-
-/** The sentence for people in a provider's error body. Some wrap the object in a list. */
-export function providerMessage(body: string): string {
-  const value = parseJson(body)
-  const first = Array.isArray(value) ? list(value)[0] : value
-  if (!isRecord(first)) return ''
-  const { error } = first
-  return (isRecord(error) ? text(error.message) : text(error)) || text(first.message)
-}
-
-async function refusalOf(connection: Connection, response: Response) {
-  const { status } = response
-  const told = providerMessage(await response.text().catch(() => ''))
-  const message = told || `${whoIs(connection)} answered with HTTP ${status}.`
-  const seconds = Number(response.headers.get('retry-after'))
-  const wait = seconds > 0 ? { retry_after: seconds, retry_at: inSeconds(seconds) } : {}
-  return new ProviderError(connection, codeOf(status, told), message, status === 429 ? wait : {})
-}
-
-/** A bare mention of the key does not count: a new one would not help then. */
-const BAD_KEY = /api[ _]?key( is)? (not valid|invalid)|(invalid|pass a valid) api[ _]?key/i
-const UNKNOWN_MODEL = /(invalid|unknown|not a valid) model|model\b.*\bnot (found|exist)/i
-
-function codeOf(status: number, told: string) {
-  if (status === 401 || status === 403 || BAD_KEY.test(told)) return 'provider_auth'
-  if (status === 404 ? /model/i.test(told) : UNKNOWN_MODEL.test(told)) return 'model_not_found'
-  if (status === 429) return 'rate_limited'
-  return status >= 500 ? 'provider_overloaded' : 'provider_error'
-}
-
-const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString()
