@@ -21,86 +21,32 @@ const mainRooms = [
   'main/system',
 ]
 
+/** The floors of the workspace's page, from the top down. Each may import what lies below. */
+const workspaceFloors = [
+  ['renderer/brisel/app'],
+  ['renderer/brisel/views', 'renderer/brisel/documents', 'renderer/brisel/code'],
+  ['renderer/brisel/components'],
+  ['renderer/brisel/state'],
+  ['renderer/brisel/api'],
+  ['renderer/brisel/lib'],
+]
+const pageGround = ['renderer/lib', 'renderer/platform', 'shared']
+
 /** From the most particular folder to the least; each may import itself and what it lists. */
 const rules = [
-  [
-    'renderer/brisel/app',
-    [
-      'renderer/brisel',
-      'renderer/pages',
-      'renderer/lib',
-      'renderer/brand',
-      'renderer/ui',
-      'renderer/platform',
-      'shared',
-    ],
-  ],
-  [
-    'renderer/brisel/code',
-    [
-      'renderer/brisel/components',
-      'renderer/brisel/hooks',
-      'renderer/brisel/api',
-      'renderer/brisel/lib',
-      'renderer/lib',
-      'renderer/ui',
-      'renderer/platform',
-      'shared',
-    ],
-  ],
-  [
-    'renderer/brisel/views',
-    [
-      'renderer/brisel/components',
-      'renderer/brisel/hooks',
-      'renderer/brisel/api',
-      'renderer/brisel/lib',
-      'renderer/lib',
-      'renderer/brand',
-      'renderer/ui',
-      'renderer/platform',
-      'shared',
-    ],
-  ],
-  [
-    'renderer/brisel/components',
-    [
-      'renderer/brisel/hooks',
-      'renderer/brisel/api',
-      'renderer/brisel/lib',
-      'renderer/lib',
-      'renderer/brand',
-      'renderer/ui',
-      'renderer/platform',
-      'shared',
-    ],
-  ],
-  [
-    'renderer/brisel/hooks',
-    [
-      'renderer/brisel/api',
-      'renderer/brisel/lib',
-      'renderer/lib',
-      'renderer/ui',
-      'renderer/platform',
-      'shared',
-    ],
-  ],
-  ['renderer/brisel/api', ['renderer/brisel/lib', 'renderer/lib', 'renderer/platform', 'shared']],
-  ['renderer/brisel/lib', ['renderer/lib', 'renderer/platform', 'shared']],
+  // No screen knows another: what two of them need lies below.
+  ...readdirSync(join(root, 'renderer/brisel/views')).map((view) => [
+    `renderer/brisel/views/${view}`,
+    below(1),
+  ]),
+  ...workspaceFloors.flatMap((rooms, floor) => rooms.map((room) => [room, below(floor)])),
   [
     'renderer/pages',
-    [
-      'renderer/brisel/api',
-      'renderer/brisel/lib',
-      'renderer/lib',
-      'renderer/brand',
-      'renderer/ui',
-      'renderer/platform',
-      'shared',
-    ],
+    ['renderer/brisel/api', 'renderer/brisel/lib', 'renderer/brand', 'renderer/ui', ...pageGround],
   ],
-  ['renderer/brand', ['renderer/lib', 'renderer/ui', 'renderer/platform', 'shared']],
+  ['renderer/brand', ['renderer/ui', ...pageGround]],
+  // They run apart from the page, and it trusts them with nothing.
+  ['renderer/frames', ['shared']],
   ['renderer/lib', ['renderer/platform', 'shared']],
   ['renderer/ui', ['renderer/lib/i18n', 'shared']],
   ['renderer/platform', ['shared']],
@@ -112,6 +58,13 @@ const rules = [
   ['shared', []],
   ['tests', ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'scripts']],
 ]
+
+/** What a floor of the workspace may import. Only its top leads to the first run's pages. */
+function below(floor) {
+  const rooms = workspaceFloors.slice(floor + 1).flat()
+  const look = floor < 4 ? ['renderer/ui', 'renderer/brand'] : []
+  return [...(floor === 0 ? ['renderer/pages'] : []), ...rooms, ...look, ...pageGround]
+}
 
 const inside = (path, folder) => path === folder || path.startsWith(`${folder}/`)
 

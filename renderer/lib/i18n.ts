@@ -43,7 +43,11 @@ addCatalogue(SOURCE_LOCALE, 'shell', englishShell)
 
 const CATALOGUE_LOADERS = Object.entries(
   import.meta.glob<Catalogue>(
-    ['../../shared/i18n/locales/*/*.json', '!../../shared/i18n/locales/en/*.json'],
+    [
+      '../../shared/i18n/locales/*/*.json',
+      '!../../shared/i18n/locales/en/*.json',
+      '!**/desktop.json',
+    ],
     { import: 'default' },
   ),
 ).map(([path, load]) => ({ locale: path.split('/').at(-2), namespace: namespaceOf(path), load }))

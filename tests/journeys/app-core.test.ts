@@ -299,8 +299,9 @@ test('an exchange is deleted with its answer, and the others stay', async () => 
   await page.sendInTask('/scenario markdown', [])
   await until(() => expect(page.rows()).toBe('user assistant user assistant'))
   const { id, messages } = page.only()
-  await page.requestDeleteTurn(id, messages[0]?.id ?? '')
-  await page.confirmDeleteTurn()
+  const deleted = page.requestDeleteTurn(id, messages[0]?.id ?? '')
+  page.shownDialogs.get()[0]?.close(true)
+  await deleted
   expect(page.only().messages.map((row) => row.id)).toEqual(messages.slice(2).map((row) => row.id))
   expect(page.told).toEqual([])
 })
@@ -316,8 +317,9 @@ test('what the server never got outlives the deletion of another exchange, and t
   await server.restart()
   await until(() => expect(page.last()?.code).toBe('worker_unresponsive'))
   const { id, messages } = page.only()
-  await page.requestDeleteTurn(id, messages[0]?.id ?? '')
-  await page.confirmDeleteTurn()
+  const deleted = page.requestDeleteTurn(id, messages[0]?.id ?? '')
+  page.shownDialogs.get()[0]?.close(true)
+  await deleted
   expect(page.rows()).toBe('user error')
   expect(page.only().messages[0]?.content).toBe('Is anybody there?')
 

@@ -1,7 +1,9 @@
 import { useEffect, useMemo, useState } from 'react'
 import { RouterProvider } from 'react-router'
 import '../../lib/english'
+import { whenIdle } from '../../lib/idle-steps'
 import { useStore } from '../../lib/store'
+import { loadTypesetter } from '../components/markdown/MathFormula'
 import { useToasts } from '../components/shell/toasts'
 import { UsageContext } from '../state/account/usage'
 import { openConversation } from '../state/data/open-conversation'
@@ -14,7 +16,8 @@ import { initialRouteFromUrl } from '../state/route-paths'
 import { createAppRouter } from './router'
 import { connectNotices } from '../state/store/notices'
 import { pendingProjectId, selectedProject } from '../state/store/projects'
-import { select, selection } from '../state/store/selection'
+import { select, selection, type AppRouteName } from '../state/store/selection'
+import { screens } from './screens'
 import { useBootDecisions } from './useBootDecisions'
 
 const shell = <Frame />
@@ -27,12 +30,27 @@ function startRouter() {
   return createAppRouter()
 }
 
+/** What the person will want next is there before they ask. */
+function loadWhileIdle(): void {
+  const parts = [loadTypesetter, ...Object.values(screens).map(({ Part }) => Part.load)]
+  whenIdle(() => {
+    void parts.shift()?.()
+    return parts.length > 0
+  })
+}
+
+function enter(route: AppRouteName): void {
+  enterRoute(route)
+  screens[route]?.onEnter?.()
+}
+
 /** The workspace, from the end of the boot to the end of the window. */
 export function App() {
   const [router] = useState(startRouter)
   const toasts = useToasts()
   useEffect(() => connectNotices(toasts))
   useEffect(startData, [])
+  useEffect(loadWhileIdle, [])
   useBootDecisions()
 
   const { route, activeTaskId, selectedScheduleId } = useStore(selection)
@@ -46,7 +64,7 @@ export function App() {
       selectedProjectId,
       selectedScheduleId,
       enterHome,
-      enterRoute,
+      enterRoute: enter,
       openConversation: (id, data) => void openConversation(id, data),
       enterProjectDetail,
       enterScheduleDetail,

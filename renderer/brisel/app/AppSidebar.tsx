@@ -1,7 +1,8 @@
 import { useStore } from '../../lib/store'
 import { UserMenu } from '../components/shell/account/UserMenu'
+import { openMoveTask, openServerHelp } from '../components/shell/open-dialogs'
 import { NoticesMenu } from '../components/shell/NoticesMenu'
-import { Sidebar, type SidebarRoute } from '../components/shell/sidebar/Sidebar'
+import { Sidebar } from '../components/shell/sidebar/Sidebar'
 import type { TaskRowActions } from '../components/shell/sidebar/SidebarTaskRow'
 import { useCurrentUser } from '../state/account/useCurrentUser'
 import { pinTask, renameTask, unpinTask } from '../state/actions/tasks'
@@ -17,11 +18,12 @@ import {
 import { settings } from '../state/data/settings'
 import { navigateTo, openSchedule, openSearch, selectTask, showNewTask } from '../state/navigation'
 import { handleDeleteTask } from '../state/settle/delete-task'
-import { serverHelpOpen, taskToMove, workspace } from '../state/store/frame'
+import { workspace } from '../state/store/frame'
 import { selection } from '../state/store/selection'
 import { agentLabel, isServerOnline } from '../state/store/server'
 import { listedTasks, tasksStatus } from '../state/store/tasks'
 import { inFlightIds } from '../state/store/work'
+import { sidebarEntries } from './screens'
 
 const actions: TaskRowActions = {
   onSelectTask: selectTask,
@@ -29,12 +31,9 @@ const actions: TaskRowActions = {
   onPinTask: (task) => void pinTask(task),
   onUnpinTask: (id) => void unpinTask(id),
   onRenameTask: (id, title) => void renameTask(id, title),
-  onDeleteTask: handleDeleteTask,
-  onMoveTaskToProject: taskToMove.set,
+  onDeleteTask: (id) => void handleDeleteTask(id),
+  onMoveTaskToProject: (task) => void openMoveTask(task),
 }
-
-/** Sections join here with their screens. */
-const offered: ReadonlySet<SidebarRoute> = new Set()
 
 interface AppSidebarProps {
   readonly collapsed?: boolean
@@ -53,7 +52,7 @@ export function AppSidebar({ collapsed = false, onToggle }: AppSidebarProps) {
       onToggleCollapsed={onToggle}
       onOpenSearch={openSearch}
       notices={<Notices />}
-      offered={offered}
+      entries={sidebarEntries}
       activeRoute={route === 'schedule-detail' ? 'scheduled' : route}
       onNavigate={navigateTo}
       workspace={shownWorkspace}
@@ -75,7 +74,7 @@ export function AppSidebar({ collapsed = false, onToggle }: AppSidebarProps) {
         serverBusy: activity !== null,
         serverBusyKind: activity ?? undefined,
         userMenu: user && <UserMenu user={user} />,
-        onShowServerHelp: () => serverHelpOpen.set(true),
+        onShowServerHelp: () => void openServerHelp(),
       }}
     />
   )

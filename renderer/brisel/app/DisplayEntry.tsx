@@ -4,7 +4,7 @@ import { flipTheme, look, setSkin } from '../../lib/look/look'
 import { useStore } from '../../lib/store'
 import { IconButton, type IconName } from '../../ui'
 import { settings } from '../state/data/settings'
-import { displaySettingsOpen } from '../state/store/frame'
+import { openDisplaySettings } from '../components/shell/open-dialogs'
 
 interface Entry {
   readonly label: string
@@ -26,7 +26,7 @@ export function useDisplayEntry(): Entry | null {
       return {
         label: t('display.settings'),
         icon: 'palette',
-        onClick: () => displaySettingsOpen.set(true),
+        onClick: () => void openDisplaySettings(),
       }
     case 'theme':
       return {

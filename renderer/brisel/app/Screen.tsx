@@ -1,19 +1,40 @@
+import { createElement, type ComponentType } from 'react'
 import { useStore } from '../../lib/store'
 import { FailureBoundary } from '../components/shell/FailureBoundary'
-import { ScreenFailed } from './screens/conversation-states'
-import { HomePane } from './screens/HomePane'
-import { TaskScreen } from './screens/TaskScreen'
+import { beside, closeBeside, type Beside } from '../state/beside'
 import { selection } from '../state/store/selection'
+import { besidePanes } from './beside-panes'
+import { screens } from './screens'
+import { ScreenFailed } from './screens/conversation-states'
+import './screen.css'
 
-/** The screen that the route names. */
+/** The screen that the route names, and what is open beside it. */
 export function Screen() {
   const { route, activeTaskId } = useStore(selection)
+  const open = useStore(beside)
+  const screen = screens[route] ?? screens.home
   return (
-    <FailureBoundary
-      of={`${route} ${activeTaskId}`}
-      fallback={(retry) => <ScreenFailed onRetry={retry} />}
-    >
-      {route === 'task' ? <TaskScreen /> : <HomePane />}
-    </FailureBoundary>
+    <div className="screen" data-beside={open?.kind}>
+      <div className="screen-main">
+        <FailureBoundary
+          of={`${route} ${activeTaskId}`}
+          fallback={(retry) => <ScreenFailed onRetry={retry} />}
+        >
+          {screen && <screen.Part key={route} />}
+        </FailureBoundary>
+      </div>
+      {open && (
+        <FailureBoundary of={open.kind} fallback={(retry) => <ScreenFailed onRetry={retry} />}>
+          <BesidePane key={open.kind} open={open} />
+        </FailureBoundary>
+      )}
+    </div>
   )
+}
+
+function BesidePane({ open }: { readonly open: Beside }) {
+  const { kind, ...props } = open
+  // Which props go with which pane, the table holds.
+  const Pane = besidePanes[kind] as ComponentType<typeof props & { readonly onClose: () => void }>
+  return createElement(Pane, { ...props, onClose: closeBeside })
 }

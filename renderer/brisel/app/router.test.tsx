@@ -155,7 +155,6 @@ test.each([
   ['/c/%E0%A4%A', { route: 'home', activeTaskId: null }],
   ['/projects/%E0%A4%A', { route: 'projects', selectedProjectId: null }],
   ['/scheduled/s1', { route: 'schedule-detail', selectedScheduleId: 's1' }],
-])('a hosted page at %s starts there', (path, route) => {
-  expect(initialRouteFromUrl(path, true)).toMatchObject(route)
-  expect(initialRouteFromUrl(path, false).route).toBe('home')
+])('a page at %s starts there', (path, route) => {
+  expect(initialRouteFromUrl(path)).toMatchObject(route)
 })

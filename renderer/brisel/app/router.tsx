@@ -23,7 +23,13 @@ import {
   type ConversationRouteData,
 } from '../state/data/open-conversation'
 import { useBrisel } from './route-context'
-import { pathForRoute, ROUTE_SECTIONS, sectionPath } from '../state/route-paths'
+import {
+  notePath,
+  openedPath,
+  pathForRoute,
+  ROUTE_SECTIONS,
+  sectionPath,
+} from '../state/route-paths'
 import { ScreenFailed } from './screens/conversation-states'
 import { isOptimisticConversationId } from '../state/store/held-ids'
 import type { AppRouteName } from '../state/store/selection'
@@ -179,5 +185,10 @@ const routes: RouteObject[] = [
   },
 ]
 
-export const createAppRouter = () =>
-  host.isWeb ? createBrowserRouter(routes) : createMemoryRouter(routes)
+export function createAppRouter() {
+  if (host.isWeb) return createBrowserRouter(routes)
+  const router = createMemoryRouter(routes, { initialEntries: [openedPath()] })
+  notePath(router.state.location.pathname)
+  router.subscribe(({ location }) => notePath(location.pathname))
+  return router
+}

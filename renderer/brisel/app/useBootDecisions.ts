@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
 import { useStore } from '../../lib/store'
+import { host } from '../../platform/host'
 import { ensureGeneralProject } from '../state/data/projects'
-import { serverHelpOpen } from '../state/store/frame'
+import { openServerHelp } from '../components/shell/open-dialogs'
 import { projects, selectedProject } from '../state/store/projects'
 import { selection } from '../state/store/selection'
 import { isServerOnline } from '../state/store/server'
@@ -14,10 +15,10 @@ let wasHelpOffered = false
 export function useBootDecisions(): void {
   const online = useStore(isServerOnline)
   useEffect(() => {
-    if (online || wasHelpOffered) return
+    if (online || wasHelpOffered || !host.isDesktop) return
     const timer = setTimeout(() => {
       wasHelpOffered = true
-      serverHelpOpen.set(true)
+      void openServerHelp()
     }, HELP_AFTER_MS)
     return () => clearTimeout(timer)
   }, [online])

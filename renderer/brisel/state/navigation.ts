@@ -1,11 +1,16 @@
 /** Moves between the App's screens. What the address leads to comes in through the `enter` operations. */
 import { deleteComposerDraft } from '../../lib/drafts/composer-drafts'
 import { fetchProjects } from '../api/projects'
-import type { AppWorkspace } from '../components/shell/WorkspaceModeSwitch'
 import { reloadArtifacts } from './data/artifacts'
 import { reloadProjects } from './data/projects'
 import { composerPrefill, focusComposer, focusComposerAfterDialog } from './store/composer'
-import { navPopoutOpen, searchOpen, sidebarCollapsed, workspace } from './store/frame'
+import {
+  navPopoutOpen,
+  searchOpen,
+  sidebarCollapsed,
+  workspace,
+  type AppWorkspace,
+} from './store/frame'
 import { pendingProjectId, projects, selectedProject, setProjects } from './store/projects'
 import { noteStep, select, selection, showTask, type AppRouteName } from './store/selection'
 import { conversationErrorId } from './store/tasks'

@@ -60,12 +60,24 @@ function decoded(text: string): string | null {
   }
 }
 
-/** Where a hosted page starts. The desktop's page has no address of its own. */
-export function initialRouteFromUrl(
-  path = window.location.pathname,
-  isWeb = host.isWeb,
-): InitialRoute {
-  if (!isWeb) return HOME
+/**
+ * The path that the page was opened with. The desktop's page has but one address, and keeps its path
+ * behind the "#": when its process dies, it is opened there again. A reload begins at home, since it
+ * mostly means another account.
+ */
+export function openedPath(): string {
+  if (host.isWeb) return window.location.pathname
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return load?.type === 'navigate' ? window.location.hash.slice(1) || '/' : '/'
+}
+
+/** Keeps the path of a desktop's page for the next time that it is opened. */
+export function notePath(path: string): void {
+  window.history.replaceState(null, '', `#${path}`)
+}
+
+/** Where a page starts. */
+export function initialRouteFromUrl(path = openedPath()): InitialRoute {
   const [, kind, rest] = /^\/(c|projects|scheduled)\/(.+)$/s.exec(path) ?? []
   const id = rest === undefined ? null : decoded(rest)
   if (kind === 'c') return id === null ? HOME : { ...HOME, route: 'task', activeTaskId: id }

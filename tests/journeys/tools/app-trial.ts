@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { onTestFinished, vi } from 'vitest'
-import type { Toast } from '../../../renderer/brisel/components/shell/toasts'
+import type { Toast } from '../../../renderer/brisel/state/store/notices'
 import { freePort } from './app'
 
 const PROGRAM = join(import.meta.dirname, '../../../dist/node/brisel-server.js')
@@ -131,6 +131,7 @@ export async function openPage(port: number) {
     ...(await import('../../../renderer/brisel/state/settle/delete-task')),
     ...(await import('../../../renderer/brisel/state/settle/delete-turn')),
     ...(await import('../../../renderer/brisel/state/actions/tasks')),
+    ...(await import('../../../renderer/brisel/state/dialogs')),
     ...(await import('../../../renderer/brisel/state/data/refresh')),
     ...(await import('../../../renderer/brisel/state/data/in-flight')),
     ...(await import('../../../renderer/brisel/state/data/server-notices')),

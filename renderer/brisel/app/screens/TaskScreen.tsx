@@ -4,11 +4,11 @@ import type { TaskRecord } from '../../lib/turn/types'
 import { ChatView } from '../../views/chat/ChatView'
 import { chatHandlers, houseModelHandlers } from '../../state/actions/chat'
 import { settings } from '../../state/data/settings'
-import { taskToMove } from '../../state/store/frame'
+import { openMoveTask } from '../../components/shell/open-dialogs'
 import { projectOfTask, projects } from '../../state/store/projects'
 import { messageQueue } from '../../state/store/queue'
 import { agentLabel, health } from '../../state/store/server'
-import { fileBeside, useShownConversation } from '../../state/store/shown-conversation'
+import { useShownConversation } from '../../state/store/shown-conversation'
 import { deletingMessages, inFlightIds, loadingEarlierIds } from '../../state/store/work'
 import { TaskComposer } from './TaskComposer'
 import { ConversationLoading, RouterUnavailable } from './conversation-states'
@@ -48,9 +48,8 @@ function Chat({ task }: { readonly task: TaskRecord }) {
       inFlightSet={useStore(inFlightIds)}
       deletingTurnMessageId={useStore(deletingMessages).get(task.id)}
       loadingEarlierMessages={useStore(loadingEarlierIds).has(task.id)}
-      fileBeside={useStore(fileBeside)}
       queuedMessages={useStore(messageQueue).get(task.id)}
-      onMoveTaskToProject={taskToMove.set}
+      onMoveTaskToProject={(moved) => void openMoveTask(moved)}
     />
   )
 }

@@ -7,6 +7,7 @@ import {
   trackDesktopOfferDownloadClicked,
   trackDesktopOfferShown,
 } from '../../lib/analytics'
+import type { DialogProps } from '../../state/dialogs'
 
 /** A way to a connector that this build does not have itself. */
 export interface ConnectorOffer {
@@ -46,22 +47,21 @@ export function customConnectorPrompt(label: string): string {
     : `Build a custom connector for ${name}`
 }
 
-export interface ComingSoonDialogProps {
-  /** What was asked for. Null: closed. */
-  readonly feature: string | null
+export interface ComingSoonDialogProps extends DialogProps {
+  /** What was asked for. */
+  readonly feature: string
   readonly offer?: ConnectorOffer | null
   readonly connectorId?: string | null
-  readonly onClose: () => void
 }
 
 export function ComingSoonDialog(props: ComingSoonDialogProps) {
-  const { feature, offer = null, connectorId = null, onClose } = props
+  const { open: isOpen, feature, offer = null, connectorId = null } = props
   const t = useTexts('shell')
   const offerName = offer ? OFFER_NAMES[offer.kind] : 'download'
-  const isOpen = feature !== null
   useEffect(() => {
     if (isOpen) trackDesktopOfferShown('connector', ENTRY, connectorId, offerName)
   }, [isOpen, connectorId, offerName])
+  const onClose = () => props.onClose()
   const accept = () => {
     if (!offer) {
       trackDesktopOfferDownloadClicked('connector', ENTRY, connectorId)
@@ -70,7 +70,7 @@ export function ComingSoonDialog(props: ComingSoonDialogProps) {
     onClose()
     offer?.onAccept()
   }
-  const named = { feature: feature ?? '' }
+  const named = { feature }
   return (
     <Modal open={isOpen} onClose={onClose} size="sm">
       <ModalHeader

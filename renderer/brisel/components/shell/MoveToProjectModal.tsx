@@ -15,62 +15,52 @@ import {
   projectMatchesQuery,
   projectNameMatches,
 } from '../../lib/project-names'
-import type { ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
 import './move-dialog.css'
+import { moveTaskToProjectAndRefresh, type MoveOptions } from '../../state/actions/move-task'
+import type { DialogProps } from '../../state/dialogs'
+import { projects as allProjects } from '../../state/store/projects'
+import { useStore } from '../../../lib/store'
 
-export interface MoveOptions {
-  readonly isNew: boolean
-  /** Takes along what the task made. */
-  readonly moveEverything: boolean
+interface MoveToProjectModalProps extends DialogProps {
+  readonly task: TaskRecord
 }
 
-interface MoveToProjectModalProps {
-  readonly task: TaskRecord | null
-  readonly projects: readonly ProjectRecord[]
-  readonly onClose: () => void
-  readonly onConfirm: (projectName: string, options: MoveOptions) => Promise<void>
-}
-
-export function MoveToProjectModal(props: MoveToProjectModalProps) {
-  const { task, onClose, onConfirm } = props
+export function MoveToProjectModal({ open, task, onClose }: MoveToProjectModalProps) {
   const t = useTexts('projects')
   const [isMoving, setIsMoving] = useState(false)
-  const title = task?.title
+  const close = () => onClose()
+  const move = async (name: string, options: MoveOptions) => {
+    setIsMoving(true)
+    await moveTaskToProjectAndRefresh(task, name, options)
+    close()
+  }
   return (
-    <Modal open={task !== null} onClose={onClose} size="sm" dismissible={!isMoving}>
+    <Modal open={open} onClose={close} size="sm" dismissible={!isMoving}>
       <ModalHeader
         title={t('moveToProjectModal.title')}
         subtitle={
-          title
-            ? t('moveToProjectModal.subtitleNamed', { title })
+          task.title
+            ? t('moveToProjectModal.subtitleNamed', { title: task.title })
             : t('moveToProjectModal.subtitle')
         }
-        onClose={onClose}
+        onClose={close}
       />
-      {task && (
-        <MoveForm
-          key={task.id}
-          {...props}
-          task={task}
-          isMoving={isMoving}
-          onConfirm={async (name, options) => {
-            setIsMoving(true)
-            await onConfirm(name, options).finally(() => setIsMoving(false))
-          }}
-        />
-      )}
+      <MoveForm task={task} isMoving={isMoving} onClose={close} onConfirm={move} />
     </Modal>
   )
 }
 
-interface MoveFormProps extends MoveToProjectModalProps {
+interface MoveFormProps {
   readonly task: TaskRecord
   readonly isMoving: boolean
+  readonly onClose: () => void
+  readonly onConfirm: (projectName: string, options: MoveOptions) => Promise<void>
 }
 
-function MoveForm({ task, projects, isMoving, onClose, onConfirm }: MoveFormProps) {
+function MoveForm({ task, isMoving, onClose, onConfirm }: MoveFormProps) {
   const t = useTexts('projects')
+  const projects = useStore(allProjects)
   const [typed, setTyped] = useState('')
   const [selected, setSelected] = useState<string | null>(null)
   const [moveEverything, setMoveEverything] = useState(true)

@@ -2,58 +2,55 @@ import { useEffect, useRef, useState, type ReactNode } from 'react'
 import type { ServerDiagnostics } from '../../../../shared/ipc-records'
 import { backendFailureCopy, exitCodeLabel } from '../../../../shared/server-status'
 import { currentUiLocale, useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { Button, Callout, Icon, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
 import { redactSecrets } from '../../lib/redact-secrets'
+import { handleServerStart, handleServerStop, serverActivity } from '../../state/data/local-server'
+import type { DialogProps } from '../../state/dialogs'
+import { agentLabel, isServerOnline } from '../../state/store/server'
 import './server-help.css'
 
 type Action = () => Promise<void>
 type BusyKind = 'starting' | 'stopping'
 
-export interface ServerHelpModalProps {
-  readonly open: boolean
-  readonly onClose: () => void
-  readonly onStart?: Action
-  readonly onStop?: Action
-  readonly onRetry?: Action
-  readonly serverOnline?: boolean
-  readonly serverBusy?: boolean
-  readonly serverBusyKind?: BusyKind
-  readonly agentLabel?: string
-}
-
 type ServerState = BusyKind | 'online' | 'stopped' | 'failed'
 
-function stateOf(props: ServerHelpModalProps, found: ServerDiagnostics | null): ServerState {
-  if (props.serverBusy) return props.serverBusyKind ?? 'starting'
-  if (props.serverOnline) return 'online'
+function stateOf(
+  isOnline: boolean,
+  busy: BusyKind | null,
+  found: ServerDiagnostics | null,
+): ServerState {
+  if (busy) return busy
+  if (isOnline) return 'online'
   return found && !found.lastError && found.lastStopIntentional ? 'stopped' : 'failed'
 }
 
 /** How the agent's server is, why it is so, and what can be done. */
-export function ServerHelpModal(props: ServerHelpModalProps) {
-  const { open, onClose, agentLabel = 'Vekko' } = props
+export function ServerHelpModal({ open, onClose }: DialogProps) {
   const t = useTexts('shell')
+  const agent = useStore(agentLabel)
   const { found, ask } = useDiagnostics(open)
-  const state = stateOf(props, found)
+  const state = stateOf(useStore(isServerOnline), useStore(serverActivity), found)
+  const close = () => onClose()
   return (
     <Modal
       open={open}
-      onClose={onClose}
+      onClose={close}
       width="min(640px, 92vw)"
       maxHeight="min(640px, 88vh)"
       placement="center"
     >
       <ModalHeader
         leading={<Icon of="power" className="server-power" data-state={state} />}
-        title={t(`serverHelp.${state}.title`, { agent: agentLabel })}
+        title={t(`serverHelp.${state}.title`, { agent })}
         subtitle={t(`serverHelp.${state}.subtitle`, { port: String(found?.port ?? '—') })}
-        onClose={onClose}
+        onClose={close}
       />
       <ModalBody>
         <Findings found={found} state={state} />
       </ModalBody>
-      <Actions {...props} isOffline={state === 'stopped' || state === 'failed'} onDone={ask} />
+      <Actions isOffline={state === 'stopped' || state === 'failed'} onClose={close} onDone={ask} />
     </Modal>
   )
 }
@@ -160,32 +157,32 @@ function FailureHelp({ headline, hints }: ReturnType<typeof backendFailureCopy>)
   )
 }
 
-interface ActionsProps extends ServerHelpModalProps {
+interface ActionsProps {
   readonly isOffline: boolean
+  readonly onClose: () => void
   readonly onDone: Action
 }
 
-function Actions({ onClose, onStart, onStop, onRetry, isOffline, onDone, ...props }: ActionsProps) {
+function Actions({ isOffline, onClose, onDone }: ActionsProps) {
   const t = useTexts('shell')
+  const activity = useStore(serverActivity)
   const [isRunning, setIsRunning] = useState(false)
-  const isBusy = isRunning || Boolean(props.serverBusy)
+  const isBusy = isRunning || activity !== null
   const close = useRef<HTMLButtonElement>(null)
-  const run = async (...steps: readonly (Action | undefined)[]) => {
+  const run = async (...steps: readonly Action[]) => {
     // The pressed button goes off, and comes back with another meaning.
     close.current?.focus()
     setIsRunning(true)
     try {
-      for (const step of steps) await step?.()
+      for (const step of steps) await step()
       await onDone()
     } finally {
       setIsRunning(false)
     }
   }
-  const canToggle = Boolean(onStart ?? onStop)
-  const restart = onStart && onStop ? [onStop, onStart] : [onRetry]
-  const steps = canToggle ? (isOffline ? [onStart] : restart) : [onRetry]
+  const steps = isOffline ? [handleServerStart] : [handleServerStop, handleServerStart]
   const name = isOffline ? 'start' : 'restart'
-  const isStopping = isRunning && props.serverBusyKind === 'stopping'
+  const isStopping = isRunning && activity === 'stopping'
   return (
     <ModalFooter
       cancel={
@@ -194,8 +191,8 @@ function Actions({ onClose, onStart, onStop, onRetry, isOffline, onDone, ...prop
         </Button>
       }
     >
-      {canToggle && !isOffline && (
-        <Button disabled={isBusy || !onStop} onClick={() => run(onStop)}>
+      {!isOffline && (
+        <Button disabled={isBusy} onClick={() => run(handleServerStop)}>
           {t(isStopping ? 'serverHelp.actions.stopping' : 'serverHelp.actions.stop')}
         </Button>
       )}
@@ -204,7 +201,7 @@ function Actions({ onClose, onStart, onStop, onRetry, isOffline, onDone, ...prop
         // What helps is at hand.
         // oxlint-disable-next-line jsx-a11y/no-autofocus
         autoFocus
-        disabled={isBusy || steps.some((step) => !step)}
+        disabled={isBusy}
         onClick={() => run(...steps)}
       >
         {t(isRunning ? `serverHelp.actions.${name}ing` : `serverHelp.actions.${name}`)}

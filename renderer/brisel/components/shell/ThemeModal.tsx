@@ -1,22 +1,14 @@
 import { DISPLAY_STYLES, displayStyleLabel, displayStyleLocked } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
-import type { Theme } from '../../../lib/look/custom-theme'
+import { look, setSkin, setTheme } from '../../../lib/look/look'
+import { useStore } from '../../../lib/store'
 import { Modal, ModalBody, ModalHeader, SegmentedControl } from '../../../ui'
+import type { DialogProps } from '../../state/dialogs'
 
 /** What an organisation decides for its members. */
 export interface LookLocks {
   readonly theme: boolean
   readonly style: boolean
-}
-
-interface ThemeModalProps {
-  readonly open: boolean
-  readonly onClose: () => void
-  readonly theme: Theme
-  readonly onThemeChange: (theme: Theme) => void
-  readonly skin: string
-  readonly onSkinChange: (skin: string) => void
-  readonly orgLocks: LookLocks | null
 }
 
 const NO_LOCKS: LookLocks = { theme: false, style: false }
@@ -31,18 +23,20 @@ function lockNote({ theme, style }: LookLocks) {
   return style && !displayStyleLocked ? 'themeModal.setByOrg.style' : null
 }
 
-export function ThemeModal(props: ThemeModalProps) {
+export function ThemeModal({ open, onClose }: DialogProps) {
   const t = useTexts('shell')
-  const locks = props.orgLocks ?? NO_LOCKS
+  const { theme, skin, lockedByOrg } = useStore(look)
+  const locks = lockedByOrg ?? NO_LOCKS
+  const close = () => onClose()
   const note = lockNote(locks)
   const skinLabel = (id: string) =>
     id === 'normal' || id === '8bit' ? t(`themeModal.skins.${id}`) : displayStyleLabel(id)
   return (
-    <Modal open={props.open} onClose={props.onClose} size="sm">
+    <Modal open={open} onClose={close} size="sm">
       <ModalHeader
         title={t('themeModal.title')}
         subtitle={t(displayStyleLocked ? 'themeModal.subtitleThemeOnly' : 'themeModal.subtitle')}
-        onClose={props.onClose}
+        onClose={close}
       />
       <ModalBody>
         <div className="look-groups">
@@ -51,8 +45,8 @@ export function ThemeModal(props: ThemeModalProps) {
               <h3>{t('themeModal.theme')}</h3>
               <SegmentedControl
                 aria-label={t('themeModal.theme')}
-                value={props.theme}
-                onValueChange={props.onThemeChange}
+                value={theme}
+                onValueChange={setTheme}
                 options={[
                   { value: 'light', label: t('themeModal.light') },
                   { value: 'dark', label: t('themeModal.dark') },
@@ -66,8 +60,8 @@ export function ThemeModal(props: ThemeModalProps) {
               <h3>{t('themeModal.style')}</h3>
               <SegmentedControl
                 aria-label={t('themeModal.style')}
-                value={props.skin}
-                onValueChange={props.onSkinChange}
+                value={skin}
+                onValueChange={setSkin}
                 options={DISPLAY_STYLES.filter(({ id }) => id !== 'custom').map(({ id }) => ({
                   value: id,
                   label: skinLabel(id),

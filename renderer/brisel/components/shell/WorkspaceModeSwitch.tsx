@@ -2,9 +2,7 @@ import type { ReactNode } from 'react'
 import { STOCK_SHORT_NAME } from '../../../../shared/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { Badge, Icon, SegmentedControl } from '../../../ui'
-
-/** The chat workspace, or the one for code. */
-export type AppWorkspace = 'brisel' | 'code'
+import type { AppWorkspace } from '../../state/store/frame'
 
 interface WorkspaceModeSwitchProps {
   readonly value: AppWorkspace

@@ -1,20 +1,9 @@
 import { Toast as ToastBase } from '@base-ui/react/toast'
-import type { ComponentPropsWithoutRef, ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, IconButton, cx, useOverlayPresence, type IconName } from '../../../ui'
+import type { Toast } from '../../state/store/notices'
 import './toasts.css'
-
-/** A short message that comes and goes by itself. */
-export interface Toast {
-  /** To close it, or to replace it by another with the same. */
-  readonly id?: string
-  readonly title: ReactNode
-  readonly description?: ReactNode
-  readonly type?: 'success' | 'warning' | 'danger' | 'info'
-  /** In milliseconds. 0: until the person closes it. */
-  readonly timeout?: number
-  readonly actionProps?: ComponentPropsWithoutRef<'button'>
-}
 
 export interface Toasts {
   readonly add: (toast: Toast) => string

@@ -3,7 +3,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { HOUSE_MODEL_ID } from '../../lib/models/model-names'
 import { isModelDisabled } from '../../lib/models/model-options'
 import type { SettingsRecord } from '../../lib/settings/settings-model'
-import type { ChatHandlers } from '../../views/chat/chat-props'
+import type { ChatHandlers } from '../chat-props'
 import { loadEarlierMessages } from '../data/history'
 import { saveSettings } from '../data/settings'
 import { handleAddQueuedToTask, handleMoveAddonToQueue, handleResendQueued } from '../send/addons'
@@ -55,7 +55,7 @@ export const chatHandlers = {
   onPinTask: (task) => void pinTask(task),
   onUnpinTask: (id) => void unpinTask(id),
   onRenameTask: (id, title) => void renameTask(id, title),
-  onDeleteTask: handleDeleteTask,
+  onDeleteTask: (id) => void handleDeleteTask(id),
   onRemoveFromQueue: (itemId) => removeFromQueue(here(), itemId),
   onAddQueuedToTask: (itemId) => void handleAddQueuedToTask(here(), itemId),
   onResendQueued: (itemId) => handleResendQueued(here(), itemId),

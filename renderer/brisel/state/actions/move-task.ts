@@ -1,14 +1,18 @@
 import { diagnostic } from '../../../../shared/diagnostics'
 import { moveTaskToProject } from '../../api/conversations'
 import { createProject } from '../../api/projects'
-import type { MoveOptions } from '../../components/shell/MoveToProjectModal'
 import type { TaskRecord } from '../../lib/turn/types'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
-import { taskToMove } from '../store/frame'
 import { projects } from '../store/projects'
 import { changeTask } from '../store/tasks'
 import { tellUpdateFailure } from './tasks'
+
+export interface MoveOptions {
+  readonly isNew: boolean
+  /** Takes along what the task made. */
+  readonly moveEverything: boolean
+}
 
 /** Shows the task in its new project at once, and back in its old one when it could not be moved. */
 export async function moveTask(
@@ -40,16 +44,15 @@ const showIn = (id: string, { projectName, projectPath, projectId }: Place): voi
 
 /** From the dialog. Whatever came of it, the lists then show what the server has. */
 export async function moveTaskToProjectAndRefresh(
+  task: TaskRecord,
   target: string,
   options: MoveOptions,
 ): Promise<void> {
-  const task = taskToMove.get()
   try {
-    if (task) await moveTask(task, target, options)
+    await moveTask(task, target, options)
   } catch (error) {
     diagnostic('renderer.brisel.App', 'ERROR', 'move_task_failed', error)
     tellUpdateFailure(error)
   }
-  taskToMove.set(null)
   await Promise.all([reloadTasks(), reloadProjects()])
 }

@@ -5,13 +5,14 @@ import { messageOf } from '../../../lib/message-of'
 import { createStore } from '../../../lib/store'
 import { createProject, deleteProject } from '../../api/projects'
 import type { ProjectRecord } from '../../lib/projects'
+import { projectDisplayName } from '../../lib/project-names'
 import { hasCapability } from '../../lib/shared-items'
 import type { TaskRecord } from '../../lib/turn/types'
 import { changeArtifacts, reloadArtifacts } from '../data/artifacts'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
+import { confirm } from '../dialogs'
 import { forgetDrafts, forgetTask, leaveTask } from '../settle/delete-task'
-import { projectToDelete } from '../store/confirmations'
 import { notify } from '../store/notices'
 import { projects, selectedProject, setProjects } from '../store/projects'
 import { select } from '../store/selection'
@@ -43,14 +44,25 @@ const keyOf = ({ id, name }: ProjectRecord): string => id ?? name ?? ''
 export const deletingProjects = createStore<ReadonlySet<string>>(new Set())
 
 /** @public for the projects screen */
-export function requestDeleteProject(project: ProjectRecord): void {
+export async function requestDeleteProject(project: ProjectRecord): Promise<void> {
   const canDelete = project.name && hasCapability(project, 'canDelete')
-  if (canDelete && !deletingProjects.get().has(keyOf(project))) projectToDelete.set(project)
+  if (!canDelete || deletingProjects.get().has(keyOf(project))) return
+  const t = sharedTranslator('app')
+  const isOutside = project.capabilities?.['directoryIsExternal'] === true
+  const isConfirmed = await confirm({
+    title: t('deleteProject.title', { name: projectDisplayName(project) }),
+    message: isOutside
+      ? t('deleteProject.messageExternal', { path: project.path ?? '' })
+      : t('deleteProject.message'),
+    confirmLabel: t('deleteProject.confirm'),
+    cancelLabel: t('common.keep'),
+    destructive: true,
+  })
+  if (isConfirmed) await performDeleteProject(project)
 }
 
-export async function performDeleteProject(project: ProjectRecord): Promise<void> {
+async function performDeleteProject(project: ProjectRecord): Promise<void> {
   const key = keyOf(project)
-  projectToDelete.set(null)
   deletingProjects.set(new Set([...deletingProjects.get(), key]))
   try {
     await deleteProject(project)

@@ -1,7 +1,6 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
-import { whenIdle } from '../../../lib/idle-steps'
-import { loadTypesetter } from '../../components/markdown/MathFormula'
 import { isWindowVisible } from '../../../lib/window-visibility'
+import { watchPlace } from '../beside'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { tasksStatus } from '../store/tasks'
 import { watchAccount } from './account'
@@ -33,6 +32,7 @@ const watchers: readonly (() => () => void)[] = [
   watchAccount,
   watchUsage,
   watchServerNotices,
+  watchPlace,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */
@@ -40,10 +40,6 @@ export function startData(): () => void {
   const ends = watchers.map((watch) => watch())
   // The boot has loaded the lists, unless it led through the first run.
   if (tasksStatus.get() !== 'ready') void refreshData()
-  whenIdle(() => {
-    void loadTypesetter()
-    return false
-  })
   return () => {
     for (const end of ends) end()
   }

@@ -8,9 +8,9 @@ import { deleteConversation, fetchSessions, unpinTask } from '../../api/conversa
 import { removeTurnCache } from '../../lib/turn/turn-cache'
 import type { TaskRecord } from '../../lib/turn/types'
 import { pins, reloadPins } from '../data/pins'
+import { confirm } from '../dialogs'
 import { forgetConversation } from '../send/addons'
 import { focusComposerAfterDialog } from '../store/composer'
-import { taskToDelete } from '../store/confirmations'
 import { notify } from '../store/notices'
 import { clearQueue } from '../store/queue'
 import { select, selection } from '../store/selection'
@@ -28,15 +28,22 @@ import { untilNamed } from './stop'
 
 const SCOPE = 'renderer.brisel.App'
 
-export function handleDeleteTask(id: string): void {
+export async function handleDeleteTask(id: string): Promise<void> {
   diagnostic(SCOPE, 'INFO', 'handledeletetask_open_confirm_for')
-  taskToDelete.set(id)
+  const t = sharedTranslator('app')
+  const isConfirmed = await confirm({
+    title: t('deleteTask.title'),
+    message: t('deleteTask.message'),
+    confirmLabel: t('common.delete'),
+    cancelLabel: t('common.keep'),
+    destructive: true,
+  })
+  if (isConfirmed) await performDeleteTask(id)
 }
 
 /** The task goes at once, and comes back with its drafts when the server refuses. */
 export async function performDeleteTask(id: string): Promise<void> {
   diagnostic(SCOPE, 'INFO', 'performdeletetask_confirmed')
-  taskToDelete.set(null)
   const task = findTask(id)
   if (task?.harness === 'claude-code' && task.projectPath) {
     void host.removeCodingTask(id, task.projectPath).catch(() => undefined)

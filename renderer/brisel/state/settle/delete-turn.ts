@@ -13,9 +13,10 @@ import { forgetCachedTurns } from '../../lib/turn/turn-cache'
 import type { DisplayMessage } from '../../lib/turn/types'
 import { exchangeId } from '../../lib/turn/message-rules'
 import { pageOf } from '../data/history'
+import { confirm } from '../dialogs'
 import { focusComposerAfterDialog } from '../store/composer'
-import { exchangeToDelete } from '../store/confirmations'
 import { notify } from '../store/notices'
+import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
 import {
@@ -47,11 +48,11 @@ export async function requestDeleteTurn(
   const work = workOf(taskId)
   if (!taskId || !target || work.isDeletingTurn) return
   if (typeof target !== 'string') {
-    exchangeToDelete.set({ taskId, localRow: target })
+    if (await isConfirmed()) removeLocalRow(taskId, target)
     return
   }
   if (!work.pendingDeletion) {
-    exchangeToDelete.set({ taskId, messageId: target })
+    if (await isConfirmed()) await performDeleteTurn(taskId, target)
     return
   }
   if (refreshing.has(work)) return
@@ -63,14 +64,18 @@ export async function requestDeleteTurn(
   else warn('deleteTurn.refreshFailed')
 }
 
-export async function confirmDeleteTurn(): Promise<void> {
-  const exchange = exchangeToDelete.get()
-  exchangeToDelete.set(null)
-  if (!exchange) return
+async function isConfirmed(): Promise<boolean> {
+  const t = sharedTranslator('app')
+  const goesOn = await confirm({
+    title: t('deleteTurn.title'),
+    message: t('deleteTurn.message', { agent: agentLabel.get() }),
+    confirmLabel: t('common.delete'),
+    cancelLabel: t('common.keep'),
+    destructive: true,
+  })
   // The button that asked for this goes with the exchange.
-  void focusComposerAfterDialog()
-  if ('messageId' in exchange) await performDeleteTurn(exchange.taskId, exchange.messageId)
-  else removeLocalRow(exchange.taskId, exchange.localRow)
+  if (goesOn) void focusComposerAfterDialog()
+  return goesOn
 }
 
 function removeLocalRow(taskId: string, row: DisplayMessage): void {

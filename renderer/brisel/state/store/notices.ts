@@ -1,5 +1,17 @@
 /** Short messages to the person from work that outlives the screens. */
-import type { Toast } from '../../components/shell/toasts'
+import type { ComponentPropsWithoutRef, ReactNode } from 'react'
+
+/** A short message that comes and goes by itself. */
+export interface Toast {
+  /** To close it, or to replace it by another with the same. */
+  readonly id?: string
+  readonly title: ReactNode
+  readonly description?: ReactNode
+  readonly type?: 'success' | 'warning' | 'danger' | 'info'
+  /** In milliseconds. 0: until the person closes it. */
+  readonly timeout?: number
+  readonly actionProps?: ComponentPropsWithoutRef<'button'>
+}
 
 interface Place {
   readonly add: (notice: Toast) => void

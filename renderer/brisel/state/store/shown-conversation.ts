@@ -1,6 +1,5 @@
 /** The task that the task screen shows, and what can be shown of it. */
-import { createStore, useStore } from '../../../lib/store'
-import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { useStore } from '../../../lib/store'
 import type { TaskRecord } from '../../lib/turn/types'
 import { selection, type Selection } from './selection'
 import { conversationErrorId, tasks } from './tasks'
@@ -21,6 +20,10 @@ function shownIn(
 
 export const shownTask = (): TaskRecord | undefined => shownIn(tasks.get(), selection.get())
 
+/** Redraws with every frame of an answer. */
+export const useShownTask = (): TaskRecord | undefined =>
+  shownIn(useStore(tasks), useStore(selection))
+
 /** Redraws with every frame of an answer: for the chat alone. */
 export function useShownConversation(): ShownConversation {
   const selected = useStore(selection)
@@ -31,7 +34,3 @@ export function useShownConversation(): ShownConversation {
   }
   return { state: failedId && failedId === selected.activeTaskId ? 'error' : 'loading' }
 }
-
-/** A file that somebody comes to the conversation for. It opens beside it. */
-export const fileBeside = createStore<ArtifactRecord | null>(null)
-selection.subscribe(() => fileBeside.set(null))

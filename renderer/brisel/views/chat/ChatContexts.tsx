@@ -8,7 +8,7 @@ import {
 import { fileNameFromPath } from '../../state/auth-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { ApprovalSettings } from '../../lib/turn/browser-approvals'
-import type { ChatHandlers, ChatViewProps } from './chat-props'
+import type { ChatHandlers, ChatViewProps } from '../../state/chat-props'
 import type { ShownFile } from './FileDialog'
 import { useSameRecord } from '../../../lib/same-fields'
 import { HealthContext, TranscriptContext, type TranscriptFacts } from './transcript-context'

@@ -7,7 +7,7 @@ import { projectDisplayName } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
 import { BreadcrumbButton, BreadcrumbSeparator } from './Breadcrumbs'
-import type { ChatHandlers } from './chat-props'
+import type { ChatHandlers } from '../../state/chat-props'
 
 export interface ChatHeaderProps {
   readonly task: TaskRecord
@@ -30,7 +30,7 @@ export const ChatHeader = memo(function ChatHeader({ task, project, handlers }: 
   const { onOpenProject, onOpenProjectsList } = handlers
   const name = projectDisplayName(project)
   return (
-    <header className="chat-head">
+    <header className="screen-head">
       {onOpenProjectsList && (
         <>
           <BreadcrumbButton

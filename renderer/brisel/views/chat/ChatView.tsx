@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { ArtifactPane } from './ArtifactPane'
+import { beside, openBeside } from '../../state/beside'
 import { ChatContexts } from './ChatContexts'
 import { ChatHeader } from './ChatHeader'
-import type { ChatHandlers, ChatViewProps } from './chat-props'
+import type { ChatHandlers, ChatViewProps } from '../../state/chat-props'
 import { FileDialog, type ShownFile } from './FileDialog'
 import { QueueBox } from './QueueBox'
 import { ChatScroller } from './scroll/ChatScroller'
@@ -18,37 +19,31 @@ import './chat.css'
 
 const NONE: readonly never[] = []
 
+const openArtifact = (artifact: ArtifactRecord): void => openBeside({ kind: 'artifact', artifact })
+
 /** The conversation of one task. */
 export function ChatView(props: ChatViewProps) {
-  const { task, project = null, pane = false, agentLabel = 'Vekko', fileBeside = null } = props
+  const { task, project = null, pane = false, agentLabel = 'Vekko' } = props
   const t = useTexts('chat')
   const handlers = useStableHandlers(props)
   const stick = useScrollStick()
-  // What is open beside or over the conversation goes with the task.
-  const [artifact, setArtifact] = useState<ArtifactRecord | null>(null)
+  const open = useStore(beside)
+  // What is open over the conversation goes with the task.
   const [file, setFile] = useState<ShownFile | null>(null)
   const [taskOfThese, setTaskOfThese] = useState(task.id)
   if (taskOfThese !== task.id) {
     setTaskOfThese(task.id)
-    if (taskOfThese !== task.renamedFrom) {
-      setArtifact(null)
-      setFile(null)
-    }
-  }
-  const [givenFile, setGivenFile] = useState<ArtifactRecord | null>(null)
-  if (givenFile !== fileBeside) {
-    setGivenFile(fileBeside)
-    if (fileBeside) setArtifact(fileBeside)
+    if (taskOfThese !== task.renamedFrom) setFile(null)
   }
   return (
     <ChatContexts
       chat={props}
       handlers={handlers}
-      openArtifact={setArtifact}
-      shownArtifact={artifact}
+      openArtifact={openArtifact}
+      shownArtifact={open?.kind === 'artifact' ? open.artifact : null}
       viewFile={setFile}
     >
-      <div className="chat-view" data-beside={artifact !== null}>
+      <div className="chat-view">
         <section className="chat-main" aria-label={task.title}>
           {!pane && <ChatHeader {...{ task, project, handlers }} />}
           <ChatScroller
@@ -68,13 +63,6 @@ export function ChatView(props: ChatViewProps) {
           <TurnAnnouncer task={task} agentLabel={agentLabel} />
           {!pane && <Dock {...{ chat: props, handlers, agentLabel }} />}
         </section>
-        {artifact && (
-          <ArtifactPane
-            artifact={artifact}
-            messages={task.messages}
-            onClose={() => setArtifact(null)}
-          />
-        )}
       </div>
       {file && <FileDialog file={file} onClose={() => setFile(null)} />}
     </ChatContexts>

@@ -2,7 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { IconButton, RunningDot, Spinner } from '../../../ui'
 import { holdsDocumentRequest, queuedReasonKey } from '../../lib/turn/addon-queue'
 import type { QueuedMessage } from '../../lib/turn/types'
-import type { ChatHandlers } from './chat-props'
+import type { ChatHandlers } from '../../state/chat-props'
 
 export interface QueueBoxProps {
   readonly messages: readonly QueuedMessage[]

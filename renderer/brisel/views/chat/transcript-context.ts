@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react'
 import type { Health } from '../../api/core'
 import type { ModelCatalog } from '../../lib/models/model-catalog'
-import type { ChatHandlers } from './chat-props'
+import type { ChatHandlers } from '../../state/chat-props'
 import type { ShownFile } from './FileDialog'
 
 /** What all rows of a transcript share. It stays the same object while an answer streams. */

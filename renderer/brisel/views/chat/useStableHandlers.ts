@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
-import type { ChatHandlers } from './chat-props'
+import type { ChatHandlers } from '../../state/chat-props'
 
 type Name = keyof ChatHandlers
 /** Complete by its type: a handler that is missing here would never be called. */

@@ -10,40 +10,25 @@ import { Icon, IconButton, Kbd, cx, type IconName } from '../../../../ui'
 import { showsDesktopOffers } from '../../../lib/desktop-offers'
 import { DesktopOfferDialog } from '../DesktopOfferDialog'
 import { shortcutLabel } from '../shortcut-label'
-import { DesktopTag, WorkspaceModeSwitch, type AppWorkspace } from '../WorkspaceModeSwitch'
+import type { AppWorkspace } from '../../../state/store/frame'
+import type { AppRouteName } from '../../../state/store/selection'
+import { DesktopTag, WorkspaceModeSwitch } from '../WorkspaceModeSwitch'
 import { NavRow } from './NavRow'
 import { SidebarFooter, type SidebarFooterProps } from './SidebarFooter'
 import { TaskSections, type TaskSectionsProps } from './TaskSections'
 import './sidebar.css'
 
-/** The sections that the sidebar leads to. */
-export type SidebarRoute =
-  | 'projects'
-  | 'scheduled'
-  | 'artifacts'
-  | 'customize'
-  | 'memory'
-  | 'skills'
-  | 'compare'
-  | 'tasks'
-
-interface NavEntry {
-  readonly route: SidebarRoute
+/** A screen that the sidebar leads to. */
+export interface SidebarEntry {
   readonly label: PlainTextKey<'shell'>
   readonly icon: IconName
+  /** What the agent knows and can do stands apart. */
+  readonly group?: 'agent'
 }
 
-const TOP: readonly NavEntry[] = [
-  { route: 'projects', label: 'sidebar.nav.projects', icon: 'folder' },
-  { route: 'scheduled', label: 'sidebar.nav.scheduled', icon: 'clock' },
-  { route: 'artifacts', label: 'sidebar.nav.artifacts', icon: 'spark' },
-  { route: 'customize', label: 'sidebar.nav.connectApps', icon: 'link' },
-]
-const AGENT: readonly NavEntry[] = [
-  { route: 'memory', label: 'sidebar.nav.memories', icon: 'brain' },
-  { route: 'skills', label: 'sidebar.nav.skillsLibrary', icon: 'cube' },
-  { route: 'compare', label: 'sidebar.nav.compare', icon: 'columns' },
-]
+interface NavEntry extends SidebarEntry {
+  readonly route: AppRouteName
+}
 
 export interface SidebarProps {
   readonly collapsed?: boolean
@@ -51,11 +36,10 @@ export interface SidebarProps {
   readonly onToggleCollapsed?: () => void
   readonly onOpenSearch: () => void
   readonly notices?: ReactNode
-  /** Only these sections have a screen: no row leads nowhere. */
-  readonly offered: ReadonlySet<SidebarRoute>
+  readonly entries: readonly NavEntry[]
   readonly activeRoute: string | null
-  readonly onNavigate: (route: SidebarRoute) => void
-  readonly counts?: Partial<Readonly<Record<SidebarRoute, number>>>
+  readonly onNavigate: (route: AppRouteName) => void
+  readonly counts?: Partial<Readonly<Record<AppRouteName, number>>>
   readonly workspace?: AppWorkspace
   /** Missing where there is no workspace for code. */
   readonly onWorkspaceChange?: (workspace: AppWorkspace) => void
@@ -94,8 +78,12 @@ export function Sidebar(props: SidebarProps) {
           props.codeSections
         ) : (
           <>
-            <Sections {...props} entries={TOP} />
-            <Sections {...props} entries={AGENT} heading={t('sidebar.agent')} />
+            <Sections {...props} entries={props.entries.filter(({ group }) => !group)} />
+            <Sections
+              {...props}
+              entries={props.entries.filter(({ group }) => group === 'agent')}
+              heading={t('sidebar.agent')}
+            />
             <TaskSections {...props.tasks} />
           </>
         )}
@@ -126,19 +114,17 @@ function CodeOffer() {
 }
 
 interface SectionsProps extends SidebarProps {
-  readonly entries: readonly NavEntry[]
   readonly heading?: string
 }
 
-function Sections({ entries, heading, offered, counts = {}, ...props }: SectionsProps) {
+function Sections({ entries, heading, counts = {}, ...props }: SectionsProps) {
   const t = useTexts('shell')
-  const shown = entries.filter(({ route }) => offered.has(route))
-  if (shown.length === 0) return null
+  if (entries.length === 0) return null
   return (
     <nav aria-label={heading ?? t('workspace.label')}>
       {heading && <h2 className="nav-heading">{heading}</h2>}
       <div className="nav">
-        {shown.map(({ route, label, icon }) => (
+        {entries.map(({ route, label, icon }) => (
           <NavRow
             key={route}
             icon={icon}

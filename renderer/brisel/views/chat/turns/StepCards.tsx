@@ -1,13 +1,9 @@
 import { memo, useContext, useMemo } from 'react'
 import { artifactCardFromStep } from '../../../components/chat/artifact/artifact-card'
+import { artifactPath, isArtifactStep } from '../../../components/chat/artifact/artifact-steps'
 import { ChatArtifactCard } from '../../../components/chat/artifact/ChatArtifactCard'
 import type { TurnStep } from '../../../lib/turn/types'
-import {
-  artifactPath,
-  isArtifactStep,
-  LatestArtifactsContext,
-  stepPlace,
-} from '../latest-artifacts'
+import { LatestArtifactsContext, stepPlace } from '../latest-artifacts'
 import { useTranscript } from '../transcript-context'
 
 export interface StepCardsProps {

@@ -8,7 +8,7 @@ import { collapseBrowserSteps } from '../../../lib/turn/browser-steps'
 import { isForApp } from '../../../lib/turn/open-question'
 import { stepTitle } from '../../../lib/turn/turn-activity'
 import type { CurrentThought, MessageStep, TurnStep } from '../../../lib/turn/types'
-import type { ChatHandlers } from '../chat-props'
+import type { ChatHandlers } from '../../../state/chat-props'
 import { AddonRow } from './AddonRow'
 import { GeneratedImageCard } from './GeneratedImageCard'
 import {

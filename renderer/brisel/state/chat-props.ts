@@ -1,16 +1,15 @@
 import type { ReactNode } from 'react'
-import type { Health } from '../../api/core'
-import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import type { ModelCatalog } from '../../lib/models/model-catalog'
-import type { ProjectRecord } from '../../lib/projects'
-import type { ApprovalSettings } from '../../lib/turn/browser-approvals'
+import type { Health } from '../api/core'
+import type { ModelCatalog } from '../lib/models/model-catalog'
+import type { ProjectRecord } from '../lib/projects'
+import type { ApprovalSettings } from '../lib/turn/browser-approvals'
 import type {
   DisplayMessage,
   DocContext,
   MessageAttachment,
   QueuedMessage,
   TaskRecord,
-} from '../../lib/turn/types'
+} from '../lib/turn/types'
 
 type Attachments = readonly MessageAttachment[]
 
@@ -75,8 +74,6 @@ export interface ChatViewProps extends ChatHandlers {
   readonly deletingTurnMessageId?: string | null
   readonly loadingEarlierMessages?: boolean
   readonly queuedMessages?: readonly QueuedMessage[]
-  /** Opens beside the conversation when it is given. The person can close it. */
-  readonly fileBeside?: ArtifactRecord | null
   readonly approvals?: ApprovalSettings
   readonly showFigureSources?: boolean
   /** One side of a comparison: the transcript alone. */

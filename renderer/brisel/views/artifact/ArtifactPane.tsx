@@ -6,18 +6,16 @@ import {
   useArtifactPreview,
   type ArtifactPreview,
 } from '../../components/chat/artifact/artifact-preview'
+import { countChanges } from '../../components/chat/artifact/artifact-steps'
 import { PageFrame } from '../../components/chat/artifact/PageFrame'
 import { useArtifactActions } from '../../components/chat/artifact/useArtifactActions'
 import { MarkdownContent } from '../../components/markdown/MarkdownContent'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import type { DisplayMessage } from '../../lib/turn/types'
-import { countChanges } from './latest-artifacts'
-import { useTranscript } from './transcript-context'
+import { useShownTask } from '../../state/store/shown-conversation'
+import './artifact-pane.css'
 
 export interface ArtifactPaneProps {
   readonly artifact: ArtifactRecord
-  /** Of the conversation, in which the agent may go on with it. */
-  readonly messages: readonly DisplayMessage[]
   readonly onClose: () => void
 }
 
@@ -40,14 +38,14 @@ function useVisitingFocus() {
 }
 
 /** Shows what the agent made beside the conversation. */
-export function ArtifactPane({ artifact, messages, onClose }: ArtifactPaneProps) {
+export function ArtifactPane({ artifact, onClose }: ArtifactPaneProps) {
   const t = useTexts('chat')
   const shell = useTexts('shell')
   const pane = useVisitingFocus()
-  const { projectPath } = useTranscript()
+  const task = useShownTask()
   const path = artifact.path ?? ''
   const { status, openOutside } = useArtifactActions({ record: artifact, canonicalPath: path })
-  const changes = countChanges(messages, path, projectPath)
+  const changes = countChanges(task?.messages ?? [], path, task?.projectPath ?? '')
   const title = artifact.title ?? t('chatView.artifactCard.fallbackTitle')
   const closeAtEscape = (event: KeyboardEvent) => {
     if (event.key === 'Escape' && !event.defaultPrevented) onClose()
@@ -62,7 +60,7 @@ export function ArtifactPane({ artifact, messages, onClose }: ArtifactPaneProps)
       tabIndex={-1}
       onKeyDown={closeAtEscape}
     >
-      <header className="chat-head">
+      <header className="screen-head">
         <h2 className="crumb-now cut grow" title={title}>
           {title}
         </h2>

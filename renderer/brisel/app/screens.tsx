@@ -1,0 +1,34 @@
+/** Every screen of the App: one line here and one folder in `views/`. */
+import type { ComponentType } from 'react'
+import { createPart, type Part } from '../../lib/part'
+import type { SearchResult } from '../api/conversations'
+import type { SidebarEntry } from '../components/shell/sidebar/Sidebar'
+import type { AppRouteName } from '../state/store/selection'
+import { ConversationLoading } from './screens/conversation-states'
+
+export interface ScreenEntry {
+  readonly Part: Part<object>
+  /** Where the sidebar lists it. */
+  readonly sidebar?: SidebarEntry
+  /** What the search finds that only this screen can show. */
+  readonly finds?: {
+    readonly type: string
+    readonly open: (result: SearchResult) => void
+  }
+  /** When the address leads there. */
+  readonly onEnter?: () => void
+}
+
+const screen = (
+  load: () => Promise<ComponentType>,
+  rest: Omit<ScreenEntry, 'Part'> = {},
+): ScreenEntry => ({ Part: createPart(load, ConversationLoading), ...rest })
+
+export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
+  home: screen(async () => (await import('./screens/HomePane')).HomePane),
+  task: screen(async () => (await import('./screens/TaskScreen')).TaskScreen),
+}
+
+export const sidebarEntries = Object.entries(screens).flatMap(([route, { sidebar }]) =>
+  sidebar ? { ...sidebar, route: route as AppRouteName } : [],
+)
