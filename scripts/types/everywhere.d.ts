@@ -44,3 +44,4 @@ declare function btoa(text: string): string
 declare function setTimeout(run: () => void, ms?: number): unknown
 declare function clearTimeout(timer: unknown): void
 declare function queueMicrotask(run: () => void): void
+declare const crypto: { getRandomValues(bytes: Uint8Array): Uint8Array }

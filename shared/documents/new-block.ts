@@ -1,0 +1,67 @@
+import { type BlockType, type DocBlock, type DocTable } from './document'
+
+const ALPHABET = 'abcdefghijklmnopqrstuvwxyz0123456789'
+const ID_LENGTH = 8
+
+/** `b_` begins the id of a block, `c_` of a column, `r_` of a row, `client_` of an open document. */
+export function newDocId(prefix = 'b_'): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(ID_LENGTH))
+  return prefix + Array.from(bytes, (byte) => ALPHABET[byte % ALPHABET.length]).join('')
+}
+
+function newTable(): Pick<DocTable, 'columns' | 'rows'> {
+  const columns = [
+    { id: newDocId('c_'), name: 'Name', kind: 'text' },
+    {
+      id: newDocId('c_'),
+      name: 'Status',
+      kind: 'status',
+      options: [
+        { name: 'Not started', tone: 'gray' },
+        { name: 'In progress', tone: 'blue' },
+        { name: 'Done', tone: 'green' },
+      ],
+    },
+    { id: newDocId('c_'), name: 'Notes', kind: 'text' },
+  ] as const
+  const emptyRow = () => ({
+    id: newDocId('r_'),
+    cells: Object.fromEntries(columns.map(({ id }) => [id, ''])),
+  })
+  return { columns, rows: [emptyRow(), emptyRow(), emptyRow()] }
+}
+
+const DEFAULTS: Readonly<Record<BlockType, () => object>> = {
+  paragraph: () => ({ text: '' }),
+  heading: () => ({ level: 2, text: '' }),
+  bullet: () => ({ text: '', indent: 0 }),
+  numbered: () => ({ text: '', indent: 0 }),
+  task: () => ({ text: '', indent: 0, done: false }),
+  quote: () => ({ text: '' }),
+  callout: () => ({ tone: 'info', text: '' }),
+  code: () => ({ language: '', code: '' }),
+  divider: () => ({}),
+  table: newTable,
+  chart: () => ({
+    chart: 'bar',
+    title: 'New chart',
+    x: ['Q1', 'Q2', 'Q3', 'Q4'],
+    series: [{ name: 'Value', values: [12, 18, 15, 24] }],
+  }),
+  metrics: () => ({ items: [{ label: 'Metric', value: '0' }] }),
+  image: () => ({ src: '', alt: '' }),
+  pending: () => ({ intent: '' }),
+}
+
+const isBlockType = (type: string): type is BlockType => Object.hasOwn(DEFAULTS, type)
+
+/** A block as a person gets it who adds one. An unknown type gives a paragraph. */
+export function createBlock<Type extends BlockType>(
+  type: Type,
+  overrides?: Partial<Omit<Extract<DocBlock, { type: Type }>, 'type'>>,
+): Extract<DocBlock, { type: Type }>
+export function createBlock(type: string, overrides?: object): DocBlock
+export function createBlock(type: string, overrides: object = {}): DocBlock {
+  const known = isBlockType(type) ? type : 'paragraph'
+  return { id: newDocId(), type: known, ...DEFAULTS[known](), ...overrides } as DocBlock
+}
