@@ -17,7 +17,9 @@ import { secrets } from './secrets'
 type Keychain = Pick<SecretStore, 'get' | 'set' | 'remove'>
 
 /** Build kinds on one machine never share entries. */
-function serviceName(name: 'brisel-oauth' | 'brisel-mcp-access-mode'): string {
+export function serviceName(
+  name: 'brisel-oauth' | 'brisel-mcp-access-mode' | 'brisel-custom-mcp',
+): string {
   const kind = buildKind()
   return kind === 'prod' ? name : `${name}-${kind}`
 }
@@ -26,21 +28,28 @@ const warn = (event: string, error: unknown) =>
   diagnostic('main.keychain-service', 'WARNING', event, error)
 
 /**
- * Never throws. An entry in the file is from a time without a keychain, and newer than the keychain's
- * own: the next one that the keychain takes removes it.
+ * An entry in the file is from a time without a keychain, and newer than the keychain's own: the next
+ * one that the keychain takes removes it. Rejects where neither can say.
  */
-export async function getPassword(
+async function readPassword(
   service: string,
   account: string,
   keychain: Keychain = secrets,
 ): Promise<string | null> {
   const newer = getFallbackPassword(service, account)
-  if (newer !== null) return newer || null
-  return keychain.get(service, account).catch((error: unknown) => {
+  return newer === null ? keychain.get(service, account) : newer || null
+}
+
+/** Never rejects. */
+export const getPassword = (
+  service: string,
+  account: string,
+  keychain: Keychain = secrets,
+): Promise<string | null> =>
+  readPassword(service, account, keychain).catch((error: unknown) => {
     warn('keychain_get_failed', error)
     return null
   })
-}
 
 export async function setPassword(
   service: string,
@@ -77,16 +86,13 @@ export async function deletePassword(
 const oauth = () => serviceName('brisel-oauth')
 const connectorAccount = (engine: string, email: string) => `${engine}:${email}`
 
-/** @public For the connectors' own sign-ins. */
 export const getConnectorRefreshToken = (engine: string, email: string): Promise<string | null> =>
   getPassword(oauth(), connectorAccount(engine, email))
-/** @public */
 export const setConnectorRefreshToken = (
   engine: string,
   email: string,
   token: string,
 ): Promise<void> => setPassword(oauth(), connectorAccount(engine, email), token)
-/** @public */
 export const deleteConnectorRefreshToken = (engine: string, email: string): Promise<void> =>
   deletePassword(oauth(), connectorAccount(engine, email))
 
@@ -114,29 +120,27 @@ const connectionAccount = (storeRoot: string, engine: string, name: string) =>
   `${storeScope(storeRoot)}|${engine}:${name}`
 const migrationAccount = (storeRoot: string) => `__migration_done__|${storeScope(storeRoot)}`
 
-/** @public */
+/** Rejects where the keychain cannot say: "unknown" must not read as "none is stored". */
 export const getMcpAccessMode = (
   storeRoot: string,
   engine: string,
   name: string,
-): Promise<string | null> => getPassword(accessModes(), connectionAccount(storeRoot, engine, name))
-/** @public */
+): Promise<string | null> => readPassword(accessModes(), connectionAccount(storeRoot, engine, name))
 export const setMcpAccessMode = (
   storeRoot: string,
   engine: string,
   name: string,
   mode: AccessMode,
 ): Promise<void> => setPassword(accessModes(), connectionAccount(storeRoot, engine, name), mode)
-/** @public */
 export const deleteMcpAccessMode = (
   storeRoot: string,
   engine: string,
   name: string,
 ): Promise<void> => deletePassword(accessModes(), connectionAccount(storeRoot, engine, name))
-/** @public */
+/** Rejects where the keychain cannot say. */
 export const isMcpAccessModeMigrated = async (storeRoot: string): Promise<boolean> =>
-  (await getPassword(accessModes(), migrationAccount(storeRoot))) !== null
-/** @public From then on the vault's own file has no say. */
+  (await readPassword(accessModes(), migrationAccount(storeRoot))) !== null
+/** From then on the vault's own file has no say. */
 export const markMcpAccessModeMigrated = (storeRoot: string): Promise<void> =>
   setPassword(accessModes(), migrationAccount(storeRoot), '1')
 

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import type { JsonRecord } from '../../../shared/json'
-import type { GuardedFetch, GuardedRequest } from './guarded-fetch'
 import { discoverMcpAuth, parseWwwAuthenticate } from './mcp-discovery'
 import {
   exchangeCode,
@@ -10,21 +9,7 @@ import {
   registerClient,
   revokeToken,
 } from './mcp-oauth'
-
-/** A web of a few addresses, which answer a record or a status. All others answer 404. */
-function webOf(pages: Readonly<Record<string, JsonRecord | number | Response>>) {
-  const asked: { readonly url: string; readonly request: GuardedRequest }[] = []
-  const fetchFn: GuardedFetch = async (input, request = {}) => {
-    const url = String(input)
-    asked.push({ url, request })
-    const page = pages[url] ?? 404
-    if (page instanceof Response) return page
-    return typeof page === 'number'
-      ? new Response('<p>Sorry', { status: page })
-      : Response.json(page)
-  }
-  return { fetchFn, asked }
-}
+import { webOf } from './testing'
 
 const SERVER = 'https://mcp.example/api/mcp'
 const RESOURCE = 'https://mcp.example/.well-known/oauth-protected-resource'

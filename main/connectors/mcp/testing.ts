@@ -1,8 +1,12 @@
 import type { RequestListener } from 'node:http'
 import { createServer, request, type RequestOptions } from 'node:https'
 import type { AddressInfo } from 'node:net'
-import { onTestFinished } from 'vitest'
-import type { GuardedFetchOptions } from './guarded-fetch'
+import { onTestFinished, vi } from 'vitest'
+import type { JsonRecord } from '../../../shared/json'
+import { secrets } from '../../keychain/secrets'
+import { newAppSecret, setServerTrust } from '../../server/app-secret'
+import { server as serverState } from '../../server/server-state'
+import type { GuardedFetch, GuardedFetchOptions, GuardedRequest } from './guarded-fetch'
 
 /** A server for every name below example.com, with a key that opens nothing else. */
 const key = `-----BEGIN PRIVATE KEY-----
@@ -43,4 +47,106 @@ export async function serveOnInternet(name: string, listener: RequestListener): 
     server.closeAllConnections()
   })
   return `https://${name}.example.com:${(server.address() as AddressInfo).port}`
+}
+
+type Page = JsonRecord | number | Response
+
+/** A web of a few addresses. All others answer 404. */
+export function webOf(pages: Readonly<Record<string, Page | ((request: GuardedRequest) => Page)>>) {
+  const asked: { readonly url: string; readonly request: GuardedRequest }[] = []
+  const fetchFn: GuardedFetch = async (input, request = {}) => {
+    const url = String(input)
+    asked.push({ url, request })
+    const found = pages[url] ?? 404
+    const page = typeof found === 'function' ? found(request) : found
+    if (page instanceof Response) return page.clone()
+    return typeof page === 'number'
+      ? new Response('<p>Sorry', { status: page })
+      : Response.json(page)
+  }
+  return { fetchFn, asked }
+}
+
+/** Puts a keychain in memory in the place of the system's. */
+export function useMemoryKeychain() {
+  const entries = new Map<string, string>()
+  /** Throws where a test wants a keychain that does not answer. */
+  const state = { reach: (_what: 'read' | 'write' | 'remove') => {} }
+  const key = (service: string, account: string) => `${service}/${account}`
+  vi.spyOn(secrets, 'get').mockImplementation(async (service, account) => {
+    state.reach('read')
+    return entries.get(key(service, account)) ?? null
+  })
+  vi.spyOn(secrets, 'set').mockImplementation(async (service, account, value) => {
+    state.reach('write')
+    entries.set(key(service, account), value)
+  })
+  vi.spyOn(secrets, 'remove').mockImplementation(async (service, account) => {
+    state.reach('remove')
+    return entries.delete(key(service, account))
+  })
+  vi.spyOn(secrets, 'list').mockImplementation(async (service) => {
+    state.reach('read')
+    return [...entries]
+      .filter(([name]) => name.startsWith(`${service}/`))
+      .map(([name, secret]) => ({ account: name.slice(service.length + 1), secret }))
+  })
+  return { entries, state }
+}
+
+/** Makes this process believe that a proved server runs on these data. Null: none does. */
+export function runServerOn(storeRoot: string | null, port = 1): void {
+  newAppSecret()
+  setServerTrust(storeRoot === null ? 'none' : 'protected', { customMcp: 1 })
+  const stores = { accountRoot: null, accountDataRoot: '', storeRoot: storeRoot ?? '', orgId: null }
+  Object.assign(serverState, {
+    port,
+    started: storeRoot !== null,
+    handedOff: true,
+    running: storeRoot === null ? null : stores,
+  })
+}
+
+/** Answers for the local server's routes, as far as this process relies on them. */
+export function pretendServer() {
+  /** What each connection was handed. A record without an entry here is gone. */
+  const held = new Map<string, JsonRecord>()
+  const state = {
+    tools: [] as readonly JsonRecord[],
+    /** A refusal for a request, or none. */
+    refuse: (_method: string, _path: string): Response | null => null,
+  }
+  const answers: Readonly<Record<string, (id: string, body: JsonRecord) => Response>> = {
+    'POST /check-url': (_id, { url }) => Response.json({ url }),
+    'POST ': (_id, { id, ...record }) => {
+      held.set(String(id), record)
+      return Response.json({})
+    },
+    'PUT /held': (id, body) => {
+      held.set(id, { ...held.get(id), ...body })
+      return Response.json({})
+    },
+    'PUT /allowed-tools': (id, { tools }) => {
+      held.set(id, { ...held.get(id), allowed_tools: tools })
+      return Response.json({})
+    },
+    'GET /tools': () => Response.json({ tools: state.tools }),
+    'GET /held-summary': (id) => Response.json(held.get(id)),
+    'DELETE ': (id) => new Response(null, { status: held.delete(id) ? 200 : 404 }),
+  }
+  vi.stubGlobal('fetch', async (address: string, { method = 'GET', body }: RequestInit) => {
+    const path = new URL(address).pathname.replace('/api/v1/connectors/connections', '')
+    const refused = state.refuse(method, path)
+    if (refused) return refused
+    if (path === '') {
+      return Response.json([...held.keys()].map((name) => ({ engine: 'custom_mcp', name })))
+    }
+    const [, id = '', rest = ''] = /^\/custom_mcp(?:\/(cm-\w+))?(.*)$/.exec(path) ?? []
+    if (id !== '' && !held.has(id)) {
+      return Response.json({ detail: 'custom_connection_missing' }, { status: 404 })
+    }
+    const sent = typeof body === 'string' ? (JSON.parse(body) as JsonRecord) : {}
+    return answers[`${method} ${rest}`]?.(id, sent) ?? new Response(null, { status: 405 })
+  })
+  return { held, state }
 }
