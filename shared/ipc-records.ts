@@ -290,7 +290,7 @@ export type OAuthConnectResult =
   | Refusal
 export type BuiltInOAuthResult =
   | { readonly ok: true; readonly name: string; readonly account_email: string }
-  | Refusal
+  | (Refusal & { readonly code?: 'oauth_credentials_missing' })
 
 export interface OAuthRefreshError extends ConnectionAccount {
   /** True when only a new sign-in helps. */

@@ -27,12 +27,14 @@ label { display: grid; gap: 6px } input { width: 100%; padding: 8px 12px }
 /** @param body HTML; whoever writes it escapes what comes from outside */
 export const roomPage = ({
   title,
+  heading = title,
   body,
 }: {
   readonly title: string
+  readonly heading?: string
   readonly body: string
 }): string => `<!doctype html>
 <html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>${escapeHtml(title)}</title><link rel="icon" href="data:,"><style>${STYLE}</style></head>
-<body><h1>${escapeHtml(title)}</h1>${body}</body></html>
+<body><h1>${escapeHtml(heading)}</h1>${body}</body></html>
 `

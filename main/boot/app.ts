@@ -6,7 +6,11 @@ import {
   handOffQuorlCredentialToStartedSidecar,
   refreshQuorlCredentialAfterResume,
 } from '../account/quorl-auth'
-import { stopAllRefreshLoops } from '../connectors/oauth/token-refresh'
+import {
+  renewConnectionsAfterSleep,
+  resumeConnections,
+  stopRenewingConnections,
+} from '../connectors/lifecycle'
 import { endInstallations } from '../server/installer'
 import { withServerLifecycle } from '../server/server-lifecycle'
 import { setServerStartedHook } from '../server/server-process'
@@ -44,7 +48,7 @@ let leaveFolder: Off = () => {}
 const drainAndEnd = createQuit(
   {
     stopWork() {
-      stopAllRefreshLoops()
+      stopRenewingConnections()
       cancelScheduledRefresh()
       endInstallations()
     },
@@ -78,6 +82,7 @@ export async function runApp(desktop: Promise<Desktop>): Promise<void> {
   const pathKnown = primeLoginShellPath()
   setServerStartedHook(async () => {
     await handOffQuorlCredentialToStartedSidecar()
+    void resumeConnections()
   })
   info('boot_modules_loaded')
 
@@ -110,7 +115,10 @@ async function openApp(desktop: Promise<Desktop>, pathKnown: Promise<void>): Pro
 }
 
 async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindow> {
-  running.os.power.onResume(() => void refreshQuorlCredentialAfterResume())
+  running.os.power.onResume(() => {
+    void refreshQuorlCredentialAfterResume()
+    renewConnectionsAfterSleep()
+  })
   running.onEngineGone((exitCode) => {
     // A browser that crashed takes the app along, and whoever started that should know.
     if (exitCode !== 0 && !quitting) process.exitCode = 1

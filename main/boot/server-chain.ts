@@ -6,7 +6,6 @@ import { migrateOffDeviceKey } from '../account/hosted/device-key-migration'
 import { refreshTokensOnly } from '../account/quorl-auth'
 import { establishQuorlCredential } from '../account/quorl-credential'
 import { getRefreshToken } from '../account/token-store'
-import { startOrphanRefreshLoops } from '../connectors/oauth/token-refresh'
 import { checkInstallStatus } from '../server/installer'
 import { startServer } from '../server/server-process'
 import { getServerDiagnostics } from '../server/server-state'
@@ -41,7 +40,6 @@ export async function runServerChain(): Promise<void> {
     const started = await startWithRepair()
     if (started.ok) {
       info('server_running_on_http_127_0_0_1')
-      startOrphanRefreshLoops().catch(() => {})
     } else {
       diagnostic('main.app', 'ERROR', 'server_start_failed')
     }

@@ -1,21 +1,56 @@
+import { diagnostic } from '../../shared/diagnostics'
 import { IPC } from '../../shared/ipc-channels'
+import type {
+  BuiltInOAuthOptions,
+  BuiltInOAuthResult,
+  OAuthConnectOptions,
+  OAuthConnectResult,
+} from '../../shared/ipc-records'
 import { answer } from '../system/ipc'
-import { cancelCurrentOAuth } from './oauth/oauth-service'
+import { isAccessMode, setConnectionAccessMode } from './access-modes'
+import { connectBuiltIn } from './oauth/connector-connect'
+import { revokeConnection } from './oauth/connector-revoke'
+import { cancelCurrentOAuth, oauthConnect } from './oauth/oauth-service'
+import { cancelCurrentDrivePicker } from './pickers/drive-picker-service'
+import { fetchNotionPage, searchNotionPages } from './pickers/notion-pages'
+import { pickDriveFiles } from './pickers/pick-drive-files'
+import { publishWithApproval } from './publish-approval'
 
-const REFUSED = { ok: false, reason: 'Connections cannot be made in this version.' } as const
-const NO_CUSTOM_MCP = { ...REFUSED, code: 'unavailable' } as const
+const NO_CUSTOM_MCP = {
+  ok: false,
+  reason: 'Connections cannot be made in this version.',
+  code: 'unavailable',
+} as const
 
-/** The page's questions about connections. This build makes none, and says so. */
-export function registerConnectorHandlers(): void {
-  answer(IPC.OAUTH_CONNECT, () => REFUSED)
+/**
+ * The page's questions about connections.
+ * @param focusMainWindow brings the person back from their browser
+ */
+export function registerConnectorHandlers(focusMainWindow: () => void): void {
+  answer(IPC.OAUTH_CONNECT, (options) => handleOAuthConnect(options, focusMainWindow))
   answer(IPC.OAUTH_CANCEL, () => {
     cancelCurrentOAuth()
     return true
   })
-  answer(IPC.OAUTH_PICK_DRIVE_FILES, () => REFUSED)
-  answer(IPC.OAUTH_CANCEL_PICKER, () => true)
-  answer(IPC.KEYCHAIN_REVOKE, () => REFUSED)
-  answer(IPC.CONNECTIONS_SET_ACCESS_MODE, () => REFUSED)
+  answer(IPC.KEYCHAIN_REVOKE, (connection) => revokeConnection(connection))
+  answer(IPC.OAUTH_PICK_DRIVE_FILES, (options) => pickDriveFiles(options, focusMainWindow))
+  answer(IPC.OAUTH_CANCEL_PICKER, () => {
+    cancelCurrentDrivePicker()
+    return true
+  })
+  answer(IPC.CONNECTIONS_SET_ACCESS_MODE, async ({ engine, name, accessMode }) => {
+    if (!engine || !name) return { ok: false, reason: 'engine and name are required.' }
+    if (!isAccessMode(accessMode)) {
+      return { ok: false, reason: 'accessMode must be read, write or none.' }
+    }
+    return setConnectionAccessMode(engine, name, accessMode).catch((error: unknown) => {
+      diagnostic('main.app', 'WARNING', 'connections_set_access_mode_failed', error)
+      return { ok: false, reason: 'Could not change tool access.' }
+    })
+  })
+  answer(IPC.NOTION_SEARCH_PAGES, ({ name, query }) => searchNotionPages(name, query))
+  answer(IPC.NOTION_FETCH_PAGE, ({ name, page }) => fetchNotionPage(name, page))
+  answer(IPC.PUBLISH_WITH_APPROVAL, (options) => publishWithApproval(options))
   answer(IPC.CONNECTIONS_CUSTOM_MCP_AVAILABLE, () => false)
   answer(IPC.CONNECTIONS_CUSTOM_MCP_CONNECT, () => NO_CUSTOM_MCP)
   answer(IPC.CONNECTIONS_CUSTOM_MCP_TOOLS, () => NO_CUSTOM_MCP)
@@ -23,7 +58,15 @@ export function registerConnectorHandlers(): void {
   answer(IPC.CONNECTIONS_CUSTOM_MCP_RECONNECT, () => NO_CUSTOM_MCP)
   answer(IPC.CONNECTIONS_CUSTOM_MCP_DISCONNECT, () => NO_CUSTOM_MCP)
   answer(IPC.CONNECTIONS_CUSTOM_MCP_SUMMARY, () => NO_CUSTOM_MCP)
-  answer(IPC.NOTION_SEARCH_PAGES, () => REFUSED)
-  answer(IPC.NOTION_FETCH_PAGE, () => REFUSED)
-  answer(IPC.PUBLISH_WITH_APPROVAL, () => REFUSED)
+}
+
+/** With the app's own client only the account's name comes back; with the person's, their tokens. */
+async function handleOAuthConnect(
+  options: BuiltInOAuthOptions | OAuthConnectOptions,
+  onSignedIn: () => void,
+): Promise<BuiltInOAuthResult | OAuthConnectResult> {
+  if ('engine' in options && !('authUrl' in options)) return connectBuiltIn(options, onSignedIn)
+  const result = await oauthConnect(options as OAuthConnectOptions)
+  if (result.ok) onSignedIn()
+  return result
 }

@@ -8,6 +8,7 @@ import { registerInstallHandlers } from './handlers/install-handlers'
 import { registerServerHandlers } from './handlers/server-handlers'
 import { registerSettingsHandlers } from './handlers/settings-handlers'
 import { registerSystemHandlers } from './handlers/system-handlers'
+import { focusMainWindow } from './main-window'
 
 /** Answers every request that a page can make. Called once, before there is a window. */
 export function setupIPC(os: OsServices): void {
@@ -16,7 +17,7 @@ export function setupIPC(os: OsServices): void {
   registerSettingsHandlers()
   registerSystemHandlers(os)
   registerAccountHandlers()
-  registerConnectorHandlers()
+  registerConnectorHandlers(focusMainWindow)
   registerCodingHandlers()
   registerUpdateHandlers()
   registerUpdateJournalHandlers()

@@ -1,7 +1,7 @@
 import { timingSafeEqual } from 'node:crypto'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { ServerResponse } from 'node:http'
 import { escapeHtml, roomPage } from '../../../shared/room-page'
+import { listenOnLoopback, type LoopbackServer } from './loopback'
 
 /** The one address on this machine to which a browser comes back from a sign-in. */
 
@@ -41,61 +41,45 @@ export function judgeRedirect(target: string, state: string): Verdict {
   return { status: 200, page: AUTHORIZED, outcome: { code } }
 }
 
-function isSame(given: string, expected: string): boolean {
+export function isSame(given: string, expected: string): boolean {
   const [a, b] = [Buffer.from(given), Buffer.from(expected)]
   return a.length === b.length && timingSafeEqual(a, b)
 }
 
-export interface RedirectListener {
-  readonly port: number
+export interface RedirectListener extends LoopbackServer {
   /** The code, or a rejection with what the provider said. */
   readonly code: Promise<string>
-  readonly close: () => void
 }
 
 /** @param port 0 for any that is free; rejects when a fixed one is taken */
 export async function listenForRedirect(port: number, state: string): Promise<RedirectListener> {
-  let server: Server | null = null
+  let settle = { resolve(_code: string) {}, reject(_error: unknown) {} }
   const code = new Promise<string>((resolve, reject) => {
-    server = createServer((request, response) => {
-      // A connection that stays open would bring the next sign-in's tab to this one.
-      response.setHeader('Connection', 'close')
-      response.on('finish', () => request.socket.destroySoon())
-      try {
-        const { status, page, outcome } = judgeRedirect(request.url ?? '/', state)
-        const type = page ? 'text/html; charset=utf-8' : 'text/plain'
-        response.writeHead(status, { 'Content-Type': type })
-        response.end(
-          page
-            ? roomPage({ title: page.title, body: `<p>${escapeHtml(page.text)}</p>` })
-            : 'Not found.',
-        )
-        if (!outcome) return
-        if ('code' in outcome) resolve(outcome.code)
-        else reject(new Error(outcome.error))
-      } catch (error) {
-        response.writeHead(500, { 'Content-Type': 'text/plain' })
-        response.end('Internal callback error')
-        reject(error)
-      }
-    })
+    settle = { resolve, reject }
   })
   // Whoever cancels before anybody waits must not leave an unheard rejection.
   code.catch(() => {})
-  const listening = await started(server, port)
-  return {
-    port: (listening.address() as AddressInfo).port,
-    code,
-    close() {
-      listening.close()
-      listening.closeAllConnections()
-    },
-  }
+  const server = await listenOnLoopback(port, (request, response) => {
+    try {
+      const verdict = judgeRedirect(request.url ?? '/', state)
+      show(verdict, response)
+      const { outcome } = verdict
+      if (!outcome) return
+      if ('code' in outcome) settle.resolve(outcome.code)
+      else settle.reject(new Error(outcome.error))
+    } catch (error) {
+      response.writeHead(500, { 'Content-Type': 'text/plain' })
+      response.end('Internal callback error')
+      settle.reject(error)
+    }
+  })
+  return { ...server, code }
 }
 
-function started(server: Server | null, port: number): Promise<Server> {
-  return new Promise((resolve, reject) => {
-    server?.once('error', reject)
-    server?.listen(port, '127.0.0.1', () => resolve(server))
-  })
+function show({ status, page }: Verdict, response: ServerResponse): void {
+  const type = page ? 'text/html; charset=utf-8' : 'text/plain'
+  response.writeHead(status, { 'Content-Type': type })
+  response.end(
+    page ? roomPage({ title: page.title, body: `<p>${escapeHtml(page.text)}</p>` }) : 'Not found.',
+  )
 }

@@ -1,0 +1,35 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+
+export interface LoopbackServer {
+  readonly port: number
+  readonly close: () => void
+}
+
+/**
+ * Serves the person's own browser for a moment. Resolves once it listens on this machine alone.
+ * @param port 0 for any that is free; rejects when a fixed one is taken
+ */
+export function listenOnLoopback(
+  port: number,
+  answer: (request: IncomingMessage, response: ServerResponse) => void,
+): Promise<LoopbackServer> {
+  return new Promise((resolve, reject) => {
+    const server = createServer((request, response) => {
+      // A connection that stays open would bring the next sign-in's tab to this one.
+      response.setHeader('Connection', 'close')
+      response.on('finish', () => request.socket.destroySoon())
+      answer(request, response)
+    })
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', () => {
+      resolve({
+        port: (server.address() as AddressInfo).port,
+        close() {
+          server.close()
+          server.closeAllConnections()
+        },
+      })
+    })
+  })
+}
