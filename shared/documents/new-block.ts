@@ -1,4 +1,4 @@
-import { type BlockType, type DocBlock, type DocTable } from './document'
+import type { BlockType, DocBlock, DocTable, DocText, TextType } from './document'
 
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz0123456789'
 const ID_LENGTH = 8
@@ -55,11 +55,15 @@ const DEFAULTS: Readonly<Record<BlockType, () => object>> = {
 
 const isBlockType = (type: string): type is BlockType => Object.hasOwn(DEFAULTS, type)
 
+type BlockOf<Type extends BlockType> = Type extends TextType
+  ? DocText
+  : Extract<DocBlock, { readonly type: Type }>
+
 /** A block as a person gets it who adds one. An unknown type gives a paragraph. */
 export function createBlock<Type extends BlockType>(
   type: Type,
-  overrides?: Partial<Omit<Extract<DocBlock, { type: Type }>, 'type'>>,
-): Extract<DocBlock, { type: Type }>
+  overrides?: Partial<BlockOf<NoInfer<Type>>>,
+): BlockOf<Type>
 export function createBlock(type: string, overrides?: object): DocBlock
 export function createBlock(type: string, overrides: object = {}): DocBlock {
   const known = isBlockType(type) ? type : 'paragraph'

@@ -71,6 +71,10 @@ const TONES: readonly (readonly [StatusTone, readonly string[]])[] = [
 /** Shorter phrases stand within too many other words. */
 const LONG_ENOUGH_WITHIN = 4
 
+/** Whether a word is one that people put on the state of things. */
+export const isStatusWord = (word: string): boolean =>
+  TONES.some(([, phrases]) => phrases.includes(word.trim().toLowerCase()))
+
 export function statusTone(word: string): StatusTone {
   const value = word.trim().toLowerCase()
   const whole = TONES.find(([, phrases]) => phrases.includes(value))

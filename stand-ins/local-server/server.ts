@@ -3,6 +3,7 @@ import type { Agent } from './agent/agent'
 import { settleBrokenTurns } from './agent/journal'
 import { createTurns } from './agent/turns'
 import type { Turns } from './agent/turns'
+import { openDocuments } from './docs/documents'
 import { guardedApi } from './http/api'
 import type { Route } from '../http/router'
 import type { Answer } from '../http/serve'
@@ -10,6 +11,7 @@ import type { ServerLaunch } from './launch'
 import { artifactRoutes, previewRoutes } from './routes/artifacts'
 import { attachmentRoutes } from './routes/attachments'
 import { conversationRoutes } from './routes/conversations'
+import { documentRoutes } from './routes/docs'
 import { folderRoutes } from './routes/folders'
 import { healthRoutes } from './routes/health'
 import { memoryRoutes } from './routes/memory'
@@ -45,11 +47,12 @@ export async function createLocalServer(
 ): Promise<LocalServer> {
   const { root, home } = launch
   const stores = await openStores(root, home)
+  const documents = openDocuments(join(root, 'server'), stores.artifacts)
   await markStore(root)
   await clearPendingCredentials(root, stores.settings)
   const journals = join(root, 'server', 'running')
   await settleBrokenTurns(journals, stores.conversations)
-  const turns = createTurns({ ...stores, agent: chooseAgent(stores), journals })
+  const turns = createTurns({ ...stores, documents, agent: chooseAgent(stores), journals })
   const scheduler = await openScheduler(stores, turns)
   const routes: readonly Route[] = [
     ...settingsRoutes(stores),
@@ -61,6 +64,7 @@ export async function createLocalServer(
     ...attachmentRoutes(stores),
     ...artifactRoutes(stores, previews),
     ...workspaceRoutes(stores),
+    ...documentRoutes(documents),
     ...pinRoutes(stores),
     ...searchRoutes(stores),
     ...memoryRoutes(stores),

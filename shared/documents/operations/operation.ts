@@ -70,7 +70,14 @@ export type DocOp =
       readonly col: string
       readonly descending?: boolean
     })
-  | { readonly op: 'add_tab'; readonly title: string; readonly id?: string }
+  | {
+      readonly op: 'add_tab'
+      readonly title: string
+      /** These bring a deleted tab back. */
+      readonly id?: string
+      readonly index?: number
+      readonly blocks?: readonly DocBlock[]
+    }
   | { readonly op: 'rename_tab'; readonly tab: string; readonly title: string }
   | { readonly op: 'delete_tab'; readonly tab: string }
   | { readonly op: 'move_tab'; readonly tab: string; readonly index?: number }

@@ -1,5 +1,6 @@
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import type { JsonRecord } from '../../../shared/json'
+import type { DocumentDesk } from '../docs/desk'
 import type { NewArtifact } from '../store/artifacts'
 
 /** One event of a turn, as the page reads it from the stream. */
@@ -85,6 +86,8 @@ export interface Stage {
   readonly ask: (question: Question) => Promise<Answer>
   /** Keeps a file and shows it as a card under the answer. */
   readonly createArtifact: (file: NewArtifact) => Promise<JsonRecord>
+  /** The documents that it writes together with the person. */
+  readonly documents: DocumentDesk
   /** What the person added since the last look. Taking it tells them that it was read. */
   readonly takeAddons: () => readonly string[]
   /** The whole text written so far, which figure positions refer to. */

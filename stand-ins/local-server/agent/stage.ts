@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { JsonRecord } from '../../../shared/json'
+import type { DocumentDesk } from '../docs/desk'
 import type { NewArtifact } from '../store/artifacts'
 import type { Stage, TurnEvent } from './agent'
 import type { LiveTurn } from './live-turn'
@@ -8,9 +9,12 @@ import type { LiveTurn } from './live-turn'
 export function createStage(
   turn: LiveTurn,
   keepFile: (file: NewArtifact) => Promise<JsonRecord>,
+  openDesk: (show: (card: JsonRecord) => void) => DocumentDesk,
 ): Stage {
   let written = ''
   let isAnswering = false
+  const showCard = (artifact: JsonRecord) =>
+    turn.emit({ type: 'response.artifact_created', artifact })
   const write = (text: string) => {
     if (text === '') return
     written += text
@@ -59,9 +63,10 @@ export function createStage(
     ask: turn.ask,
     async createArtifact(file) {
       const artifact = await keepFile(file)
-      turn.emit({ type: 'response.artifact_created', artifact })
+      showCard(artifact)
       return artifact
     },
+    documents: openDesk(showCard),
     takeAddons: () => turn.addons.take().map(({ text }) => text),
     written: () => written,
     taskBrowser: browserOf(turn.conversationId),

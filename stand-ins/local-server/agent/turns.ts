@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { openDesk } from '../docs/desk'
+import type { Documents } from '../docs/documents'
 import type { Artifacts } from '../store/artifacts'
 import type { Conversation, Conversations } from '../store/conversations'
 import type { Message } from '../store/message-log'
@@ -32,10 +34,11 @@ export function createTurns(options: {
   readonly agent: Agent
   readonly conversations: Conversations
   readonly artifacts: Artifacts
+  readonly documents: Documents
   /** Where running turns are written down. */
   readonly journals: string
 }): Turns {
-  const { agent, conversations, artifacts, journals } = options
+  const { agent, conversations, artifacts, documents, journals } = options
   const turns = new Map<string, LiveTurn>()
   const endings = new Map<string, Promise<void>>()
   let isClosing = false
@@ -56,11 +59,13 @@ export function createTurns(options: {
       user_message_id: userMessage.id,
       harness: conversation.harness,
     })
-    const stage = createStage(turn, async (file) => {
-      // The task may have moved to another project since.
-      const home = conversations.get(conversation.id) ?? conversation
-      return artifacts.record(await artifacts.keep(home, file))
-    })
+    // The task may have moved to another project since.
+    const home = () => conversations.get(conversation.id) ?? conversation
+    const stage = createStage(
+      turn,
+      async (file) => artifacts.record(await artifacts.keep(home(), file)),
+      (show) => openDesk(documents, home, show),
+    )
     const outcome = await agent(task, stage).catch((error: unknown): Outcome | null => {
       if (turn.signal.aborted) return isClosing ? turnLost : null
       console.error('The agent failed:', error)

@@ -3,6 +3,7 @@ import { done } from '../agent'
 import { textsIn } from '../texts/texts'
 import type { Scenario } from './director'
 import { direct, play } from './director'
+import { doc } from './doc'
 import { flood } from './flood'
 import { offeredScene, offersFor } from './offers'
 import { report } from './report'
@@ -14,7 +15,7 @@ import { writing } from './writing'
 
 const groups: Readonly<Record<string, readonly Scenario[]>> = {
   'See it work': [...talking, ...working],
-  'See what it makes': [...things, ...writing],
+  'See what it makes': [...things, doc, ...writing],
   'See what can go wrong': [...trouble, report, flood],
 }
 export const scenarios = Object.values(groups).flat()

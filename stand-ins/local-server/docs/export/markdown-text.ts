@@ -1,0 +1,84 @@
+import {
+  isTextBlock,
+  type DocBlock,
+  type DocRecord,
+  type DocTab,
+  type DocText,
+} from '../../../../shared/documents/document'
+import { chartRows } from './chart-rows'
+
+/** A document as markdown. Its texts are markdown already. */
+export function markdownOf({ title, tabs }: DocRecord): string {
+  const parts = tabs.flatMap((tab) => [
+    ...(tabs.length > 1 ? [`# ${tab.title}`] : []),
+    blocksMarkdown(tab),
+  ])
+  return `${[...(tabs.length > 1 ? [] : [`# ${title}`]), ...parts].join('\n\n').trimEnd()}\n`
+}
+
+const LISTS: readonly string[] = ['bullet', 'numbered', 'task']
+
+/** Items of one list follow each other; everything else is parted by an empty line. */
+function blocksMarkdown(tab: DocTab): string {
+  let written = ''
+  tab.blocks.forEach((block, at) => {
+    const before = tab.blocks[at - 1]
+    const isSameList = before && LISTS.includes(block.type) && before.type === block.type
+    written += `${at === 0 ? '' : isSameList ? '\n' : '\n\n'}${blockMarkdown(block, tab)}`
+  })
+  return written
+}
+
+const HARD_BREAK = '  \n'
+
+function textMarkdown(block: DocText): string {
+  const text = block.text.replaceAll('\n', HARD_BREAK)
+  const indent = '    '.repeat(block.indent ?? 0)
+  switch (block.type) {
+    case 'heading':
+      return `${'#'.repeat(block.level ?? 2)} ${text}`
+    case 'bullet':
+      return `${indent}- ${text}`
+    case 'numbered':
+      return `${indent}1. ${text}`
+    case 'task':
+      return `${indent}- [${block.done ? 'x' : ' '}] ${text}`
+    case 'quote':
+      return `> ${text.replaceAll('\n', '\n> ')}`
+    case 'callout':
+      return `> [!${(block.tone ?? 'info').toUpperCase()}]\n> ${text.replaceAll('\n', '\n> ')}`
+    case 'paragraph':
+      return text
+  }
+}
+
+function blockMarkdown(block: DocBlock, tab: DocTab): string {
+  if (isTextBlock(block)) return textMarkdown(block)
+  switch (block.type) {
+    case 'table':
+      return tableMarkdown([
+        block.columns.map(({ name }) => name),
+        ...block.rows.map(({ cells }) => block.columns.map(({ id }) => cells[id] ?? '')),
+      ])
+    case 'chart':
+      return `**${block.title}**\n\n${tableMarkdown(chartRows(block, tab))}`
+    case 'metrics':
+      return block.items
+        .map(({ label, value, delta }) => `- ${label}: ${value}${delta ? ` (${delta})` : ''}`)
+        .join('\n')
+    case 'code':
+      return `\`\`\`${block.language}\n${block.code}\n\`\`\``
+    case 'image':
+      return `![${block.alt}](${block.src})${block.caption ? `\n\n*${block.caption}*` : ''}`
+    case 'divider':
+      return '---'
+    case 'pending':
+      return ''
+  }
+}
+
+function tableMarkdown([head = [], ...rows]: readonly (readonly string[])[]): string {
+  const line = (cells: readonly string[]) =>
+    `| ${cells.map((cell) => cell.replaceAll('|', '\\|').replaceAll('\n', ' ')).join(' | ')} |`
+  return [line(head), line(head.map(() => '---')), ...rows.map(line)].join('\n')
+}
