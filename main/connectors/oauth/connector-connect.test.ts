@@ -103,7 +103,7 @@ test('an account is connected without a secret of it reaching the page, and disc
 
   const connection = { engine: 'gmail', name: 'Work', accountEmail: 'ann@example.com' }
   const send = (url: string, request: RequestInit) => {
-    const body = new URLSearchParams(String(request.body))
+    const body = new URLSearchParams(typeof request.body === 'string' ? request.body : '')
     // This identity server wants to know whose token it is.
     body.set('client_id', CLIENT.clientId)
     body.set('client_secret', CLIENT.clientSecret)
@@ -183,7 +183,7 @@ const refusing =
 test.each<[string, AskServer, object]>([
   [
     'nobody',
-    refusing('x', Response.error),
+    refusing('x', () => new Response()),
     {
       reason: 'No OAuth credentials configured for "nobody".',
       code: 'oauth_credentials_missing',
@@ -220,7 +220,7 @@ test.each<[string, AskServer, object]>([
   ],
   [
     'gmail',
-    refusing('x', Response.error),
+    refusing('x', () => new Response()),
     {
       reason: 'Connector spec for "gmail" is missing OAuth configuration.',
     },
