@@ -17,7 +17,7 @@ export default defineConfig({
           name: 'node',
           // The shell gives its page the styles as text.
           css: true,
-          include: ['{main,shell,shared,stand-ins}/**/*.test.ts'],
+          include: ['{main,shell,shared,stand-ins,tests/trials}/**/*.test.ts'],
           setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
         },

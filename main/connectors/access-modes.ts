@@ -1,3 +1,4 @@
+import { CUSTOM_MCP_ENGINE } from '../../shared/custom-mcp'
 import { diagnostic } from '../../shared/diagnostics'
 import type { AccessMode, AccessModeResult } from '../../shared/ipc-records'
 import { isText } from '../../shared/json'
@@ -15,8 +16,6 @@ import { askServer, connectionPath, recordIn } from './server-requests'
  * What the tools of a connection may do. The keychain decides: code of the agent could write the
  * server's own files, and so raise its rights.
  */
-export const CUSTOM_MCP_ENGINE = 'custom_mcp'
-
 export interface AccessModes {
   readonly get: typeof getMcpAccessMode
   readonly set: typeof setMcpAccessMode

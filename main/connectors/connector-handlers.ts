@@ -8,6 +8,8 @@ import type {
 } from '../../shared/ipc-records'
 import { answer } from '../system/ipc'
 import { isAccessMode, setConnectionAccessMode } from './access-modes'
+import { cancelCustomMcpConnects } from './mcp/custom-mcp-connect'
+import { registerCustomMcpHandlers } from './mcp/custom-mcp-handlers'
 import { connectBuiltIn } from './oauth/connector-connect'
 import { revokeConnection } from './oauth/connector-revoke'
 import { cancelCurrentOAuth, oauthConnect } from './oauth/oauth-service'
@@ -15,12 +17,6 @@ import { cancelCurrentDrivePicker } from './pickers/drive-picker-service'
 import { fetchNotionPage, searchNotionPages } from './pickers/notion-pages'
 import { pickDriveFiles } from './pickers/pick-drive-files'
 import { publishWithApproval } from './publish-approval'
-
-const NO_CUSTOM_MCP = {
-  ok: false,
-  reason: 'Connections cannot be made in this version.',
-  code: 'unavailable',
-} as const
 
 /**
  * The page's questions about connections.
@@ -30,6 +26,7 @@ export function registerConnectorHandlers(focusMainWindow: () => void): void {
   answer(IPC.OAUTH_CONNECT, (options) => handleOAuthConnect(options, focusMainWindow))
   answer(IPC.OAUTH_CANCEL, () => {
     cancelCurrentOAuth()
+    cancelCustomMcpConnects()
     return true
   })
   answer(IPC.KEYCHAIN_REVOKE, (connection) => revokeConnection(connection))
@@ -51,13 +48,7 @@ export function registerConnectorHandlers(focusMainWindow: () => void): void {
   answer(IPC.NOTION_SEARCH_PAGES, ({ name, query }) => searchNotionPages(name, query))
   answer(IPC.NOTION_FETCH_PAGE, ({ name, page }) => fetchNotionPage(name, page))
   answer(IPC.PUBLISH_WITH_APPROVAL, (options) => publishWithApproval(options))
-  answer(IPC.CONNECTIONS_CUSTOM_MCP_AVAILABLE, () => false)
-  answer(IPC.CONNECTIONS_CUSTOM_MCP_CONNECT, () => NO_CUSTOM_MCP)
-  answer(IPC.CONNECTIONS_CUSTOM_MCP_TOOLS, () => NO_CUSTOM_MCP)
-  answer(IPC.CONNECTIONS_CUSTOM_MCP_SET_TOOLS, () => NO_CUSTOM_MCP)
-  answer(IPC.CONNECTIONS_CUSTOM_MCP_RECONNECT, () => NO_CUSTOM_MCP)
-  answer(IPC.CONNECTIONS_CUSTOM_MCP_DISCONNECT, () => NO_CUSTOM_MCP)
-  answer(IPC.CONNECTIONS_CUSTOM_MCP_SUMMARY, () => NO_CUSTOM_MCP)
+  registerCustomMcpHandlers(focusMainWindow)
 }
 
 /** With the app's own client only the account's name comes back; with the person's, their tokens. */

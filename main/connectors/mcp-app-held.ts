@@ -1,8 +1,9 @@
+import { CUSTOM_MCP_ENGINE } from '../../shared/custom-mcp'
 import { diagnostic } from '../../shared/diagnostics'
 import type { AccessMode } from '../../shared/ipc-records'
 import { isText, type JsonRecord } from '../../shared/json'
 import { appSecretGeneration } from '../server/app-secret'
-import { CUSTOM_MCP_ENGINE, latestNow, modeOf, type ModesWorld, modesWorld } from './access-modes'
+import { latestNow, modeOf, type ModesWorld, modesWorld } from './access-modes'
 import { readBuiltInMethod } from './oauth/connector-spec'
 import { fieldsOf, listConnections } from './oauth/resume-refresh'
 import {

@@ -8,9 +8,11 @@ import { guardedApi } from './http/api'
 import type { Route } from '../http/router'
 import type { Answer } from '../http/serve'
 import type { ServerLaunch } from './launch'
+import { internet } from './mcp/internet'
 import { artifactRoutes, previewRoutes } from './routes/artifacts'
 import { attachmentRoutes } from './routes/attachments'
 import { conversationRoutes } from './routes/conversations'
+import { customMcpRoutes } from './routes/custom-mcp'
 import { documentRoutes } from './routes/docs'
 import { folderRoutes } from './routes/folders'
 import { healthRoutes } from './routes/health'
@@ -44,9 +46,10 @@ export async function createLocalServer(
   launch: ServerLaunch,
   chooseAgent: (stores: Stores) => Agent,
   previews = openPreviews(),
+  via = internet,
 ): Promise<LocalServer> {
   const { root, home } = launch
-  const stores = await openStores(root, home)
+  const stores = await openStores(root, home, via)
   const documents = openDocuments(join(root, 'server'), stores.artifacts)
   await markStore(root)
   await clearPendingCredentials(root, stores.settings)
@@ -71,6 +74,7 @@ export async function createLocalServer(
     ...skillRoutes(stores),
     ...scheduleRoutes(stores, scheduler),
     ...noticeRoutes(stores),
+    ...customMcpRoutes(stores.mcpServers, via, launch.appSecret),
     ...emptyListRoutes,
     ...responseRoutes(stores, turns),
   ]

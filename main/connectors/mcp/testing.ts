@@ -95,8 +95,8 @@ export function useMemoryKeychain() {
 }
 
 /** Makes this process believe that a proved server runs on these data. Null: none does. */
-export function runServerOn(storeRoot: string | null, port = 1): void {
-  newAppSecret()
+export function runServerOn(storeRoot: string | null, port = 1): string {
+  const secret = newAppSecret()
   setServerTrust(storeRoot === null ? 'none' : 'protected', { customMcp: 1 })
   const stores = { accountRoot: null, accountDataRoot: '', storeRoot: storeRoot ?? '', orgId: null }
   Object.assign(serverState, {
@@ -105,6 +105,7 @@ export function runServerOn(storeRoot: string | null, port = 1): void {
     handedOff: true,
     running: storeRoot === null ? null : stores,
   })
+  return secret
 }
 
 /** Answers for the local server's routes, as far as this process relies on them. */

@@ -6,7 +6,6 @@ import { route } from '../../http/router'
  * route, so the screens learn that it is not offered.
  */
 export const emptyListRoutes = [
-  route('GET /connectors/connections', () => json([])),
   route('GET /live-apps/mine', () => json([])),
   route('GET /publish', () => json({ publishReady: false, artifacts: [], history: [] })),
   route('GET /publish/datasources', () => json({ pending: [] })),

@@ -1,0 +1,157 @@
+// An MCP server and a login server, both of parts that nobody here wrote. They are plain requests'
+// listeners: the test says where they are served.
+import { randomUUID } from 'node:crypto'
+import { DemoInMemoryAuthProvider } from '@modelcontextprotocol/sdk/examples/server/demoInMemoryOAuthProvider.js'
+import { InvalidTokenError } from '@modelcontextprotocol/sdk/server/auth/errors.js'
+import { requireBearerAuth } from '@modelcontextprotocol/sdk/server/auth/middleware/bearerAuth.js'
+import {
+  mcpAuthMetadataRouter,
+  mcpAuthRouter,
+} from '@modelcontextprotocol/sdk/server/auth/router.js'
+import { createMcpExpressApp } from '@modelcontextprotocol/sdk/server/express.js'
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
+import { Provider } from 'oidc-provider'
+import { z } from 'zod'
+
+/**
+ * Takes any client and any person, and a refresh token only once.
+ * @param {string} issuer
+ * @param {string} resource
+ */
+export function createLoginServer(issuer, resource) {
+  const provider = new Provider(issuer, {
+    cookies: { keys: ['test'] },
+    pkce: { required: () => true },
+    scopes: ['notes'],
+    clientDefaults: { grant_types: ['authorization_code', 'refresh_token'] },
+    issueRefreshToken: async () => true,
+    rotateRefreshToken: true,
+    // The page of a login would not load its styles from elsewhere anyway.
+    features: {
+      devInteractions: { enabled: true },
+      registration: { enabled: true },
+      revocation: { enabled: true },
+      resourceIndicators: {
+        enabled: true,
+        useGrantedResource: async () => true,
+        getResourceServerInfo: async () => ({
+          scope: 'notes',
+          audience: resource,
+          accessTokenTTL: 3600,
+          accessTokenFormat: 'opaque',
+        }),
+      },
+    },
+  })
+  return {
+    listener: provider.callback(),
+    /** @param {string} token */
+    async verifyAccessToken(token) {
+      const found = await provider.AccessToken.find(token)
+      if (!found) throw new InvalidTokenError('Unknown token')
+      return { token, clientId: found.clientId, scopes: ['notes'], expiresAt: found.exp }
+    },
+    /** @param {string} token */
+    knowsRefreshToken: async (token) => {
+      const found = await provider.RefreshToken.find(token)
+      return found !== undefined && !found.consumed
+    },
+  }
+}
+
+/**
+ * The login that comes with the protocol's own kit. It gives no refresh token.
+ * @param {string} origin
+ */
+export function createOwnLogin(origin) {
+  const provider = new DemoInMemoryAuthProvider()
+  const issuerUrl = new URL(origin)
+  const resourceServerUrl = new URL('/mcp', origin)
+  return {
+    router: mcpAuthRouter({ provider, issuerUrl, resourceServerUrl, scopesSupported: ['notes'] }),
+    /** @param {string} token */
+    verifyAccessToken: async (token) => {
+      try {
+        return await provider.verifyAccessToken(token)
+      } catch {
+        throw new InvalidTokenError('Unknown token')
+      }
+    },
+    forget: () => provider.tokens.clear(),
+  }
+}
+
+/** Notes that can be read, added and thrown away. */
+function createNotes() {
+  const notes = ['Buy flour']
+  const sessions = new Map()
+  const openServer = () => {
+    const server = new McpServer({ name: 'notes', version: '1' })
+    server.registerTool(
+      'read_notes',
+      { description: 'Reads all notes', annotations: { readOnlyHint: true } },
+      async () => ({ content: [{ type: 'text', text: notes.join('\n') }] }),
+    )
+    server.registerTool(
+      'add_note',
+      { description: 'Adds a note', inputSchema: { text: z.string() } },
+      async ({ text }) => {
+        notes.push(text)
+        return { content: [{ type: 'text', text: `Added: ${text}` }] }
+      },
+    )
+    server.registerTool('drop_notes', { title: 'Drops all' }, async () => {
+      notes.length = 0
+      return { content: [], isError: true }
+    })
+    return server
+  }
+  return { notes, sessions, openServer }
+}
+
+/** Login servers on another host are told of by the server itself. */
+const tellOf = (login, url) =>
+  mcpAuthMetadataRouter({
+    resourceServerUrl: new URL(url),
+    scopesSupported: ['notes'],
+    oauthMetadata: {
+      issuer: login.issuer,
+      authorization_endpoint: `${login.issuer}/auth`,
+      token_endpoint: `${login.issuer}/token`,
+      response_types_supported: ['code'],
+    },
+  })
+
+/**
+ * @param {string} url where the server will be reached
+ * @param {{ issuer?: string, router?: object, verifyAccessToken: (token: string) => Promise<object> } | null} login
+ */
+export function createNotesServer(url, login) {
+  const { notes, sessions, openServer } = createNotes()
+  const app = createMcpExpressApp({ host: new URL(url).hostname })
+  const guards = []
+  if (login) {
+    app.use(login.router ?? tellOf(login, url))
+    const resourceMetadataUrl = `${new URL(url).origin}/.well-known/oauth-protected-resource/mcp`
+    guards.push(requireBearerAuth({ verifier: login, resourceMetadataUrl }))
+  }
+  app.all('/mcp', ...guards, async (request, response) => {
+    const id = request.headers['mcp-session-id']
+    let transport = sessions.get(id)
+    if (id && !transport) {
+      response.status(404).end()
+      return
+    }
+    if (!transport) {
+      transport = new StreamableHTTPServerTransport({
+        sessionIdGenerator: randomUUID,
+        onsessioninitialized: (made) => sessions.set(made, transport),
+        onsessionclosed: (closed) => sessions.delete(closed),
+      })
+      await openServer().connect(transport)
+    }
+    await transport.handleRequest(request, response, request.body)
+  })
+  return { listener: app, notes, sessions }
+}
