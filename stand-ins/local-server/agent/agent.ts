@@ -2,6 +2,7 @@ import type { SupportedLocale } from '../../../shared/i18n/locales'
 import type { JsonRecord } from '../../../shared/json'
 import type { DocumentDesk } from '../docs/desk'
 import type { NewArtifact } from '../store/artifacts'
+import type { Texts } from './texts/texts'
 
 /** One event of a turn, as the page reads it from the stream. */
 export interface TurnEvent extends JsonRecord {
@@ -9,6 +10,7 @@ export interface TurnEvent extends JsonRecord {
 }
 
 export interface Task {
+  readonly conversationId: string
   /** What the person wrote, with the context that the app added for the agent. */
   readonly input: string
   readonly attachments: readonly AttachedFile[]
@@ -26,6 +28,8 @@ export interface Task {
   readonly effort: string | null
   /** The app's language, for what the agent says on its own account. */
   readonly locale: SupportedLocale
+  /** Notices that the person has had in this task. */
+  readonly noticed: readonly string[]
 }
 
 export interface HistoryEntry {
@@ -80,6 +84,10 @@ export interface Stage {
   readonly write: (text: string) => void
   /** Adds to it, too, and lets the page show it as the answer from its first word on. */
   readonly answer: (text: string) => void
+  /** Takes back the end of what was answered last. */
+  readonly takeBack: (length: number) => void
+  /** Tells the person what no model says: each thing once in a task, or once for each name. */
+  readonly notice: (notice: keyof Texts['notices'], names?: readonly string[]) => void
   /** Adds to the thought that is shown while the agent works. */
   readonly think: (text: string) => void
   readonly startTool: (tool: ToolCall) => ToolRun

@@ -17,21 +17,21 @@ const isPractice = ({ type, baseUrl }: Connection) =>
 /** Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet. */
 export function createAgent(env: Environment): (stores: Stores) => Agent {
   const speed = Number(env.BRISEL_AGENT_SPEED ?? 1) || 1
+  const pageChecker = env.VEKKO_HTML_LINT_BROWSER ?? ''
   const patienceMs = Number(env.BRISEL_MODEL_PATIENCE_MS) || PATIENCE_MS
-  return ({ settings, hosted }) =>
-    async (task, stage) => {
-      const connection = isScenario(task.input)
-        ? null
-        : findConnection(settings, hosted, task.model)
-      if (!connection || isPractice(connection)) {
-        return playScenario(task, stage, { speed, hasAccount: connection !== null })
-      }
-      // The usual model is the chosen provider's. Another one answers where that is not set up.
-      const isChosen = [connection.type, ''].includes(settings.value('planning_provider'))
-      const usual = isChosen ? settings.value('planning_model') : ''
-      const model = task.model || usual || (await defaultModel(connection))
-      const limited = settings.value('limits_enabled') === 'true'
-      const rounds = limited ? Number(settings.value('max_tool_rounds')) : Infinity
-      return modelAgent(connection, model, { rounds, patienceMs })(task, stage)
+  return (stores) => async (task, stage) => {
+    const { settings, hosted } = stores
+    const connection = isScenario(task.input) ? null : findConnection(settings, hosted, task.model)
+    if (!connection || isPractice(connection)) {
+      return playScenario(task, stage, { speed, hasAccount: connection !== null })
     }
+    // The usual model is the chosen provider's. Another one answers where that is not set up.
+    const isChosen = [connection.type, ''].includes(settings.value('planning_provider'))
+    const usual = isChosen ? settings.value('planning_model') : ''
+    const model = task.model || usual || (await defaultModel(connection))
+    const limited = settings.value('limits_enabled') === 'true'
+    const rounds = limited ? Number(settings.value('max_tool_rounds')) : Infinity
+    const setting = { rounds, patienceMs, stores, pageChecker }
+    return modelAgent(connection, model, setting)(task, stage)
+  }
 }

@@ -2,17 +2,22 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { JsonRecord } from '../../../shared/json'
 import type { DocumentDesk } from '../docs/desk'
 import type { NewArtifact } from '../store/artifacts'
-import type { Stage, TurnEvent } from './agent'
+import type { Stage, Task, TurnEvent } from './agent'
 import type { LiveTurn } from './live-turn'
+import { noticeIn } from './texts/texts'
 
 /** Turns what an agent does into the events that the page draws. */
 export function createStage(
   turn: LiveTurn,
+  { locale, noticed }: Pick<Task, 'locale' | 'noticed'>,
   keepFile: (file: NewArtifact) => Promise<JsonRecord>,
   openDesk: (show: (card: JsonRecord) => void) => DocumentDesk,
 ): Stage {
   let written = ''
   let isAnswering = false
+  /** Where the answer began that is being written. */
+  let answerStart = 0
+  const told = new Set(noticed)
   const showCard = (artifact: JsonRecord) =>
     turn.emit({ type: 'response.artifact_created', artifact })
   const write = (text: string) => {
@@ -27,9 +32,26 @@ export function createStage(
     answer(text) {
       if (text === '') return
       // Said once: it also empties what the page holds of the answer. A tool makes a note of that.
-      if (!isAnswering) turn.emit({ type: 'response.answer_reset' })
+      if (!isAnswering) {
+        turn.emit({ type: 'response.answer_reset' })
+        answerStart = written.length
+      }
       isAnswering = true
       write(text)
+    },
+    takeBack(length) {
+      if (length === 0) return
+      const kept = written.slice(answerStart, written.length - length)
+      written = written.slice(0, answerStart)
+      turn.emit({ type: 'response.answer_reset' })
+      write(kept)
+    },
+    notice(notice, names = []) {
+      const mark = [notice, ...names].join(' ')
+      if (told.has(mark)) return
+      told.add(mark)
+      const content = noticeIn(locale, notice, names)
+      turn.emit(progress('thought.tool_call.message', { content, notice: mark }))
     },
     think(text) {
       if (text !== '')
@@ -86,14 +108,15 @@ const progress = (role: string, fields: JsonRecord): TurnEvent => ({
 
 const STARTS_WORK = ['thought.tool_call.start', 'thought.scratchpad.start']
 
-/** The answer is what was written since the last tool began; what came before were notes. */
+/** The answer is what was written since it began anew, or since the last tool did: the rest were notes. */
 export function answerOf(events: readonly TurnEvent[], written: string): string {
-  const lastTool = events.findLastIndex(({ thought_role: role }) =>
-    STARTS_WORK.some((start) => start === role),
+  const start = events.findLastIndex(
+    ({ type, thought_role: role }) =>
+      type === 'response.answer_reset' || STARTS_WORK.some((work) => work === role),
   )
-  if (lastTool === -1) return written
+  if (start === -1) return written
   return events
-    .slice(lastTool + 1)
+    .slice(start + 1)
     .flatMap(({ type, delta }) =>
       type === 'response.output_text.delta' && typeof delta === 'string' ? [delta] : [],
     )

@@ -63,6 +63,7 @@ export function createTurns(options: {
     const home = () => conversations.get(conversation.id) ?? conversation
     const stage = createStage(
       turn,
+      task,
       async (file) => artifacts.record(await artifacts.keep(home(), file)),
       (show) => openDesk(documents, home, show),
     )

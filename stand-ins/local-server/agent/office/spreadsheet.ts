@@ -1,18 +1,22 @@
+import { columnName } from './columns'
 import { contentTypes, escape, HEAD, OFFICE, relations } from './parts'
 import { zip } from './zip'
 
 /** A number with a formula shows the number until the program works the formula out again. */
-export type Cell = string | number | { readonly formula: string; readonly value: number }
+export type Cell = string | number | { readonly formula: string; readonly value: number | null }
 
 export interface Sheet {
   readonly name: string
   readonly widths: readonly number[]
   /** The first row is the heading, the last the totals. */
   readonly rows: readonly (readonly Cell[])[]
+  /** Numbers are shown as they are, and the last row is one like the others. */
+  readonly isPlain?: boolean
 }
 
 const SHEET = 'xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"'
 const STYLE = { text: 0, heading: 1, number: 2, total: 3, numberHeading: 4 } as const
+const PLAIN = STYLE.text
 
 /** A workbook of tables with a fixed heading and a row of totals. */
 export const spreadsheet = (sheets: readonly Sheet[]) =>
@@ -34,23 +38,29 @@ export const spreadsheet = (sheets: readonly Sheet[]) =>
         ({ name }, index) =>
           `<sheet name="${escape(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`,
       )
-      .join('')}</sheets></workbook>`,
+      .join('')}</sheets><calcPr fullCalcOnLoad="1"/></workbook>`,
     'xl/styles.xml': styles,
     ...Object.fromEntries(sheets.map((sheet, index) => [sheetPath(index), sheetXml(sheet)])),
   })
 
 const sheetPath = (index: number) => `xl/sheet${index + 1}.xml`
 
-function sheetXml({ widths, rows }: Sheet) {
+function sheetXml({ widths, rows, isPlain = false }: Sheet) {
   const columns = widths.map(
     (width, index) =>
       `<col min="${index + 1}" max="${index + 1}" width="${width}" customWidth="1"/>`,
   )
   const body = rows.map((row, index) => {
     const cells = row.map((cell, column) => {
-      const at = `${String.fromCharCode(65 + column)}${index + 1}`
-      const inside = index > 0 && index < rows.length - 1
-      return cellXml(at, cell, headingOf(index, column), inside)
+      const at = `${columnName(column)}${index + 1}`
+      if (isPlain) {
+        const isNumber = typeof (rows[1]?.[column] ?? '') !== 'string'
+        const heading = isNumber ? STYLE.numberHeading : STYLE.heading
+        return cellXml(at, cell, index === 0 ? heading : PLAIN)
+      }
+      const isTotal = index === rows.length - 1
+      const inside = typeof cell === 'string' ? STYLE.text : STYLE.number
+      return cellXml(at, cell, headingOf(index, column) ?? (isTotal ? STYLE.total : inside))
     })
     return `<row r="${index + 1}">${cells.join('')}</row>`
   })
@@ -61,14 +71,13 @@ function sheetXml({ widths, rows }: Sheet) {
 const headingOf = (row: number, column: number) =>
   row > 0 ? null : column > 0 ? STYLE.numberHeading : STYLE.heading
 
-function cellXml(at: string, cell: Cell, heading: number | null, inside: boolean) {
+function cellXml(at: string, cell: Cell, style: number) {
   if (typeof cell === 'string') {
-    const style = heading ?? (inside ? STYLE.text : STYLE.total)
-    return `<c r="${at}" t="inlineStr" s="${style}"><is><t>${escape(cell)}</t></is></c>`
+    return `<c r="${at}" t="inlineStr" s="${style}"><is><t xml:space="preserve">${escape(cell)}</t></is></c>`
   }
-  const style = inside ? STYLE.number : STYLE.total
   if (typeof cell === 'number') return `<c r="${at}" s="${style}"><v>${cell}</v></c>`
-  return `<c r="${at}" s="${style}"><f>${escape(cell.formula)}</f><v>${cell.value}</v></c>`
+  const value = cell.value === null ? '' : `<v>${cell.value}</v>`
+  return `<c r="${at}" s="${style}"><f>${escape(cell.formula)}</f>${value}</c>`
 }
 
 const font = (extra: string) => `<font>${extra}<sz val="11"/><name val="Calibri"/></font>`

@@ -1,117 +1,124 @@
-import { isUtf8 } from 'node:buffer'
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { orIfMissing } from '../../../files'
-import type { AttachedFile, HistoryEntry, Task } from '../agent'
-import type { Image, ModelMessage, ModelTool } from './model'
+import type { AttachedFile, HistoryEntry, Stage, Task } from '../agent'
+import { readAsText } from '../reading/read-file'
+import type { Tool } from '../tools/tool'
+import type { Image, ModelMessage } from './model'
 
 const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
 Answer in the person's language, in Markdown. Be brief and concrete.`
 
 const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a page, an app, a document
 or a table, write it with the tool create_file and then say in a sentence or two what you made. Pages
-are one HTML file with its styles and scripts inside, that works without a network.`
+are one HTML file with its styles and scripts inside, that works without a network. To change what is
+there already, read it if you don't see it here, and use change_file.`
 
 const AS_A_DOCUMENT = `The person wants the answer to the last message as a document. Write all of it with
 create_file, as one Markdown file (.md), and say in the chat only in a sentence what it holds.`
 
-const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
 const START_LEFT_OUT = 'The beginning of this conversation is left out: it was too long for you.'
 
-const MAX_INLINE_TEXT = 200_000
+/** A longer file is named alone. The model can read it. */
+const LONGEST_SHOWN_FILE = 30_000
 
-/** The room for a request is counted in tokens, in bytes, and by the minute. */
-const TOO_MUCH = /context|too (long|large)|token count|exceeds the maximum|HTTP 413/i
-
-/** What a model is told before it answers. */
+/** What a model is told before it answers, in the parts that can be left out. */
 export interface Brief {
   readonly task: Task
-  readonly tools: readonly ModelTool[]
+  readonly tools: readonly Tool[]
   /** What the agent made in this task, written out. */
   readonly files: readonly string[]
-  /** The conversation, up to the person's last message. The two sides take turns. */
-  readonly messages: readonly ModelMessage[]
+  /** The conversation, the oldest first, up to the person's last message. */
+  readonly said: readonly Said[]
+  /** What the model did in this turn. */
+  readonly rounds: readonly Round[]
+  /** What it did before that, in a line each. */
+  readonly outlines: readonly string[]
   readonly isCut: boolean
 }
 
-export async function openBrief(task: Task, tools: readonly ModelTool[]): Promise<Brief> {
+export interface Said {
+  readonly role: HistoryEntry['role']
+  readonly text: string
+  readonly images: readonly Image[]
+}
+
+/** An answer with the results of its tools, and what the person added then. */
+export interface Round {
+  readonly messages: readonly ModelMessage[]
+  readonly outline: string
+  readonly length: number
+}
+
+export const roundOf = (messages: readonly ModelMessage[], outline: string): Round => ({
+  messages,
+  outline,
+  length: JSON.stringify(messages).length,
+})
+
+export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]): Promise<Brief> {
   const { history, input, attachments } = task
   // Models expect the person to speak first, and the history can begin in the middle.
   const first = history.findIndex(({ role }) => role === 'user')
   const earlier = first === -1 ? [] : history.slice(first)
-  const said = inTurns([...earlier, { role: 'user', content: input, attachments }])
-  const messages = await Promise.all(said.map(messageOf))
-  const files = await Promise.all(task.files.map(inlineFile))
-  return { task, tools, files, messages, isCut: false }
+  const entries: readonly HistoryEntry[] = [
+    ...earlier,
+    { role: 'user', content: input, attachments },
+  ]
+  const said = await Promise.all(entries.map((entry) => saidIn(entry, task, stage)))
+  const files = await Promise.all(task.files.map((path) => madeFile(path, task, tools.length > 0)))
+  return { task, tools, files, said, rounds: [], outlines: [], isCut: false }
 }
 
-export function systemOf({ task, tools, files, isCut }: Brief): string {
+export function systemOf({ task, tools, files, outlines, isCut }: Brief): string {
+  const steps = outlines.map((outline) => `- ${outline}`).join('\n')
   const parts = [
     `${SYSTEM}\nToday is ${new Date().toDateString()}.`,
     tools.length > 0 ? HOW_TO_MAKE_FILES : '',
     task.instructions,
     ...files,
     isCut ? START_LEFT_OUT : '',
+    steps === '' ? '' : `You have taken these steps for the last message already:\n${steps}`,
     tools.length > 0 && task.asDocument ? AS_A_DOCUMENT : '',
   ]
   return parts.filter((part) => part !== '').join('\n\n')
 }
 
-/**
- * Small models know no tools and no pictures, and have room for little. Their servers refuse what is
- * beyond them, and would refuse it with every message to come.
- *
- * @returns what to try next, or null when the refusal is about something else
- */
-export function makeDo(brief: Brief, refusal: string): Brief | null {
-  const { tools, files, messages } = brief
-  if (/\btools?\b/i.test(refusal) && tools.length > 0) return { ...brief, tools: [] }
-  if (/image|vision|multimodal/i.test(refusal) && messages.some(hasPictures)) {
-    return { ...brief, messages: messages.map(withoutPictures) }
-  }
-  if (!TOO_MUCH.test(refusal)) return null
-  if (messages.length > 1) {
-    // A question goes with its answer.
-    const half = 2 * Math.ceil((messages.length - 1) / 4)
-    return { ...brief, messages: messages.slice(half), isCut: true }
-  }
-  return files.length > 0 ? { ...brief, files: [] } : null
-}
-
-const hasPictures = (message: ModelMessage) => message.role === 'user' && message.images.length > 0
-
-function withoutPictures(message: ModelMessage): ModelMessage {
-  if (message.role !== 'user' || message.images.length === 0) return message
-  return { ...message, images: [], text: `${message.text}\n\n${PICTURE_LEFT_OUT}`.trim() }
-}
+export const messagesOf = ({ said, rounds }: Brief): readonly ModelMessage[] => [
+  ...inTurns(said),
+  ...rounds.flatMap(({ messages }) => messages),
+]
 
 /** A question that failed or was stopped has no answer, and many models refuse two in a row. */
-function inTurns(entries: readonly HistoryEntry[]): readonly HistoryEntry[] {
-  const turns: HistoryEntry[] = []
-  for (const entry of entries) {
+function inTurns(said: readonly Said[]): readonly ModelMessage[] {
+  const turns: Said[] = []
+  for (const next of said) {
     const last = turns.at(-1)
-    if (last?.role !== entry.role) {
-      turns.push(entry)
+    if (last?.role !== next.role) {
+      turns.push(next)
       continue
     }
     // Who tries again says the same once more.
-    const isRepeated = last.content === entry.content
+    const isRepeated = last.text === next.text
     turns[turns.length - 1] = isRepeated
-      ? entry
+      ? next
       : {
-          ...entry,
-          content: `${last.content}\n\n${entry.content}`,
-          attachments: [...last.attachments, ...entry.attachments],
+          ...next,
+          text: `${last.text}\n\n${next.text}`,
+          images: [...last.images, ...next.images],
         }
   }
-  return turns
+  return turns.map(({ role, text, images }) =>
+    role === 'assistant' ? { role, text } : { role, text, images },
+  )
 }
 
-async function messageOf({ role, content, attachments }: HistoryEntry): Promise<ModelMessage> {
-  if (role === 'assistant') return { role, text: content }
-  const texts = await Promise.all(attachments.filter((file) => !isImage(file)).map(inlineText))
+async function saidIn(entry: HistoryEntry, task: Task, stage: Stage): Promise<Said> {
+  const { role, content, attachments } = entry
+  const texts = attachments.filter((file) => !isImage(file))
+  const written = await Promise.all(texts.map((file) => inlineText(file, task, stage)))
   const images = await Promise.all(attachments.filter(isImage).map(inlineImage))
-  const whole = [content, ...texts].filter((part) => part !== '').join('\n\n')
+  const whole = [content, ...written].filter((part) => part !== '').join('\n\n')
   return { role, text: whole, images: images.flat() }
 }
 
@@ -122,14 +129,27 @@ async function inlineImage({ mime, path }: AttachedFile): Promise<readonly Image
   return bytes ? [{ mime, data: bytes.toString('base64') }] : []
 }
 
-async function inlineText({ name, path }: Omit<AttachedFile, 'mime'>) {
-  const bytes = await orIfMissing(readFile(path), null)
-  if (!bytes) return `[${name} is no longer there.]`
-  if (bytes.length > MAX_INLINE_TEXT || !isUtf8(bytes) || bytes.includes(0)) {
-    return `[${name} cannot be read as text.]`
+async function inlineText({ name, path }: AttachedFile, { locale }: Task, stage: Stage) {
+  const reading = await readAsText(path, locale)
+  if (reading.kind === 'missing') return `[${name} is no longer there.]`
+  if (reading.kind === 'unreadable') {
+    stage.notice('unreadable', [name])
+    return `[${name} cannot be read as text. The person knows.]`
   }
-  return `The file ${name}:\n\`\`\`\n${bytes.toString('utf8')}\n\`\`\``
+  if (reading.isCut) stage.notice('cutShort', [name])
+  const rest = reading.isCut ? '\n[The rest of this file is left out.]' : ''
+  return `The file ${name}:\n${fenced(reading.text)}${rest}`
 }
 
-const inlineFile = async (path: string) =>
-  `You made this file in this task.\n${await inlineText({ name: basename(path), path })}`
+async function madeFile(path: string, { locale }: Task, canRead: boolean) {
+  const name = basename(path)
+  const reading = await readAsText(path, locale)
+  if (reading.kind === 'missing') return `You made the file ${name} in this task. It was deleted.`
+  if (reading.kind === 'unreadable') return `You made the file ${name} in this task.`
+  if (canRead && reading.text.length > LONGEST_SHOWN_FILE) {
+    return `You made the file ${name} in this task. It is long: read_file shows it.`
+  }
+  return `You made the file ${name} in this task:\n${fenced(reading.text)}`
+}
+
+const fenced = (text: string) => `\`\`\`\n${text}\n\`\`\``

@@ -43,6 +43,8 @@ export async function* askChatCompletions(request: ModelRequest): AsyncGenerator
     for (const piece of list(delta.tool_calls).filter(isRecord)) {
       const call = takePiece(calls, piece)
       if (call) yield { kind: 'call-start', id: call.id, name: call.name }
+      const more = isRecord(piece.function) ? text(piece.function.arguments) : ''
+      yield { kind: 'call-text', text: more }
     }
     const reason = CUT_OFF[text(choice.finish_reason)]
     if (reason) yield { kind: 'cut-off', reason }
@@ -103,7 +105,10 @@ function wireRequest(request: ModelRequest): WireRequest {
       messages: [{ role: 'system', content: system }, ...messages.flatMap(wireMessage)],
       // Some servers refuse an empty list.
       ...(tools.length > 0 && {
-        tools: tools.map((tool) => ({ type: 'function', function: tool })),
+        tools: tools.map(({ name, description, parameters }) => ({
+          type: 'function',
+          function: { name, description, parameters },
+        })),
       }),
     },
   }

@@ -41,7 +41,10 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
       case 'content_block_delta':
         if (delta.type === 'text_delta') yield { kind: 'text', text: text(delta.text) }
         if (delta.type === 'thinking_delta') yield { kind: 'thought', text: text(delta.thinking) }
-        args += text(delta.partial_json)
+        if (delta.type === 'input_json_delta') {
+          args += text(delta.partial_json)
+          yield { kind: 'call-text', text: text(delta.partial_json) }
+        }
         block = grown(block, delta)
         break
       case 'content_block_stop':

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { isRecord } from '../../../../shared/json'
 import { list, text } from '../../../http/calls'
 import { startTestServer, textOf } from '../../testing'
-import { startTestProvider, streamOf } from './test-provider'
+import { finish, piece, startTestProvider, streamOf } from './test-provider'
 
 const FILE = JSON.stringify({ title: 'A list', filename: 'list.md', content: '- milk' })
 
@@ -40,10 +40,8 @@ const messagesProtocol = [
   ],
 ]
 
-const piece = (delta: object) => ({ choices: [{ index: 0, delta }] })
 const call = (fields: object, id = {}) =>
   piece({ tool_calls: [{ index: 0, ...id, function: fields }] })
-const finish = (reason: string) => [{ choices: [{ index: 0, delta: {}, finish_reason: reason }] }]
 const completionsProtocol = [
   [
     piece({ role: 'assistant', content: '', reasoning_content: 'A list, then.' }),

@@ -52,6 +52,8 @@ export type ModelPart =
   | { readonly kind: 'thought'; readonly text: string }
   /** Long before the call itself: a whole file can be in it. */
   | { readonly kind: 'call-start'; readonly id: string; readonly name: string }
+  /** More of what stands in a call. */
+  | { readonly kind: 'call-text'; readonly text: string }
   | { readonly kind: 'call'; readonly call: ModelCall }
   | { readonly kind: 'cut-off'; readonly reason: CutOff }
   /** The whole answer, for the next request. Missing where there is none. */

@@ -17,8 +17,10 @@ export type TestAnswer =
   /** Says this much and no more, whatever becomes of the connection. */
   | { readonly says: string; readonly ends: 'early' | 'cut' | 'never' }
 
-/** A provider whose answers are written down beforehand, one for each message that it gets. */
-export async function startTestProvider(answers: readonly TestAnswer[]) {
+/** A provider whose answers are written down beforehand, one for each message, or come from a rule. */
+export async function startTestProvider(
+  answers: readonly TestAnswer[] | ((request: JsonRecord) => TestAnswer),
+) {
   const seen: SeenRequest[] = []
   const server = createServer((request, response) => {
     if (request.method === 'GET') {
@@ -27,7 +29,8 @@ export async function startTestProvider(answers: readonly TestAnswer[]) {
     }
     void readJson(request).then((body) => {
       seen.push({ path: request.url ?? '', headers: request.headers, body })
-      const answer = answers[seen.length - 1] ?? { status: 500, body: {} }
+      const known = typeof answers === 'function' ? answers(body) : answers[seen.length - 1]
+      const answer = known ?? { status: 500, body: {} }
       if ('status' in answer) {
         response.writeHead(answer.status, { 'Retry-After': '7' }).end(JSON.stringify(answer.body))
         return
@@ -56,3 +59,18 @@ export async function startTestProvider(answers: readonly TestAnswer[]) {
 
 export const streamOf = (events: readonly object[]) =>
   events.map((event) => `data: ${JSON.stringify(event)}\r\n\r\n`).join('')
+
+/** Events of the chat-completions protocol. */
+export const piece = (delta: object) => ({ choices: [{ index: 0, delta }] })
+export const finish = (reason: string) => [
+  { choices: [{ index: 0, delta: {}, finish_reason: reason }] },
+]
+export const says = (content: string) => [piece({ content }), ...finish('stop')]
+export const calls = (name: string, args: object) => [
+  piece({
+    tool_calls: [
+      { index: 0, id: `call-${name}`, function: { name, arguments: JSON.stringify(args) } },
+    ],
+  }),
+  ...finish('tool_calls'),
+]

@@ -31,3 +31,13 @@ export const textsIn = (locale: SupportedLocale): Texts => TEXTS[locale]
 
 /** The app names its language with each request. Schedules have nobody to name one. */
 export const localeOf = (given: unknown): SupportedLocale => normalizeLocale(given) ?? SOURCE_LOCALE
+
+/** @param names what the notice is about, where it names something */
+export function noticeIn(
+  locale: SupportedLocale,
+  notice: keyof Texts['notices'],
+  names: readonly string[] = [],
+) {
+  const list = new Intl.ListFormat(locale, { type: 'conjunction' }).format(names)
+  return textsIn(locale).notices[notice].replace('{names}', () => list)
+}

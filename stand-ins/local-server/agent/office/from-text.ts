@@ -1,0 +1,174 @@
+import { extname } from 'node:path'
+import { readCsv } from './csv'
+import { textDocument } from './document'
+import type { Block } from './document'
+import { valueOf } from './formulas'
+import { presentation } from './presentation'
+import type { Slide } from './presentation'
+import { spreadsheet } from './spreadsheet'
+import type { Cell, Sheet } from './spreadsheet'
+
+/** What a model writes is text. This says how it becomes the kind of file that a name asks for. */
+export const HOW_TO_WRITE_OFFICE_FILES =
+  'For .xlsx write comma-separated values; formulas begin with "=", and a line such as [Sheet Costs] begins another sheet. For .docx write Markdown. For .pptx write a "# title" for each slide and its points under it.'
+
+type Writer = (text: string) => Buffer
+
+const WRITERS: Readonly<Record<string, Writer>> = {
+  '.xlsx': (text) => spreadsheet(sheetsOf(text)),
+  '.docx': (text) => textDocument(blocksOf(text)),
+  '.pptx': (text) => presentation(slidesOf(text)),
+}
+
+/** Files of these kinds hold bytes that nobody can write down as text. */
+const NO_TEXT =
+  /^\.(pdf|xlsm?|docm?|pptm?|ppsx?|od[tsp]|numbers|pages|key|png|jpe?g|gif|webp|bmp|ico|heic|tiff?|mp[34]|m4a|wav|ogg|mov|avi|webm|zip|gz|tar|7z|rar|exe|dll|db|sqlite3?|parquet|woff2?|ttf|otf|epub|psd)$/
+
+export type Written =
+  | { readonly ok: true; readonly content: string | Buffer }
+  /** Why not, for the model that asked for it. */
+  | { readonly ok: false; readonly reason: string }
+
+export function contentFor(name: string, text: string): Written {
+  const ending = extname(name).toLowerCase()
+  if (NO_TEXT.test(ending)) {
+    const instead =
+      'Nothing was saved. Write .html, .md, .csv, .svg, .xlsx, .docx or .pptx instead.'
+    return { ok: false, reason: `A ${ending} file cannot be written as text. ${instead}` }
+  }
+  const write = WRITERS[ending]
+  if (!write) return { ok: true, content: text }
+  if (/^\s*(UEsDB|PK\W)/.test(text)) {
+    const reason = `Nothing was saved: don't write the bytes of ${name}. ${HOW_TO_WRITE_OFFICE_FILES}`
+    return { ok: false, reason }
+  }
+  return { ok: true, content: write(text) }
+}
+
+const SHEET_MARK = /^\[Sheet (.+)\][ \t]*$/m
+const WIDEST = 60
+const NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?$/
+
+function sheetsOf(text: string): readonly Sheet[] {
+  const [first = '', ...others] = text.split(SHEET_MARK)
+  const named = others.flatMap((name, at) =>
+    at % 2 === 0 ? [{ name, text: others[at + 1] ?? '' }] : [],
+  )
+  const parts =
+    first.trim() === '' && named.length > 0 ? named : [{ name: 'Sheet 1', text: first }, ...named]
+  return parts.map(({ name, text: values }, at) => {
+    const rows = withValues(rowsOf(values))
+    const columns = Math.max(0, ...rows.map((row) => row.length))
+    return {
+      name: sheetName(name, parts.slice(0, at)),
+      rows,
+      widths: Array.from({ length: columns }, (_, column) => widthOf(rows, column)),
+      isPlain: true,
+    }
+  })
+}
+
+/** Spreadsheet programs refuse a file with names that are longer, hold such marks, or come twice. */
+function sheetName(name: string, before: readonly { readonly name: string }[]) {
+  const plain =
+    name
+      .replaceAll(/[[\]*?:/\\]/g, ' ')
+      .trim()
+      .slice(0, 28) || 'Sheet'
+  const number = before.filter((other) => other.name === name).length
+  return number === 0 ? plain : `${plain} ${number + 1}`
+}
+
+function rowsOf(text: string): readonly (readonly string[])[] {
+  const lines = text.trim().split('\n')
+  if (lines.every((line) => line.trim().startsWith('|'))) return tableRows(lines)
+  return readCsv(lines.map(quoteFormulas).join('\n'))
+}
+
+/** Models forget that a formula with commas needs quotes as any value does. */
+const quoteFormulas = (line: string) =>
+  line.replaceAll(
+    /(?<=^|[,;\t])=(?:[^,;\t("]|"[^"]*"|\((?:[^()]|\([^()]*\))*\))+/g,
+    (formula) => `"${formula.replaceAll('"', '""')}"`,
+  )
+
+/** The rows of a Markdown table, without the line under its heading. */
+const tableRows = (lines: readonly string[]) =>
+  lines
+    .filter((line) => !/^[\s|:-]+$/.test(line))
+    .map((line) =>
+      line
+        .trim()
+        .replaceAll(/^\||\|$/g, '')
+        .split(/(?<!\\)\|/)
+        .map((cell) => plain(cell.replaceAll('\\|', '|').trim())),
+    )
+
+function withValues(rows: readonly (readonly string[])[]): readonly (readonly Cell[])[] {
+  const known = new Map<string, number | null>()
+  const value = (column: number, row: number): number | null => {
+    const written = rows[row]?.[column] ?? ''
+    if (!written.startsWith('=')) return NUMBER.test(written) ? Number(written) : null
+    const at = `${column}:${row}`
+    // A formula that needs itself has no value.
+    if (!known.has(at)) {
+      known.set(at, null)
+      known.set(at, valueOf(written.slice(1), value))
+    }
+    return known.get(at) ?? null
+  }
+  return rows.map((cells, row) =>
+    cells.map((written, column) => {
+      if (written.startsWith('=')) return { formula: written.slice(1), value: value(column, row) }
+      return value(column, row) ?? written
+    }),
+  )
+}
+
+const widthOf = (rows: readonly (readonly Cell[])[], column: number) =>
+  Math.min(
+    WIDEST,
+    Math.max(
+      ...rows.map((row) => {
+        const cell = row[column] ?? ''
+        return 4 + String(typeof cell === 'object' ? (cell.value ?? '') : cell).length
+      }),
+    ),
+  )
+
+/** Markdown's marks inside a line have no place in an office file. */
+const plain = (line: string) =>
+  line
+    .replaceAll(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replaceAll(/(\*\*|__|`)(.+?)\1/g, '$2')
+    .replaceAll(/(?<![\w*])\*(?!\s)(.+?)(?<!\s)\*(?![\w*])/g, '$1')
+
+/** Tables, then what each other line is. Lines of one paragraph belong together. */
+function blocksOf(text: string): readonly Block[] {
+  const parts = text.split(/((?:^[ \t]*\|.*(?:\n|$))+)/m)
+  return parts.flatMap((part, at): readonly Block[] => {
+    if (at % 2 === 1) return [{ kind: 'table', rows: tableRows(part.trim().split('\n')) }]
+    return part
+      .split(/\n[ \t]*\n|\n(?=[ \t]*(?:#|[-*+][ \t]|\d+[.)][ \t]))|(?<=^#.*)\n/m)
+      .flatMap((lines): readonly Block[] => {
+        const [, mark = '', rest = ''] = /^\s*(#{1,6}|[-*+](?=\s))?\s*([^]*)$/.exec(lines) ?? []
+        const line = plain(rest.replaceAll(/\s*\n\s*/g, ' ').trim())
+        if (line === '' || /^-{3,}$/.test(line)) return []
+        const kind =
+          mark === '#' ? 'title' : mark.startsWith('#') ? 'heading' : mark ? 'point' : 'text'
+        return [{ kind, text: line }]
+      })
+  })
+}
+
+function slidesOf(text: string): readonly Slide[] {
+  const parts = text.split(/^(?:#{1,3}[ \t]+|\[Slide \d+\][ \t]*\n)/m)
+  const slides = parts.flatMap((part): readonly Slide[] => {
+    const [title = '', ...points] = part
+      .split('\n')
+      .map((line) => plain(line.replace(/^\s*(?:[-*+]|\d+[.)])\s+/, '').trim()))
+      .filter((line) => line !== '' && !/^-{3,}$/.test(line))
+    return title === '' ? [] : [{ title, points }]
+  })
+  return slides.length > 0 ? slides : [{ title: 'Untitled', points: [] }]
+}

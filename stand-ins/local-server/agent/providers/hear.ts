@@ -1,0 +1,94 @@
+import type { Stage, ToolRun } from '../agent'
+import { askChatCompletions } from './chat-completions-api'
+import { sortOutThoughts } from './inline-thoughts'
+import { askMessages } from './messages-api'
+import type { CutOff, ModelCall, ModelMessage, ModelRequest } from './model'
+import { watchForRepeats } from './repeats'
+
+/** After so long without a word, the person is told what the agent waits for. */
+const WAIT_TOLD_AFTER_MS = 5000
+/** The page gives up on a turn that is silent for minutes, and small models write a file for longer. */
+const SIGN_OF_LIFE_MS = 60_000
+
+/** One answer of a model. */
+export interface Heard {
+  readonly calls: readonly ModelCall[]
+  /** What the page was told of a call before it was whole. */
+  readonly runs: ReadonlyMap<string, ToolRun>
+  readonly cutOff: CutOff | null
+  /** It was broken off, since it only repeated itself. */
+  readonly isLost: boolean
+  /** The answer, for the next request. */
+  readonly echo: readonly ModelMessage[]
+}
+
+/** @param labelOf what the person reads while a tool runs */
+export async function hear(
+  request: ModelRequest,
+  stage: Stage,
+  labelOf: (tool: string) => string,
+): Promise<Heard> {
+  const ask = request.connection.protocol === 'messages' ? askMessages : askChatCompletions
+  const calls: ModelCall[] = []
+  const runs = new Map<string, ToolRun>()
+  const echo: ModelMessage[] = []
+  let cutOff: CutOff | null = null
+  const repeated = { text: watchForRepeats(), thought: watchForRepeats(), args: watchForRepeats() }
+  const isWritingFile = () => runs.size > calls.length
+  const waiting = setTimeout(() => {
+    if (!isWritingFile()) stage.emit(modelWait)
+  }, WAIT_TOLD_AFTER_MS)
+  const writing = setInterval(() => {
+    if (isWritingFile()) stage.emit(signOfLife)
+  }, SIGN_OF_LIFE_MS)
+  try {
+    for await (const part of sortOutThoughts(ask(request))) {
+      waiting.refresh()
+      let lost = 0
+      switch (part.kind) {
+        case 'text':
+          stage.answer(part.text)
+          lost = repeated.text(part.text)
+          stage.takeBack(lost)
+          break
+        case 'thought':
+          stage.think(part.text)
+          lost = repeated.thought(part.text)
+          break
+        case 'call-start':
+          runs.set(part.id, stage.startTool({ name: labelOf(part.name), args: {} }))
+          break
+        case 'call-text':
+          lost = repeated.args(part.text)
+          break
+        case 'call':
+          calls.push(part.call)
+          break
+        case 'cut-off':
+          cutOff = part.reason
+          break
+        case 'echo':
+          echo.push({ role: 'echo', message: part.message })
+      }
+      if (lost > 0) return { calls, runs, cutOff, isLost: true, echo }
+    }
+  } finally {
+    clearTimeout(waiting)
+    clearInterval(writing)
+  }
+  return { calls, runs, cutOff, isLost: false, echo }
+}
+
+const modelWait = {
+  type: 'response.in_progress',
+  thought_role: 'thought.progress',
+  phase: 'model_wait',
+} as const
+
+/** A thought without a word changes nothing on the page. */
+const signOfLife = {
+  type: 'response.in_progress',
+  thought_role: 'thought.progress',
+  subtype: 'reasoning',
+  content: '',
+} as const

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { repeatedEnd, watchForRepeats } from './repeats'
+
+const page = Array.from({ length: 60 }, (_, at) => `<p>Paragraph ${at * at}</p>\n`).join('')
+const table = Array.from({ length: 900 }, (_, at) => `${at},${at % 7},0,0,0,0\n`).join('')
+
+test.each([
+  ['copies of a page', `Intro:${page.repeat(12)}`, page.length * 11],
+  ['one phrase', `Well:${'and so on'.repeat(2000)}`, 17_991],
+  ['a page after a page', page.repeat(4), 0],
+  ['many cells that are alike', `<main>${'<div class="cell"></div>'.repeat(400)}`, 0],
+  ['a long table', table, 0],
+])('%s', (_, text, repeated) => {
+  expect(repeatedEnd(text)).toBe(repeated)
+})
+
+test('notices it while the text comes in pieces', () => {
+  const heard = watchForRepeats()
+  const pieces = page.repeat(97).match(/[^]{1,17}/g) ?? []
+  const noticed = pieces.findIndex((piece) => heard(piece) > 0)
+  expect(noticed * 17).toBeLessThan(page.length * 12)
+  expect(noticed).toBeGreaterThan(0)
+})

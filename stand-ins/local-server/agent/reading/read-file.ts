@@ -1,0 +1,41 @@
+import { readFile, stat } from 'node:fs/promises'
+import type { SupportedLocale } from '../../../../shared/i18n/locales'
+import { orIfMissing } from '../../../files'
+import { decodeText } from './plain-text'
+
+/** What can be said of a file in words. */
+export type Reading =
+  | { readonly kind: 'text'; readonly text: string; readonly isCut: boolean }
+  | { readonly kind: 'unreadable' }
+  | { readonly kind: 'missing' }
+
+/** About a hundred thousand tokens, which the larger models take. Others are given less of it. */
+const MOST_CHARACTERS = 400_000
+const MOST_BYTES = 64 * 1024 * 1024
+
+/** Reads the text of a file by what it holds. Its name may say anything. */
+export async function readAsText(path: string, locale: SupportedLocale): Promise<Reading> {
+  const info = await orIfMissing(stat(path), null)
+  if (!info?.isFile()) return { kind: 'missing' }
+  if (info.size > MOST_BYTES) return { kind: 'unreadable' }
+  const bytes = await readFile(path)
+  // A damaged file, or one with a password, has no text for us.
+  const text = await textOf(bytes, locale).catch(() => null)
+  if (text === null || (text.trim() === '' && bytes.length > 0)) return { kind: 'unreadable' }
+  const start = text.slice(0, MOST_CHARACTERS)
+  return { kind: 'text', text: start, isCut: start.length < text.length }
+}
+
+/** The readers of documents are large, and load with the first that needs them. */
+async function textOf(bytes: Buffer, locale: SupportedLocale): Promise<string | null> {
+  const head = bytes.subarray(0, 8)
+  if (bytes.subarray(0, 1024).includes('%PDF-')) {
+    const { readPdf } = await import('./pdf')
+    return readPdf(bytes, MOST_CHARACTERS)
+  }
+  if (head.subarray(0, 4).toString('latin1') === 'PK\x03\x04') {
+    const { readPackage } = await import('./office')
+    return readPackage(bytes)
+  }
+  return decodeText(bytes, locale)
+}

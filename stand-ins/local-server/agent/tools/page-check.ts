@@ -1,0 +1,47 @@
+import { execFile } from 'node:child_process'
+import { isRecord, parseJson } from '../../../../shared/json'
+import { list, text } from '../../../http/calls'
+import type { Workplace } from './tool'
+
+const TIMEOUT_MS = 25_000
+const MOST_FAULTS = 10
+
+/**
+ * Opens a page in a browser that nobody sees, and answers what went wrong there as a sentence for the
+ * model that wrote it. Nothing where all is well, for other files, and where no browser can be had.
+ */
+export async function faultsOf({ pageChecker, stage }: Workplace, path: string): Promise<string> {
+  if (pageChecker === '' || !/\.html?$/i.test(path)) return ''
+  const faults = readFaults(await runChecker(pageChecker, path, stage.signal))
+  stage.signal.throwIfAborted()
+  if (faults.length === 0) return ''
+  const shown = faults.slice(0, MOST_FAULTS).map((fault) => `- ${fault}`)
+  return `\nThe page was opened to see whether it works. These went wrong, so mend them:\n${shown.join('\n')}`
+}
+
+const runChecker = (program: string, path: string, signal: AbortSignal) =>
+  new Promise<string>((resolve) => {
+    const env = { ...process.env, VEKKO_HTML_LINT_TARGET: path }
+    // A checker that fails says nothing about the page.
+    execFile(program, { env, timeout: TIMEOUT_MS, signal }, (error, output) =>
+      resolve(error ? '' : output),
+    )
+  })
+
+const RESULT = /RESULT_JSON_START\s+(.*?)\s+RESULT_JSON_END/s
+
+export function readFaults(output: string): readonly string[] {
+  const result = parseJson(RESULT.exec(output)?.[1] ?? '')
+  if (!isRecord(result)) return []
+  const errors = list(result.consoleErrors)
+    .filter(isRecord)
+    .map(({ message, line }) => `${text(message)}${Number(line) > 0 ? ` (line ${line})` : ''}`)
+  const missing = list(result.failedRequests)
+    .filter(isRecord)
+    .map(({ url, error }) => `${text(url)} could not be loaded: ${text(error)}`)
+  return [
+    ...(result.crashed === true ? ['The page crashed the browser.'] : []),
+    ...(result.emptyPage === true ? ['The page shows nothing at all.'] : []),
+    ...new Set([...errors, ...missing]),
+  ]
+}

@@ -1,0 +1,17 @@
+import { changeFile } from './change-file'
+import { createFile } from './create-file'
+import { readFiles } from './read-files'
+import type { Tool, Toolkit, Workplace } from './tool'
+
+/** All that a model can use. A further toolkit is a file and a line. */
+const TOOLKITS: readonly Toolkit[] = [createFile, readFiles, changeFile]
+
+/** One that cannot say what it offers, such as a connection that is down, takes nothing from the others. */
+export async function toolsFor(place: Workplace): Promise<readonly Tool[]> {
+  const kits = await Promise.allSettled(TOOLKITS.map(async (toolkit) => toolkit(place)))
+  return kits.flatMap((kit) => {
+    if (kit.status === 'fulfilled') return kit.value
+    console.error('Tools are missing in this turn:', kit.reason)
+    return []
+  })
+}
