@@ -22,8 +22,14 @@ import {
   useMemoryKeychain,
 } from '../../main/connectors/mcp/testing'
 import { authorizeInBrowser } from '../../main/connectors/oauth/oauth-service'
+import { askServer } from '../../main/connectors/server-requests'
 import { newServerCredentials, publishServerCredentials } from '../../main/server/server-auth'
 import { createAgent } from '../../stand-ins/local-server/agent/choose'
+import {
+  finish,
+  piece,
+  startTestProvider,
+} from '../../stand-ins/local-server/agent/providers/test-provider'
 import { createLocalServer } from '../../stand-ins/local-server/server'
 import { empty } from '../../stand-ins/http/replies'
 import { type Answer, serve } from '../../stand-ins/http/serve'
@@ -131,6 +137,47 @@ test('a server with a login is connected, used, started anew, and removed withou
   expect(keychain.entries.size).toBe(0)
   expect(await everythingKept()).not.toMatch(/My notes|cm-|example\.com/)
   expect(await listCustomTools({ id: ID })).toMatchObject({ code: 'custom_connection_missing' })
+})
+
+test('a model gets the tools that are switched on, and the answers of the server', async () => {
+  const { origin, place } = await serveLater('notes')
+  const server = createNotesServer(`${origin}/mcp`, null)
+  place.listener = server.listener
+  await connectCustomMcp({ label: 'My Notizen ☕', url: `${origin}/mcp` }, deps)
+  await setCustomTools({ id: ID, tools: ['add_note'] })
+
+  const model = await startTestProvider([
+    [
+      piece({
+        tool_calls: [
+          {
+            index: 0,
+            id: 'call-1',
+            function: { name: 'My_Notizen_add_note', arguments: '{"text":"Call the mill"}' },
+          },
+        ],
+      }),
+      ...finish('tool_calls'),
+    ],
+    [piece({ content: 'Noted.' }), ...finish('stop')],
+  ])
+  const values = {
+    openai_base_url: model.url,
+    openai_compatible_api_key: 'secret',
+    planning_provider: 'openai_compatible',
+    planning_model: 'test-model',
+  }
+  await askServer('/settings/', { method: 'PUT', body: { values } })
+  const turn = await askServer('/responses', {
+    method: 'POST',
+    body: { input: 'Remind me to call the mill', stream: true },
+  })
+  expect(await turn.text()).toContain('Noted.')
+  expect(server.notes).toEqual(['Buy flour', 'Call the mill'])
+  const [first, second] = model.seen.map(({ body }) => JSON.stringify(body))
+  expect(first).toContain('My_Notizen_add_note')
+  expect(first).not.toContain('read_notes')
+  expect(second).toContain('Added: Call the mill')
 })
 
 test('a server that lets everybody in is connected at once', async () => {
