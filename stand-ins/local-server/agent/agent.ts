@@ -96,6 +96,8 @@ export interface Stage {
   readonly createArtifact: (file: NewArtifact) => Promise<JsonRecord>
   /** The documents that it writes together with the person. */
   readonly documents: DocumentDesk
+  /** What goes wrong in an artifact where the person has it open. It is shown there anew. */
+  readonly checkOnScreen: (slug: string) => Promise<readonly string[]>
   /** What the person added since the last look. Taking it tells them that it was read. */
   readonly takeAddons: () => readonly string[]
   /** The whole text written so far, which figure positions refer to. */

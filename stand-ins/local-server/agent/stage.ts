@@ -4,6 +4,7 @@ import type { DocumentDesk } from '../docs/desk'
 import type { NewArtifact } from '../store/artifacts'
 import type { Stage, Task, TurnEvent } from './agent'
 import type { LiveTurn } from './live-turn'
+import type { PageChecks } from './page-checks'
 import { noticeIn } from './texts/texts'
 
 /** Turns what an agent does into the events that the page draws. */
@@ -12,6 +13,7 @@ export function createStage(
   { locale, noticed }: Pick<Task, 'locale' | 'noticed'>,
   keepFile: (file: NewArtifact) => Promise<JsonRecord>,
   openDesk: (show: (card: JsonRecord) => void) => DocumentDesk,
+  checks: PageChecks,
 ): Stage {
   let written = ''
   let isAnswering = false
@@ -89,6 +91,7 @@ export function createStage(
       return artifact
     },
     documents: openDesk(showCard),
+    checkOnScreen: (slug) => checks.ask(slug, turn.emit),
     takeAddons: () => turn.addons.take().map(({ text }) => text),
     written: () => written,
     taskBrowser: browserOf(turn.conversationId),

@@ -9,6 +9,8 @@ import { failed, turnLost } from './agent'
 import { openJournal } from './journal'
 import { startLiveTurn } from './live-turn'
 import type { LiveTurn } from './live-turn'
+import { openPageChecks } from './page-checks'
+import type { PageChecks } from './page-checks'
 import { answerOf, createStage } from './stage'
 import { compactEvents } from './stored-events'
 
@@ -25,6 +27,7 @@ export interface Turns {
   stop(conversationId: string): Promise<boolean>
   /** Ends all turns as lost: nobody asked them to stop. */
   close(): Promise<void>
+  readonly checks: PageChecks
 }
 
 /** A page that asked whether a turn runs may attach just after its end; it still gets it whole. */
@@ -41,6 +44,7 @@ export function createTurns(options: {
   const { agent, conversations, artifacts, documents, journals } = options
   const turns = new Map<string, LiveTurn>()
   const endings = new Map<string, Promise<void>>()
+  const checks = openPageChecks()
   let isClosing = false
 
   /** Answers the event that ends the turn, once all of it is stored. */
@@ -66,6 +70,7 @@ export function createTurns(options: {
       task,
       async (file) => artifacts.record(await artifacts.keep(home(), file)),
       (show) => openDesk(documents, home, show),
+      checks,
     )
     const outcome = await agent(task, stage).catch((error: unknown): Outcome | null => {
       if (turn.signal.aborted) return isClosing ? turnLost : null
@@ -113,6 +118,7 @@ export function createTurns(options: {
   }
 
   return {
+    checks,
     running: () => [...turns.values()].filter((turn) => endings.has(turn.conversationId)),
     get: (id) => turns.get(id),
     isRunning: (id) => endings.has(id),

@@ -82,7 +82,6 @@ export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previe
     }),
     route('POST /artifacts/open', onDesktop(openOnDesktop)),
     route('POST /artifacts/reveal', onDesktop(showOnDesktop)),
-    route('POST /artifacts/checks/{id}', () => json({ status: 'ok' })),
     route('DELETE /artifacts', ({ query }) =>
       remove(artifacts.findByPath(query.get('path') ?? '')),
     ),

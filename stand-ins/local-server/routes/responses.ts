@@ -1,5 +1,5 @@
 import type { SupportedLocale } from '../../../shared/i18n/locales'
-import { textOrNull } from '../../../shared/json'
+import { isRecord, textOrNull } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { list, text, texts } from '../../http/calls'
 import { isSafeName } from '../../files'
@@ -87,6 +87,15 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
     const status = turn?.addons.withdraw(text(body.addon_id)) ?? 'not_found'
     const code = { withdrawn: 200, already_read: 409, not_found: 404 }[status]
     return json({ status }, code)
+  }),
+  route('POST /artifacts/checks/{id}', async (call) => {
+    const errors = list((await call.json()).errors).filter(isRecord)
+    const faults = errors.map(({ message, line }) =>
+      Number(line) > 0 ? `${text(message)} (line ${line})` : text(message),
+    )
+    return turns.checks.answer(call.params.id ?? '', faults)
+      ? json({ status: 'ok' })
+      : notFound('This check')
   }),
   route('POST /scratchpad/cancel', async (call) =>
     json({ status: 'gone', name: text((await call.json()).name) }),

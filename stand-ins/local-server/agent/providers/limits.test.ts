@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { JsonRecord } from '../../../../shared/json'
 import { list } from '../../../http/calls'
-import { recordOf, rows, startTestServer, textOf } from '../../testing'
+import { recordOf, rows, startTestServer, textOf, turnEvents } from '../../testing'
 import type { TurnEvent } from '../agent'
 import { calls, piece, says, startTestProvider } from './test-provider'
 
@@ -154,4 +154,20 @@ test('a model reads and changes what another task made, as a new version', async
     content: '<h1>Good $& day</h1>',
     revisions: [{ summary: 'Greets' }, { summary: 'Created' }],
   })
+})
+
+test('a model hears what goes wrong where the person has its page open', async () => {
+  const { call, json, provider } = await startWith([
+    calls('create_file', { title: 'Page', filename: 'index.html', content: '<p>Hello' }),
+    says('Made'),
+  ])
+  const errors = [{ message: 'No storage here', file: '', line: 3 }]
+  for await (const event of turnEvents(await call('POST', '/responses', { input: 'A page' }))) {
+    if (event.type !== 'response.artifact_check') continue
+    expect(event.artifact_slug).toBe('page')
+    const check = `/artifacts/checks/${String(event.check_id)}`
+    expect(await json('POST', check, { status: 'failed', errors, ms: 5 })).toEqual({ status: 'ok' })
+    expect((await call('POST', check, { status: 'passed' })).status).toBe(404)
+  }
+  expect(JSON.stringify(provider.seen[1]?.body)).toContain('No storage here (line 3)')
 })

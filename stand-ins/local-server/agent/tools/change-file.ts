@@ -59,7 +59,7 @@ export const changeFile: Toolkit = (place) => [
       }
       const record = await artifacts.record(artifact)
       place.stage.emit({ type: 'response.artifact_created', artifact: record })
-      const faults = await faultsOf(place, text(record.path))
+      const faults = await faultsOf(place, record)
       return succeeded(`Saved a new version of ${artifact.file}.${faults}`, change.summary)
     },
   },

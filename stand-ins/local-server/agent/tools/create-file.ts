@@ -33,7 +33,7 @@ export const createFile: Toolkit = (place) => [
         content: written.content,
         type: /\.html?$/i.test(file) ? 'html-app' : 'document',
       })
-      const faults = await faultsOf(place, text(artifact.path))
+      const faults = await faultsOf(place, artifact)
       return succeeded(`Saved ${file}. The person sees it as a card.${faults}`, `Saved ${file}`)
     },
   },

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { isRecord, parseJson } from '../../../../shared/json'
+import type { JsonRecord } from '../../../../shared/json'
 import { list, text } from '../../../http/calls'
 import type { Workplace } from './tool'
 
@@ -7,13 +8,19 @@ const TIMEOUT_MS = 25_000
 const MOST_FAULTS = 10
 
 /**
- * Opens a page in a browser that nobody sees, and answers what went wrong there as a sentence for the
- * model that wrote it. Nothing where all is well, for other files, and where no browser can be had.
+ * Opens a page in a browser that nobody sees, and where the person has it open, and answers what went
+ * wrong as a sentence for the model that wrote it. Nothing where all is well, and for other files.
  */
-export async function faultsOf({ pageChecker, stage }: Workplace, path: string): Promise<string> {
-  if (pageChecker === '' || !/\.html?$/i.test(path)) return ''
-  const faults = readFaults(await runChecker(pageChecker, path, stage.signal))
+export async function faultsOf(place: Workplace, artifact: JsonRecord): Promise<string> {
+  const { pageChecker, stage } = place
+  const path = text(artifact.path)
+  if (!/\.html?$/i.test(path)) return ''
+  const found = await Promise.all([
+    runChecker(pageChecker, path, stage.signal).then(readFaults),
+    stage.checkOnScreen(text(artifact.slug)),
+  ])
   stage.signal.throwIfAborted()
+  const faults = [...new Set(found.flat())]
   if (faults.length === 0) return ''
   const shown = faults.slice(0, MOST_FAULTS).map((fault) => `- ${fault}`)
   return `\nThe page was opened to see whether it works. These went wrong, so mend them:\n${shown.join('\n')}`
@@ -21,6 +28,7 @@ export async function faultsOf({ pageChecker, stage }: Workplace, path: string):
 
 const runChecker = (program: string, path: string, signal: AbortSignal) =>
   new Promise<string>((resolve) => {
+    if (program === '') return resolve('')
     const env = { ...process.env, VEKKO_HTML_LINT_TARGET: path }
     // A checker that fails says nothing about the page.
     execFile(program, { env, timeout: TIMEOUT_MS, signal }, (error, output) =>

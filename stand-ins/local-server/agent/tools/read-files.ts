@@ -22,7 +22,7 @@ export const readFiles: Toolkit = (place) => [
       },
     },
     label: textsIn(place.task.locale).steps.readFile,
-    run: async ({ folder }) => succeeded(await listFiles(place, text(folder))),
+    run: async ({ folder }) => succeeded(await listFiles(place, text(folder)), text(folder)),
   },
   {
     name: 'read_file',
@@ -86,7 +86,7 @@ async function whatItShows({ task }: Workplace, paths: readonly string[]) {
 async function listFiles(place: Workplace, folder: string): Promise<string> {
   const { task } = place
   const at = folder === '' ? task.projectFolder : await inside(task.projectFolder, folder)
-  const names = at ? (await namesIn(at)).filter((name) => !name.startsWith('.')) : []
+  const names = at ? (await namesIn(at)).filter((name) => !isHidden(name)) : []
   const inFolder = names.map((name) => `- ${folder === '' ? name : `${folder}/${name}`}`)
   if (folder !== '') return listed(`In ${folder}`, inFolder)
   const made = (await artifactsHere(place)).map(
@@ -102,6 +102,9 @@ async function listFiles(place: Workplace, folder: string): Promise<string> {
     listed('In the project’s folder', inFolder),
   ].join('\n\n')
 }
+
+/** What was made lies in a folder of its own, and is listed by its titles. */
+const isHidden = (name: string) => name.startsWith('.') || name === 'artifacts'
 
 const listed = (title: string, lines: readonly string[]) => {
   const more = lines.length > MOST_LISTED ? [`- and ${lines.length - MOST_LISTED} more`] : []
