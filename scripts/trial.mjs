@@ -17,6 +17,7 @@ const ownVariables = [
   'VEKKO_PACKAGE',
   'BRISEL_AUTH_TOKEN',
   'QUORL_API_HOST',
+  'BRISEL_PROVIDER_ORIGIN',
 ]
 
 /** Where programs keep what they know of a person. A trial has all of it in its own folder. */
@@ -70,7 +71,9 @@ export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
     BRISEL_SERVER_DIR: join(folder, 'no-source'),
     BRISEL_SERVER_DISABLE_AUTOUPDATE: '1',
     ...(serverPort ? { BRISEL_SERVER_PORT: String(serverPort) } : {}),
-    ...(hostedUrl ? { QUORL_API_HOST: hostedUrl } : {}),
+    ...(hostedUrl
+      ? { QUORL_API_HOST: hostedUrl, BRISEL_PROVIDER_ORIGIN: `${hostedUrl}/services` }
+      : {}),
   }
 }
 

@@ -77,19 +77,19 @@ function surroundings(fields: JsonRecord = {}) {
 
 test('the server’s own word on access counts once, until the keychain has one', async () => {
   const { keychain, sent, world, mode } = surroundings({ _access_mode: 'write' })
-  await syncAppHeldMcpConnections(async () => {}, world)
+  await syncAppHeldMcpConnections(world)
   expect(sent).toEqual([{ ...TOKEN, access_mode: 'write' }])
   expect([keychain.get(mode), keychain.get(STORE)]).toEqual(['write', '1'])
   // Another connection of that name begins anew, whatever the file says by then.
   await forgetAccessMode('hubspot', 'Work', world)
-  await syncAppHeldMcpConnections(async () => {}, world)
+  await syncAppHeldMcpConnections(world)
   expect(sent[1]).toMatchObject({ access_mode: 'read' })
 })
 
 test('a keychain that cannot say gives nobody more rights', async () => {
   const { sent, world, state, keychain } = surroundings({ _access_mode: 'write' })
   state.isKeychainLocked = true
-  await syncAppHeldMcpConnections(async () => {}, world)
+  await syncAppHeldMcpConnections(world)
   expect(sent).toEqual([TOKEN])
   state.isKeychainLocked = false
   await vi.advanceTimersByTimeAsync(5000)
@@ -101,10 +101,8 @@ test('a keychain that cannot say gives nobody more rights', async () => {
 
 test('a list that fails is asked for again, until the server starts anew', async () => {
   const { sent, world, state } = surroundings()
-  const custom = vi.fn(async () => {})
   state.listStatus = 500
-  await syncAppHeldMcpConnections(custom, world)
-  expect(custom).toHaveBeenCalledOnce()
+  await syncAppHeldMcpConnections(world)
   await vi.advanceTimersByTimeAsync(5000)
   state.listStatus = 200
   await vi.advanceTimersByTimeAsync(14_000)
@@ -113,7 +111,7 @@ test('a list that fails is asked for again, until the server starts anew', async
   expect(sent).toHaveLength(1)
 
   state.listStatus = 500
-  await syncAppHeldMcpConnections(custom, world)
+  await syncAppHeldMcpConnections(world)
   state.listStatus = 200
   state.generation = 'second'
   await vi.advanceTimersByTimeAsync(600_000)
@@ -125,7 +123,7 @@ test('a hand-over sends no mode that the person has changed since', async () => 
   state.meanwhile = async () => {
     await setConnectionAccessMode('hubspot', 'Work', 'none', world)
   }
-  await syncAppHeldMcpConnections(async () => {}, world)
+  await syncAppHeldMcpConnections(world)
   expect(sent).toEqual([TOKEN])
   expect(keychain.get(mode)).toBe('none')
   await handOverAfterConnect('hubspot', 'Work', 'new', TOKEN.expires_at, world)

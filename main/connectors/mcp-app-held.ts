@@ -156,13 +156,7 @@ async function tokenFor(
 const LIST = '__list__'
 const retries = new Map<string, NodeJS.Timeout>()
 
-type SyncCustom = (storeRoot: string, isCurrent: () => boolean) => Promise<void>
-
-/** @param syncCustom hands over the servers that the person added, once these are done */
-export async function syncAppHeldMcpConnections(
-  syncCustom: SyncCustom = async () => {},
-  outside = world,
-): Promise<void> {
+export async function syncAppHeldMcpConnections(outside = world): Promise<void> {
   const store = outside.servedStore()
   if (store === null) return
   for (const timer of retries.values()) clearTimeout(timer)
@@ -170,7 +164,6 @@ export async function syncAppHeldMcpConnections(
   const generation = outside.generation()
   const isCurrent = () => outside.generation() === generation
   await handOverAll({ store, isCurrent, outside }, 0)
-  await syncCustom(store, isCurrent)
 }
 
 async function handOverAll(run: Omit<Run, 'isMigrated'>, attempt: number): Promise<void> {

@@ -10,6 +10,7 @@ import { accountServiceRoutes } from './account-service'
 import { openAccounts } from './accounts'
 import { consolePage, isForPerson } from './console-pages'
 import { identityRoutes } from './identity'
+import { otherServiceRoutes } from './other-services/routes'
 import { openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
 import { greetPage, isForPage, webDeployment } from './web-deployment'
@@ -30,6 +31,7 @@ export async function createHostedService({
     ...trial.routes,
     ...identityRoutes(accounts, tokens, trial),
     ...accountServiceRoutes(accounts, tokens, trial),
+    ...otherServiceRoutes(folder),
   ]
   const services: Answer = async (request, url) => {
     const met = url.pathname === TRIAL_PATH ? null : await trial.meet(url.pathname)

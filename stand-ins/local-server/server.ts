@@ -12,7 +12,8 @@ import { internet } from './mcp/internet'
 import { artifactRoutes, previewRoutes } from './routes/artifacts'
 import { attachmentRoutes } from './routes/attachments'
 import { conversationRoutes } from './routes/conversations'
-import { customMcpRoutes } from './routes/custom-mcp'
+import { connectorRoutes } from './routes/connectors'
+import { customMcpRoutes, customMcpRows } from './routes/custom-mcp'
 import { documentRoutes } from './routes/docs'
 import { folderRoutes } from './routes/folders'
 import { healthRoutes } from './routes/health'
@@ -28,6 +29,7 @@ import { scheduleRoutes } from './routes/schedules'
 import { searchRoutes } from './routes/search'
 import { settingsRoutes } from './routes/settings'
 import { skillRoutes } from './routes/skills'
+import { submissionRoutes } from './routes/submissions'
 import { workspaceRoutes } from './routes/workspace'
 import { openScheduler } from './schedules/scheduler'
 import type { Scheduler } from './schedules/scheduler'
@@ -75,6 +77,14 @@ export async function createLocalServer(
     ...scheduleRoutes(stores, scheduler),
     ...noticeRoutes(stores),
     ...customMcpRoutes(stores.mcpServers, via, launch.appSecret),
+    ...connectorRoutes({
+      connections: stores.connections,
+      others: () => customMcpRows(stores.mcpServers),
+      appSecret: launch.appSecret,
+      origin: process.env.BRISEL_PROVIDER_ORIGIN ?? '',
+      env: process.env,
+    }),
+    ...submissionRoutes(stores.connections, stores.conversations),
     ...emptyListRoutes,
     ...responseRoutes(stores, turns),
   ]

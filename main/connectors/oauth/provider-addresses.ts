@@ -16,6 +16,5 @@ const ADDRESSES = {
 export type Provider = keyof typeof ADDRESSES
 
 /** A checkout can be tried with one stand-in for all of them. */
-const standIn = isPackaged ? '' : (process.env['BRISEL_PROVIDER_ORIGIN'] ?? '')
-
-export const providerAddress = (provider: Provider): string => standIn || ADDRESSES[provider]
+export const providerAddress = (provider: Provider): string =>
+  (!isPackaged && process.env['BRISEL_PROVIDER_ORIGIN']) || ADDRESSES[provider]

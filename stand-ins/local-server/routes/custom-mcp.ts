@@ -1,4 +1,3 @@
-import { createHash, timingSafeEqual } from 'node:crypto'
 import { json, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
@@ -6,6 +5,7 @@ import type { Handler } from '../../http/router'
 import { text, texts } from '../../http/calls'
 import { checkAddress, usableUrl } from '../mcp/internet'
 import type { Internet } from '../mcp/internet'
+import { isSameSecret } from '../http/app-secret'
 import type { McpServers } from '../mcp/servers'
 
 const BASE = '/connectors/connections/custom_mcp'
@@ -21,13 +21,12 @@ const missing = refusal(404, 'custom_connection_missing', 'There is no such conn
 export function customMcpRoutes(servers: McpServers, via: Internet, appSecret: string) {
   const guarded = (pattern: Parameters<typeof route>[0], handler: Handler) =>
     route(pattern, (call) =>
-      isSame(text(call.headers['x-brisel-app-secret']), appSecret)
+      isSameSecret(text(call.headers['x-brisel-app-secret']), appSecret)
         ? handler(call)
         : refuse(403, 'Only the app itself may do this.', 'forbidden'),
     )
 
   return [
-    route('GET /connectors/connections', () => json(servers.records().map(rowOf))),
     guarded(`POST ${BASE}/check-url`, async ({ json: body }) => {
       const url = usableUrl(text((await body()).url))
       if (!url) return refusal(422, 'invalid_url', 'This address cannot be used.')
@@ -95,10 +94,6 @@ async function answering(run: () => Promise<object>): Promise<Reply> {
   }
 }
 
-const digest = (value: string) => createHash('sha256').update(value).digest()
-const isSame = (given: string, secret: string) =>
-  given !== '' && timingSafeEqual(digest(given), digest(secret))
-
 /** A connection as lists show it. */
 const rowOf = ({ id, label, updated_at }: ReturnType<McpServers['records']>[number]) => ({
   engine: 'custom_mcp',
@@ -108,3 +103,6 @@ const rowOf = ({ id, label, updated_at }: ReturnType<McpServers['records']>[numb
   method: 'custom_mcp',
   updated_at,
 })
+
+export const customMcpRows = (servers: McpServers): readonly object[] =>
+  servers.records().map(rowOf)

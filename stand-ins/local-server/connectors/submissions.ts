@@ -1,0 +1,177 @@
+import { randomUUID } from 'node:crypto'
+import { lookup } from 'node:dns/promises'
+import { connect, isIP } from 'node:net'
+import { isRecord } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { text } from '../../http/calls'
+import type { Connections } from './connections'
+
+/** What a person filled in, on its way to become a connection. */
+export interface Submission {
+  readonly formId: string
+  readonly engine: string
+  readonly label: string
+  readonly method: string
+  readonly name: string
+  readonly values: JsonRecord
+}
+
+/** Something that only the person can say. */
+interface Waiting {
+  readonly kind: 'approval' | 'confirmation'
+  readonly submission: Submission
+}
+
+/** How far a submission has come. The page reads `patch` as a change of the form. */
+export interface Step {
+  readonly status: 'success' | 'retry' | 'waiting'
+  readonly patch: JsonRecord
+  readonly approval?: JsonRecord
+  readonly confirmation?: JsonRecord
+  readonly saved_slug?: string
+}
+
+export interface Submissions {
+  readonly begin: (submission: Submission) => Promise<Step>
+  /** Null where nothing waits under that id any more. */
+  readonly goOn: (kind: Waiting['kind'], id: string) => Promise<Step | null>
+  readonly cancel: (id: string) => boolean
+}
+
+const TEST_TIMEOUT_MS = 4000
+const SETTLED = { _is_probing: false, status_text: null }
+
+export function openSubmissions(connections: Connections): Submissions {
+  const waiting = new Map<string, Waiting>()
+
+  const wait = (kind: Waiting['kind'], submission: Submission, about: JsonRecord): Step => {
+    const id = randomUUID()
+    waiting.set(id, { kind, submission })
+    const flag = kind === 'approval' ? '_awaiting_private_approval' : '_awaiting_confirmation'
+    return { status: 'waiting', patch: { ...SETTLED, [flag]: true }, [kind]: { id, ...about } }
+  }
+
+  const failed = (error: string): Step => ({
+    status: 'retry',
+    patch: { ...SETTLED, _is_success: false, form_error: error },
+  })
+
+  async function save({ engine, method, name, values, label }: Submission): Promise<Step> {
+    const saved = await connections.save({ engine, method, name, values })
+    return {
+      status: 'success',
+      saved_slug: saved.name,
+      patch: {
+        ...SETTLED,
+        _is_success: true,
+        form_error: null,
+        title: `${label} connected`,
+        subtitle: `“${saved.user_label}” is in the data vault. Tasks can use it from now on.`,
+        user_label: saved.user_label,
+        actions: null,
+      },
+    }
+  }
+
+  /** A database is reached by a real connection; a service with a key has practice data. */
+  async function test(submission: Submission): Promise<Step> {
+    const { values, label, engine } = submission
+    const host = text(values['host'])
+    if (host) {
+      const fault = await reach(host, portOf(values))
+      return fault ? failed(fault) : save(submission)
+    }
+    const key = text(values['api_key'])
+    if (/wrong|\s/i.test(key.trim())) return failed(`${label} refused this key.`)
+    return wait('confirmation', submission, previewOf(engine, key))
+  }
+
+  return {
+    async begin(submission) {
+      const host = text(submission.values['host']).trim()
+      const addresses = host ? await addressesOf(host) : []
+      const isPrivate = addresses.some((address) => PRIVATE.test(address))
+      if (!isPrivate) return test(submission)
+      return wait('approval', submission, {
+        host,
+        port: portOf(submission.values),
+        method: 'CONNECT',
+        path: `/${text(submission.values['database'])}`,
+        addresses,
+        this_computer: addresses.some((address) => /^127\.|^::1$/.test(address)),
+      })
+    },
+    async goOn(kind, id) {
+      const found = waiting.get(id)
+      if (found?.kind !== kind) return null
+      waiting.delete(id)
+      return kind === 'approval' ? test(found.submission) : save(found.submission)
+    },
+    cancel: (id) => waiting.delete(id),
+  }
+}
+
+const PRIVATE = /^(?:10\.|127\.|192\.168\.|169\.254\.|172\.(?:1[6-9]|2\d|3[01])\.|::1$|f[cd]|fe80)/i
+
+const addressesOf = (host: string): Promise<readonly string[]> =>
+  isIP(host)
+    ? Promise.resolve([host])
+    : lookup(host, { all: true }).then(
+        (found) => found.map(({ address }) => address),
+        () => [],
+      )
+
+const portOf = ({ port }: JsonRecord): number => Number(port) || 5432
+
+/** Why nobody answers there. Null: somebody does. */
+const reach = (host: string, port: number): Promise<string | null> =>
+  new Promise((resolve) => {
+    const socket = connect({ host, port, timeout: TEST_TIMEOUT_MS })
+    const end = (fault: string | null) => {
+      socket.destroy()
+      resolve(fault)
+    }
+    socket.on('connect', () => end(null))
+    socket.on('timeout', () => end(`${host} did not answer in time.`))
+    socket.on('error', (error) => {
+      const isUnknown = 'code' in error && error.code === 'ENOTFOUND'
+      end(
+        isUnknown
+          ? `There is no ${host}. Check the spelling of the host.`
+          : `Nothing answers at ${host}, port ${port}. Check both, and that the database runs.`,
+      )
+    })
+  })
+
+const ORDER = { order: 4117, customer: 'Café on the pier', pieces: 24, paid: true }
+
+/** What a test brings back, so that the person sees whose data it is. */
+function previewOf(engine: string, key: string): JsonRecord {
+  const host = `api.${engine}.example`
+  const item = JSON.stringify({ ...ORDER, source: `${host}?key=***` }, null, 2)
+  return {
+    data_host: host,
+    status: 200,
+    size: 4812,
+    content_type: 'application/json',
+    item_count: 47,
+    keys: [...Object.keys(ORDER), 'source'],
+    masked_count: key ? 1 : 0,
+    first_item: item,
+  }
+}
+
+/** Reads what the page submits, against the form that the catalogue has. */
+export function readSubmission(body: JsonRecord): Submission | null {
+  const spec = isRecord(body['form_spec']) ? body['form_spec'] : {}
+  const engine = text(spec['_connector_id']) || text(spec['engine'])
+  if (!engine) return null
+  return {
+    formId: text(body['form_id']),
+    engine,
+    label: text(spec['label']) || text(spec['title']).replace(/^connect /i, '') || engine,
+    method: text(body['method']) || 'default',
+    name: text(body['name']),
+    values: isRecord(body['values']) ? body['values'] : {},
+  }
+}
