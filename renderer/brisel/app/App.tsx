@@ -16,7 +16,7 @@ import { initialRouteFromUrl } from '../state/route-paths'
 import { createAppRouter } from './router'
 import { connectNotices } from '../state/store/notices'
 import { pendingProjectId, selectedProject } from '../state/store/projects'
-import { select, selection, type AppRouteName } from '../state/store/selection'
+import { builtRoutes, select, selection, type AppRouteName } from '../state/store/selection'
 import { screens } from './screens'
 import { useBootDecisions } from './useBootDecisions'
 
@@ -25,6 +25,7 @@ const shell = <Frame />
 /** Begins where the address leads, before anything of it has loaded. */
 function startRouter() {
   const { selectedProjectId, ...start } = initialRouteFromUrl()
+  builtRoutes.set(new Set(Object.keys(screens) as readonly AppRouteName[]))
   pendingProjectId.set(selectedProjectId)
   select(start)
   return createAppRouter()

@@ -5,7 +5,7 @@ import { beside, closeBeside, type Beside } from '../state/beside'
 import { selection } from '../state/store/selection'
 import { besidePanes } from './beside-panes'
 import { screens } from './screens'
-import { ScreenFailed } from './screens/conversation-states'
+import { ScreenFailed } from '../components/shell/screen-states'
 import './screen.css'
 
 /** The screen that the route names, and what is open beside it. */

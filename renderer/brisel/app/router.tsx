@@ -30,7 +30,7 @@ import {
   ROUTE_SECTIONS,
   sectionPath,
 } from '../state/route-paths'
-import { ScreenFailed } from './screens/conversation-states'
+import { ScreenFailed } from '../components/shell/screen-states'
 import { isOptimisticConversationId } from '../state/store/held-ids'
 import type { AppRouteName } from '../state/store/selection'
 

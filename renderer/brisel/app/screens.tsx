@@ -4,7 +4,7 @@ import { createPart, type Part } from '../../lib/part'
 import type { SearchResult } from '../api/conversations'
 import type { SidebarEntry } from '../components/shell/sidebar/Sidebar'
 import type { AppRouteName } from '../state/store/selection'
-import { ConversationLoading } from './screens/conversation-states'
+import { ScreenLoading } from '../components/shell/screen-states'
 
 export interface ScreenEntry {
   readonly Part: Part<object>
@@ -22,11 +22,11 @@ export interface ScreenEntry {
 const screen = (
   load: () => Promise<ComponentType>,
   rest: Omit<ScreenEntry, 'Part'> = {},
-): ScreenEntry => ({ Part: createPart(load, ConversationLoading), ...rest })
+): ScreenEntry => ({ Part: createPart(load, ScreenLoading), ...rest })
 
 export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
-  home: screen(async () => (await import('./screens/HomePane')).HomePane),
-  task: screen(async () => (await import('./screens/TaskScreen')).TaskScreen),
+  home: screen(async () => (await import('../views/home/HomePane')).HomePane),
+  task: screen(async () => (await import('../views/chat/TaskScreen')).TaskScreen),
 }
 
 export const sidebarEntries = Object.entries(screens).flatMap(([route, { sidebar }]) =>

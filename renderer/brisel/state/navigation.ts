@@ -1,6 +1,7 @@
 /** Moves between the App's screens. What the address leads to comes in through the `enter` operations. */
 import { deleteComposerDraft } from '../../lib/drafts/composer-drafts'
 import { fetchProjects } from '../api/projects'
+import type { ProjectRecord } from '../lib/projects'
 import { reloadArtifacts } from './data/artifacts'
 import { reloadProjects } from './data/projects'
 import { composerPrefill, focusComposer, focusComposerAfterDialog } from './store/composer'
@@ -55,6 +56,12 @@ export function navigateTo(route: AppRouteName): void {
   toChat()
   if (route === 'projects') selectedProject.set(null)
   select({ route })
+}
+
+export function openProject(project: ProjectRecord): void {
+  toChat()
+  selectedProject.set(project)
+  select({ route: 'projects' })
 }
 
 export function openSchedule(id: string): void {

@@ -5,7 +5,7 @@ import '../../../renderer/lib/english'
 import { AppSidebar } from '../../../renderer/brisel/app/AppSidebar'
 import { AppDialogs } from '../../../renderer/brisel/app/dialogs/AppDialogs'
 import { selectTask } from '../../../renderer/brisel/state/navigation'
-import { TaskComposer } from '../../../renderer/brisel/app/screens/TaskComposer'
+import { TaskComposer } from '../../../renderer/brisel/views/chat/TaskComposer'
 import { searchOpen } from '../../../renderer/brisel/state/store/frame'
 import { changeTask, setTasks } from '../../../renderer/brisel/state/store/tasks'
 

@@ -55,7 +55,6 @@ const taskOf = (id: string): TaskRecord => ({
   messages: Array.from({ length: EXCHANGES }, exchange).flat(),
 })
 
-const nothing = (): void => undefined
 const holder = document.body.appendChild(document.createElement('main'))
 holder.style.cssText = 'height: 100vh; display: flex; flex-direction: column'
 let root = createRoot(holder)
@@ -92,7 +91,7 @@ async function settled(): Promise<void> {
 let opened = 0
 const open = (): void => {
   opened += 1
-  root.render(<ChatView task={taskOf(`task-${opened}`)} onSend={nothing} onDeleteTurn={nothing} />)
+  root.render(<ChatView task={taskOf(`task-${opened}`)} />)
 }
 
 async function timeOf(work: () => void): Promise<number> {
@@ -158,7 +157,7 @@ Object.assign(window, {
     const draw = (content: string) =>
       flushSync(() => {
         const live = { role: '_streaming', content, steps: [], streamStatus: 'streaming' } as const
-        root.render(<ChatView task={{ ...task, messages: [...messages, live] }} onSend={nothing} />)
+        root.render(<ChatView task={{ ...task, messages: [...messages, live] }} />)
       })
     draw('A first word')
     await settled()

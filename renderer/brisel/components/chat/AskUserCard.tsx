@@ -1,4 +1,4 @@
-import { useContext, useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
+import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, Kbd, Switch } from '../../../ui'
 import {
@@ -15,12 +15,13 @@ import type {
   AskUserRequest,
   AskUserStep,
 } from '../../lib/turn/types'
+import { saveSettings } from '../../state/data/settings'
+import { useBrowserStepsPolicy } from '../../lib/settings/browser-steps'
 import { MarkdownContent, PlainTextMarkdown } from '../markdown/MarkdownContent'
 import { ChatCardShell } from './ChatCardShell'
-import { ApprovalContext } from './contexts'
 import { SpokenText } from './SpokenText'
 import { PillRow } from './steps/PillRow'
-import { useAskAnswer, type AnswerCalls, type AskTarget } from './useAskAnswer'
+import { useAskAnswer, type AnswerCalls } from './useAskAnswer'
 
 /** The app has so long to answer by itself before the person sees the question. */
 const AUTOMATIC_ANSWER_MS = 4000
@@ -28,7 +29,6 @@ const AUTOMATIC_ANSWER_MS = 4000
 export interface AskUserCardProps {
   readonly step: AskUserStep
   readonly conversationId: string
-  readonly onAnswered?: AskTarget['onAnswered']
   /** Takes the answer to a question that the agent no longer waits for. False: it did not go out. */
   readonly onAnswerAsMessage?: (text: string) => unknown
   readonly expired?: boolean
@@ -48,8 +48,8 @@ const isAnswered = (answer: AskUserAnswer | null, props: AskUserCardProps): bool
 export function AskUserCard(props: AskUserCardProps) {
   const { step, reopened = false, lateAnswer = null } = props
   const answer = lateAnswer ?? step.data.answer
-  const { settings } = useContext(ApprovalContext)
-  const isAutomatic = !reopened && isAutoApprovable(step.data, settings)
+  const policy = useBrowserStepsPolicy()
+  const isAutomatic = !reopened && isAutoApprovable(step.data, policy)
   const [isOverdue, setIsOverdue] = useState(false)
   useEffect(() => {
     if (!isAutomatic || answer) return
@@ -68,12 +68,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
   const [chosen, setChosen] = useState<readonly string[]>([])
   const wasClosed = isAnswered(answer, props)
   const { busy, setBusy, error, notFound, send } = useAskAnswer(
-    {
-      question,
-      conversationId,
-      isClosed: wasClosed,
-      onAnswered: props.onAnswered,
-    },
+    { question, conversationId, isClosed: wasClosed },
     props.calls,
   )
   const answered = wasClosed || (notFound && !reopened)
@@ -260,12 +255,11 @@ function QuestionText({ question, answered }: QuestionTextProps) {
 
 function SkipApprovals() {
   const t = useTexts('chat')
-  const { settings, saveAskToApprove } = useContext(ApprovalContext)
+  const { askToApprove } = useBrowserStepsPolicy()
   const [isSaving, setIsSaving] = useState(false)
-  if (!saveAskToApprove) return null
   const save = async (skip: boolean) => {
     setIsSaving(true)
-    await saveAskToApprove(!skip).catch(() => undefined)
+    await saveSettings({ browserApproveSteps: !skip }).catch(() => undefined)
     setIsSaving(false)
   }
   const label = t('askUser.skipApprovals')
@@ -275,7 +269,7 @@ function SkipApprovals() {
       <Switch
         size="sm"
         aria-label={label}
-        checked={!settings.askToApprove}
+        checked={!askToApprove}
         disabled={isSaving}
         onCheckedChange={(skip) => void save(skip)}
       />

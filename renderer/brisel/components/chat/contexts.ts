@@ -4,7 +4,6 @@
  */
 import { createContext } from 'react'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import type { ApprovalSettings } from '../../lib/turn/browser-approvals'
 
 /** The browser that the person and the agent share. */
 export interface BrowserControls {
@@ -44,14 +43,3 @@ export interface ArtifactOpener {
   readonly share: ((artifact: ArtifactRecord) => void) | null
 }
 export const ArtifactOpenerContext = createContext<ArtifactOpener | null>(null)
-
-/** Whether the agent's steps in the browser need the person's approval, and how to change that. */
-export interface ApprovalControls {
-  readonly settings: ApprovalSettings
-  /** Null where it cannot be changed. */
-  readonly saveAskToApprove: ((askToApprove: boolean) => Promise<unknown>) | null
-}
-export const ApprovalContext = createContext<ApprovalControls>({
-  settings: { askToApprove: true, approvalsOffAtMs: null },
-  saveAskToApprove: null,
-})

@@ -7,6 +7,7 @@ import { refusalStatus } from '../../api/core'
 import { submitAnswer } from '../../api/turns'
 import { confirmBrowserApproval, parseApprovalId } from '../../lib/turn/browser-approvals'
 import type { AskUserRequest } from '../../lib/turn/types'
+import { hearAnswer } from '../../state/actions/chat'
 
 export type GivenAnswer = { readonly values: readonly string[] } | { readonly skipped: true }
 
@@ -32,11 +33,6 @@ export interface AskTarget {
   readonly question: AskUserRequest
   readonly conversationId: string
   readonly isClosed: boolean
-  readonly onAnswered?: (
-    result: { readonly status?: string },
-    conversationId: string,
-    questionId: string,
-  ) => void
 }
 
 const isApproval = (answer: GivenAnswer): boolean =>
@@ -54,7 +50,7 @@ export function useAskAnswer(target: AskTarget, calls: AnswerCalls = CALLS) {
   const [error, setError] = useState('')
   const [notFound, setNotFound] = useState(false)
   const [approvedId, setApprovedId] = useState<string | null>(null)
-  const { question, conversationId, isClosed, onAnswered } = target
+  const { question, conversationId, isClosed } = target
   const questionId = question.question_id
 
   /** In a hosted page the browser itself hears of it first. Answers why that failed, if it did. */
@@ -88,7 +84,7 @@ export function useAskAnswer(target: AskTarget, calls: AnswerCalls = CALLS) {
     const result = await calls.submit(conversationId, questionId, answer)
     if (result.status === 'error' || result.status === 'rejected') setBusy(false)
     if (result.status === 'not_found') setNotFound(true)
-    onAnswered?.(result, conversationId, questionId)
+    hearAnswer(result, conversationId, questionId)
   }
   return { busy, setBusy, error, notFound, send }
 }

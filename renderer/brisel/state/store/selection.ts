@@ -28,6 +28,9 @@ export const selection = createStore<Selection>({
   selectedScheduleId: null,
 })
 
+/** The routes that lead to a screen of their own. The App tells them when it begins. */
+export const builtRoutes = createStore<ReadonlySet<AppRouteName>>(new Set())
+
 export function select(change: Partial<Selection>): void {
   const before = selection.get()
   const next = { ...before, ...change }

@@ -2,54 +2,56 @@ import { memo, useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton, isComposing, type AnchorRectangle } from '../../../ui'
 import { haveSameFields } from '../../../lib/same-fields'
+import { useStore } from '../../../lib/store'
+import { openMoveTask } from '../../components/shell/open-dialogs'
 import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
 import { projectDisplayName } from '../../lib/project-names'
-import type { ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
-import { BreadcrumbButton, BreadcrumbSeparator } from './Breadcrumbs'
-import type { ChatHandlers } from '../../state/chat-props'
+import { pinTask, renameTask, unpinTask } from '../../state/actions/tasks'
+import { navigateTo, openProject } from '../../state/navigation'
+import { handleDeleteTask } from '../../state/settle/delete-task'
+import { projectOfTask, projects } from '../../state/store/projects'
+import { builtRoutes } from '../../state/store/selection'
+import { BreadcrumbButton, BreadcrumbSeparator } from '../../components/shell/Breadcrumbs'
 
-export interface ChatHeaderProps {
+const withoutMessages = (task: TaskRecord): object => ({ ...task, messages: null })
+
+interface ChatHeaderProps {
   readonly task: TaskRecord
-  readonly project: ProjectRecord | null
-  readonly handlers: ChatHandlers
 }
-
-const withoutMessages = ({ task, ...rest }: ChatHeaderProps): object => ({
-  ...task,
-  ...rest,
-  messages: null,
-})
 /** Nothing here tells of messages: the frames of an answer pass it by. */
 const isSameHeader = (one: ChatHeaderProps, other: ChatHeaderProps): boolean =>
-  haveSameFields(withoutMessages(one), withoutMessages(other))
+  haveSameFields(withoutMessages(one.task), withoutMessages(other.task))
 
 /** Where the task lies, its title, and what can be done with it. */
-export const ChatHeader = memo(function ChatHeader({ task, project, handlers }: ChatHeaderProps) {
+export const ChatHeader = memo(function ChatHeader({ task }: ChatHeaderProps) {
   const t = useTexts('chat')
-  const { onOpenProject, onOpenProjectsList } = handlers
+  const canOpenProjects = useStore(builtRoutes).has('projects')
+  // The project is found anew when the list of projects changes.
+  useStore(projects)
+  const project = projectOfTask(task)
   const name = projectDisplayName(project)
   return (
     <header className="screen-head">
-      {onOpenProjectsList && (
+      {canOpenProjects && (
         <>
           <BreadcrumbButton
             label={t('chatView.header.projects')}
             title={t('chatView.header.allProjects')}
             className="chat-head-root"
-            onClick={onOpenProjectsList}
+            onClick={() => navigateTo('projects')}
           />
           <BreadcrumbSeparator />
         </>
       )}
       {project && name && (
         <>
-          {onOpenProject ? (
+          {canOpenProjects ? (
             <BreadcrumbButton
               label={name}
               title={t('chatView.header.openProject', { project: name })}
               maxWidth={200}
-              onClick={() => onOpenProject(project)}
+              onClick={() => openProject(project)}
             />
           ) : (
             <span className="chat-project cut" title={name}>
@@ -59,19 +61,16 @@ export const ChatHeader = memo(function ChatHeader({ task, project, handlers }: 
           <BreadcrumbSeparator />
         </>
       )}
-      <TaskTitle {...{ task, handlers }} />
+      <TaskTitle task={task} />
     </header>
   )
 }, isSameHeader)
 
-type TitleProps = Pick<ChatHeaderProps, 'task' | 'handlers'>
-
-function TaskTitle({ task, handlers }: TitleProps) {
+function TaskTitle({ task }: ChatHeaderProps) {
   const t = useTexts('chat')
   const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
   const [keepsFocus, setKeepsFocus] = useState(false)
-  const { onRenameTask, onPinTask, onUnpinTask, onDeleteTask, onMoveTaskToProject } = handlers
   if (isRenaming) {
     return (
       <TitleField
@@ -79,7 +78,7 @@ function TaskTitle({ task, handlers }: TitleProps) {
         onDone={(title, isByKey) => {
           setIsRenaming(false)
           setKeepsFocus(isByKey)
-          if (title) onRenameTask?.(task.id, title)
+          if (title) void renameTask(task.id, title)
         }}
       />
     )
@@ -117,14 +116,14 @@ function TaskTitle({ task, handlers }: TitleProps) {
         open={anchor !== null}
         anchorRect={anchor}
         align="left"
-        hideRename={!onRenameTask}
-        hideMoveToProject={!onMoveTaskToProject}
+        hideRename={false}
+        hideMoveToProject={false}
         onClose={() => setAnchor(null)}
         onRename={() => setIsRenaming(true)}
-        onPin={onPinTask && (() => onPinTask(task))}
-        onUnpin={onUnpinTask && (() => onUnpinTask(task.id))}
-        onDelete={() => onDeleteTask?.(task.id)}
-        onMoveToProject={() => onMoveTaskToProject?.(task)}
+        onPin={() => void pinTask(task)}
+        onUnpin={() => void unpinTask(task.id)}
+        onDelete={() => void handleDeleteTask(task.id)}
+        onMoveToProject={() => void openMoveTask(task)}
       />
     </div>
   )

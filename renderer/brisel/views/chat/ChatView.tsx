@@ -1,96 +1,51 @@
-import { useState } from 'react'
-import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { isTemporaryId } from '../../../lib/temporary-id'
-import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { beside, openBeside } from '../../state/beside'
-import { ChatContexts } from './ChatContexts'
+import { useDockHeightVar } from '../../components/transcript/scroll/useDockHeightVar'
+import { TaskTranscript } from '../../components/transcript/TaskTranscript'
+import type { TaskRecord } from '../../lib/turn/types'
+import { sendHere } from '../../state/actions/chat'
+import { messageQueue } from '../../state/store/queue'
 import { ChatHeader } from './ChatHeader'
-import type { ChatHandlers, ChatViewProps } from '../../state/chat-props'
-import { FileDialog, type ShownFile } from './FileDialog'
 import { QueueBox } from './QueueBox'
-import { ChatScroller } from './scroll/ChatScroller'
-import { useDockHeightVar } from './scroll/useDockHeightVar'
-import { useScrollStick } from './scroll/useScrollStick'
-import { Transcript } from './Transcript'
+import { TaskComposer } from './TaskComposer'
 import { TurnAnnouncer } from './TurnAnnouncer'
-import { useStableHandlers } from './useStableHandlers'
 import './chat.css'
 
 const NONE: readonly never[] = []
 
-const openArtifact = (artifact: ArtifactRecord): void => openBeside({ kind: 'artifact', artifact })
+export interface ChatViewProps {
+  readonly task: TaskRecord
+}
 
-/** The conversation of one task. */
-export function ChatView(props: ChatViewProps) {
-  const { task, project = null, pane = false, agentLabel = 'Vekko' } = props
-  const t = useTexts('chat')
-  const handlers = useStableHandlers(props)
-  const stick = useScrollStick()
-  const open = useStore(beside)
-  // What is open over the conversation goes with the task.
-  const [file, setFile] = useState<ShownFile | null>(null)
-  const [taskOfThese, setTaskOfThese] = useState(task.id)
-  if (taskOfThese !== task.id) {
-    setTaskOfThese(task.id)
-    if (taskOfThese !== task.renamedFrom) setFile(null)
-  }
+/** The conversation of one task. Drawn with each frame of an answer. */
+export function ChatView({ task }: ChatViewProps) {
   return (
-    <ChatContexts
-      chat={props}
-      handlers={handlers}
-      openArtifact={openArtifact}
-      shownArtifact={open?.kind === 'artifact' ? open.artifact : null}
-      viewFile={setFile}
-    >
-      <div className="chat-view">
-        <section className="chat-main" aria-label={task.title}>
-          {!pane && <ChatHeader {...{ task, project, handlers }} />}
-          <ChatScroller
-            stick={stick}
-            className="transcript"
-            scrollProps={{ 'data-scroll': 'true', 'aria-label': t('minimap.ariaLabel') }}
-            minimap={!pane}
-          >
-            <Transcript
-              task={task}
-              stick={stick}
-              isInFlight={props.inFlightSet?.has(task.id) ?? false}
-              deletingId={props.deletingTurnMessageId ?? null}
-              isLoadingEarlier={props.loadingEarlierMessages ?? false}
-            />
-          </ChatScroller>
-          <TurnAnnouncer task={task} agentLabel={agentLabel} />
-          {!pane && <Dock {...{ chat: props, handlers, agentLabel }} />}
-        </section>
-      </div>
-      {file && <FileDialog file={file} onClose={() => setFile(null)} />}
-    </ChatContexts>
+    <div className="chat-view">
+      <section className="chat-main" aria-label={task.title}>
+        <ChatHeader task={task} />
+        <TaskTranscript task={task} send={sendHere} />
+        <TurnAnnouncer task={task} />
+        <Dock task={task} />
+      </section>
+    </div>
   )
 }
 
-interface DockProps {
-  readonly chat: ChatViewProps
-  readonly handlers: ChatHandlers
-  readonly agentLabel: string
-}
-
 /** The composer, and the messages that wait. */
-function Dock({ chat, handlers, agentLabel }: DockProps) {
-  const { task, composer, queuedMessages = NONE } = chat
+function Dock({ task }: ChatViewProps) {
+  const queued = useStore(messageQueue).get(task.id) ?? NONE
   const dock = useDockHeightVar()
   const isStreaming = task.messages.some(({ role }) => role === '_streaming')
   return (
     <div className="chat-dock" ref={dock}>
       <div className="chat-dock-column">
         <QueueBox
+          taskId={task.id}
           // What is on offer to the running turn shows in its log.
-          messages={queuedMessages.filter(({ addonOffer }) => !(isStreaming && addonOffer))}
-          agentLabel={agentLabel}
-          handlers={handlers}
+          messages={queued.filter(({ addonOffer }) => !(isStreaming && addonOffer))}
           canJoin={isStreaming && !isTemporaryId(task.id)}
         />
-        {composer}
+        <TaskComposer taskId={task.id} />
       </div>
     </div>
   )

@@ -1,20 +1,23 @@
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { IconButton, RunningDot, Spinner } from '../../../ui'
 import { holdsDocumentRequest, queuedReasonKey } from '../../lib/turn/addon-queue'
 import type { QueuedMessage } from '../../lib/turn/types'
-import type { ChatHandlers } from '../../state/chat-props'
+import { handleAddQueuedToTask, handleResendQueued } from '../../state/send/addons'
+import { removeFromQueue } from '../../state/store/queue'
+import { agentLabel } from '../../state/store/server'
 
 export interface QueueBoxProps {
+  readonly taskId: string
   readonly messages: readonly QueuedMessage[]
-  readonly agentLabel: string
-  readonly handlers: ChatHandlers
   /** The turn that runs can take more messages. */
   readonly canJoin: boolean
 }
 
 /** The messages that wait for the running turn to end. */
-export function QueueBox({ messages, agentLabel, handlers, canJoin }: QueueBoxProps) {
+export function QueueBox({ taskId, messages, canJoin }: QueueBoxProps) {
   const t = useTexts('chat')
+  const agent = useStore(agentLabel)
   if (messages.length === 0) return null
   const count = messages.filter(({ paused }) => !paused).length
   return (
@@ -22,26 +25,25 @@ export function QueueBox({ messages, agentLabel, handlers, canJoin }: QueueBoxPr
       {count > 0 && (
         <p className="queue-status">
           <RunningDot />
-          {t('chatView.queue.status', { count, agent: agentLabel })}
+          {t('chatView.queue.status', { count, agent })}
         </p>
       )}
       <ul>
         {messages.map((message) => (
-          <QueuedChip key={message.id} {...{ message, handlers, canJoin }} />
+          <QueuedChip key={message.id} {...{ taskId, message, canJoin }} />
         ))}
       </ul>
     </section>
   )
 }
 
-interface ChipProps extends Pick<QueueBoxProps, 'handlers' | 'canJoin'> {
+interface ChipProps extends Pick<QueueBoxProps, 'taskId' | 'canJoin'> {
   readonly message: QueuedMessage
 }
 
-function QueuedChip({ message, handlers, canJoin }: ChipProps) {
+function QueuedChip({ taskId, message, canJoin }: ChipProps) {
   const t = useTexts('chat')
   const { id, text, paused = false, unconfirmed, addonPending, attachments } = message
-  const { onRemoveFromQueue, onAddQueuedToTask, onResendQueued } = handlers
   const mayJoin =
     canJoin &&
     !paused &&
@@ -75,8 +77,8 @@ function QueuedChip({ message, handlers, canJoin }: ChipProps) {
           </p>
         )}
       </div>
-      {unconfirmed && onResendQueued && (
-        <button type="button" className="link" onClick={() => onResendQueued(id)}>
+      {unconfirmed && (
+        <button type="button" className="link" onClick={() => handleResendQueued(taskId, id)}>
           {t('chatView.addon.sendAgain')}
         </button>
       )}
@@ -85,22 +87,20 @@ function QueuedChip({ message, handlers, canJoin }: ChipProps) {
           <Spinner />
         </output>
       )}
-      {mayJoin && onAddQueuedToTask && (
+      {mayJoin && (
         <IconButton
           of="arrowUp"
           size="xs"
           label={t('chatView.addon.addToTask')}
-          onClick={() => onAddQueuedToTask(id)}
+          onClick={() => void handleAddQueuedToTask(taskId, id)}
         />
       )}
-      {onRemoveFromQueue && (
-        <IconButton
-          of="close"
-          size="xs"
-          label={t('chatView.queue.remove')}
-          onClick={() => onRemoveFromQueue(id)}
-        />
-      )}
+      <IconButton
+        of="close"
+        size="xs"
+        label={t('chatView.queue.remove')}
+        onClick={() => removeFromQueue(taskId, id)}
+      />
     </li>
   )
 }

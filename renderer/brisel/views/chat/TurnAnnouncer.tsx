@@ -1,15 +1,17 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { formatStepDuration, personsTime } from '../../components/chat/steps/durations'
 import type { TaskRecord } from '../../lib/turn/types'
+import { agentLabel } from '../../state/store/server'
 
 export interface TurnAnnouncerProps {
   readonly task: TaskRecord
-  readonly agentLabel: string
 }
 
 /** Tells those who hear the page that the agent begins and ends. Questions and failures speak up themselves. */
-export function TurnAnnouncer({ task, agentLabel }: TurnAnnouncerProps) {
+export function TurnAnnouncer({ task }: TurnAnnouncerProps) {
+  const agent = useStore(agentLabel)
   const shell = useTexts('shell')
   const t = useTexts('chat')
   const isLive = task.messages.at(-1)?.role === '_streaming'
@@ -19,7 +21,7 @@ export function TurnAnnouncer({ task, agentLabel }: TurnAnnouncerProps) {
     setSeen({ taskId: task.id, isLive, hasRun: isLive || (isSameTask && seen.hasRun) })
   }
   const says = (): string => {
-    if (isLive) return shell('sidebar.agentWorking', { agent: agentLabel })
+    if (isLive) return shell('sidebar.agentWorking', { agent })
     if (!seen.hasRun || !isSameTask) return ''
     const last = task.messages.at(-1)
     if (last?.role !== 'assistant') return ''

@@ -1,0 +1,81 @@
+import { memo } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { editInComposer } from '../../state/actions/chat'
+import { requestDeleteTurn } from '../../state/settle/delete-turn'
+import { PlainTextMarkdown } from '../markdown/MarkdownContent'
+import { FailureBoundary } from '../shell/FailureBoundary'
+import { FailureTurn } from './failures/FailureTurn'
+import { UsageAlertCard } from './failures/UsageAlertCard'
+import type { TranscriptRow, UserRow } from './message-rows'
+import { haveSameFields } from '../../../lib/same-fields'
+import { useTranscript } from './transcript-context'
+import { AgentTurn } from './turns/AgentTurn'
+import { AnswerTurn } from './turns/AnswerTurn'
+import { QuickEditCard } from './turns/QuickEditCard'
+import { UserMessageTurn } from './turns/UserMessageTurn'
+import { UserTurn } from './turns/UserTurn'
+
+interface MessageRowProps {
+  readonly row: TranscriptRow
+}
+
+/** Rows are made anew whenever a message comes; most are as they were. */
+const isSameRow = (a: MessageRowProps, b: MessageRowProps): boolean => haveSameFields(a.row, b.row)
+
+export const MessageRow = memo(function MessageRow({ row }: MessageRowProps) {
+  return (
+    <FailureBoundary fallback={() => <PlainRow row={row} />}>
+      <DrawnRow row={row} />
+    </FailureBoundary>
+  )
+}, isSameRow)
+
+/** What was said stays readable, even where it cannot be drawn as it was meant. */
+function PlainRow({ row }: MessageRowProps) {
+  if (row.kind !== 'user' && row.kind !== 'answer') return null
+  const { content = '' } = row.message
+  const text = <PlainTextMarkdown>{content}</PlainTextMarkdown>
+  return row.kind === 'user' ? (
+    <UserTurn turnId={row.key}>{text}</UserTurn>
+  ) : (
+    <AnswerTurn copyText={content}>{text}</AnswerTurn>
+  )
+}
+
+function DrawnRow({ row }: MessageRowProps) {
+  switch (row.kind) {
+    case 'user':
+      return <UserMessageRow row={row} />
+    case 'answer': {
+      const { kind: _, key, ...turn } = row
+      return <AgentTurn rowKey={key} {...turn} />
+    }
+    case 'failure':
+      return <FailureTurn row={row} />
+    case 'notice':
+      return <UsageAlertCard notice={row.notice} />
+    case 'quick-edits':
+      return <QuickEditCard row={row} />
+  }
+}
+
+function UserMessageRow({ row }: { readonly row: UserRow }) {
+  const t = useTexts('chat')
+  const { taskId, pane } = useTranscript()
+  const { message, key, isLast, deleting, canDelete } = row
+  const { id, content = '', attachments, _addon } = message
+  return (
+    <UserMessageTurn
+      content={content}
+      attachments={attachments}
+      turnId={key}
+      isLast={isLast}
+      deleting={deleting}
+      addonLabel={_addon ? t('chatView.addon.added') : null}
+      onEdit={pane ? undefined : editInComposer}
+      onDelete={
+        canDelete && !pane ? () => void requestDeleteTurn(taskId, id ?? message) : undefined
+      }
+    />
+  )
+}

@@ -1,0 +1,38 @@
+import { useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import type { TaskRecord } from '../../lib/turn/types'
+import type { ChatSend } from '../../state/actions/chat'
+import { FileDialog, type ShownFile } from './FileDialog'
+import { ChatScroller } from './scroll/ChatScroller'
+import { useScrollStick } from './scroll/useScrollStick'
+import { Transcript } from './Transcript'
+import { TranscriptContexts } from './TranscriptContexts'
+import './transcript.css'
+
+export interface TaskTranscriptProps {
+  readonly task: TaskRecord
+  /** Takes answers to late questions, and messages that are sent again. */
+  readonly send?: ChatSend | null
+  /** One side of a comparison: it can be read, and nothing in it changed. */
+  readonly pane?: boolean
+}
+
+/** A conversation in a box of its own, which follows what comes. */
+export function TaskTranscript({ task, send = null, pane = false }: TaskTranscriptProps) {
+  const t = useTexts('chat')
+  const stick = useScrollStick()
+  const [file, setFile] = useState<ShownFile | null>(null)
+  return (
+    <TranscriptContexts {...{ task, pane, send }} viewFile={setFile}>
+      <ChatScroller
+        stick={stick}
+        className="transcript"
+        scrollProps={{ 'data-scroll': 'true', 'aria-label': t('minimap.ariaLabel') }}
+        minimap={!pane}
+      >
+        <Transcript task={task} stick={stick} />
+      </ChatScroller>
+      {file && <FileDialog file={file} onClose={() => setFile(null)} />}
+    </TranscriptContexts>
+  )
+}

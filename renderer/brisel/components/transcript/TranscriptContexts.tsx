@@ -1,0 +1,67 @@
+import { useMemo, type ReactNode } from 'react'
+import { useSameRecord } from '../../../lib/same-fields'
+import { useStore } from '../../../lib/store'
+import { projectFileDownloadUrl } from '../../api/projects'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import type { TaskRecord } from '../../lib/turn/types'
+import type { ChatSend } from '../../state/actions/chat'
+import { fileNameFromPath } from '../../state/auth-files'
+import { beside, openBeside } from '../../state/beside'
+import { settings } from '../../state/data/settings'
+import { projectOfTask, projects } from '../../state/store/projects'
+import { ArtifactOpenerContext, ImageSourceContext } from '../chat/contexts'
+import type { ShownFile } from './FileDialog'
+import { TranscriptContext, type TranscriptFacts } from './transcript-context'
+
+export interface TranscriptContextsProps {
+  readonly task: TaskRecord
+  readonly pane: boolean
+  readonly send: ChatSend | null
+  readonly viewFile: (file: ShownFile) => void
+  readonly children: ReactNode
+}
+
+const openArtifact = (artifact: ArtifactRecord): void => openBeside({ kind: 'artifact', artifact })
+
+/** What rows and cards share. Each value stays the same object while an answer streams. */
+export function TranscriptContexts(props: TranscriptContextsProps) {
+  const { task, pane, send, viewFile } = props
+  // The project is found anew when the list of projects changes.
+  useStore(projects)
+  const project = projectOfTask(task)
+  const open = useStore(beside)
+  const projectName = project?.name ?? task.projectName ?? null
+  const projectPath = task.projectPath || project?.path || ''
+  const facts = useSameRecord<TranscriptFacts>({
+    taskId: task.id,
+    harness: task.harness ?? null,
+    projectId: task.projectId ?? project?.id ?? null,
+    projectName,
+    projectPath,
+    showFigureSources: useStore(settings).showFigureSources !== false,
+    viewFile,
+    model: task.model ?? null,
+    pane,
+    send,
+  })
+  const images = useMemo(() => {
+    const onOpen = (path: string) =>
+      viewFile({
+        url: projectFileDownloadUrl(projectName ?? '', path),
+        title: fileNameFromPath(path),
+      })
+    return { projectName, projectPath, onOpen }
+  }, [projectName, projectPath, viewFile])
+  const shownPath = open?.kind === 'artifact' ? (open.artifact.path ?? null) : null
+  const opener = useMemo(
+    () => (pane ? null : { open: openArtifact, shownPath, share: null }),
+    [pane, shownPath],
+  )
+  return (
+    <TranscriptContext value={facts}>
+      <ImageSourceContext value={images}>
+        <ArtifactOpenerContext value={opener}>{props.children}</ArtifactOpenerContext>
+      </ImageSourceContext>
+    </TranscriptContext>
+  )
+}

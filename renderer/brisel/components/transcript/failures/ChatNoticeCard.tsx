@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { toCardActions, type CardButton } from '../../chat/card-actions'
+import { ChatCardShell } from '../../chat/ChatCardShell'
+import { SpokenText } from '../../chat/SpokenText'
+import type { Notice } from './notice'
+import './failures.css'
+
+export interface ChatNoticeCardProps extends Omit<Notice, 'actions'> {
+  readonly buttons?: readonly CardButton[]
+  /** Told at once to those who hear the page. */
+  readonly isNews?: boolean
+  readonly children?: ReactNode
+}
+
+/** Stands where the answer would. */
+export function ChatNoticeCard(props: ChatNoticeCardProps) {
+  const { kind, title, body, buttons = [], isNews = false, children } = props
+  return (
+    <ChatCardShell
+      className="notice-card"
+      kind={kind}
+      title={title}
+      actions={toCardActions(buttons)}
+    >
+      {body && <p>{body}</p>}
+      {isNews && <SpokenText urgent>{[title, body].filter(Boolean).join('. ')}</SpokenText>}
+      {children}
+    </ChatCardShell>
+  )
+}
+
+export function ReconnectingIndicator() {
+  const t = useTexts('chat')
+  return (
+    <output className="chat-reconnecting">
+      {t('chatView.reconnecting')}
+      <span className="log-dots" aria-hidden="true" />
+    </output>
+  )
+}

@@ -1,0 +1,105 @@
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { Button, Callout } from '../../../../ui'
+import type { CardButton } from '../../chat/card-actions'
+import { CopyDiagnosticsButton } from '../../chat/CopyDiagnosticsButton'
+import type { DisplayMessage } from '../../../lib/turn/types'
+import { formatTurnTime } from '../../../lib/turn/message-rules'
+import { requestDeleteTurn } from '../../../state/settle/delete-turn'
+import { agentLabel, health } from '../../../state/store/server'
+import type { FailureRow } from '../message-rows'
+import { useTranscript } from '../transcript-context'
+import { AnswerTurn } from '../turns/AnswerTurn'
+import { ChatNoticeCard, ReconnectingIndicator } from './ChatNoticeCard'
+import { failureNotice } from './failure-notices'
+import { HostedReconnectCard } from './HostedReconnectCard'
+import { RateLimitCard } from './RateLimitCard'
+import { useNoticeActions } from './useNoticeActions'
+import './failures.css'
+
+/** A turn that failed: what happened, and the way on. */
+export function FailureTurn({ row }: { readonly row: FailureRow }) {
+  const { taskId, pane } = useTranscript()
+  const { deleting, cutOff, isLast } = row
+  const id = cutOff?.id
+  return (
+    <AnswerTurn
+      showActions={cutOff !== null}
+      copyText={cutOff?.content}
+      onDelete={id && !pane ? () => void requestDeleteTurn(taskId, id) : undefined}
+      time={formatTurnTime(row.time)}
+      agentLabel={useStore(agentLabel)}
+      deleting={deleting}
+      isLast={isLast}
+    >
+      <FailureCard row={row} />
+    </AnswerTurn>
+  )
+}
+
+const WAITING: ReadonlySet<string> = new Set(['rate_limited', 'server_busy', 'brisel_unavailable'])
+
+function FailureCard({ row }: { readonly row: FailureRow }) {
+  const { message, isLast } = row
+  const { facts, toButton } = useNoticeActions(row)
+  const code = message.code ?? ''
+  if (WAITING.has(code)) {
+    return (
+      <RateLimitCard
+        message={message}
+        isNews={isLast}
+        onRetry={facts.canRetry ? toButton({ to: 'retry' }).onClick : undefined}
+      />
+    )
+  }
+  if (code === 'provider_auth') return <HostedReconnectCard message={message} isNews={isLast} />
+  const notice = failureNotice(facts)
+  if (!notice) {
+    const retry = facts.canRetry && !message._reconnecting ? toButton({ to: 'retry' }) : null
+    return <UnknownFailure message={message} retry={retry} />
+  }
+  const { actions = [], ...words } = notice
+  return (
+    <ChatNoticeCard {...words} isNews={isLast} buttons={actions.map(toButton)}>
+      {message._reconnecting && <ReconnectingIndicator />}
+    </ChatNoticeCard>
+  )
+}
+
+interface UnknownFailureProps {
+  readonly message: DisplayMessage
+  readonly retry: CardButton | null
+}
+
+function UnknownFailure({ message, retry }: UnknownFailureProps) {
+  const t = useTexts('chat')
+  const known = useStore(health)
+  const { content, requestId, code, _reconnecting: isReconnecting } = message
+  return (
+    <>
+      <Callout
+        variant="danger"
+        actions={
+          retry && (
+            <Button size="sm" onClick={retry.onClick}>
+              {retry.label}
+            </Button>
+          )
+        }
+      >
+        {content}
+        {isReconnecting && <ReconnectingIndicator />}
+      </Callout>
+      {requestId && (
+        <p className="failure-reference">
+          <span className="cut">{t('chatView.errors.reference', { id: requestId })}</span>
+          <CopyDiagnosticsButton
+            requestId={requestId}
+            code={code ?? null}
+            health={known}
+          />
+        </p>
+      )}
+    </>
+  )
+}

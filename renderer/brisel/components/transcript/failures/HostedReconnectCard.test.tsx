@@ -1,0 +1,25 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import type { DisplayMessage } from '../../../lib/turn/types'
+
+test('a session that has ended is renewed in the browser, and given to the server', async () => {
+  const asked: string[] = []
+  let isSignedIn = false
+  vi.stubGlobal('vekkotron', {
+    async verdileFinalize() {
+      asked.push('finalize')
+      return isSignedIn ? { ok: true, organization: null } : { ok: false, reason: 'No session.' }
+    },
+    async verdileLogin() {
+      asked.push('login')
+      isSignedIn = true
+      return { ok: true, access_token: 'token' }
+    },
+  })
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify({ status: 'ok' })))
+  const { HostedReconnectCard } = await import('./HostedReconnectCard')
+  render(<HostedReconnectCard message={{ reconnectable: true } as DisplayMessage} />)
+  fireEvent.click(screen.getByRole('button', { name: 'Reconnect' }))
+  await screen.findByText('Reconnected')
+  expect(asked).toEqual(['finalize', 'login', 'finalize'])
+})

@@ -1,0 +1,111 @@
+import { memo, type ReactNode } from 'react'
+import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
+import { Callout } from '../../../../ui'
+import { FirstTakeFold } from '../../chat/steps/FirstTakeFold'
+import type { DisplayMessage, TurnStep } from '../../../lib/turn/types'
+import { requestDeleteTurn } from '../../../state/settle/delete-turn'
+import { formatTurnTime, messageTime } from '../../../lib/turn/message-rules'
+import { useTranscript } from '../transcript-context'
+import { AnswerBody } from './AnswerBody'
+import { AnswerTurn } from './AnswerTurn'
+import { ArtifactStepCards } from './StepCards'
+import { TurnSteps, type LiveState } from './TurnSteps'
+
+const NO_STEPS: readonly TurnStep[] = []
+
+const INCOMPLETE: Readonly<Record<string, PlainTextKey<'chat'>>> = {
+  spend_ceiling: 'chatView.incomplete.spendCeiling',
+  round_cap: 'chatView.incomplete.roundCap',
+  handback_budget: 'chatView.incomplete.handbackBudget',
+  handback_verifier_failure: 'chatView.incomplete.handbackVerifierFailure',
+  handback_stuck: 'chatView.incomplete.handbackStuck',
+  retry_exhausted: 'chatView.incomplete.retryExhausted',
+  question_unanswered: 'chatView.incomplete.questionUnanswered',
+  content_filter: 'chatView.incomplete.contentFilter',
+  user_stopped: 'chatView.incomplete.userStopped',
+}
+
+function IncompleteNote({ reason }: { readonly reason: string }) {
+  const t = useTexts('chat')
+  return (
+    <Callout
+      role="note"
+      data-testid="incomplete-reason"
+      {...(reason === 'user_stopped' ? { variant: 'info', icon: null } : { variant: 'warning' })}
+    >
+      {t(INCOMPLETE[reason] ?? 'chatView.incomplete.fallback')}
+    </Callout>
+  )
+}
+
+function liveStateOf(message: DisplayMessage): LiveState | undefined {
+  if (message.role !== '_streaming') return undefined
+  const { streamStatus, content = '', currentThought = null, _placeholderLabel = null } = message
+  return {
+    isActive: streamStatus !== 'done' && streamStatus !== 'error',
+    answerLength: content.length,
+    currentThought,
+    slotId: 'header:streaming',
+    placeholderLabel: _placeholderLabel,
+  }
+}
+
+export interface AgentTurnProps {
+  /** A stored answer, or the live row of the running turn. */
+  readonly message: DisplayMessage
+  readonly rowKey: string
+  readonly isLast?: boolean
+  readonly deleting?: boolean
+  readonly canDelete?: boolean
+  readonly reopenable?: boolean
+  readonly reply?: string | null
+  readonly isCutOff?: boolean
+  readonly children?: ReactNode
+}
+
+/** One turn of the agent, while it runs and for good: what it did, what it says, what it made. */
+export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
+  const { message, rowKey, isLast = false, deleting = false, canDelete = false } = props
+  const t = useTexts('chat')
+  const { taskId, harness, send, pane } = useTranscript()
+  const { id, content = '', steps = NO_STEPS, startedAt, endedAt, incompleteReason } = message
+  const live = liveStateOf(message)
+  const time = live ? '' : formatTurnTime(messageTime(message))
+  return (
+    <AnswerTurn
+      state={live ? 'thinking' : 'done'}
+      time={time}
+      agentLabel={nameOf(message.harness ?? harness, t('chatView.turn.agentFallback'))}
+      copyText={content}
+      isLast={isLast}
+      deleting={deleting}
+      isCutOff={props.isCutOff}
+      onDelete={canDelete && id && !pane ? () => void requestDeleteTurn(taskId, id) : undefined}
+    >
+      <FirstTakeFold take={message.firstTake} />
+      <TurnSteps
+        steps={steps}
+        startedAt={startedAt}
+        endedAt={endedAt}
+        conversationId={taskId}
+        conversationLive={live !== undefined}
+        reopenable={props.reopenable === true && send !== null}
+        reply={props.reply}
+        live={live}
+        idPrefix={rowKey}
+      />
+      <AnswerBody
+        text={content}
+        id={rowKey}
+        complete={!live}
+        figureSources={message.figureSources}
+        steps={steps}
+      />
+      <ArtifactStepCards rowKey={rowKey} steps={steps} />
+      {incompleteReason && <IncompleteNote reason={incompleteReason} />}
+    </AnswerTurn>
+  )
+})
+
+const nameOf = (harness: string | null | undefined, fallback: string): string =>
+  harness ? harness.charAt(0).toUpperCase() + harness.slice(1) : fallback

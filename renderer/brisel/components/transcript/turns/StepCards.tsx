@@ -1,0 +1,38 @@
+import { memo, useContext, useMemo } from 'react'
+import { artifactCardFromStep } from '../../chat/artifact/artifact-card'
+import { artifactPath, isArtifactStep } from '../../chat/artifact/artifact-steps'
+import { ChatArtifactCard } from '../../chat/artifact/ChatArtifactCard'
+import type { TurnStep } from '../../../lib/turn/types'
+import { LatestArtifactsContext, stepPlace } from '../latest-artifacts'
+import { useTranscript } from '../transcript-context'
+
+export interface StepCardsProps {
+  readonly rowKey: string
+  readonly steps: readonly TurnStep[]
+}
+
+/** The artifacts that a turn made or changed. */
+export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCardsProps) {
+  const { rowKey, steps } = props
+  const { projectPath } = useTranscript()
+  const latest = useContext(LatestArtifactsContext)
+  const cards = useMemo(
+    () =>
+      steps
+        .filter(isArtifactStep)
+        .map((step) => ({ step, artifact: artifactCardFromStep(step, projectPath) })),
+    [steps, projectPath],
+  )
+  if (cards.length === 0) return null
+  return (
+    <div className="step-cards">
+      {cards.map(({ step, artifact }) => (
+        <ChatArtifactCard
+          key={step.id}
+          artifact={artifact}
+          isSuperseded={latest[artifactPath(step)] !== stepPlace(rowKey, step)}
+        />
+      ))}
+    </div>
+  )
+})

@@ -1,0 +1,105 @@
+import { memo } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { Icon, type IconName } from '../../../../ui'
+import { attachmentRawUrl } from '../../../api/attachments'
+import { AttachmentThumbnail } from '../../composer/attachments'
+import type { MessageAttachment } from '../../../lib/turn/types'
+import { useTranscript } from '../transcript-context'
+import { AddonMoveToQueue } from './AddonRow'
+import { TurnActions } from './TurnActions'
+import { UserTurn } from './UserTurn'
+
+export interface UserMessageTurnProps {
+  readonly content: string
+  readonly attachments?: readonly MessageAttachment[]
+  readonly turnId: string
+  readonly isLast?: boolean
+  readonly deleting?: boolean
+  /** Says that it joined a turn that ran. */
+  readonly addonLabel?: string | null
+  readonly onEdit?: (text: string) => void
+  readonly onDelete?: () => void
+}
+
+/** A message of the person, with its files and what can be done with it. */
+export const UserMessageTurn = memo(function UserMessageTurn(props: UserMessageTurnProps) {
+  const { content, attachments = [], turnId, isLast, deleting = false } = props
+  const { addonLabel, onEdit, onDelete } = props
+  const t = useTexts('chat')
+  return (
+    <UserTurn
+      content={content}
+      turnId={turnId}
+      deleting={deleting}
+      attachments={
+        attachments.length > 0 && (
+          <div className="user-turn-attachments">
+            {attachments.map((one) => (
+              <SentAttachment key={one.id} attachment={one} />
+            ))}
+          </div>
+        )
+      }
+      actions={
+        deleting ? (
+          <span className="turn-meta">{t('chatView.turn.deleting')}</span>
+        ) : (
+          <>
+            {addonLabel && <AddonMoveToQueue label={addonLabel} />}
+            <TurnActions
+              text={content}
+              copyLabel={t('chatView.turn.copyMessage')}
+              onEdit={onEdit && (() => onEdit(content))}
+              onDelete={onDelete}
+              isLast={isLast}
+              align="right"
+            />
+          </>
+        )
+      }
+    />
+  )
+})
+
+const KINDS = { connector: 'link', image: 'image', file: 'doc' } as const satisfies Record<
+  string,
+  IconName
+>
+
+function kindOf({ source, kind, mime }: MessageAttachment): keyof typeof KINDS {
+  if ((source ?? kind) === 'connector') return 'connector'
+  return mime?.startsWith('image/') ? 'image' : 'file'
+}
+
+/** How far the server is with reading a file; its size once it has. */
+function factOf({ extractionStatus, size, mime }: MessageAttachment): string {
+  if (extractionStatus && extractionStatus !== 'ready') return extractionStatus.replaceAll('_', ' ')
+  if (size !== undefined && size > 0) return `${Math.ceil(size / 1024)} KB`
+  return mime?.split('/').at(-1) ?? ''
+}
+
+/** An image shows itself, anything else its name. */
+function SentAttachment({ attachment }: { readonly attachment: MessageAttachment }) {
+  const t = useTexts('chat')
+  const { taskId, projectName, viewFile } = useTranscript()
+  const { id, name, mime } = attachment
+  const url = mime?.startsWith('image/') ? attachmentRawUrl(projectName, taskId, id) : null
+  if (!url) return <AttachmentChip attachment={attachment} />
+  const title = name || t('chatView.attachment.image')
+  return <AttachmentThumbnail url={url} alt={title} onOpen={() => viewFile({ url, title })} />
+}
+
+function AttachmentChip({ attachment }: { readonly attachment: MessageAttachment }) {
+  const t = useTexts('chat')
+  const kind = kindOf(attachment)
+  const name = attachment.name || t(`chatView.attachment.${kind}`)
+  return (
+    <span className="user-turn-attachment" title={name}>
+      <span className="user-turn-attachment-icon">
+        <Icon of={KINDS[kind]} size={14} />
+      </span>
+      <span className="user-turn-attachment-name">{name}</span>
+      <span className="user-turn-attachment-meta">{factOf(attachment)}</span>
+    </span>
+  )
+}
