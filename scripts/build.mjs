@@ -6,6 +6,11 @@ import { ensurePackages, root, run } from './setup.mjs'
 
 const targets = [
   {
+    name: 'frames',
+    config: 'vite.frames.config.ts',
+    sources: ['renderer/frames', 'shared', 'vite.frames.config.ts', 'package-lock.json'],
+  },
+  {
     name: 'page',
     config: 'vite.config.ts',
     sources: ['renderer', 'shared', 'vite.config.ts', 'package-lock.json'],

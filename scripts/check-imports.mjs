@@ -50,6 +50,7 @@ const rules = [
   ['renderer/lib', ['renderer/platform', 'shared']],
   ['renderer/ui', ['renderer/lib/i18n', 'shared']],
   ['renderer/platform', ['shared']],
+  ['renderer/frames', ['shared']],
   ['renderer', ['renderer', 'shared']],
   ...mainRooms.map((room, floor) => [room, [...mainRooms.slice(floor + 1), 'shell', 'shared']]),
   ['main', ['shell', 'shared']],

@@ -1,0 +1,169 @@
+import { columnName } from './addresses'
+import type { CellLooks } from './cell-looks'
+import { CELL_PADDING, columnWidths, textMeasure, type MeasureText } from './column-widths'
+import type { Cell, Grid, Row, Span } from './grid'
+
+/** A sheet goes on a little past its last cell, as people know it. */
+const LEAST_ROWS = 40
+const LEAST_COLUMNS = 8
+const ROWS_A_BLOCK = 50
+const ROW_HEIGHT = 26
+const MOST_FROZEN_ROWS = 10
+
+interface Sheet {
+  readonly grid: Grid
+  readonly looks: CellLooks
+  readonly widths: readonly number[]
+  readonly measure: MeasureText
+  /** Cells that a merged one covers, by row and column. */
+  readonly covered: Set<string>
+}
+
+const element = <Name extends keyof HTMLElementTagNameMap>(
+  name: Name,
+  className = '',
+  text = '',
+): HTMLElementTagNameMap[Name] => {
+  const made = document.createElement(name)
+  if (className) made.className = className
+  if (text) made.textContent = text
+  return made
+}
+
+function lastCell(rows: readonly Row[]): { readonly row: number; readonly column: number } {
+  let [row, column] = [0, -1]
+  for (const { number, cells } of rows) {
+    for (const cell of cells) {
+      if (cell.text === '') continue
+      row = number
+      column = Math.max(column, cell.column)
+    }
+  }
+  return { row, column }
+}
+
+/** Text runs on over empty neighbours, as in any sheet. */
+function runsOver(cell: Cell, row: Row, { widths, measure, grid }: Sheet): number {
+  const { column, kind, text, style } = cell
+  if (kind !== 'text' || style?.wraps || !/^(?:general|left)?$/.test(style?.align ?? '')) return 1
+  let width = widths[column] ?? 0
+  if (text.length * 14 + CELL_PADDING < width) return 1
+  const wanted = measure(text, style?.isBold === true) + CELL_PADDING
+  const next = row.cells.find((other) => other.column > column)?.column ?? widths.length
+  let last = column + 1
+  while (width < wanted && last < next && !grid.columns[last]?.isHidden) {
+    width += widths[last] ?? 0
+    last += 1
+  }
+  return last - column
+}
+
+function cover(sheet: Sheet, row: number, column: number, { columns, rows }: Span): void {
+  for (let down = 0; down < rows; down += 1) {
+    for (let right = 0; right < columns; right += 1) {
+      if (down + right > 0) sheet.covered.add(`${row + down}:${column + right}`)
+    }
+  }
+}
+
+function drawCell(cell: Cell | undefined, row: Row, column: number, sheet: Sheet): HTMLElement {
+  const drawn = element('td', cell && sheet.looks.classOf(cell), cell?.text)
+  const span = sheet.grid.spans.get(`${row.number}:${column}`)
+  if (span) {
+    cover(sheet, row.number, column, span)
+    drawn.colSpan = span.columns
+    drawn.rowSpan = span.rows
+  } else if (cell?.text) {
+    const columns = runsOver(cell, row, sheet)
+    if (columns > 1) {
+      cover(sheet, row.number, column, { columns, rows: 1 })
+      drawn.colSpan = columns
+    }
+  }
+  return drawn
+}
+
+function drawRow(row: Row, sheet: Sheet): HTMLElement {
+  const drawn = element('tr')
+  if (row.height) drawn.style.height = `${Math.round(row.height)}px`
+  if (row.isHidden) drawn.hidden = true
+  drawn.append(element('th', '', String(row.number)))
+  const cells = new Map(row.cells.map((cell) => [cell.column, cell]))
+  for (let column = 0; column < sheet.widths.length; column += 1) {
+    if (sheet.covered.delete(`${row.number}:${column}`)) continue
+    drawn.append(drawCell(cells.get(column), row, column, sheet))
+  }
+  drawn.append(element('td', 'rest'))
+  return drawn
+}
+
+/** Every block has the same columns, so that they stand like one table. */
+function tableOf({ grid, widths }: Sheet, rows: readonly HTMLElement[]): HTMLTableElement {
+  const columns = element('colgroup')
+  columns.append(element('col', 'numbers'))
+  for (const [index, width] of widths.entries()) {
+    const column = element('col')
+    column.style.width = `${grid.columns[index]?.isHidden ? 0 : width}px`
+    columns.append(column)
+  }
+  columns.append(element('col'))
+  const table = element('table', grid.hasLines ? 'lined' : '')
+  table.append(columns, ...rows)
+  return table
+}
+
+function drawHead(sheet: Sheet): HTMLElement {
+  const names = element('tr')
+  names.append(
+    element('th'),
+    ...sheet.widths.map((_, index) => element('th', '', columnName(index))),
+    element('th', 'rest'),
+  )
+  const head = element('div', 'head')
+  head.append(tableOf(sheet, [names]))
+  return head
+}
+
+/** Where a block can end: no merged cell reaches over its edge. */
+function blockEnd(from: number, last: number, { spans }: Grid): number {
+  let end = Math.min(last, from + ROWS_A_BLOCK - 1)
+  for (const [address, span] of spans) {
+    const row = Number.parseInt(address, 10)
+    if (row >= from && row <= end) end = Math.max(end, Math.min(last, row + span.rows - 1))
+  }
+  return end
+}
+
+/**
+ * Draws a sheet in blocks of rows, one a step: the browser lays out those near the window alone.
+ */
+export function* drawTable(grid: Grid, looks: CellLooks, holder: HTMLElement): Generator<void> {
+  const last = lastCell(grid.rows)
+  const measure = textMeasure()
+  const widths = columnWidths(grid, Math.max(LEAST_COLUMNS, last.column + 1), measure)
+  const sheet: Sheet = { grid, looks, widths, measure, covered: new Set() }
+  const all = element('div', 'sheet')
+  all.style.minWidth = `${widths.reduce((sum, width) => sum + width, 48)}px`
+  if (grid.isRightToLeft) all.dir = 'rtl'
+  all.append(drawHead(sheet))
+  holder.replaceChildren(all)
+
+  const rows = new Map(grid.rows.map((row) => [row.number, row]))
+  const total = Math.max(LEAST_ROWS, last.row)
+  const frozen = grid.frozenRows <= MOST_FROZEN_ROWS ? grid.frozenRows : 0
+  for (let from = 1, end = 0; from <= total; from = end + 1) {
+    end = from <= frozen ? frozen : blockEnd(from, total, grid)
+    const drawn: HTMLElement[] = []
+    let height = 0
+    for (let number = from; number <= end; number += 1) {
+      const row = rows.get(number) ?? { number, height: undefined, isHidden: false, cells: [] }
+      if (!row.isHidden) height += row.height ?? ROW_HEIGHT
+      drawn.push(drawRow(row, sheet))
+    }
+    const block = element('div', from <= frozen ? 'frozen' : 'block')
+    block.style.containIntrinsicHeight = `auto ${Math.round(height)}px`
+    block.append(tableOf(sheet, drawn))
+    all.append(block)
+    if (end > frozen) yield
+  }
+}
