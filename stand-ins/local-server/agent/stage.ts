@@ -52,7 +52,8 @@ export function createStage(
       const mark = [notice, ...names].join(' ')
       if (told.has(mark)) return
       told.add(mark)
-      const content = noticeIn(locale, notice, names)
+      // Set apart from what a model says.
+      const content = `> ${noticeIn(locale, notice, names)}`
       turn.emit(progress('thought.tool_call.message', { content, notice: mark }))
     },
     think(text) {

@@ -107,8 +107,8 @@ test('what cannot be used of the attached files is told to the person, in their 
   const ids = rows(files).map(({ id }) => id)
   const first = await say('Was steht da?', { conversation: 'task-1', attachment_ids: ids })
   expect(first.flatMap(({ notice, content }) => (notice ? [content] : []))).toEqual([
-    'Ich kann lied.mp3 nicht lesen und mache ohne weiter.',
-    'Dieses Modell kann keine Bilder sehen und antwortet ohne sie.',
+    '> Ich kann lied.mp3 nicht lesen und mache ohne weiter.',
+    '> Dieses Modell kann keine Bilder sehen und antwortet ohne sie.',
   ])
   expect(JSON.stringify(provider.seen.at(-1)?.body)).toContain('Grüße')
   expect(noticesIn(await say('Und jetzt?', { conversation: 'task-1' }))).toEqual([])
