@@ -4,6 +4,7 @@ import { defineConfig, type Plugin } from 'vite'
 
 /** What runs in frames of its own, each as one script. */
 const scripts = {
+  pdf: 'renderer/frames/documents/pdf/render.ts',
   xlsx: 'renderer/frames/documents/xlsx/render.ts',
 }
 
@@ -37,10 +38,29 @@ function forInlineDocuments(): Plugin {
   }
 }
 
+/**
+ * The PDF library loads its decoder for one kind of picture only when it meets one, from an address. A
+ * frame loads nothing, so the decoder comes along.
+ */
+function withPictureDecoder(): Plugin {
+  const load = /import\(\s*(?:\/\*.*?\*\/\s*)*path\s*\)/
+  return {
+    name: 'with-picture-decoder',
+    transform(code, id) {
+      if (!id.endsWith('pdf.worker.mjs')) return null
+      if (!load.test(code)) this.error('The PDF library loads its decoder in another way')
+      return {
+        code: `import decoder from '../wasm/openjpeg_nowasm_fallback.js'\n${code.replace(load, '({ default: decoder })')}`,
+        map: null,
+      }
+    },
+  }
+}
+
 /** What runs in frames of its own: the page takes the scripts as texts. */
 export default defineConfig({
   publicDir: false,
-  plugins: [forInlineDocuments()],
+  plugins: [withPictureDecoder(), forInlineDocuments()],
   builder: {
     async buildApp(builder) {
       for (const environment of Object.values(builder.environments)) {
@@ -61,6 +81,8 @@ export default defineConfig({
           modulePreload: false,
           rolldownOptions: {
             input: { [name]: input },
+            // A script within a document has no address.
+            transform: { define: { 'import.meta': '{}' } },
             output: { format: 'iife', entryFileNames: '[name].js', codeSplitting: false },
           },
         },
