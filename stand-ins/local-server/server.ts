@@ -23,6 +23,7 @@ import { noticeRoutes } from './routes/notices'
 import { pinRoutes } from './routes/pins'
 import { projectFileRoutes } from './routes/project-files'
 import { projectRoutes } from './routes/projects'
+import { quickEditRoutes } from './routes/quick-edits'
 import { responseRoutes } from './routes/responses'
 import { runtimeRoutes } from './routes/runtime'
 import { scheduleRoutes } from './routes/schedules'
@@ -69,6 +70,7 @@ export async function createLocalServer(
     ...attachmentRoutes(stores),
     ...artifactRoutes(stores, previews),
     ...workspaceRoutes(stores),
+    ...quickEditRoutes(stores, turns),
     ...documentRoutes(documents),
     ...pinRoutes(stores),
     ...searchRoutes(stores),

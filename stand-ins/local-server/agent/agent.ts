@@ -30,6 +30,8 @@ export interface Task {
   readonly locale: SupportedLocale
   /** Notices that the person has had in this task. */
   readonly noticed: readonly string[]
+  /** The names of the tools that it may use. All, where it names none. */
+  readonly tools?: readonly string[]
 }
 
 export interface HistoryEntry {

@@ -14,6 +14,12 @@ const PATIENCE_MS = 240_000
 const isPractice = ({ type, baseUrl }: Connection) =>
   type === 'quorl_cloud' && URL.parse(baseUrl)?.hostname === '127.0.0.1'
 
+/** Whether a model would answer, and not a scenario. */
+export function hasModel({ settings, hosted }: Stores, model: string | null = null) {
+  const connection = findConnection(settings, hosted, model)
+  return connection !== null && !isPractice(connection)
+}
+
 /** Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet. */
 export function createAgent(env: Environment): (stores: Stores) => Agent {
   const speed = Number(env.BRISEL_AGENT_SPEED ?? 1) || 1

@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { openDesk } from '../docs/desk'
 import type { Documents } from '../docs/documents'
 import type { Artifacts } from '../store/artifacts'
-import type { Conversation, Conversations } from '../store/conversations'
+import type { Conversation, Conversations, Home } from '../store/conversations'
 import type { Message } from '../store/message-log'
-import type { Agent, Outcome, Task, TurnEvent } from './agent'
+import type { Agent, Outcome, Stage, Task, TurnEvent } from './agent'
 import { failed, turnLost } from './agent'
 import { openJournal } from './journal'
 import { startLiveTurn } from './live-turn'
@@ -28,6 +28,14 @@ export interface Turns {
   /** Ends all turns as lost: nobody asked them to stop. */
   close(): Promise<void>
   readonly checks: PageChecks
+  /** Lets the agent work beside the task's own turns. Only the files that it writes are kept. */
+  aside(home: Home, task: Task): Aside
+}
+
+export interface Aside {
+  readonly turn: LiveTurn
+  /** What it came to, with the text that was written. Null for one that was stopped. */
+  readonly ended: Promise<{ readonly outcome: Outcome | null; readonly written: string }>
 }
 
 /** A page that asked whether a turn runs may attach just after its end; it still gets it whole. */
@@ -47,6 +55,18 @@ export function createTurns(options: {
   const checks = openPageChecks()
   let isClosing = false
 
+  function stageFor(turn: LiveTurn, known: Home, task: Task) {
+    // The task may have moved to another project since.
+    const home = () => conversations.get(known.id) ?? known
+    return createStage(
+      turn,
+      task,
+      async (file) => artifacts.record(await artifacts.keep(home(), file)),
+      (show) => openDesk(documents, home, show),
+      checks,
+    )
+  }
+
   /** Answers the event that ends the turn, once all of it is stored. */
   async function run(
     turn: LiveTurn,
@@ -63,26 +83,21 @@ export function createTurns(options: {
       user_message_id: userMessage.id,
       harness: conversation.harness,
     })
-    // The task may have moved to another project since.
-    const home = () => conversations.get(conversation.id) ?? conversation
-    const stage = createStage(
-      turn,
-      task,
-      async (file) => artifacts.record(await artifacts.keep(home(), file)),
-      (show) => openDesk(documents, home, show),
-      checks,
-    )
-    const outcome = await agent(task, stage).catch((error: unknown): Outcome | null => {
-      if (turn.signal.aborted) return isClosing ? turnLost : null
-      console.error('The agent failed:', error)
-      return failed('internal_error', 'Something went wrong while the agent worked.')
-    })
+    const stage = stageFor(turn, conversation, task)
+    const outcome = await work(turn, task, stage)
     turn.addons.giveBack()
     const end = endOf(turn, ids.messageId, outcome, stage.written())
     const events = [...turn.events, { ...end, at_ms: Date.now() }]
     await store(turn, ids.messageId, events, stage.written()).finally(() => journal.remove())
     return end
   }
+
+  const work = (turn: LiveTurn, task: Task, stage: Stage) =>
+    agent(task, stage).catch((error: unknown): Outcome | null => {
+      if (turn.signal.aborted) return isClosing ? turnLost : null
+      console.error('The agent failed:', error)
+      return failed('internal_error', 'Something went wrong while the agent worked.')
+    })
 
   async function store(
     turn: LiveTurn,
@@ -119,6 +134,15 @@ export function createTurns(options: {
 
   return {
     checks,
+    aside(home, task) {
+      const turn = startLiveTurn(home.id)
+      const stage = stageFor(turn, home, task)
+      const ended = work(turn, task, stage).then((outcome) => ({
+        outcome,
+        written: answerOf(turn.events, stage.written()),
+      }))
+      return { turn, ended }
+    },
     running: () => [...turns.values()].filter((turn) => endings.has(turn.conversationId)),
     get: (id) => turns.get(id),
     isRunning: (id) => endings.has(id),

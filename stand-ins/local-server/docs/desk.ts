@@ -1,7 +1,7 @@
 import type { DocRecord } from '../../../shared/documents/document'
 import type { DocOp } from '../../../shared/documents/operations/operation'
 import type { JsonRecord } from '../../../shared/json'
-import type { Conversation } from '../store/conversations'
+import type { Home } from '../store/conversations'
 import type { ChangeResult, Documents } from './documents'
 import { blocksOf } from './markdown'
 
@@ -15,7 +15,7 @@ export interface DocumentDesk {
 
 export const openDesk = (
   documents: Documents,
-  home: () => Conversation,
+  home: () => Home,
   show: (card: JsonRecord) => void,
 ): DocumentDesk => ({
   async create(title, markdown) {

@@ -8,7 +8,7 @@ import type { JsonRecord } from '../../../shared/json'
 import { oneAtATime, readJsonFile, writeWhole } from '../../files'
 import type { EventChannel } from '../../http/replies'
 import type { Artifact, Artifacts } from '../store/artifacts'
-import type { Conversation } from '../store/conversations'
+import type { Home } from '../store/conversations'
 import { slugOf } from '../store/projects'
 import { carryOut } from './carry-out'
 import { pageOf } from './export/page'
@@ -37,7 +37,7 @@ export interface Documents {
   find(id: string): Artifact | undefined
   read(artifact: Artifact): DocRecord
   card(artifact: Artifact): Promise<JsonRecord>
-  create(conversation: Conversation, title: string, blocks: readonly DocBlock[]): Promise<Artifact>
+  create(conversation: Home, title: string, blocks: readonly DocBlock[]): Promise<Artifact>
   change(artifact: Artifact, change: Change): Promise<ChangeResult>
   history(artifact: Artifact): readonly Version[]
   readVersion(artifact: Artifact, rev: number): DocRecord | null

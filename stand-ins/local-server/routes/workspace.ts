@@ -7,10 +7,12 @@ import { json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import { typeOfFile } from '../../http/send-file'
+import { hasModel } from '../agent/choose'
 import type { Artifact, ArtifactChange, Revision } from '../store/artifacts'
 import type { Stores } from '../store/stores'
 
-const CAPABILITIES = {
+/** Without a model, what is asked for beside an artifact goes to the chat. */
+const capabilities = (stores: Stores) => ({
   role: 'owner',
   canPreview: true,
   canComment: false,
@@ -18,13 +20,15 @@ const CAPABILITIES = {
   canAddressWithAgent: false,
   canResolveComments: false,
   canPublish: false,
-  canQuickEdit: false,
+  canQuickEdit: true,
+  quickEditDirect: hasModel(stores),
   exportFormats: [],
-}
+})
 const BINARY = /\.(pdf|docx|xlsx|pptx|png|jpe?g|gif|webp)$/i
 
 /** The editable source of an artifact, with every version that was ever saved. */
-export const workspaceRoutes = ({ artifacts }: Stores) => {
+export const workspaceRoutes = (stores: Stores) => {
+  const { artifacts } = stores
   const at = '/artifacts/workspace/{project}/{id}' as const
   const onArtifact = (act: (artifact: Artifact, call: Call) => Promise<Reply>) => (call: Call) => {
     const artifact = artifacts.find(call.params.id ?? '')
@@ -52,7 +56,7 @@ export const workspaceRoutes = ({ artifacts }: Stores) => {
       content: await contentOf(artifact, revision),
       revision,
       revisions,
-      capabilities: CAPABILITIES,
+      capabilities: capabilities(stores),
       repair: null,
     })
   }
@@ -90,7 +94,7 @@ export const workspaceRoutes = ({ artifacts }: Stores) => {
       `GET ${at}/review`,
       onArtifact(async (artifact) => {
         const [currentRevision = null] = await artifacts.revisions(artifact)
-        return json({ capabilities: CAPABILITIES, currentRevision })
+        return json({ capabilities: capabilities(stores), currentRevision })
       }),
     ),
     route(

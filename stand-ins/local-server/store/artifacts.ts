@@ -13,7 +13,7 @@ import {
 } from '../../files'
 import { openCollection } from './collection'
 import type { Item } from './collection'
-import type { Conversation } from './conversations'
+import type { Home } from './conversations'
 import { slugOf } from './projects'
 import type { Project, Projects } from './projects'
 
@@ -64,7 +64,7 @@ export interface Artifacts {
   findByPath(path: string): Artifact | undefined
   madeIn(conversationId: string): readonly Artifact[]
   /** A task that writes a file of the same name again changes its artifact. */
-  keep(conversation: Conversation, file: NewArtifact): Promise<Artifact>
+  keep(conversation: Home, file: NewArtifact): Promise<Artifact>
   /** Versions of one file, the newest first. What was changed outside the app is one, too. */
   revisions(artifact: Artifact, path?: string): Promise<readonly Revision[]>
   readRevision(artifact: Artifact, revision: Revision): Promise<Buffer>

@@ -21,6 +21,9 @@ export interface Conversation {
   readonly updatedAt: string
 }
 
+/** What a file that is made needs to know of its task. */
+export type Home = Pick<Conversation, 'id' | 'projectId'>
+
 export interface Conversations {
   /** The one that changed last comes first. */
   list(): readonly Conversation[]

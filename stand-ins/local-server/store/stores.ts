@@ -19,6 +19,7 @@ import { holdHostedCredential } from './hosted-credential'
 import type { HostedCredential } from './hosted-credential'
 import { openProjects } from './projects'
 import type { Projects } from './projects'
+import type { QuickEdit } from './quick-edits'
 import type { Schedule, ScheduleRun } from './schedules'
 import { openSettings } from './settings'
 import type { Settings } from './settings'
@@ -37,6 +38,7 @@ export interface Stores {
   readonly schedules: Collection<Schedule>
   readonly scheduleRuns: Collection<ScheduleRun>
   readonly notices: Collection
+  readonly quickEdits: Collection<QuickEdit>
   readonly mcpServers: McpServers
   readonly connections: Connections
 }
@@ -63,6 +65,7 @@ export async function openStores(
     schedules: openCollection(state, 'schedules'),
     scheduleRuns: openCollection(state, 'schedule-runs'),
     notices: openCollection(state, 'notices'),
+    quickEdits: openCollection(state, 'quick-edits'),
     connections: openConnections(openCollection(state, 'connections')),
     mcpServers: openMcpServers(openCollection(state, 'mcp-servers'), via),
   }

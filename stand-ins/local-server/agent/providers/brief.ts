@@ -74,7 +74,7 @@ export function systemOf({ task, tools, files, outlines, isCut }: Brief): string
   const steps = outlines.map((outline) => `- ${outline}`).join('\n')
   const parts = [
     `${SYSTEM}\nToday is ${new Date().toDateString()}.`,
-    tools.length > 0 ? HOW_TO_MAKE_FILES : '',
+    tools.some(({ name }) => name === 'create_file') ? HOW_TO_MAKE_FILES : '',
     task.instructions,
     ...files,
     isCut ? START_LEFT_OUT : '',

@@ -25,7 +25,8 @@ interface Setting extends Omit<Workplace, 'task' | 'stage'> {
 export const modelAgent =
   (connection: Connection, model: string, setting: Setting): Agent =>
   async (task, stage) => {
-    const tools = await toolsFor({ ...setting, task, stage })
+    const all = await toolsFor({ ...setting, task, stage })
+    const tools = all.filter(({ name }) => task.tools?.includes(name) ?? true)
     const progress = watchSteps()
     const lost = failed('model_repeats', noticeIn(task.locale, 'repeats'), { model })
     let brief = await openBrief(task, stage, tools)
