@@ -27,8 +27,10 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['renderer/**/*.test.{ts,tsx}'],
-          setupFiles: ['renderer/lib/english.ts'],
+          setupFiles: ['tests/fresh-page.ts', 'renderer/lib/english.ts'],
           environment: 'jsdom',
+          // One DOM for all files of a worker: to make one takes longer than most of them run.
+          isolate: false,
         },
       },
       {
@@ -39,7 +41,7 @@ export default defineConfig({
           setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
           testTimeout: 120_000,
-          maxWorkers: 3,
+          maxWorkers: 4,
           // After the others: it needs the machine for itself, and projects of unequal size must say so.
           sequence: { groupOrder: 1 },
         },

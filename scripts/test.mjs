@@ -2,8 +2,7 @@
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { build } from './build.mjs'
+import { join, relative } from 'node:path'
 import { ensureBrowser, ensurePackages, root } from './setup.mjs'
 
 ensurePackages()
@@ -37,37 +36,76 @@ function check([name, args]) {
   })
 }
 
-/** Runs the tests with their own reporter on screen, and reads the counts from its report file. */
-function tests() {
+const isWatched = process.stdout.isTTY
+const plain = (text) => text.replaceAll(/\u001b\[[\d;]*m/g, '')
+
+/** Tells of each failure in a line, and what it said first below. */
+function tellFailures({ testResults }) {
+  for (const { name, message, assertionResults } of testResults) {
+    const file = relative(root, name)
+    const failed = assertionResults.filter(({ status }) => status === 'failed')
+    if (failed.length === 0 && message) console.log(`FAILED ${file}\n${plain(message)}`)
+    for (const { fullName, failureMessages } of failed) {
+      const said = plain(failureMessages[0] ?? '')
+        .split('\n')
+        .map((line) => line.slice(0, 300))
+      console.log(`FAILED ${file}: ${fullName}\n  ${said.slice(0, 12).join('\n  ')}`)
+    }
+  }
+}
+
+/** Runs tests and counts them. Who watches sees them go by; a log gets the failures alone. */
+function tests(args) {
   const folder = mkdtempSync(join(tmpdir(), 'brisel-tests-'))
   const report = join(folder, 'report.json')
-  const args = [
-    bin('vitest/vitest.mjs'),
-    'run',
-    '--reporter=dot',
-    '--reporter=json',
-    `--outputFile.json=${report}`,
-  ]
+  const reporters = ['--reporter=json', `--outputFile.json=${report}`]
+  if (isWatched) reporters.push('--reporter=dot')
   return new Promise((resolve) => {
-    const child = spawn(process.execPath, [...args, ...process.argv.slice(2)], {
-      cwd: root,
-      stdio: 'inherit',
-    })
+    const child = spawn(
+      process.execPath,
+      [bin('vitest/vitest.mjs'), 'run', ...reporters, ...args],
+      { cwd: root, stdio: isWatched ? 'inherit' : ['ignore', 'ignore', 'pipe'] },
+    )
+    const errors = []
+    child.stderr?.on('data', (chunk) => errors.push(chunk))
     child.on('close', (code) => {
       const counts = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : null
       rmSync(folder, { recursive: true, force: true })
-      resolve({
-        passed: counts?.numPassedTests ?? 0,
-        // A run that breaks outside any test still counts as one failure.
-        failed: Math.max(counts?.numFailedTests ?? 0, code === 0 ? 0 : 1),
-      })
+      // A run that breaks outside any test still counts as one failure.
+      const failed = Math.max(counts?.numFailedTests ?? 0, code === 0 ? 0 : 1)
+      if (failed > 0 && !isWatched) {
+        if (counts) tellFailures(counts)
+        if (!counts?.numFailedTests) console.log(plain(Buffer.concat(errors).toString()))
+      }
+      resolve({ passed: counts?.numPassedTests ?? 0, failed })
     })
   })
 }
 
-const held = await Promise.all(checks.map(check))
-build({ web: true })
-const { passed, failed } = await tests()
+/** What needs no window runs while the app is being built, and the journeys have the machine then. */
+async function allTests() {
+  const quick = tests(['--project=node', '--project=page'])
+  await buildApart()
+  return [await quick, await tests(['--project=journeys'])]
+}
+
+/** In a process of its own: a build keeps the one that it runs in from hearing of anything else. */
+function buildApart() {
+  return new Promise((resolve) => {
+    const child = spawn(process.execPath, [join(root, 'scripts/build.mjs')], {
+      cwd: root,
+      stdio: 'inherit',
+    })
+    child.on('close', (code) => (code === 0 ? resolve() : process.exit(1)))
+  })
+}
+
+const wanted = process.argv.slice(2)
+const holding = Promise.all(checks.map(check))
+const runs = wanted.length > 0 ? [await buildApart().then(() => tests(wanted))] : await allTests()
+const held = await holding
 const broken = held.filter((ok) => !ok).length
-console.log(`${passed + held.length - broken} passed, ${failed + broken} failed`)
-process.exit(failed + broken === 0 ? 0 : 1)
+const sum = (count) => runs.reduce((total, run) => total + run[count], 0)
+const failed = sum('failed') + broken
+console.log(`${sum('passed') + held.length - broken} passed, ${failed} failed`)
+process.exit(failed === 0 ? 0 : 1)
