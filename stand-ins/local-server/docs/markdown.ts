@@ -138,9 +138,8 @@ function runsOf(node: PhrasingContent, marks: readonly Mark[]): readonly InlineR
       return [plain(node.alt ?? '', marks)]
     case 'html':
       return [plain(/^<br\s*\/?>$/i.test(node.value) ? '\n' : node.value, marks)]
-    case 'footnoteReference':
-    case 'imageReference':
-    case 'linkReference':
+    default:
+      // References without their definitions, and what other plugins know.
       return []
   }
 }
