@@ -138,8 +138,11 @@ function runsOf(node: PhrasingContent, marks: readonly Mark[]): readonly InlineR
       return [plain(node.alt ?? '', marks)]
     case 'html':
       return [plain(/^<br\s*\/?>$/i.test(node.value) ? '\n' : node.value, marks)]
+    case 'footnoteReference':
+    case 'imageReference':
+    case 'linkReference':
+    // Other plugins know more kinds, which never come here.
     default:
-      // References without their definitions, and what other plugins know.
       return []
   }
 }
