@@ -91,7 +91,12 @@ async function instructionsFor(
       return enabled !== false && (names.length === 0 || names.includes(project.name))
     })
     .map((skill) =>
-      [`## Skill: ${skill.id}`, text(skill.description), text(skill.declarative)].join('\n'),
+      // People call for one by its short name.
+      [
+        `## Skill: ${skill.id} (/${text(skill.slug)})`,
+        text(skill.description),
+        text(skill.declarative),
+      ].join('\n'),
     )
   return [file.trim(), ...memories, ...known].filter((part) => part !== '').join('\n\n')
 }

@@ -13,11 +13,25 @@ export type Reading =
 const MOST_CHARACTERS = 400_000
 const MOST_BYTES = 64 * 1024 * 1024
 
+/** A task's files are read again for each of its messages. */
+const MOST_KEPT = 20
+const kept = new Map<string, Promise<Reading>>()
+
 /** Reads the text of a file by what it holds. Its name may say anything. */
 export async function readAsText(path: string, locale: SupportedLocale): Promise<Reading> {
   const info = await orIfMissing(stat(path), null)
   if (!info?.isFile()) return { kind: 'missing' }
   if (info.size > MOST_BYTES) return { kind: 'unreadable' }
+  const state = [path, info.mtimeMs, info.size, locale].join(' ')
+  const reading = kept.get(state) ?? readWhole(path, locale)
+  kept.delete(state)
+  kept.set(state, reading)
+  const [oldest = ''] = kept.keys()
+  if (kept.size > MOST_KEPT) kept.delete(oldest)
+  return reading
+}
+
+async function readWhole(path: string, locale: SupportedLocale): Promise<Reading> {
   const bytes = await readFile(path)
   // A damaged file, or one with a password, has no text for us.
   const text = await textOf(bytes, locale).catch(() => null)
