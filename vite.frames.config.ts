@@ -4,6 +4,7 @@ import { defineConfig, type Plugin } from 'vite'
 
 /** What runs in frames of its own, each as one script. */
 const scripts = {
+  docx: 'renderer/frames/documents/docx/render.ts',
   pdf: 'renderer/frames/documents/pdf/render.ts',
   xlsx: 'renderer/frames/documents/xlsx/render.ts',
 }
@@ -77,6 +78,7 @@ export default defineConfig({
         build: {
           outDir: 'dist/frames',
           emptyOutDir: false,
+          chunkSizeWarningLimit: 3000,
           target: 'chrome130',
           modulePreload: false,
           rolldownOptions: {
