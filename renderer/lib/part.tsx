@@ -24,7 +24,8 @@ export function createPart<Props extends object>(
     if (state.get().kind === 'loading' || state.get().kind === 'here') return
     state.set({ kind: 'loading' })
     try {
-      state.set({ kind: 'here', Component: await fetchPart() })
+      const [Component] = await Promise.all([fetchPart(), import('./english')])
+      state.set({ kind: 'here', Component })
     } catch (error) {
       state.set({ kind: 'failed', error })
       // Whatever stands around it has heard of it by then, and may draw it anew.

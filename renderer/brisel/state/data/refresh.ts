@@ -1,5 +1,5 @@
 /** Loads the App's lists. */
-import '../../../lib/english'
+import '../../../lib/english-home'
 import { fetchPins, fetchSessions } from '../../api/conversations'
 import { trackAppInstalled } from '../../lib/analytics'
 import { isServerOnline, refreshHealth } from '../store/server'
