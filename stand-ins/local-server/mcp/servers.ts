@@ -24,6 +24,8 @@ interface McpServer {
   readonly hold: (handed: JsonRecord) => void
   readonly summary: () => { readonly label: string; readonly server_url: string }
   readonly isHandedOver: () => boolean
+  /** The app had no token for it: the person has to log in again. */
+  readonly lacksLogin: () => boolean
   readonly allows: (tool: string) => boolean
   readonly listTools: () => Promise<readonly McpTool[]>
   readonly callTool: McpClient['callTool']
@@ -84,6 +86,7 @@ function holdServer(record: Item, via: Internet): McpServer {
       server_url: text(held?.server_url) || text(record.server_url),
     }),
     isHandedOver: () => held !== null,
+    lacksLogin: () => text(held?.resource) !== '' && text(held?.access_token) === '',
     allows: (tool) => texts(held?.allowed_tools).includes(tool),
     ...client,
   }

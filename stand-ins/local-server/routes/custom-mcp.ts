@@ -7,6 +7,7 @@ import { checkAddress, usableUrl } from '../mcp/internet'
 import type { Internet } from '../mcp/internet'
 import { isSameSecret } from '../http/app-secret'
 import type { McpServers } from '../mcp/servers'
+import type { Item } from '../store/collection'
 
 const BASE = '/connectors/connections/custom_mcp'
 const ID = /^cm-[0-9a-f]{32}$/
@@ -41,9 +42,9 @@ export function customMcpRoutes(servers: McpServers, via: Internet, appSecret: s
       if (typeof id !== 'string' || !ID.test(id) || !text(label) || !usableUrl(text(server_url))) {
         return refusal(422, 'invalid_request', 'A connection needs an id, a label and an address.')
       }
-      const now = new Date().toISOString()
-      await servers.create({ ...fields, id, updated_at: now })
-      return json(rowOf({ ...fields, id, updated_at: now }))
+      const record = { ...fields, id, updated_at: new Date().toISOString() }
+      await servers.create(record)
+      return json(rowOf(servers, record))
     }),
     guarded(`PUT ${BASE}/{id}/held`, async ({ params: { id = '' }, json: body }) => {
       const server = servers.get(id)
@@ -77,6 +78,10 @@ export function customMcpRoutes(servers: McpServers, via: Internet, appSecret: s
       const server = servers.get(id)
       return server ? json(server.summary()) : missing
     }),
+    route(`GET ${BASE}/{id}`, ({ params: { id = '' } }) => {
+      const record = servers.records().find((one) => one.id === id)
+      return record ? json(rowOf(servers, record)) : missing
+    }),
     route(`DELETE ${BASE}/{id}`, async ({ params: { id = '' } }) =>
       (await servers.remove(id)) ? json({ status: 'deleted' }) : missing,
     ),
@@ -94,15 +99,15 @@ async function answering(run: () => Promise<object>): Promise<Reply> {
   }
 }
 
-/** A connection as lists show it. */
-const rowOf = ({ id, label, updated_at }: ReturnType<McpServers['records']>[number]) => ({
+/** The connections as lists show them. */
+export const customMcpRows = (servers: McpServers): readonly object[] =>
+  servers.records().map((record) => rowOf(servers, record))
+
+const rowOf = (servers: McpServers, { id, label, updated_at }: Item) => ({
   engine: 'custom_mcp',
   name: id,
   user_label: label,
-  status: 'connected',
+  status: servers.get(id)?.lacksLogin() ? 'needs_reconnect' : 'connected',
   method: 'custom_mcp',
   updated_at,
 })
-
-export const customMcpRows = (servers: McpServers): readonly object[] =>
-  servers.records().map(rowOf)
