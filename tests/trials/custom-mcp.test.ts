@@ -182,7 +182,7 @@ test('a model gets the tools that are switched on, and the answers of the server
 
 test('a server that lets everybody in is connected at once', async () => {
   const { origin, place } = await serveLater('notes')
-  const server = createNotesServer(`${origin}/mcp`, null)
+  const server = createNotesServer(`${origin}/mcp`, null, true)
   place.listener = server.listener
   expect(await connectCustomMcp({ label: 'Open', url: `${origin}/mcp` }, deps)).toMatchObject({
     ok: true,
@@ -190,8 +190,10 @@ test('a server that lets everybody in is connected at once', async () => {
   })
   // The first look, and the session in which the tools are used.
   expect(server.sessions.size).toBe(2)
+  server.sessions.clear()
+  expect(await toolsThatAreOn()).toEqual(['read_notes'])
   expect(await disconnectCustom({ id: ID }, deps)).toEqual({ ok: true, revoked: false })
-  await expect.poll(() => server.sessions.size).toBe(1)
+  await expect.poll(() => server.sessions.size).toBe(0)
 })
 
 test('a server that is its own login server, and gives one token for good, is served as well', async () => {

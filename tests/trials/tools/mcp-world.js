@@ -96,7 +96,9 @@ function createNotes() {
     server.registerTool(
       'add_note',
       { description: 'Adds a note', inputSchema: { text: z.string() } },
-      async ({ text }) => {
+      async ({ text }, { sendRequest }) => {
+        // A server may want to know in the middle of its work whether anybody is still there.
+        await sendRequest({ method: 'ping' }, z.object({}))
         notes.push(text)
         return { content: [{ type: 'text', text: `Added: ${text}` }] }
       },
@@ -126,8 +128,9 @@ const tellOf = (login, url) =>
 /**
  * @param {string} url where the server will be reached
  * @param {{ issuer?: string, router?: object, verifyAccessToken: (token: string) => Promise<object> } | null} login
+ * @param {boolean} inOnePiece answers without a stream
  */
-export function createNotesServer(url, login) {
+export function createNotesServer(url, login, inOnePiece = false) {
   const { notes, sessions, openServer } = createNotes()
   const app = createMcpExpressApp({ host: new URL(url).hostname })
   const guards = []
@@ -146,6 +149,7 @@ export function createNotesServer(url, login) {
     if (!transport) {
       transport = new StreamableHTTPServerTransport({
         sessionIdGenerator: randomUUID,
+        enableJsonResponse: inOnePiece,
         onsessioninitialized: (made) => sessions.set(made, transport),
         onsessionclosed: (closed) => sessions.delete(closed),
       })
