@@ -341,3 +341,6 @@ export const icons = {
 } as const
 
 export type IconName = keyof typeof icons
+
+/** For names that come from outside. */
+export const isIconName = (name: string): name is IconName => Object.hasOwn(icons, name)

@@ -1,5 +1,6 @@
 import { moveComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { setBrowserOff } from '../../lib/browser-off'
+import { moveDataVaultForm } from '../data-vault/forms'
 import { holdConversationId, releaseConversationId } from './held-ids'
 import { moveQueue } from './queue'
 import { select, selection } from './selection'
@@ -25,6 +26,7 @@ export function renameTask(work: TaskWork, id: string): void {
   if (selection.get().activeTaskId === from) select({ activeTaskId: id })
   moveQueue(from, id)
   moveComposerDraft(from, id)
+  moveDataVaultForm(from, id)
   if (inFlightIds.get().has(from)) {
     removeId(inFlightIds, from)
     addId(inFlightIds, id)

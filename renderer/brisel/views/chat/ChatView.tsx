@@ -1,5 +1,6 @@
 import { useStore } from '../../../lib/store'
 import { isTemporaryId } from '../../../lib/temporary-id'
+import { DataVaultFormPanel } from '../../components/datavault/DataVaultFormPanel'
 import { useDockHeightVar } from '../../components/transcript/scroll/useDockHeightVar'
 import { TaskTranscript } from '../../components/transcript/TaskTranscript'
 import type { TaskRecord } from '../../lib/turn/types'
@@ -27,6 +28,7 @@ export function ChatView({ task }: ChatViewProps) {
         <TurnAnnouncer task={task} />
         <Dock task={task} />
       </section>
+      <DataVaultFormPanel conversationId={task.id} />
     </div>
   )
 }

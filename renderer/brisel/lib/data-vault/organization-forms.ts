@@ -1,0 +1,142 @@
+import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
+import type { toDatasourceConnections } from '../organization-connections'
+import { recordsOf, textOf } from '../records'
+import type { DataVaultFormSpec } from './form'
+
+/** How the catalogue's forms change where an organisation's server keeps the connections. */
+type DatasourceConnection = ReturnType<typeof toDatasourceConnections>[number]
+
+/** @public for whoever opens a connector's form */
+export function chooseConnectorSpec(
+  entry: JsonRecord,
+  base: DataVaultFormSpec,
+  {
+    label,
+    orgMode,
+    editing = null,
+  }: {
+    readonly label: string
+    readonly orgMode: boolean
+    readonly editing?: DatasourceConnection | null
+  },
+): DataVaultFormSpec {
+  if (!orgMode) return base
+  return entry['custom'] === true
+    ? toCustomConnectSpec(base, { label, check: entry['check'], summary: entry['auth_summary'] })
+    : toCloudConnectorSpec(base, editing)
+}
+
+// --- Databases -------------------------------------------------------------------------------
+
+export function toCloudConnectorSpec(
+  spec: DataVaultFormSpec,
+  editing: DatasourceConnection | null = null,
+): DataVaultFormSpec {
+  const methods = recordsOf(spec['methods'])
+  if (!methods.some(({ cloud }) => isRecord(cloud))) return spec
+  const kept = methods.flatMap(({ cloud, ...method }) => {
+    if (isRecord(cloud) && cloud['available'] === true) {
+      const { fields, description = null, how_to = null } = cloud
+      return [{ ...method, fields: recordsOf(fields), description, how_to }]
+    }
+    return !editing && isRecord(method['oauth']) ? [method] : []
+  })
+  if (!editing) return { ...spec, methods: kept, _cloud_datasource: true }
+  const values = storedValues(editing)
+  const withDefault = (field: JsonRecord): JsonRecord => {
+    const value = isSecret(field) ? undefined : values[textOf(field['name'])]
+    if (value === undefined || value === null || value === '') return field
+    return { ...field, default: typeof value === 'boolean' ? value : String(value) }
+  }
+  return {
+    ...spec,
+    methods: kept.map((method) => ({
+      ...method,
+      fields: recordsOf(method['fields']).map(withDefault),
+    })),
+    _cloud_datasource: true,
+    _datasource_edit: { id: editing.datasourceId, expectedRevision: editing.revision },
+    name: editing.name,
+    user_label: editing.name,
+    title: sharedTranslator('projects')('messages.cloudConnector.editTitle', {
+      name: editing.name,
+    }),
+  }
+}
+
+/** The password is typed again. */
+const isSecret = ({ secret, type }: JsonRecord): boolean => secret === true || type === 'password'
+
+const storedValues = (
+  connection: DatasourceConnection,
+): Readonly<Record<string, string | number | boolean | null>> => ({
+  host: connection.hostMasked.includes('*') ? null : connection.hostMasked,
+  port: textOf(connection.port),
+  database: connection.database,
+  schema: connection.dbSchema,
+  username: connection.username,
+  tls_mode: connection.tlsMode,
+  tls_verify: connection.tlsMode === 'system' ? true : null,
+})
+
+// --- Connectors that the agent built -----------------------------------------------------------
+
+const ADDRESS_FIELD = {
+  name: '_api_address',
+  label: 'API address',
+  type: 'text',
+  required: true,
+  secret: false,
+  skipable: false,
+  placeholder: '',
+  description:
+    "Only the host your provider's documentation gives for its API, such as api.example.com, with no path or version.",
+}
+const CHECK_WARNING =
+  'Vekko wrote the field names and help below. Check them against your provider before entering a key.'
+const NO_CHECK_WARNING =
+  'This connector has no connection check, so it cannot be connected. If the API takes a key, ask Vekko to build it again; if it takes none, Vekko can use it without a connector.'
+
+export function toCustomConnectSpec(
+  spec: DataVaultFormSpec,
+  {
+    label,
+    check,
+    summary,
+  }: { readonly label: string; readonly check?: unknown; readonly summary?: unknown },
+): DataVaultFormSpec {
+  const hasCheck = isRecord(check)
+  const connectorId = textOf(spec['_connector_id']) || textOf(spec['engine'])
+  const common = { ...spec, _custom_connect: { connectorId, label, hasCheck } }
+  if (!hasCheck) {
+    const actions = [{ id: 'cancel', label: 'Close', kind: 'cancel' }]
+    return { ...common, form_warning: NO_CHECK_WARNING, actions, fields: [] }
+  }
+  const fields = recordsOf(spec['fields']).map((field) => {
+    // A key may be left out where the service answers without one; all else is needed.
+    const isOptional = field['required'] === false && field['secret'] === true
+    return { ...field, required: !isOptional, skipable: isOptional }
+  })
+  return {
+    ...common,
+    form_warning: [CHECK_WARNING, authSentence(summary)].filter(Boolean).join(' '),
+    actions: [
+      { id: 'submit', label: 'Connect', kind: 'primary' },
+      { id: 'cancel', label: 'Cancel', kind: 'cancel' },
+    ],
+    fields: [ADDRESS_FIELD, ...fields],
+  }
+}
+
+function authSentence(summary: unknown): string {
+  if (!isRecord(summary)) return ''
+  const { type, names } = summary
+  const given = (Array.isArray(names) ? names : []).map(textOf).filter(Boolean)
+  if (type === 'basic') return 'Sent as HTTP Basic sign-in.'
+  if (given.length === 0) return ''
+  if (type === 'header') {
+    return `Sent as the ${given.join(', ')} header${given.length > 1 ? 's' : ''}.`
+  }
+  return type === 'query' ? `Sent in the request URL as ${given.join(', ')}.` : ''
+}
