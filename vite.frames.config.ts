@@ -6,6 +6,7 @@ import { defineConfig, type Plugin } from 'vite'
 const scripts = {
   docx: 'renderer/frames/documents/docx/render.ts',
   pdf: 'renderer/frames/documents/pdf/render.ts',
+  pptx: 'renderer/frames/documents/pptx/render.ts',
   xlsx: 'renderer/frames/documents/xlsx/render.ts',
 }
 
