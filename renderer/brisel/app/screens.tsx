@@ -25,7 +25,7 @@ const screen = (
 ): ScreenEntry => ({ Part: createPart(load, ScreenLoading), ...rest })
 
 export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
-  home: screen(async () => (await import('../views/home/HomePane')).HomePane),
+  home: screen(async () => (await import('../views/home/HomeScreen')).HomeScreen),
   task: screen(async () => (await import('../views/chat/TaskScreen')).TaskScreen),
 }
 

@@ -4,7 +4,12 @@ import { fetchProjects } from '../api/projects'
 import type { ProjectRecord } from '../lib/projects'
 import { reloadArtifacts } from './data/artifacts'
 import { reloadProjects } from './data/projects'
-import { composerPrefill, focusComposer, focusComposerAfterDialog } from './store/composer'
+import {
+  composerPrefill,
+  focusComposer,
+  focusComposerAfterDialog,
+  prefillComposer,
+} from './store/composer'
 import {
   navPopoutOpen,
   searchOpen,
@@ -49,7 +54,7 @@ export function prefillNewTask(text: string, projectName = 'general'): void {
   const project = projects.get().find(({ name }) => name === projectName)
   if (project) selectedProject.set(project)
   select({ route: 'home', activeTaskId: null })
-  composerPrefill.set({ text, bump: Date.now() })
+  prefillComposer({ text })
 }
 
 export function navigateTo(route: AppRouteName): void {

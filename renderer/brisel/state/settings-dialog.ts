@@ -1,5 +1,6 @@
 import { createStore } from '../../lib/store'
 import type { SettingsSectionId } from '../lib/settings/sections'
+import type { SettingsPatch } from '../lib/settings/settings-model'
 
 export interface SettingsPlace {
   /** Null: the list of sections, where the window is too narrow for both. */
@@ -19,3 +20,12 @@ export const openSettings = (
   anchor?: string,
   onMended?: () => void,
 ): void => settingsPlace.set({ section, anchor, onMended })
+
+/** What somebody tries in the settings, before it is saved. */
+export const settingsPreview = createStore<SettingsPatch>({})
+
+/** @param value undefined ends the preview */
+export function previewSetting(name: string, value: unknown): void {
+  const { [name]: _before, ...others } = settingsPreview.get()
+  settingsPreview.set(value === undefined ? others : { ...others, [name]: value })
+}

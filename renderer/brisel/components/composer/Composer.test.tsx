@@ -1,8 +1,28 @@
-import { cleanup, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import {
+  act,
+  cleanup,
+  createEvent,
+  fireEvent,
+  render,
+  screen,
+  waitFor,
+} from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearComposerDrafts, getComposerDraft } from '../../../lib/drafts/composer-drafts'
-import { Composer, type ComposerProps, KEEP_TEXT } from './Composer'
+import type { AskUserStep } from '../../lib/turn/types'
+import { changeSettings } from '../../state/data/settings'
+import {
+  composerAttachments,
+  newTaskPicks,
+  pickForNewTask,
+  prefillComposer,
+} from '../../state/store/composer'
+import { isServerOnline } from '../../state/store/server'
+import { setTasks } from '../../state/store/tasks'
+import { workOf, type LiveTurn } from '../../state/store/work'
+import { Composer, type ComposerProps } from './Composer'
+import { KEEP_TEXT } from './composer-send'
 
 vi.mock('../../api/skills', () => ({
   fetchSkills: () =>
@@ -25,7 +45,7 @@ const sendButton = () => screen.getByRole<HTMLButtonElement>('button', { name: '
 function open(props: Partial<ComposerProps> = {}) {
   const onSend = vi.fn<ComposerProps['onSend']>()
   const shown = (more: Partial<ComposerProps> = {}) => (
-    <Composer onSend={onSend} hideMeta {...props} {...more} />
+    <Composer onSend={onSend} {...props} {...more} />
   )
   const { rerender } = render(shown())
   return { onSend, change: (more: Partial<ComposerProps>) => rerender(shown(more)) }
@@ -37,7 +57,7 @@ test('a message is sent once and leaves the field; blanks are none', async () =>
   expect(onSend).not.toHaveBeenCalled()
   expect(sendButton().disabled).toBe(true)
   await userEvent.type(field(), 'Hello {Enter}{Enter}')
-  expect(onSend.mock.calls).toEqual([['Hello']])
+  expect(onSend.mock.calls).toEqual([['Hello', {}]])
   expect(field().value).toBe('')
 })
 
@@ -62,12 +82,21 @@ test('a send that fails says why and keeps the text', async () => {
   expect(field().value).toBe('')
 })
 
+/** What the agent asks in a task right now. */
+function ask(id: string | null): void {
+  const data = { question_id: id, options: [], answer: null }
+  const steps = id ? [{ badge: 'AskUser', data } as unknown as AskUserStep] : []
+  workOf('one').turn = { activity: { steps } } as unknown as LiveTurn
+  act(() => setTasks([{ id: 'one', title: '', messages: [] }]))
+}
+
 test('why a text is no answer goes with the question', async () => {
-  const { onSend, change } = open({ questionId: 'ask:1' })
+  ask('ask:1')
+  const { onSend } = open({ taskId: 'one' })
   onSend.mockRejectedValueOnce(new Error('Pick one.'))
   await userEvent.type(field(), 'Hello{Enter}')
   expect((await screen.findByRole('alert')).textContent).toBe('Pick one.')
-  change({ questionId: undefined })
+  ask(null)
   expect(screen.queryByRole('alert')).toBeNull()
 })
 
@@ -87,49 +116,48 @@ test('what is written while a message is on its way stays', async () => {
 })
 
 test('each task has its own text, error and output', async () => {
-  const { onSend, change } = open({ conversationId: 'one' })
+  const { onSend, change } = open({ taskId: 'one' })
   await userEvent.click(screen.getByRole('button', { name: 'Add context' }))
   await userEvent.click(await screen.findByRole('menuitem', { name: 'Write it as a doc' }))
   onSend.mockRejectedValueOnce(new Error('No'))
   await userEvent.type(field(), 'To one{Enter}')
   await screen.findByRole('alert')
-  change({ conversationId: 'two' })
+  change({ taskId: 'two' })
   expect(field().value).toBe('')
   expect(screen.queryByRole('alert')).toBeNull()
   expect(screen.queryByText('Doc')).toBeNull()
-  change({ conversationId: 'one' })
+  change({ taskId: 'one' })
   expect(field().value).toBe('To one')
   await userEvent.type(field(), '{Enter}')
-  expect(onSend).toHaveBeenLastCalledWith('To one', null, { output: 'doc' })
-})
-
-test('a new task is sent with its model, and with its output', async () => {
-  const { onSend } = open({ sendsMeta: true, model: { id: 'gpt-5' } })
-  await userEvent.type(field(), 'Hello{Enter}')
-  expect(onSend).toHaveBeenLastCalledWith('Hello', { harness: 'vekko', model: 'gpt-5' })
+  expect(onSend).toHaveBeenLastCalledWith('To one', { output: 'doc' })
 })
 
 test('a text from outside is put in once, below what is there, or sent at once', async () => {
   const { onSend, change } = open()
   await userEvent.type(field(), 'Mine')
-  change({ prefill: { text: 'theirs', bump: 1, append: true } })
+  act(() => prefillComposer({ text: 'theirs', append: true }))
   await waitFor(() => expect(field().value).toBe('Mine\ntheirs'))
-  change({ prefill: { text: 'theirs', bump: 1, append: true } })
-  change({ prefill: { text: 'Instead', bump: 2, select: [0, 2] } })
+  change({ placeholder: 'Drawn again' })
+  act(() => prefillComposer({ text: 'Instead', select: [0, 2] }))
   await waitFor(() => expect(field().value).toBe('Instead'))
   await waitFor(() => expect([field().selectionStart, field().selectionEnd]).toEqual([0, 2]))
-  change({ prefill: { text: ' ', bump: 3, send: true } })
-  change({ prefill: { text: 'Go', bump: 4, send: true } })
-  await waitFor(() => expect(onSend.mock.calls).toEqual([['Go']]))
+  act(() => prefillComposer({ text: ' ', send: true }))
+  act(() => prefillComposer({ text: 'Go', send: true }))
+  await waitFor(() => expect(onSend.mock.calls).toEqual([['Go', {}]]))
 })
 
 const file = (name: string, type = '', content = 'x') => new File([content], name, { type })
 
-test('files come by pasting, dropping and choosing, and a failure is told', async () => {
-  const onAttachFiles = vi.fn<(files: readonly File[]) => unknown>()
-  open({ onAttachFiles })
-  const names = () => onAttachFiles.mock.lastCall?.[0].map(({ name }) => name)
-
+test('files come by pasting, dropping and choosing', async () => {
+  open()
+  let known = 0
+  /** Those that came since the last look. */
+  const names = () => {
+    const all = composerAttachments('new').map(({ name }) => name)
+    const fresh = all.slice(known)
+    known = all.length
+    return fresh
+  }
   const image = file('image.png', 'image/png')
   const paste = createEvent.paste(field(), {
     clipboardData: { items: [], files: [image, file('a.txt'), file('a.txt', '', 'xx')] },
@@ -145,19 +173,16 @@ test('files come by pasting, dropping and choosing, and a failure is told', asyn
   const transfer = { types: ['Files'], items: [], files: [file('b.txt'), file('b.txt', '', 'xx')] }
   fireEvent.dragEnter(field(), { dataTransfer: transfer })
   expect(screen.getByText('Drop files to attach').getAttribute('aria-hidden')).toBe('false')
-  onAttachFiles.mockRejectedValueOnce(new Error('Too large'))
   fireEvent.drop(field(), { dataTransfer: transfer })
   expect(names()).toEqual(['b.txt'])
-  expect((await screen.findByRole('alert')).textContent).toBe('Too large')
 
   const picker = document.querySelector<HTMLInputElement>('input[type=file]')
   if (picker) await userEvent.upload(picker, [file('c.txt')])
   expect(names()).toEqual(['c.txt'])
-  expect(screen.queryByRole('alert')).toBeNull()
 })
 
 test('a slash offers files and the skills of the project', async () => {
-  open({ onAttachFiles: vi.fn(), project: { name: 'Pricing' } })
+  open({ project: { name: 'Pricing' } })
   await userEvent.type(field(), 'Use /')
   const options = () => screen.getAllByRole('option').map(({ textContent }) => textContent)
   await waitFor(() =>
@@ -171,22 +196,32 @@ test('a slash offers files and the skills of the project', async () => {
 })
 
 test('an effort that the model lacks goes back to its own', () => {
-  const onEffortChange = vi.fn()
-  const modelMeta = { modelEfforts: { a: { efforts: ['low', 'high'], default: 'low' }, b: {} } }
-  const models = [{ id: 'a' }, { id: 'b' }]
-  const { change } = open({ models, modelMeta, model: { id: 'a' }, effort: 'high', onEffortChange })
+  isServerOnline.set(true)
+  changeSettings({
+    recommendedModels: { 'quorl-cloud': ['a', 'b'] },
+    modelEfforts: { a: { efforts: ['low', 'high'], default: 'low' }, b: {} },
+  })
+  pickForNewTask({ model: 'a', effort: 'high' })
+  open()
+  const effort = () => newTaskPicks.get().effort
   expect(screen.getByLabelText('Reasoning effort').textContent).toContain('High')
-  expect(onEffortChange).not.toHaveBeenCalled()
-  change({ effort: 'max' })
-  expect(onEffortChange).toHaveBeenLastCalledWith('')
-  onEffortChange.mockClear()
-  change({ model: { id: 'b' }, effort: 'high' })
-  expect(onEffortChange).toHaveBeenLastCalledWith('')
+  expect(effort()).toBe('high')
+  act(() => pickForNewTask({ effort: 'max' }))
+  expect(effort()).toBe('')
+  act(() => pickForNewTask({ model: 'b', effort: 'high' }))
+  expect(effort()).toBe('')
+})
+
+test('the model of one’s own provider is called by its name', () => {
+  pickForNewTask({ model: 'model-router' })
+  changeSettings({ planningProvider: 'openai-compatible', planningModel: 'small-model' })
+  open()
+  expect(screen.getByLabelText('Choose model').textContent).toContain('small-model')
 })
 
 test('typing is told when it begins and a second after it ends', async () => {
   const onTypingChange = vi.fn()
-  open({ onTypingChange, conversationId: 'one' })
+  open({ onTypingChange, taskId: 'one' })
   await userEvent.type(field(), 'abc')
   expect(onTypingChange.mock.calls).toEqual([[true]])
   expect(getComposerDraft('one')).toBe('abc')

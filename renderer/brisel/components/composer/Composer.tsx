@@ -7,22 +7,33 @@ import {
   useMemo,
   useRef,
   useState,
+  useSyncExternalStore,
 } from 'react'
 import { flushSync } from 'react-dom'
+import { subscribeDraftAttachments } from '../../../lib/drafts/composer-attachments'
 import { getComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { useStore } from '../../../lib/store'
 import { cx, Icon, IconButton } from '../../../ui'
-import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
+import type { ProjectRecord } from '../../lib/projects'
+import type { TaskMode } from '../../lib/task-modes/task-modes'
+import { openQuestion } from '../../lib/turn/open-question'
+import { attachFiles, removeAttachment } from '../../state/actions/attachments'
+import { stopHere } from '../../state/actions/chat'
+import {
+  composerAttachments,
+  composerPrefill,
+  type ComposerPrefill,
+  keyOfProject,
+} from '../../state/store/composer'
+import { selectedProject } from '../../state/store/projects'
+import { tasks } from '../../state/store/tasks'
+import { inFlightIds, liveSteps, workOf } from '../../state/store/work'
 import { useComposerDraft } from '../chat/composer-draft'
 import { AddContextMenu } from './AddContextMenu'
 import { AttachmentStrip } from './attachments'
-import {
-  type ComposerOutput,
-  type ComposerPrefill,
-  type ComposerProps,
-  KEEP_TEXT,
-} from '../../lib/composer-types'
+import { type ComposerOutput, type ComposerSend, KEEP_TEXT } from './composer-send'
 import { ComposerText, type ComposerTextHandle } from './ComposerText'
 import { filesFromClipboard, renameClipboardImages } from './file-transfer'
 import { ModelControls } from './ModelControls'
@@ -35,33 +46,50 @@ import { UsageNoticeBar } from './UsageNoticeBar'
 import { FileDropOverlay, useFileDrop } from './useFileDrop'
 import './composer.css'
 
-export * from '../../lib/composer-types'
+export interface ComposerProps {
+  readonly onSend: ComposerSend
+  /** The task that it writes to. Without it, each message begins a task. */
+  readonly taskId?: string
+  /** Where its tasks begin. Without it the person picks a project. */
+  readonly project?: ProjectRecord
+  readonly placeholder?: string
+  /** The caret is in the field from the start, unless something else has the focus. */
+  readonly startsFocused?: boolean
+  /** Decides alone whether a text can be sent. */
+  readonly canSend?: ((text: string) => boolean) | null
+  readonly onValueChange?: (text: string) => void
+  readonly onTypingChange?: (typing: boolean) => void
+  readonly taskMode?: TaskMode | null
+  readonly onClearTaskMode?: () => void
+}
 
-const NO_ATTACHMENTS: NonNullable<ComposerProps['attachments']> = []
+/** What the agent has asked. The text answers it, and why it could not goes with the question. */
+const useQuestionId = (taskId: string | undefined): string | undefined =>
+  useSyncExternalStore(tasks.subscribe, () =>
+    taskId === undefined ? undefined : openQuestion(liveSteps(workOf(taskId)))?.data.question_id,
+  )
 
-/** Where messages are written. What happens with them is the caller's. */
+/** Where messages are written, with all that goes out with them. What happens then is the caller's. */
 export function Composer(props: ComposerProps) {
-  const { disabled = false, onValueChange, prefill, taskMode, attachments = NO_ATTACHMENTS } = props
+  const { taskId, project, onValueChange, taskMode } = props
   const t = useTexts('chat')
-  const draftKey = props.draftKey ?? props.conversationId ?? 'new'
+  const draftKey = taskId ?? (project ? keyOfProject(project) : 'new')
   const [text, setText] = useComposerDraft(draftKey)
   const field = useRef<ComposerTextHandle>(null)
   const [isFocused, setIsFocused] = useState(false)
   const [isInFence, setIsInFence] = useState(false)
   const noteTyping = useTypingSignal(props.onTypingChange)
   const sending = useSending(props, { draftKey, text, setText })
-  const { error, setError, output, setOutput } = sending
+  const { isBusy, error, setError, output, setOutput } = sending
   const goOn = useCallback(() => field.current?.focus(), [])
-  const { canAttach, attach, remove, picker, pickFiles } = useAttaching(props, setError, goOn)
-  const isBusy = sending.isBusy
-  const { isDragging, dropHandlers } = useFileDrop({
-    onFiles: attach,
-    disabled: disabled || isBusy || !canAttach,
-  })
+  const { attachments, attach, remove, picker, pickFiles } = useAttaching(draftKey, setError, goOn)
+  const { isDragging, dropHandlers } = useFileDrop({ onFiles: attach, disabled: isBusy })
+  const isStreaming = useStore(inFlightIds).has(taskId ?? '')
+  const ownProject = useStore(selectedProject)
 
   const tellValue = useEffectEvent(() => onValueChange?.(text))
   useEffect(() => tellValue(), [text])
-  usePrefill(prefill, (given) => {
+  usePrefill((given) => {
     setError('')
     const next = given.append && text !== '' ? `${text}\n${given.text}` : given.text
     field.current?.replaceAll(next, given.select ?? [next.length, next.length])
@@ -73,6 +101,7 @@ export function Composer(props: ComposerProps) {
     latest.current = () => void sending.send(getComposerDraft(draftKey))
   })
   const sendNow = useCallback(() => latest.current(), [])
+  const stop = useCallback(() => taskId !== undefined && stopHere(taskId), [taskId])
   const startsFocused = props.startsFocused ?? false
   useEffect(() => {
     // Whoever came by a button of the frame has left that behind; a dialog keeps its focus.
@@ -89,19 +118,19 @@ export function Composer(props: ComposerProps) {
 
   const onPaste = (event: ClipboardEvent) => {
     const files = filesFromClipboard(event.clipboardData)
-    if (files.length === 0 || disabled || isBusy || !canAttach) return
+    if (files.length === 0 || isBusy) return
     event.preventDefault()
-    void attach(renameClipboardImages(files))
+    attach(renameClipboardImages(files))
   }
   const slashActions = useMemo<readonly SlashMenuItem[]>(() => {
     const hint = t('composer.slash.openFilePicker')
     const name = 'add-files'
-    return canAttach ? [{ id: name, label: name, name, hint, kind: 'action', run: pickFiles }] : []
-  }, [t, canAttach, pickFiles])
+    return [{ id: name, label: name, name, hint, kind: 'action', run: pickFiles }]
+  }, [t, pickFiles])
 
   return (
     <div className="composer" {...dropHandlers}>
-      <UsageNoticeBar composer={props} />
+      <UsageNoticeBar taskId={taskId} />
       <div
         className={cx(
           'composer-frame composer-wrap',
@@ -123,9 +152,8 @@ export function Composer(props: ComposerProps) {
           onFocusChange={setIsFocused}
           onInFence={setIsInFence}
           slashActions={slashActions}
-          projectName={props.project?.name}
+          projectName={(project ?? (taskId === undefined ? ownProject : null))?.name}
           placeholder={props.placeholder ?? t('composer.placeholder')}
-          disabled={disabled}
         />
         {error && (
           <p className="composer-error" role="alert">
@@ -135,12 +163,11 @@ export function Composer(props: ComposerProps) {
         )}
         <div className="composer-tools">
           <AddContextMenu
-            composer={props}
+            taskId={taskId}
             isBusy={isBusy}
-            onPickFiles={canAttach ? pickFiles : undefined}
+            onPickFiles={pickFiles}
             output={output}
             onOutput={setOutput}
-            onError={setError}
           />
           {output && (
             <OutputChip
@@ -152,17 +179,17 @@ export function Composer(props: ComposerProps) {
           )}
           {taskMode && <TaskModeChip mode={taskMode} onClear={props.onClearTaskMode} />}
           <span className="grow" />
-          <ModelControls composer={props} />
+          <ModelControls taskId={taskId} />
           <SendButton
-            isStopping={Boolean(props.streaming && props.onStop)}
-            disabled={disabled || isBusy || !sending.canSend}
+            isStopping={isStreaming}
+            disabled={isBusy || !sending.canSend}
             onSend={sendNow}
-            onStop={props.onStop}
+            onStop={stop}
           />
         </div>
         <FileDropOverlay active={isDragging} label={t('composer.dropFiles')} />
       </div>
-      {!props.hideMeta && <ProjectControl composer={props} />}
+      {taskId === undefined && <ProjectControl project={project} />}
       {picker}
     </div>
   )
@@ -180,27 +207,21 @@ const restAfter = (sent: string, now: string): string =>
 
 function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
   const t = useTexts('chat')
+  const questionId = useQuestionId(props.taskId) ?? ''
   const [isBusy, setIsBusy] = useDraftState(draftKey, false)
-  const [error, setError] = useDraftState(`${draftKey}\n${props.questionId ?? ''}`, '')
+  const [error, setError] = useDraftState(`${draftKey}\n${questionId}`, '')
   const [output, setOutput] = useDraftState<ComposerOutput | null>(draftKey, null)
   const underWay = useRef(new Set<string>())
   const isSendable = (value: string): boolean =>
     props.canSend ? props.canSend(value) : value.trim() !== ''
 
-  const deliver = (value: string): unknown => {
-    const { onSend, sendsMeta, model } = props
-    if (sendsMeta) {
-      const meta = { harness: 'vekko', model: model?.id || MODEL_ROUTER_ID }
-      return onSend(value, output ? { ...meta, output } : meta)
-    }
-    return output ? onSend(value, null, { output }) : onSend(value)
-  }
   const send = async (value: string): Promise<void> => {
-    if (props.disabled || !isSendable(value) || underWay.current.has(draftKey)) return
+    if (!isSendable(value) || underWay.current.has(draftKey)) return
     underWay.current.add(draftKey)
     setIsBusy(true)
     try {
-      if ((await deliver(value.trim())) !== KEEP_TEXT) {
+      const sent = await props.onSend(value.trim(), output ? { output } : {})
+      if (sent !== KEEP_TEXT) {
         // Drawn at once: the next key would otherwise fall into the old text, and bring it back.
         flushSync(() => setText((now) => restAfter(value, now)))
         setOutput(null)
@@ -217,22 +238,16 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
 }
 
 /** All ways to add files end here, and the one to take them back. */
-function useAttaching(
-  { onAttachFiles, onRemoveAttachment }: ComposerProps,
-  setError: (error: string) => void,
-  goOn: () => void,
-) {
-  const t = useTexts('chat')
+function useAttaching(draftKey: string, setError: (error: string) => void, goOn: () => void) {
   const input = useRef<HTMLInputElement>(null)
-  const attach = async (files: readonly File[]): Promise<void> => {
-    if (!onAttachFiles || files.length === 0) return
+  const attachments = useSyncExternalStore(subscribeDraftAttachments, () =>
+    composerAttachments(draftKey),
+  )
+  const attach = (files: readonly File[]): void => {
+    if (files.length === 0) return
     setError('')
-    try {
-      await onAttachFiles(files)
-      goOn()
-    } catch (failure) {
-      setError(messageOf(failure) || t('composer.errors.attachFiles'))
-    }
+    attachFiles(draftKey, files)
+    goOn()
   }
   const picker = (
     <input
@@ -246,7 +261,7 @@ function useAttaching(
         const files = [...(currentTarget.files ?? [])]
         // The same file can be chosen again.
         currentTarget.value = ''
-        void attach(files)
+        attach(files)
       }}
     />
   )
@@ -258,29 +273,21 @@ function useAttaching(
   }, [goOn])
   const remove = useCallback(
     (id: string) => {
-      onRemoveAttachment?.(id)
+      removeAttachment(draftKey, id)
       // The button that was pressed goes with the file.
       goOn()
     },
-    [onRemoveAttachment, goOn],
+    [draftKey, goOn],
   )
-  return {
-    canAttach: onAttachFiles !== undefined,
-    attach,
-    remove: onRemoveAttachment && remove,
-    picker,
-    pickFiles,
-  }
+  return { attachments, attach, remove, picker, pickFiles }
 }
 
 /**
- * Applies each prefill once. Typing into the field has to wait until the page is drawn: while React
- * draws, it would take the new text back, and the field's undo history with it.
+ * Applies each text that is put into the composer once. Typing into the field has to wait until the
+ * page is drawn: while React draws, it would take the new text back, and the field's undo history.
  */
-function usePrefill(
-  prefill: ComposerPrefill | null | undefined,
-  apply: (prefill: ComposerPrefill) => void,
-): void {
+function usePrefill(apply: (prefill: ComposerPrefill) => void): void {
+  const prefill = useStore(composerPrefill)
   const applied = useRef<number>(undefined)
   const run = useEffectEvent(apply)
   useEffect(() => {
@@ -311,7 +318,7 @@ interface SendButtonProps {
   readonly isStopping: boolean
   readonly disabled: boolean
   readonly onSend: () => void
-  readonly onStop?: () => void
+  readonly onStop: () => void
 }
 
 /** Not drawn again with each key. */

@@ -45,12 +45,11 @@ interface ComposerTextProps {
   readonly slashActions: readonly SlashMenuItem[]
   readonly projectName?: string
   readonly placeholder: string
-  readonly disabled: boolean
 }
 
 /** The field of the composer: a plain text area that knows code blocks and the names of skills. */
 export function ComposerText(props: ComposerTextProps) {
-  const { ref, text, placeholder, disabled, onInFence, onFocusChange } = props
+  const { ref, text, placeholder, onInFence, onFocusChange } = props
   const area = useRef<HTMLTextAreaElement>(null)
   const [caret, setCaret] = useState(0)
   const [isFocused, setIsFocused] = useState(false)
@@ -90,7 +89,7 @@ export function ComposerText(props: ComposerTextProps) {
   useEffect(() => onInFence(isInFence), [isInFence, onInFence])
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    if (disabled || isComposing(event) || menu.takesKey(event)) return
+    if (isComposing(event) || menu.takesKey(event)) return
     const { value, selectionStart } = event.currentTarget
     const action = actionOfKey(event, value, selectionStart)
     if (action.kind === 'usual') return
@@ -118,7 +117,6 @@ export function ComposerText(props: ComposerTextProps) {
         value={text}
         placeholder={placeholder}
         aria-label={placeholder}
-        disabled={disabled}
         {...menu.fieldProps}
         onChange={(event) => {
           props.onText(event.target.value)

@@ -1,5 +1,6 @@
 import { memo, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { Icon, IconButton, Select, Tooltip } from '../../../ui'
 import {
   effortLevelOptions,
@@ -9,68 +10,62 @@ import {
 } from '../../lib/models/efforts'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ModelOption } from '../../lib/models/model-options'
+import { textOf } from '../../lib/records'
+import { connectedModel, useOfferedModels } from '../../state/data/models'
+import { refreshModels, settings, settingsLoaded } from '../../state/data/settings'
+import { openSettings } from '../../state/settings-dialog'
+import { isServerOnline } from '../../state/store/server'
 import { buildModelPickerOptions } from '../model-picker/model-picker-options'
 import { ModelButtonPlaceholder } from '../model-picker/ModelButtonPlaceholder'
 import { ModelMakerLogo } from '../model-picker/ModelMakerLogo'
 import { ModelPicker } from '../model-picker/ModelPicker'
-import type { ComposerProps } from '../../lib/composer-types'
+import { useComposerPicks } from './use-composer-picks'
 
 /** How often opening the picker may ask for a new list. */
 const REFRESH_PAUSE_MS = 5000
 
-const NO_MODELS: NonNullable<ComposerProps['models']> = []
-
 interface ModelControlsProps {
-  readonly composer: ComposerProps
+  readonly taskId: string | undefined
 }
 
 /** The model and how hard it thinks. Typing does not draw it again. */
-export const ModelControls = memo(function ModelControls({ composer }: ModelControlsProps) {
-  const { metaReadOnly = false, modelReadOnly = metaReadOnly, model } = composer
-  const t = useTexts('chat')
-  if (modelReadOnly) {
-    return (
-      <span className="meta-pill" title={t('composer.model.fixed')}>
-        <span className="cut">{model?.name || t('composer.model.model')}</span>
-      </span>
-    )
-  }
-  return <ModelChoiceControls composer={composer} />
-})
-
-function ModelChoiceControls({ composer }: ModelControlsProps) {
-  const { models = NO_MODELS, modelMeta = {}, onOpenSettings } = composer
+export const ModelControls = memo(function ModelControls({ taskId }: ModelControlsProps) {
   const t = useTexts('chat')
   const picker = useRef<HTMLButtonElement>(null)
-  const isMissing = models.length === 0 && onOpenSettings !== undefined
-  const isWaiting = Boolean(modelMeta.modelsLoading || modelMeta.modelsUnavailable)
-  const haveCome = useArrival(models.length === 0 && isWaiting) && models.length > 0
-  const status = <output className="unseen">{haveCome && t('composer.model.loaded')}</output>
-  if (isMissing && isWaiting) {
-    return (
-      <>
-        {status}
-        <ModelButtonPlaceholder
-          unavailable={modelMeta.modelsUnavailable && !modelMeta.modelsLoading}
-          onRetry={modelMeta.onRetryModels}
-          onFocusLost={() => requestAnimationFrame(() => picker.current?.focus())}
-        />
-      </>
-    )
-  }
+  const isEmpty = useOfferedModels().length === 0
+  const isOnline = useStore(isServerOnline)
+  const isReady = useStore(settingsLoaded) && isOnline
+  const isLooking = useLookForModels(isEmpty && isReady)
+  const isWaiting = isEmpty && (!isReady || isLooking)
+  const haveCome = useArrival(isWaiting) && !isEmpty
   return (
     <>
-      {status}
-      {isMissing ? (
-        <ConnectProvider onOpenSettings={onOpenSettings} />
-      ) : (
+      <output className="unseen">{haveCome && t('composer.model.loaded')}</output>
+      {isWaiting && (
+        <ModelButtonPlaceholder
+          unavailable={!isOnline}
+          onRetry={() => void refreshModels()}
+          onFocusLost={() => requestAnimationFrame(() => picker.current?.focus())}
+        />
+      )}
+      {isEmpty && !isWaiting && <ConnectProvider />}
+      {!isEmpty && (
         <>
-          <ModelSelect composer={composer} ref={picker} />
-          <EffortSelect composer={composer} />
+          <ModelSelect taskId={taskId} ref={picker} />
+          <EffortSelect taskId={taskId} />
         </>
       )}
     </>
   )
+})
+
+/** The person's own server tells its models only when it is asked. */
+function useLookForModels(isMissing: boolean): boolean {
+  const [isDone, setIsDone] = useState(false)
+  useEffect(() => {
+    if (isMissing) void refreshModels().finally(() => setIsDone(true))
+  }, [isMissing])
+  return isMissing && !isDone
 }
 
 /** True from when a wait ends. */
@@ -80,7 +75,7 @@ function useArrival(isWaiting: boolean): boolean {
   return hasWaited && !isWaiting
 }
 
-function ConnectProvider({ onOpenSettings }: Required<Pick<ComposerProps, 'onOpenSettings'>>) {
+function ConnectProvider() {
   const t = useTexts('chat')
   const p = useTexts('projects')
   return (
@@ -88,7 +83,7 @@ function ConnectProvider({ onOpenSettings }: Required<Pick<ComposerProps, 'onOpe
       <button
         type="button"
         className="select quiet meta-pill"
-        onClick={() => onOpenSettings('agent')}
+        onClick={() => openSettings('agent')}
       >
         <ModelMakerLogo maker="other" size={13} />
         <span className="cut">{p('messages.modelCatalog.modelRouter.label')}</span>
@@ -102,21 +97,27 @@ interface ModelSelectProps extends ModelControlsProps {
   readonly ref: React.Ref<HTMLButtonElement>
 }
 
-function ModelSelect({ composer, ref }: ModelSelectProps) {
-  const { model, models, modelMeta, onModelChange, onOpenSettings } = composer
+function ModelSelect({ taskId, ref }: ModelSelectProps) {
   const t = useTexts('chat')
+  const known = useStore(settings)
+  const models = useOfferedModels()
+  const [{ model }, pick] = useComposerPicks(taskId)
   const [isOpen, setIsOpen] = useState(false)
   const refreshedAt = useRef(0)
   const close = useCallback(() => setIsOpen(false), [])
-  const router = useRouterOption(onOpenSettings, close)
-  const listed = useMemo(() => buildModelPickerOptions(models, modelMeta), [models, modelMeta])
-  const options = useMemo(() => [router, ...listed], [router, listed])
+  const router = useRouterOption(close)
+  const connected = connectedModel(known)
+  const options = useMemo(() => {
+    const listed = buildModelPickerOptions(models, known)
+    return connected ? listed : [router, ...listed]
+  }, [models, known, connected, router])
+  const value = model === MODEL_ROUTER_ID ? (connected ?? model) : model
 
   const changeOpen = (open: boolean) => {
     setIsOpen(open)
     if (!open || Date.now() - refreshedAt.current < REFRESH_PAUSE_MS) return
     refreshedAt.current = Date.now()
-    modelMeta?.onRefresh?.()
+    void refreshModels()
   }
   return (
     <ModelPicker
@@ -124,21 +125,17 @@ function ModelSelect({ composer, ref }: ModelSelectProps) {
       ariaLabel={t('composer.model.choose')}
       placeholder={t('composer.model.select')}
       options={options}
-      value={options.some(({ value }) => value === model?.id) ? model?.id : ''}
+      value={options.some((option) => option.value === value) ? value : ''}
       open={isOpen}
       onOpenChange={changeOpen}
       onValueChange={(id) => {
-        const chosen = options.find(({ value }) => value === id)
-        if (id) onModelChange?.({ id, name: chosen?.label ?? id })
+        if (id) pick({ model: id })
       }}
     />
   )
 }
 
-function useRouterOption(
-  onOpenSettings: ComposerProps['onOpenSettings'],
-  close: () => void,
-): ModelOption {
+function useRouterOption(close: () => void): ModelOption {
   const t = useTexts('chat')
   const p = useTexts('projects')
   return useMemo(
@@ -147,7 +144,7 @@ function useRouterOption(
       label: p('messages.modelCatalog.modelRouter.label'),
       maker: 'verdile',
       title: t('composer.model.routerTitle'),
-      action: onOpenSettings && (
+      action: (
         <IconButton
           of="settings"
           size="xxs"
@@ -159,42 +156,45 @@ function useRouterOption(
           onClick={(event) => {
             stop(event)
             close()
-            onOpenSettings('agent')
+            openSettings('agent')
           }}
         />
       ),
     }),
-    [t, p, onOpenSettings, close],
+    [t, p, close],
   )
 }
 
 const stop = (event: React.SyntheticEvent): void => event.stopPropagation()
 
-function EffortSelect({ composer }: ModelControlsProps) {
-  const { model, modelMeta, effort = '', onEffortChange } = composer
+function EffortSelect({ taskId }: ModelControlsProps) {
   const t = useTexts('chat')
-  const options = effortOptionsFor(model?.id ?? '', modelMeta?.modelEfforts)
-  useKnownEffort(composer, options)
+  const { modelEfforts, planningReasoningEffort } = useStore(settings)
+  const [{ model, effort }, pick] = useComposerPicks(taskId)
+  const options = effortOptionsFor(model, modelEfforts)
+  const areKnown = Object.keys(modelEfforts ?? {}).length > 0
+  useKnownEffort(areKnown && !isKnownTo(options, effort) && `${model}:${effort}`, () =>
+    pick({ effort: '' }),
+  )
   if (!options) return null
-  const planning = modelMeta?.planningReasoningEffort
+  const planning = textOf(planningReasoningEffort) || null
   return (
     <Select
       variant="quiet"
       ariaLabel={t('composer.model.effort')}
       value={resolveEffort(effort, planning, options) ?? options.levels[0]}
-      onValueChange={onEffortChange}
+      onValueChange={(level) => pick({ effort: level })}
       options={effortLevelOptions(options)}
     />
   )
 }
 
+const isKnownTo = (options: EffortOptions | null, effort: string): boolean =>
+  effort === '' || options?.levels.includes(effort) === true
+
 /** An effort that the model does not have goes back to the model's own, once the efforts are known. */
-function useKnownEffort(composer: ComposerProps, options: EffortOptions | null): void {
-  const { effort = '', model, modelMeta, onEffortChange } = composer
-  const areKnown = Object.keys(modelMeta?.modelEfforts ?? {}).length > 0
-  const isKnown = effort === '' || !areKnown || options?.levels.includes(effort)
-  const unknown = isKnown ? null : `${model?.id}:${effort}`
-  const reset = useEffectEvent(() => onEffortChange?.(''))
+function useKnownEffort(unknown: string | false, onReset: () => void): void {
+  const reset = useEffectEvent(onReset)
   useEffect(() => {
     if (unknown) reset()
   }, [unknown])

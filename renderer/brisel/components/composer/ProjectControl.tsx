@@ -1,47 +1,52 @@
-import { memo } from 'react'
+import { memo, useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { Icon, Select } from '../../../ui'
 import { projectDisplayName } from '../../lib/project-names'
-import type { ComposerProps } from '../../lib/composer-types'
+import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
+import { projects, selectedProject } from '../../state/store/projects'
 
-/** The project that a task runs in: a choice for a new task, a fact for one that has begun. */
-export const ProjectControl = memo(function ProjectControl({
-  composer,
-}: {
-  readonly composer: ComposerProps
-}) {
-  const { project, projects = [], onProjectChange, metaReadOnly = false } = composer
+interface ProjectControlProps {
+  /** The one in which its tasks begin. Without it the person picks. */
+  readonly project?: ProjectRecord
+}
+
+/** The project that a new task runs in. */
+export const ProjectControl = memo(function ProjectControl({ project }: ProjectControlProps) {
+  const t = useTexts('chat')
+  if (!project) return <ProjectChoice />
+  return (
+    <div className="composer-meta">
+      <span className="meta-pill" title={t('composer.project.fixed')}>
+        <Icon of="folder" size={14} />
+        <span className="cut">{projectDisplayName(project)}</span>
+      </span>
+    </div>
+  )
+})
+
+function ProjectChoice() {
   const t = useTexts('chat')
   const p = useTexts('projects')
-  const folder = <Icon of="folder" size={14} />
-  if (metaReadOnly) {
-    return (
-      <div className="composer-meta">
-        <span className="meta-pill" title={t('composer.project.fixed')}>
-          {folder}
-          <span className="cut">
-            {project ? projectDisplayName(project) : t('composer.project.none')}
-          </span>
-        </span>
-      </div>
-    )
-  }
+  const all = useStore(projects)
+  const runnable = useMemo(() => all.filter(isRunnableProject), [all])
+  const selected = useStore(selectedProject)
   // The place is kept: what stands below must not move when the projects are known.
-  if (projects.length === 0) return <div className="composer-meta" />
+  if (runnable.length === 0) return <div className="composer-meta" />
   return (
     <div className="composer-meta">
       <Select
         variant="quiet"
-        leading={folder}
+        leading={<Icon of="folder" size={14} />}
         ariaLabel={p('projectPicker.choose')}
         placeholder={t('composer.project.none')}
-        value={project?.name ?? null}
+        value={isRunnableProject(selected) ? (selected?.name ?? null) : null}
         onValueChange={(name) => {
-          const chosen = projects.find((one) => one.name === name)
-          if (chosen) onProjectChange?.(chosen)
+          const chosen = runnable.find((one) => one.name === name)
+          if (chosen) selectedProject.set(chosen)
         }}
-        options={projects.map((one) => ({ value: one.name ?? '', label: projectDisplayName(one) }))}
+        options={runnable.map((one) => ({ value: one.name ?? '', label: projectDisplayName(one) }))}
       />
     </div>
   )
-})
+}

@@ -1,25 +1,27 @@
 import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { IconButton } from '../../../ui'
 import { useOpenBilling, useUpgradePills } from '../../state/account/plan-upgrade'
 import { useDismissedNotices, useUsageContext } from '../../state/account/usage'
 import { allowanceNotice, noticeDismissKey } from '../../lib/usage/allowance-notice'
 import { usageActionUrl } from '../../lib/usage/usage-links'
 import type { UsageAction } from '../../lib/usage/usage-texts'
-import type { ComposerProps } from '../../lib/composer-types'
+import { settings } from '../../state/data/settings'
+import { useComposerPicks } from './use-composer-picks'
 import './usage-notice.css'
 
 /** Says above the composer what the account can still pay for, while that matters. */
 export const UsageNoticeBar = memo(function UsageNoticeBar({
-  composer,
+  taskId,
 }: {
-  readonly composer: ComposerProps
+  readonly taskId: string | undefined
 }) {
   const t = useTexts('shell')
   const context = useUsageContext()
   const { usage, providerType } = context ?? {}
-  const model = composer.model?.id ?? null
-  const coveredByTier = model && composer.modelMeta?.modelCoveredByTier?.[model]
+  const [{ model }] = useComposerPicks(taskId)
+  const coveredByTier = useStore(settings).modelCoveredByTier?.[model]
   const notice = allowanceNotice(usage, { providerType, model, coveredByTier })
   // A notice of the chosen model alone must stay away, too.
   const isClear = Boolean(usage?.reachable) && !notice && !allowanceNotice(usage, { providerType })

@@ -1,37 +1,27 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useRef, useState, type ReactNode } from 'react'
 import type { ServerDiagnostics } from '../../../../shared/ipc-records'
-import { backendFailureCopy, exitCodeLabel } from '../../../../shared/server-status'
-import { currentUiLocale, useTexts } from '../../../lib/i18n'
+import type { BackendFailureCopy } from '../../../../shared/server-status'
+import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { host } from '../../../platform/host'
 import { Button, Callout, Icon, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
-import { redactSecrets } from '../../lib/redact-secrets'
 import { handleServerStart, handleServerStop, serverActivity } from '../../state/data/local-server'
 import type { DialogProps } from '../../state/dialogs'
-import { agentLabel, isServerOnline } from '../../state/store/server'
+import { agentLabel } from '../../state/store/server'
+import {
+  useServerDiagnostics,
+  useServerFindings,
+  useServerState,
+  type ServerState,
+} from './server-findings'
 import './server-help.css'
 
 type Action = () => Promise<void>
-type BusyKind = 'starting' | 'stopping'
-
-type ServerState = BusyKind | 'online' | 'stopped' | 'failed'
-
-function stateOf(
-  isOnline: boolean,
-  busy: BusyKind | null,
-  found: ServerDiagnostics | null,
-): ServerState {
-  if (busy) return busy
-  if (isOnline) return 'online'
-  return found && !found.lastError && found.lastStopIntentional ? 'stopped' : 'failed'
-}
-
 /** How the agent's server is, why it is so, and what can be done. */
 export function ServerHelpModal({ open, onClose }: DialogProps) {
   const t = useTexts('shell')
   const agent = useStore(agentLabel)
-  const { found, ask } = useDiagnostics(open)
-  const state = stateOf(useStore(isServerOnline), useStore(serverActivity), found)
+  const { found, ask } = useServerDiagnostics(open)
+  const state = useServerState(found)
   const close = () => onClose()
   return (
     <Modal
@@ -55,28 +45,6 @@ export function ServerHelpModal({ open, onClose }: DialogProps) {
   )
 }
 
-const askDesktop = (): Promise<ServerDiagnostics | null> =>
-  host.serverDiagnostics().catch(() => null)
-
-/** Asked anew at each opening, and after whatever was done. */
-function useDiagnostics(open: boolean) {
-  const [found, setFound] = useState<ServerDiagnostics | null>(null)
-  useEffect(() => {
-    if (!open) return
-    let isOpen = true
-    void askDesktop().then((answer) => {
-      if (isOpen) setFound(answer)
-    })
-    return () => {
-      isOpen = false
-    }
-  }, [open])
-  return { found, ask: async () => setFound(await askDesktop()) }
-}
-
-const timeOfDay = (time: number): string =>
-  new Intl.DateTimeFormat(currentUiLocale(), { timeStyle: 'medium' }).format(time)
-
 interface FindingsProps {
   readonly found: ServerDiagnostics | null
   readonly state: ServerState
@@ -84,47 +52,24 @@ interface FindingsProps {
 
 function Findings({ found, state }: FindingsProps) {
   const t = useTexts('shell')
-  const app = useTexts('app')
-  const log = redactSecrets(found?.recentLog).trim()
+  const { log, port, error, exitCode, startedAt, headline, hints } = useServerFindings(found)
   const isOffline = state === 'stopped' || state === 'failed'
-  const kind = found?.lastErrorKind ?? null
-  const port = found?.port ?? null
-  const exitCode = exitCodeLabel(
-    {
-      kind,
-      exitCode: found?.lastExitCode ?? null,
-      stopIntentional: found?.lastStopIntentional ?? null,
-    },
-    app,
-  )
-  const { headline, hints } = backendFailureCopy(
-    { kind, port, portHolderPid: found?.portHolderPid ?? null, hasLog: log !== '' },
-    app,
-  )
   return (
     <div className="server-help">
       <dl className="server-facts">
-        <Fact name={t('serverHelp.port')}>{port ?? '—'}</Fact>
+        <Fact name={t('serverHelp.port')}>{port}</Fact>
         {isOffline && <Fact name={t('serverHelp.exitCode')}>{exitCode}</Fact>}
-        <Fact name={t('serverHelp.lastAttempt')}>
-          {found?.lastStartAt ? timeOfDay(found.lastStartAt) : '—'}
-        </Fact>
+        <Fact name={t('serverHelp.lastAttempt')}>{startedAt ?? '—'}</Fact>
       </dl>
       {state === 'failed' &&
-        (found?.lastError ? (
+        (error ? (
           <Callout variant="danger" className="mono">
-            {redactSecrets(found.lastError)}
+            {error}
           </Callout>
         ) : (
           <p>{t('serverHelp.noError')}</p>
         ))}
-      {state === 'failed' && (
-        // The error itself may say who has the port.
-        <FailureHelp
-          headline={headline}
-          hints={hints.filter((hint) => hint !== found?.lastError)}
-        />
-      )}
+      {state === 'failed' && <FailureHelp headline={headline} hints={hints} />}
       <section>
         <h3>{t('serverHelp.recentLog')}</h3>
         {/* Scrolled by keyboard too. */}
@@ -144,7 +89,7 @@ const Fact = ({ name, children }: { readonly name: string; readonly children: Re
   </div>
 )
 
-function FailureHelp({ headline, hints }: ReturnType<typeof backendFailureCopy>) {
+function FailureHelp({ headline, hints }: BackendFailureCopy) {
   return (
     <section>
       <h3>{headline}</h3>

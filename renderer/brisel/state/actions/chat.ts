@@ -6,7 +6,7 @@ import type { SettingsRecord } from '../../lib/settings/settings-model'
 import type { DocContext, MessageAttachment } from '../../lib/turn/types'
 import { sendInTask } from '../send/follow-up'
 import { stopTask } from '../settle/stop'
-import { composerPrefill, focusComposer } from '../store/composer'
+import { focusComposer, prefillComposer } from '../store/composer'
 import { notify } from '../store/notices'
 import { workOf } from '../store/work'
 import { pickForTask } from './tasks'
@@ -40,8 +40,7 @@ export function stopHere(taskId: string): void {
 }
 
 /** Puts the text of an earlier message into the composer, to be changed and sent again. */
-export const editInComposer = (text: string): void =>
-  composerPrefill.set({ text, bump: Date.now() })
+export const editInComposer = (text: string): void => prefillComposer({ text })
 
 /** The card of a question has tried to answer it. */
 export function hearAnswer(

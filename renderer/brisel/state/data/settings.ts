@@ -59,12 +59,13 @@ const catalog = createCatalogRefresh({
 /** Reads the models anew, all of them or the hosted ones alone. */
 export const refreshModels = catalog.refresh
 
-const HOSTED = 'quorl-cloud'
+/** The kind of provider that the signed-in account has. */
+export const HOSTED_PROVIDER = 'quorl-cloud'
 const NONE: readonly string[] = []
 
 /** The kind of provider whose model plans. */
 export const planningProviderType = ({ planningProvider }: SettingsRecord): string =>
-  toUiProviderId(textOf(planningProvider)) || HOSTED
+  toUiProviderId(textOf(planningProvider)) || HOSTED_PROVIDER
 
 /** The models that can be picked for a task: those of the provider that plans. */
 export const planningModels = (known: SettingsRecord): readonly string[] =>

@@ -6,7 +6,7 @@ import {
 } from '../../../lib/drafts/composer-drafts'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import type { QueuedMessage, TurnStep } from '../../lib/turn/types'
-import { composerPrefill, returnAttachments } from '../store/composer'
+import { prefillComposer, returnAttachments } from '../store/composer'
 import { messageQueue, queueOf, removeFromQueue } from '../store/queue'
 import { shownTask } from '../store/shown-conversation'
 import { allWork, type TaskWork } from '../store/work'
@@ -27,7 +27,7 @@ export function redirectQueuedAnswer({ id }: TaskWork, steps: readonly TurnStep[
 export function returnToComposer(taskId: string, messages: readonly QueuedMessage[]): void {
   if (messages.length === 0) return
   const text = takeBack(taskId, messages)
-  if (shownTask()?.id === taskId) composerPrefill.set({ text, append: true, bump: Date.now() })
+  if (shownTask()?.id === taskId) prefillComposer({ text, append: true })
   else addToDraft(taskId, text)
 }
 

@@ -7,7 +7,7 @@ import {
 } from '../../../lib/drafts/composer-attachments'
 import { createStore } from '../../../lib/store'
 import { nextPaint } from '../../../lib/frame-scheduler'
-import type { ComposerPrefill } from '../../lib/composer-types'
+import type { ProjectRecord } from '../../lib/projects'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
 import { selectedProject } from './projects'
@@ -31,8 +31,25 @@ export const newTaskPicks = createStore<NewTaskPicks>({
 export const pickForNewTask = (change: Partial<NewTaskPicks>): void =>
   newTaskPicks.set({ ...newTaskPicks.get(), ...change })
 
+/** A text that is put into the composer from outside. */
+export interface ComposerPrefill {
+  readonly text: string
+  /** A new one for each prefill, so that the same text counts again. */
+  readonly bump: number
+  /** Below what is there, instead of in its place. */
+  readonly append?: boolean
+  readonly select?: readonly [start: number, end: number]
+  readonly send?: boolean
+}
 /** A text that goes into the composer in view. */
 export const composerPrefill = createStore<ComposerPrefill | null>(null)
+
+let lastBump = 0
+export function prefillComposer(prefill: Omit<ComposerPrefill, 'bump'>): void {
+  // Two texts may be asked for within one millisecond.
+  lastBump = Math.max(lastBump + 1, Date.now())
+  composerPrefill.set({ ...prefill, bump: lastBump })
+}
 
 /** Who has pressed something beside the composer in view goes on writing there. */
 export const focusComposer = (): void =>
@@ -48,12 +65,15 @@ export async function focusComposerAfterDialog(): Promise<void> {
   focusComposer()
 }
 
+/** Names the composer that starts tasks in one project. */
+export const keyOfProject = ({ id, name }: ProjectRecord): string => `project:${id ?? name}`
+
 /** Names the composer in view, whose draft and attachments it is. */
 export function composerKey(): string {
   const { route } = selection.get()
   if (route === 'task') return shownTask()?.id ?? 'new'
   const project = route === 'projects' ? selectedProject.get() : null
-  return project ? `project:${project.id ?? project.name}` : 'new'
+  return project ? keyOfProject(project) : 'new'
 }
 
 /** The same list until something in it changes. */

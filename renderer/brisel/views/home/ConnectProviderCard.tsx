@@ -3,13 +3,10 @@ import { useEffect } from 'react'
 import { BILLING_URL } from '../../../lib/hosted/hosted-links'
 import { Button } from '../../../ui'
 import { useOpenBilling } from '../../state/account/plan-upgrade'
+import { openSettings } from '../../state/settings-dialog'
 import { trackComposerReady } from '../../lib/analytics/tasks'
 import { markConsoleHandoffRecorded, readConsoleEntry } from '../../lib/task-modes/console-handoff'
 import { exampleSlug } from '../../lib/task-modes/samples'
-
-interface ConnectProviderCardProps {
-  readonly onOpenSettings?: (section: string) => void
-}
 
 /** Until then it may only stand in for a server that is still starting. */
 const STANDS_FOR_MS = 5000
@@ -25,7 +22,7 @@ function tellWhoWaits(): void {
 }
 
 /** Stands in place of the composer while no model could answer. */
-export function ConnectProviderCard({ onOpenSettings }: ConnectProviderCardProps) {
+export function ConnectProviderCard() {
   const t = useTexts('shell')
   const openBilling = useOpenBilling()
   useEffect(() => {
@@ -40,9 +37,7 @@ export function ConnectProviderCard({ onOpenSettings }: ConnectProviderCardProps
         <Button variant="primary" onClick={() => openBilling(BILLING_URL, 'connect_provider')}>
           {t('home.connectProvider.startFree')}
         </Button>
-        {onOpenSettings && (
-          <Button onClick={() => onOpenSettings('agent')}>{t('sidebar.openSettings')}</Button>
-        )}
+        <Button onClick={() => openSettings('agent')}>{t('sidebar.openSettings')}</Button>
       </div>
     </section>
   )

@@ -1,22 +1,38 @@
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import {
   clearComposerDrafts,
   getComposerDraft,
   setComposerDraft,
 } from '../../../lib/drafts/composer-drafts'
-import type { ComposerPrefill } from '../../components/composer/Composer'
+import { look } from '../../../lib/look/look'
 import { OWN_WORK_INSTRUCTION } from '../../lib/task-modes/own-work-jobs'
 import { TASK_MODES } from '../../lib/task-modes/task-modes'
-import { HomeScreen, type HomeScreenProps } from './HomeScreen'
+import { homeRequest } from '../../state/home-request'
+import { sendFromComposer } from '../../state/send/start-task'
+import { settingsPlace } from '../../state/settings-dialog'
+import { health, isServerOnline } from '../../state/store/server'
+import { HomeScreen } from './HomeScreen'
 
 vi.mock('../../api/skills', () => ({
   fetchSkills: () => Promise.resolve({ canShare: false, skills: [] }),
 }))
 
+vi.mock('../../state/send/start-task', async (load) => ({
+  ...(await load<object>()),
+  sendFromComposer: vi.fn(),
+}))
+const onSend = vi.mocked(sendFromComposer)
+
+const setReady = (isConfigured: boolean) =>
+  health.set({ status: 'ok', vekko_available: true, config_ready: isConfigured })
+
 beforeEach(() => {
+  onSend.mockReset().mockResolvedValue(true)
+  localStorage.setItem('vekko.greeted', 'true')
+  isServerOnline.set(true)
+  setReady(true)
   clearComposerDrafts()
   sessionStorage.clear()
 })
@@ -28,50 +44,29 @@ afterEach(() => {
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox')
 const press = async (name: string | RegExp) => userEvent.click(screen.getByRole('button', { name }))
 
-/** The screen with an owner that passes prefills back, as the App does. */
-function open(props: Partial<HomeScreenProps> = {}) {
-  const onSend = vi.fn<HomeScreenProps['onSend']>(() => true)
-  let bump = 0
-  function Owner() {
-    const [prefill, setPrefill] = useState<ComposerPrefill | null>(null)
-    return (
-      <HomeScreen
-        serverOnline
-        configReady
-        skipIntro
-        onSend={onSend}
-        prefill={prefill}
-        onPrefill={(text, select, send) => setPrefill({ text, select, send, bump: ++bump })}
-        {...props}
-      />
-    )
-  }
-  render(<Owner />)
-  return onSend
-}
+const open = () => render(<HomeScreen />)
 
 test('a kind of task is told to the agent, and is gone after the send', async () => {
-  const onSend = open()
+  open()
   await press('Build website')
   expect(field().placeholder).toBe('Describe the website you want to build')
   await userEvent.type(field(), 'For my bakery{Enter}')
   expect(onSend).toHaveBeenCalledWith('For my bakery\n\nBuild a website.', {
     harness: 'vekko',
-    model: 'model-router',
     taskMode: { task_mode: 'website', mode_line: 'appended', example_placed: false },
   })
   await waitFor(() => expect(screen.getByRole('button', { name: 'Build website' })).toBeTruthy())
 })
 
 test('a sample goes into the composer and is sent as it stands', async () => {
-  const onSend = open()
+  open()
   const sample = TASK_MODES.at(-1)?.samples[0]
   await press('Create games')
   await press('Classic snake game')
   await waitFor(() => expect(field().value).toBe(sample?.prompt))
   await userEvent.type(field(), '{Enter}')
   expect(onSend.mock.lastCall?.[0]).toBe(sample?.prompt)
-  expect(onSend.mock.lastCall?.[1].taskMode).toMatchObject({
+  expect(onSend.mock.lastCall?.[1]?.taskMode).toMatchObject({
     mode_line: 'example',
     example_placed: true,
   })
@@ -79,7 +74,8 @@ test('a sample goes into the composer and is sent as it stands', async () => {
 
 describe('a start from own work', () => {
   test('asks for material before a job can be sent, and keeps what is there', async () => {
-    const onSend = open({ ownWorkRequest: 1 })
+    homeRequest.set({ kind: 'own-work' })
+    open()
     await press('Build the next monthly report from these numbers.')
     await waitFor(() => expect(field().value).toMatch(/numbers\. $/))
     expect(screen.getByText(/^Now add what it should work on/)).toBeTruthy()
@@ -87,7 +83,7 @@ describe('a start from own work', () => {
     await userEvent.type(field(), '4, 8, 15')
     expect(screen.queryByText(/^Now add what it should work on/)).toBeNull()
 
-    onSend.mockReturnValueOnce(false)
+    onSend.mockResolvedValueOnce(false)
     await userEvent.type(field(), '{Enter}')
     const message = `Build the next monthly report from these numbers. ${OWN_WORK_INSTRUCTION}\n\n4, 8, 15`
     expect(onSend).toHaveBeenCalledWith(message, expect.objectContaining({ startVia: 'checklist' }))
@@ -96,7 +92,8 @@ describe('a start from own work', () => {
   })
 
   test('takes back only what it put there', async () => {
-    open({ ownWorkRequest: 1 })
+    homeRequest.set({ kind: 'own-work' })
+    open()
     await press('Build the next monthly report from these numbers.')
     await waitFor(() => expect(field().value).not.toBe(''))
     await press('Remove Your work mode')
@@ -122,16 +119,18 @@ test('a prompt from the hosted pages fills an empty composer, never a written on
 })
 
 test('without a provider the composer gives way to how to get one', async () => {
-  const onOpenSettings = vi.fn()
-  open({ configReady: false, onOpenSettings })
+  setReady(false)
+  open()
   expect(screen.queryByRole('textbox')).toBeNull()
   await press('Open Settings')
-  expect(onOpenSettings).toHaveBeenCalledWith('agent')
+  expect(settingsPlace.get()).toMatchObject({ section: 'agent' })
 })
 
 test('the greeting is typed once the server is there, while people already write', () => {
   vi.useFakeTimers()
-  open({ skipIntro: false, greeting: 'Hello' })
+  localStorage.removeItem('vekko.greeted')
+  look.set({ ...look.get(), greeting: 'Hello' })
+  open()
   expect(field()).toBe(document.activeElement)
   const said = () => document.querySelector('.home-greeting-text')?.textContent
   for (const ms of [500, 700, 420, 22, 22]) act(() => void vi.advanceTimersByTime(ms))

@@ -1,93 +1,90 @@
 import { useEffect, useRef, useState } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
-import { Button, Icon, IconButton } from '../../../ui'
+import { look } from '../../../lib/look/look'
+import { isNoted, note } from '../../../lib/noted'
+import { useStore } from '../../../lib/store'
+import { IconButton } from '../../../ui'
 import { Composer } from '../../components/composer/Composer'
 import { trackSignupLanded } from '../../lib/analytics/tasks'
 import { takeSignupWelcome } from '../../lib/task-modes/console-handoff'
 import { hasOwnMaterial, ownWorkJobOf } from '../../lib/task-modes/own-work'
-import { ActiveTasksList } from './ActiveTasksList'
+import { health, isServerOnline } from '../../state/store/server'
+import { ActiveTasksList, useActiveTasks } from './ActiveTasksList'
 import { ConnectProviderCard } from './ConnectProviderCard'
-import type { HomeScreenProps } from './home-props'
 import { HomeGreeting } from './HomeGreeting'
 import { OwnWorkStart } from './OwnWorkStart'
 import { SamplePrompts, TaskModePills } from './TaskModePills'
 import { useCenterOffset, useHandOffAnimation } from './use-hand-off-animation'
 import { useHomeModes } from './use-home-modes'
+import { useNewTaskFiles } from './use-new-task-files'
 import './home.css'
 
-export type * from './home-props'
+/** The greeting comes in once. Who opens the app every day would soon have seen enough of it. */
+const GREETED_KEY = 'vekko.greeted'
 
-const NO_TASKS: NonNullable<HomeScreenProps['activeTasks']> = []
+/** Whether a model provider is set up. Null while nobody knows. */
+function useIsConfigured(): boolean | null {
+  const { status, config_ready: configReady } = useStore(health)
+  return status === 'offline' ? null : configReady !== false
+}
 
 /** Where a new task begins. */
-export function HomeScreen(props: HomeScreenProps) {
-  const { configReady = null, serverOnline = false, skipIntro = false, onComposeTask } = props
-  const { activeTasks = NO_TASKS } = props
+export function HomeScreen() {
   const t = useTexts('shell')
   const column = useRef<HTMLDivElement>(null)
   const orb = useRef<HTMLSpanElement>(null)
   const offset = useCenterOffset(orb, column)
   const [isTyping, setIsTyping] = useState(false)
-  const greeting = props.greeting || t('home.greetingFallback')
+  const [skipIntro] = useState(() => isNoted(GREETED_KEY))
+  useEffect(() => note(GREETED_KEY), [])
+  const greeting = useStore(look).greeting || t('home.greetingFallback')
+  const configReady = useIsConfigured()
+  const serverOnline = useStore(isServerOnline)
   const intro = useHandOffAnimation({ serverOnline, configReady, greeting, skipIntro })
-  const home = useHomeModes(props, configReady !== false)
+  const home = useHomeModes(configReady)
   const product = brandProductName()
+  const isWorking = useActiveTasks().length > 0
 
   return (
     <div className="home">
-      <HomeCorner onOpenGallery={props.onOpenGallery}>{props.topShortcuts}</HomeCorner>
       <SignupWelcome />
       <div className="home-column" ref={column}>
         <HomeGreeting
           phase={intro.phase}
           text={home.isOwnWork ? t('home.ownWorkHeading', { product }) : greeting}
           typedCount={intro.typedCount}
-          busy={isTyping || activeTasks.length > 0}
+          busy={isTyping || isWorking}
           skipIntro={skipIntro}
           orb={orb}
           offset={offset}
         />
         {/* Who comes to write need not wait for the greeting to end. */}
         {configReady === false ? (
-          <ConnectProviderCard onOpenSettings={props.onOpenSettings} />
+          <ConnectProviderCard />
         ) : (
-          <NewTask
-            props={props}
-            home={home}
-            onTypingChange={(typing) => {
-              setIsTyping(typing)
-              if (typing) onComposeTask?.()
-            }}
-          />
+          <NewTask home={home} onTypingChange={setIsTyping} />
         )}
-        <ActiveTasksList
-          tasks={activeTasks}
-          onSelect={props.onSelectTask}
-          onClear={props.onClearActive}
-        />
+        <ActiveTasksList />
       </div>
     </div>
   )
 }
 
 interface NewTaskProps {
-  readonly props: HomeScreenProps
   readonly home: ReturnType<typeof useHomeModes>
   readonly onTypingChange: (typing: boolean) => void
 }
 
 /** The composer, and below it what it could be filled with. */
-function NewTask({ props, home, onTypingChange }: NewTaskProps) {
+function NewTask({ home, onTypingChange }: NewTaskProps) {
   const t = useTexts('shell')
   const { mode, hint, isOwnWork } = home
   const [hasBareJob, setHasBareJob] = useState(false)
-  const files = props.attachments?.length ?? 0
+  const files = useNewTaskFiles()
   return (
     <>
       <Composer
-        {...props}
-        sendsMeta
         startsFocused
         onSend={home.sendFromHome}
         onTypingChange={onTypingChange}
@@ -109,31 +106,9 @@ function NewTask({ props, home, onTypingChange }: NewTaskProps) {
       {!mode && <TaskModePills onPick={home.pickMode} />}
       {mode && !isOwnWork && <SamplePrompts mode={mode} onPick={home.pickSample} />}
       {isOwnWork && (
-        <OwnWorkStart
-          onPickJob={home.pickJob}
-          onAttachFiles={props.onAttachFiles}
-          waitingForMaterial={hasBareJob && files === 0}
-        />
+        <OwnWorkStart onPickJob={home.pickJob} waitingForMaterial={hasBareJob && files === 0} />
       )}
     </>
-  )
-}
-
-type CornerProps = Pick<HomeScreenProps, 'onOpenGallery'> & { readonly children: React.ReactNode }
-
-function HomeCorner({ onOpenGallery, children }: CornerProps) {
-  const t = useTexts('shell')
-  if (!onOpenGallery && !children) return null
-  return (
-    <div className="home-corner">
-      {onOpenGallery && (
-        <Button variant="subtle" size="sm" onClick={onOpenGallery}>
-          <Icon of="grid" size={14} />
-          {t('gallery.open')}
-        </Button>
-      )}
-      {children}
-    </div>
   )
 }
 

@@ -1,17 +1,17 @@
 import { useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
+import { attachFiles } from '../../state/actions/attachments'
 import { OWN_WORK_GROUPS } from '../../lib/task-modes/own-work-jobs'
 
 interface OwnWorkStartProps {
   readonly onPickJob: (prompt: string) => void
-  readonly onAttachFiles?: (files: readonly File[]) => unknown
   /** A job is picked, and nothing to do it with is there yet. */
   readonly waitingForMaterial: boolean
 }
 
 /** Begins with something of the person's own: a file, a text or a link, and a job if they like. */
-export function OwnWorkStart({ onPickJob, onAttachFiles, waitingForMaterial }: OwnWorkStartProps) {
+export function OwnWorkStart({ onPickJob, waitingForMaterial }: OwnWorkStartProps) {
   const t = useTexts('chat')
   const picker = useRef<HTMLInputElement>(null)
   return (
@@ -25,7 +25,7 @@ export function OwnWorkStart({ onPickJob, onAttachFiles, waitingForMaterial }: O
           onChange={({ currentTarget }) => {
             const files = [...(currentTarget.files ?? [])]
             currentTarget.value = ''
-            if (files.length > 0) void onAttachFiles?.(files)
+            if (files.length > 0) attachFiles('new', files)
           }}
         />
         <Button variant="primary" size="lg" onClick={() => picker.current?.click()}>

@@ -1,7 +1,9 @@
 /** Which kind of task the home screen's composer writes, and what it was filled with. */
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { getDraftAttachments } from '../../../lib/drafts/composer-attachments'
 import { getComposerDraft, setComposerDraft } from '../../../lib/drafts/composer-drafts'
-import { type ComposerMeta, KEEP_TEXT } from '../../components/composer/Composer'
+import { useStore } from '../../../lib/store'
+import { type ComposerSend, KEEP_TEXT } from '../../components/composer/composer-send'
 import {
   noteEntryAttribution,
   trackComposerReady,
@@ -21,7 +23,10 @@ import {
   type TaskMode,
   type TaskSample,
 } from '../../lib/task-modes/task-modes'
-import type { HomeScreenProps, HomeSendOptions } from './home-props'
+import { homeRequest, type HomeRequest } from '../../state/home-request'
+import type { NewTaskOptions } from '../../state/send/options'
+import { sendFromComposer } from '../../state/send/start-task'
+import { composerPrefill, prefillComposer } from '../../state/store/composer'
 
 const DRAFT = 'new'
 
@@ -30,7 +35,7 @@ interface Chosen {
   /** The sample whose prompt was put into the composer. */
   readonly placed: TaskSample | null
   readonly hint: { readonly kind: 'handoff' } | { readonly kind: 'gallery'; title: string } | null
-  readonly startVia?: HomeSendOptions['startVia']
+  readonly startVia?: NewTaskOptions['startVia']
   readonly fromConsole?: boolean
 }
 
@@ -39,39 +44,36 @@ const NOTHING: Chosen = { mode: null, placed: null, hint: null }
 const draftText = (): string => getComposerDraft(DRAFT).trim()
 const isJobAlone = (text: string): boolean => ownWorkJobOf(text)?.prompt === text.trim()
 
-export function useHomeModes(props: HomeScreenProps, isReady: boolean) {
-  const { onPrefill } = props
+/** @param configReady whether a model provider is set up, null while nobody knows */
+export function useHomeModes(configReady: boolean | null) {
+  const isReady = configReady !== false
   const [chosen, choose] = useState(NOTHING)
-  const sendingAtOnce = useRef<string>(null)
   const isOwnWork = chosen.mode === OWN_WORK_MODE
 
   /** Nothing that the person wrote is ever taken away, only what the app put there. */
   const leaveMode = () => {
-    if (isOwnWork && isJobAlone(draftText())) onPrefill?.('')
+    if (isOwnWork && isJobAlone(draftText())) prefillComposer({ text: '' })
     choose(NOTHING)
   }
-  const dropStockPrompt = () => {
-    if (isStockPrompt(draftText())) onPrefill?.('')
-  }
   const enterOwnWork = (more: Partial<Chosen>) => {
-    dropStockPrompt()
+    if (isStockPrompt(draftText())) prefillComposer({ text: '' })
     choose({ ...NOTHING, mode: OWN_WORK_MODE, ...more })
   }
   const place = (mode: TaskMode, placed: TaskSample, hint: Chosen['hint'], send = false) => {
     choose({ mode, placed, hint, ...(hint?.kind === 'gallery' && { startVia: 'gallery' }) })
-    onPrefill?.(placed.prompt, undefined, send)
+    prefillComposer({ text: placed.prompt, send })
   }
 
   useFirstReady(isReady, () => {
     const draft = draftText()
-    const canPlace = onPrefill && (draft === '' || isStockPrompt(draft))
+    const canPlace = draft === '' || isStockPrompt(draft)
     const entry = takeConsoleHandoff()
-    const isWanted = !props.ownWorkRequest
+    const isWanted = homeRequest.get()?.kind !== 'own-work'
     const placed = isWanted && canPlace ? entry?.sample : null
-    const startsOwnWork = isWanted && entry?.start === 'own-work' && onPrefill !== undefined
+    const startsOwnWork = isWanted && entry?.start === 'own-work'
     if (entry?.mode && placed) place(entry.mode, placed, { kind: 'handoff' })
     else if (startsOwnWork) enterOwnWork({ fromConsole: true })
-    else if (isWanted && isStockPrompt(draft)) onPrefill?.('')
+    else if (isWanted && isStockPrompt(draft)) prefillComposer({ text: '' })
 
     const exampleId = placed ? exampleSlug(placed.label) : null
     const { entrySource, placement } = entry ?? {}
@@ -80,43 +82,38 @@ export function useHomeModes(props: HomeScreenProps, isReady: boolean) {
     const prefilled = Boolean(placed) || startsOwnWork
     trackComposerReady({ entrySource, exampleId, prefilled, placement })
   })
-  useRequest(isReady && props.ownWorkRequest, () => {
-    enterOwnWork({ startVia: 'checklist' })
-    props.onOwnWorkRequestConsumed?.()
+  useHomeRequest(isReady, (request) => {
+    if (request.kind !== 'example') {
+      if (request.kind === 'own-work') enterOwnWork({ startVia: 'checklist' })
+      else choose({ ...NOTHING, mode: EXAMPLES_MODE })
+      return
+    }
+    const { id, title, mode, sample, send } = request
+    const isSent = send && configReady === true && getDraftAttachments(DRAFT).length === 0
+    trackExamplePicked(id, 'gallery')
+    place(mode, sample, { kind: 'gallery', title: isSent ? '' : title }, isSent)
   })
-  useRequest(isReady && props.examplesRequest, () => {
-    choose({ ...NOTHING, mode: EXAMPLES_MODE })
-    props.onExamplesRequestConsumed?.()
-  })
-  useGalleryPick(props, isReady, ({ entry, send }) => {
-    const atOnce = send && props.configReady === true && !props.attachments?.length
-    sendingAtOnce.current = atOnce ? entry.sample.prompt : null
-    const hint = { kind: 'gallery', title: atOnce ? '' : entry.title } as const
-    trackExamplePicked(entry.id, 'gallery')
-    place(entry.mode, entry.sample, hint, atOnce)
-  })
-  useLeaving(isOwnWork, isReady, props.onPrefillConsumed)
+  useLeaving(isOwnWork, isReady)
 
   const pickSample = (prompt: string) => {
     const placed = sampleWithPrompt(prompt)?.sample ?? null
     if (placed) trackExamplePicked(exampleSlug(placed.label), chosen.mode?.id ?? EXAMPLES_MODE.id)
     choose({ mode: chosen.mode, placed, hint: null })
-    onPrefill?.(prompt)
+    prefillComposer({ text: prompt })
   }
   const pickJob = (prompt: string) => {
     const draft = draftText()
     const material = isStockPrompt(draft) ? '' : ownMaterialOf(draft)
-    onPrefill?.(`${prompt} ${material}`)
+    prefillComposer({ text: `${prompt} ${material}` })
   }
 
-  const sendFromHome = async (text: string, meta?: ComposerMeta | null) => {
-    const leavesPage = text === sendingAtOnce.current
-    sendingAtOnce.current = null
+  const sendFromHome: ComposerSend = async (text, { output }) => {
     const message = isOwnWork
       ? { text: composeOwnWorkMessage(text), modeLine: null }
       : applyTaskModeInstruction(chosen.mode, text, chosen.placed)
-    const isStarted = await props.onSend(message.text, {
-      ...meta,
+    const isStarted = await sendFromComposer(message.text, {
+      harness: 'vekko',
+      output,
       ...(chosen.mode &&
         message.modeLine && {
           taskMode: {
@@ -125,9 +122,8 @@ export function useHomeModes(props: HomeScreenProps, isReady: boolean) {
             example_placed: chosen.placed !== null,
           },
         }),
-      ...(chosen.startVia && { startVia: chosen.startVia }),
+      startVia: chosen.startVia,
       ...(chosen.fromConsole && { entryExampleId: OWN_WORK_MODE.id }),
-      ...(leavesPage && { leaveBrowserPage: true }),
     })
     // Elsewhere the text stands in a task of its own by now, with what is missing below it.
     if (!isStarted && isOwnWork) return KEEP_TEXT
@@ -149,42 +145,26 @@ function useFirstReady(isReady: boolean, decide: () => void): void {
   }, [isReady])
 }
 
-/** A request is the time at which it was made. */
-function useRequest(request: number | false | undefined, act: () => void): void {
+function useHomeRequest(isReady: boolean, act: (request: HomeRequest) => void): void {
+  const request = useStore(homeRequest)
   const run = useEffectEvent(act)
   useEffect(() => {
-    if (request) run()
-  }, [request])
-}
-
-type Pick = NonNullable<HomeScreenProps['galleryPick']>
-
-function useGalleryPick(props: HomeScreenProps, isReady: boolean, take: (pick: Pick) => void) {
-  const { galleryPick, active = true, configReady, onPrefill } = props
-  const mustWait = !active || configReady === false
-  const run = useEffectEvent((pick: Pick) => {
-    if (mustWait || !isReady || !onPrefill) {
-      if (pick.send && mustWait) props.onGalleryPickHeld?.()
-      return
+    if (!request) return
+    if (isReady) {
+      homeRequest.set(null)
+      run(request)
+    } else if (request.kind === 'example' && request.send) {
+      // By the time that it can go out, the person may have thought of something else.
+      homeRequest.set({ ...request, send: false })
     }
-    take(pick)
-    props.onGalleryPickConsumed?.()
-  })
-  useEffect(() => {
-    if (galleryPick) run(galleryPick)
-  }, [galleryPick, isReady, mustWait])
-
-  const hold = useEffectEvent(() => {
-    if (galleryPick?.send) props.onGalleryPickHeld?.()
-  })
-  useEffect(() => () => hold(), [])
+  }, [request, isReady])
 }
 
 /** What the app put into the draft goes with the screen. */
-function useLeaving(isOwnWork: boolean, wasReady: boolean, onConsumed?: () => void): void {
+function useLeaving(isOwnWork: boolean, wasReady: boolean): void {
   const leave = useEffectEvent(() => {
     if (isOwnWork && isJobAlone(draftText())) setComposerDraft(DRAFT, '')
-    if (wasReady) onConsumed?.()
+    if (wasReady) composerPrefill.set(null)
   })
   useEffect(() => () => leave(), [])
 }

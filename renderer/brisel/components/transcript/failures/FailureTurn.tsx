@@ -93,11 +93,7 @@ function UnknownFailure({ message, retry }: UnknownFailureProps) {
       {requestId && (
         <p className="failure-reference">
           <span className="cut">{t('chatView.errors.reference', { id: requestId })}</span>
-          <CopyDiagnosticsButton
-            requestId={requestId}
-            code={code ?? null}
-            health={known}
-          />
+          <CopyDiagnosticsButton requestId={requestId} code={code ?? null} health={known} />
         </p>
       )}
     </>

@@ -53,11 +53,7 @@ export function UsageAlertCard({ notice }: { readonly notice: TaskUsageNotice })
   }
   if (notice.kind === 'auto_top_up_failed') {
     return (
-      <AnswerTurn
-        showActions={false}
-        time={formatTurnTime(notice.createdAt)}
-        agentLabel={agent}
-      >
+      <AnswerTurn showActions={false} time={formatTurnTime(notice.createdAt)} agentLabel={agent}>
         <ChatNoticeCard
           kind={t('chatView.kinds.billing')}
           title={t('chatView.cards.autoTopUpFailedTitle')}
