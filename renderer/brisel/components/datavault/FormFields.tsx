@@ -32,8 +32,11 @@ export function FormFields(props: FormFieldsProps) {
   const needsLabel = form._cloud_datasource === true
   const title = form.title || t('connections.connect')
 
-  const focus = (selector: string) =>
-    requestAnimationFrame(() => body.current?.querySelector<HTMLElement>(selector)?.focus())
+  const focus = (field: string) =>
+    requestAnimationFrame(() => {
+      const label = body.current?.querySelector<HTMLLabelElement>(`${field} label`)
+      label?.control?.focus()
+    })
 
   function submit(action: Pick<FormAction, 'id' | 'kind'>, replaceName?: string): void {
     const { values, skipped } = draft
@@ -42,12 +45,8 @@ export function FormFields(props: FormFieldsProps) {
     const isNameless = needsLabel && isBlank(label)
     setLabelError(isNameless ? t('dataVault.labelRequired') : '')
     const checked = draft.check()
-    if (isNameless) return void focus('#connection-user-label')
-    if ('missing' in checked) {
-      return void focus(
-        `[data-field="${CSS.escape(checked.missing)}"] :is(input, textarea, button)`,
-      )
-    }
+    if (isNameless) return void focus('.vault-label')
+    if ('missing' in checked) return void focus(`[data-field="${CSS.escape(checked.missing)}"]`)
     props.onSubmit({ ...common, values: checked.values })
   }
 
@@ -77,6 +76,7 @@ export function FormFields(props: FormFieldsProps) {
           required={needsLabel}
           error={labelError}
           htmlFor="connection-user-label"
+          className="vault-label"
         >
           <Input
             id="connection-user-label"

@@ -4,7 +4,12 @@ import { customConnectSuccessText, describeCustomConnectError } from './custom-c
 import { buildDatavaultSaveBody, datasourceState } from './datasource'
 import { initialValueOf, isMaskedField, methodInUse, readForm } from './form'
 import { toCloudConnectorSpec, toCustomConnectSpec } from './organization-forms'
-import { extractLastDataVaultForm, parseDataVaultFormSpec, patchesIn } from './parse-form'
+import {
+  extractLastDataVaultForm,
+  parseDataVaultFormSpec,
+  patchesIn,
+  withoutPatches,
+} from './parse-form'
 import { patchForm } from './patch-form'
 import { providerLabel } from './provider'
 import { buildFormReply } from './reply'
@@ -36,6 +41,13 @@ test('the last form of a message counts, and patches are none', () => {
   expect(extractLastDataVaultForm(text)?.spec).toEqual({ form_id: '1' })
   expect(patchesIn(text)).toEqual([{ form_id: '2' }])
   expect(extractLastDataVaultForm('nothing')).toBeNull()
+})
+
+test('people read the words around a patch, and none of them is taken back', () => {
+  const text = '\n```data-vault-form-patch\n{"a": 1}\n```\nIt is `connected`.\n```ts\nx\n```'
+  const shown = Array.from(text, (_, end) => withoutPatches(text.slice(0, end + 1)))
+  expect(shown.every((now, at) => now.startsWith(shown[at - 1] ?? ''))).toBe(true)
+  expect(withoutPatches(`${text} `)).toBe('It is `connected`.\n```ts\nx\n``` ')
 })
 
 test('a patch changes what it names, in place', () => {

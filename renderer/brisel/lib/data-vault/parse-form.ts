@@ -58,3 +58,13 @@ export const patchesIn = (text: string): readonly JsonRecord[] =>
     const { spec } = parseDataVaultFormSpec(body)
     return spec ? [spec] : []
   })
+
+/**
+ * What a person reads of such a text while it still comes in: all but the changes, and nothing yet of
+ * one that has only begun. It never takes back what it has shown.
+ */
+export const withoutPatches = (text: string): string =>
+  text
+    .replaceAll(PATCH_FENCE, '')
+    .replace(/`(?:`|``[a-z-]*)?$|```data-vault-form-patch[\s\S]*$/, '')
+    .trimStart()

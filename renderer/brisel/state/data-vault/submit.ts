@@ -32,7 +32,7 @@ import {
   isOneClick,
   readForm,
 } from '../../lib/data-vault/form'
-import { patchesIn } from '../../lib/data-vault/parse-form'
+import { patchesIn, withoutPatches } from '../../lib/data-vault/parse-form'
 import { buildFormReply } from '../../lib/data-vault/reply'
 import { recordsOf, textOf } from '../../lib/records'
 import { runTurn } from '../settle/turn-ends'
@@ -162,6 +162,7 @@ async function findReplaced(
 function formCallbacks(place: FormPlace, callbacks: TurnCallbacks): TurnCallbacks {
   const { work, form } = place
   let text = ''
+  let shown = 0
   let applied = 0
   return {
     ...callbacks,
@@ -170,11 +171,17 @@ function formCallbacks(place: FormPlace, callbacks: TurnCallbacks): TurnCallback
         setPendingConfirmation(work.id, pendingTestIn(form.form_id ?? '', event))
         return
       }
-      text += event.type === 'response.output_text.delta' ? textOf(event['delta']) : ''
+      if (event.type !== 'response.output_text.delta') {
+        callbacks.onEvent?.(event)
+        return
+      }
+      text += textOf(event['delta'])
       const patches = patchesIn(text)
       for (const changes of patches.slice(applied)) patch(place, changes)
       applied = patches.length
-      callbacks.onEvent?.(event)
+      const words = withoutPatches(text)
+      if (words.length > shown) callbacks.onEvent?.({ ...event, delta: words.slice(shown) })
+      shown = Math.max(shown, words.length)
     },
     onDone(id, event) {
       const response = isRecord(event?.['response']) ? event['response'] : {}
