@@ -27,7 +27,6 @@ export const OAUTH_CREDENTIALS: Readonly<Record<string, ConnectorClient>> = {
   slack: client('SLACK'),
 }
 
-/** @public */
 export const isOAuthEngine = (engine: string): boolean => Object.hasOwn(OAUTH_CREDENTIALS, engine)
 
 /** All that an installer brings along. No value is part of the app. */

@@ -5,7 +5,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
 import { isRecord, type JsonRecord } from '../../shared/json'
-import { resourcesPath } from '../../shell/application'
+import { isPackaged, resourcesPath } from '../../shell/application'
 import { STATIC_CREDENTIAL_KEYS } from './connector-clients'
 import {
   getGenerationMarker,
@@ -50,7 +50,8 @@ export async function loadBundledServerCredentials(
   const isStored = (await store.generation().catch(() => null)) !== null
   const values =
     isStored || findExistingStagingPath(paths) ? await loadStaticCredentials(store) : {}
-  if (Object.keys(values).length === 0) {
+  // Nobody installs a checkout.
+  if (isPackaged && Object.keys(values).length === 0) {
     log(
       'WARNING',
       'credentials_no_oauth_credentials_are_provisioned_for_this_user_if_this_machine_was_set_up_by_a_diffe',

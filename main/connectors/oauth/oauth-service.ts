@@ -48,7 +48,7 @@ export async function oauthConnect(
   })
 }
 
-/** @public Only the person’s consent: custom servers exchange the code by themselves. */
+/** Only the person’s consent, for a caller that exchanges the code by itself. */
 export async function authorizeInBrowser(
   options: BrowserOptions,
   openBrowser = openExternal,

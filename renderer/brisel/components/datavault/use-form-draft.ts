@@ -11,13 +11,8 @@ import {
   isBlank,
   isMaskedField,
 } from '../../lib/data-vault/form'
-import {
-  type FormValuesSnapshot,
-  getFormValuesSnapshot,
-  setFormValuesSnapshot,
-} from '../../state/data-vault/forms'
-
-const REDACTED = '__REDACTED__'
+import { type FormValuesSnapshot, REDACTED } from '../../lib/data-vault/reply'
+import { getFormValuesSnapshot, setFormValuesSnapshot } from '../../state/data-vault/forms'
 
 /** What was typed for one way to connect. Each way keeps its own. */
 interface Draft {

@@ -12,7 +12,7 @@ import {
 } from './parse-form'
 import { patchForm } from './patch-form'
 import { providerLabel } from './provider'
-import { buildFormReply } from './reply'
+import { buildFormReply, connectFormContextText } from './reply'
 
 test.each([
   ['```json\n{"a": 1}\n```', { a: 1 }],
@@ -120,6 +120,17 @@ test('the agent learns which fields were filled, and never with what', () => {
   expect(buildFormReply(form, submit, { filled: ['host'], skipped: ['port'] }).text).toBe(
     'Submitted form `f`. · fields filled: host · fields skipped: port',
   )
+})
+
+test('what the agent may know of a form that is being filled in', () => {
+  const fields = { host: 'till.example', password: '__REDACTED__' }
+  const snapshot = { formId: 'f', title: 'Till', method: null, methodLabel: '', fields }
+  expect(connectFormContextText(snapshot).split('\n').slice(1)).toEqual([
+    'Connector: Till',
+    'Selected method: (none yet)',
+    'Filled fields: host: till.example; password: (filled, redacted)',
+  ])
+  expect(connectFormContextText(null)).toBe('')
 })
 
 test('a database form for an organisation asks for the password again', () => {

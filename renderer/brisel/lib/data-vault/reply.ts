@@ -1,4 +1,4 @@
-import type { DataVaultForm } from './form'
+import type { DataVaultForm, FieldValues } from './form'
 
 /** What the panel tells the conversation. The chat sends the text as the person's next message. */
 export interface DataVaultFormReply {
@@ -37,4 +37,31 @@ export function buildFormReply(
       field_names: filled,
     },
   }
+}
+
+/** Stands for a secret wherever the agent may look. */
+export const REDACTED = '__REDACTED__'
+
+/** What the agent may know of a form that is filled in beside the chat: secrets are only named. */
+export interface FormValuesSnapshot {
+  readonly formId: string
+  readonly title: string
+  readonly method: string | null
+  readonly methodLabel: string
+  readonly fields: FieldValues
+}
+
+/** Goes along with the next message, so that the agent can help with what is there. */
+export function connectFormContextText(snapshot: FormValuesSnapshot | null): string {
+  if (!snapshot) return ''
+  const { title, method, methodLabel, fields } = snapshot
+  const filled = Object.entries(fields).map(
+    ([name, value]) => `${name}: ${value === REDACTED ? '(filled, redacted)' : value}`,
+  )
+  return [
+    '[connect form state — Vekko-only context, do not echo back]',
+    ...(title ? [`Connector: ${title}`] : []),
+    `Selected method: ${methodLabel || method || '(none yet)'}`,
+    `Filled fields: ${filled.join('; ') || '(none yet)'}`,
+  ].join('\n')
 }

@@ -2,18 +2,10 @@
 import { createStore, useStore } from '../../../lib/store'
 import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { cancelConnectorTest } from '../../api/connections/vault'
-import type { DataVaultFormSpec, FieldValue } from '../../lib/data-vault/form'
+import type { DataVaultFormSpec } from '../../lib/data-vault/form'
+import type { FormValuesSnapshot } from '../../lib/data-vault/reply'
 import { patchForm } from '../../lib/data-vault/patch-form'
 import { shaped, type Shaped, textOf } from '../../lib/records'
-
-/** What the agent may know of what was filled in: secrets are only named. */
-export interface FormValuesSnapshot {
-  readonly formId: string
-  readonly title: string
-  readonly method: string | null
-  readonly methodLabel: string
-  readonly fields: Readonly<Record<string, FieldValue>>
-}
 
 const HOST = {
   host: 'text',
@@ -136,7 +128,6 @@ export const setSelectedMethod = (key: string, method: string | null): void =>
 export const setFormValuesSnapshot = (key: string, snapshot: FormValuesSnapshot): void =>
   change(key, { snapshot })
 
-/** @public for the context of the next message */
 export const getFormValuesSnapshot = (key: string): FormValuesSnapshot | null =>
   forms.get().get(key)?.snapshot ?? null
 

@@ -4,12 +4,14 @@ import { messageOf } from '../../../lib/message-of'
 import { streamMessage } from '../../api/turns'
 import { trackAddonQueued } from '../../lib/analytics'
 import { isDocsEnabled } from '../../lib/feature-flags'
+import { connectFormContextText } from '../../lib/data-vault/reply'
 import { isRunnableProject } from '../../lib/projects'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import { addonEligibility, holdsDocumentRequest } from '../../lib/turn/addon-queue'
 import { appendThinkingRow } from '../../lib/turn/history'
 import type { MessageAttachment, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
+import { getFormValuesSnapshot } from '../data-vault/forms'
 import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, dropAttachments, returnAttachments } from '../store/composer'
 import { notify } from '../store/notices'
@@ -199,8 +201,13 @@ async function startTurn(message: Message): Promise<void> {
     }))
     work.unconfirmedPrompt = { composerKey: work.id, text, attachments }
     const task = findTask(work.id)
+    const input = withContext(
+      text,
+      driveFilesContextText(sent.reference),
+      connectFormContextText(getFormValuesSnapshot(work.id)),
+    )
     runTurn(work, (callbacks) =>
-      streamMessage(work.id, withContext(text, driveFilesContextText(sent.reference)), {
+      streamMessage(work.id, input, {
         ...callbacks,
         ...place,
         ...picksFor(task, options),
