@@ -111,6 +111,9 @@ export async function setLanguagePreference(preference: LanguagePreference): Pro
 const systemLanguages = (): readonly string[] =>
   navigator.languages?.length > 0 ? navigator.languages : [navigator.language].filter(Boolean)
 
+/** The language for those who leave the choice to their system. */
+export const systemUiLocale = (): Locale => resolveLocale(SYSTEM_PREFERENCE, systemLanguages())
+
 export const resolveUiLocale = (): Locale =>
   resolveLocale(readLanguagePreference(), systemLanguages(), pseudoOption())
 

@@ -9,6 +9,7 @@ import { pinTask, renameTask, unpinTask } from '../state/actions/tasks'
 import { serverActivity } from '../state/data/local-server'
 import { pins } from '../state/data/pins'
 import { refreshData } from '../state/data/refresh'
+import { schedules } from '../state/data/schedules'
 import {
   openNotice,
   readAllNotices,
@@ -19,6 +20,7 @@ import { settings } from '../state/data/settings'
 import { navigateTo, openSchedule, openSearch, selectTask, showNewTask } from '../state/navigation'
 import { handleDeleteTask } from '../state/settle/delete-task'
 import { workspace } from '../state/store/frame'
+import { openSettings, settingsPlace } from '../state/settings-dialog'
 import { selection } from '../state/store/selection'
 import { agentLabel, isServerOnline } from '../state/store/server'
 import { listedTasks, tasksStatus } from '../state/store/tasks'
@@ -60,10 +62,11 @@ export function AppSidebar({ collapsed = false, onToggle }: AppSidebarProps) {
       tasks={{
         tasks: useStore(listedTasks),
         pins: useStore(pins),
-        schedules: [],
+        schedules: useStore(schedules),
         inFlightIds: useStore(inFlightIds),
         tasksStatus: useStore(tasksStatus),
         onRetryTasks: refreshData,
+        onViewAll: () => navigateTo('tasks'),
         activeTaskId: route === 'task' ? activeTaskId : null,
         agentLabel: useStore(agentLabel),
         showCounters: useStore(settings).showCounters === true,
@@ -73,8 +76,10 @@ export function AppSidebar({ collapsed = false, onToggle }: AppSidebarProps) {
         serverOnline: useStore(isServerOnline),
         serverBusy: activity !== null,
         serverBusyKind: activity ?? undefined,
-        userMenu: user && <UserMenu user={user} />,
+        userMenu: user && <UserMenu user={user} onOpenSettings={() => openSettings()} />,
         onShowServerHelp: () => void openServerHelp(),
+        onOpenSettings: openSettings,
+        settingsActive: useStore(settingsPlace) !== null,
       }}
     />
   )

@@ -63,6 +63,7 @@ export function Combobox<Item extends ComboboxItem>({
   filter,
   renderValue,
   placeholder,
+  leading,
   menuLabel,
   searchPlaceholder,
   searchAriaLabel,
@@ -107,6 +108,7 @@ export function Combobox<Item extends ComboboxItem>({
       {...{ id, name, disabled, required }}
     >
       <ComboboxBase.Trigger {...triggerProps(trigger, chosenText && chosenId)}>
+        {leading}
         <TriggerContent
           isChosen={chosen !== undefined}
           chosenId={chosenId}

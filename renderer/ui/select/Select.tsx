@@ -10,8 +10,6 @@ export interface SelectProps extends PickerProps {
   readonly options?: readonly SelectEntry[]
   /** Names the select when `ariaLabel` is absent; a pill shows it too. */
   readonly label?: ReactNode
-  /** Before the value of a quiet select. */
-  readonly leading?: ReactNode
   readonly menuMinWidth?: CSSProperties['minWidth']
 }
 
@@ -61,7 +59,7 @@ export function Select({
           chosenText && chosenId,
         )}
       >
-        {variant === 'quiet' && leading}
+        {leading}
         {prefix && <span className="select-prefix">{prefix}:</span>}
         <TriggerContent
           isChosen={chosen !== undefined}

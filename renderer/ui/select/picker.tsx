@@ -28,6 +28,8 @@ export interface PickerProps extends OpenProps, TriggerProps {
   readonly value?: string | null
   readonly onValueChange?: (value: string) => void
   readonly placeholder?: ReactNode
+  /** Before the value: what is chosen here, or an icon. */
+  readonly leading?: ReactNode
   /** A small line on top of the list. */
   readonly menuLabel?: ReactNode
   readonly zIndex?: number

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { list, text } from '../../http/calls'
-import { findConnection, connectionOf, PROVIDERS } from '../agent/providers/connections'
+import { findConnection, connectionOf, PROVIDERS, withScheme } from '../agent/providers/connections'
 import type { Connection } from '../agent/providers/connections'
 import { openModelCatalogue } from '../agent/providers/models'
 import { probe } from '../agent/providers/probe'
@@ -112,7 +112,7 @@ async function testProviders({ settings, hosted }: Stores, providers: unknown) {
       const connection: Connection = {
         ...stored,
         key: typed && typed !== HIDDEN ? typed : stored.key,
-        baseUrl: text(entry.baseUrl) || stored.baseUrl,
+        baseUrl: withScheme(text(entry.baseUrl)) || stored.baseUrl,
       }
       const chosen = settings.value('planning_provider') === type
       const model = chosen ? settings.value('planning_model') : ''

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import {
   classifyToggleState,
   imageModelOrDefault,
-  isRoutingFixed,
+  showsTavikDecisions,
   modelSelectState,
   recommendedModelOptions,
   roleModel,
@@ -39,8 +39,8 @@ test('who decides is offered only where it can be changed', () => {
   expect(showsRouterRole(null, null)).toBe(true)
   expect(showsRouterRole({ routerProvider: 'anthropic' }, {})).toBe(false)
   expect(showsRouterRole({ routerProvider: 'anthropic' }, { followsRouterPick: true })).toBe(true)
-  expect(isRoutingFixed({ mode: 'off' }, 'openai')).toBe(true)
-  expect(isRoutingFixed(null, 'quorl-cloud')).toBe(false)
+  expect(showsTavikDecisions({ mode: 'off' }, 'openai')).toBe(true)
+  expect(showsTavikDecisions(null, 'quorl-cloud')).toBe(false)
   expect(classifyToggleState({ tavikClassifyEnabled: true }, 'openai')).toEqual({
     shown: true,
     available: false,

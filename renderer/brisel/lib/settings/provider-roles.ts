@@ -37,8 +37,8 @@ export const showsRouterRole = (routing: Decisions, gate: Decisions): boolean =>
   gate?.followsRouterPick === true ||
   routing.routerProvider === 'openai-compatible'
 
-/** Whether it is settled who decides, so that there is nothing to switch. */
-export const isRoutingFixed = (routing: Decisions, codingProvider: string): boolean =>
+/** Whether the hosted decision model may decide here, so that there is something to switch. */
+export const showsTavikDecisions = (routing: Decisions, codingProvider: string): boolean =>
   isRecord(routing) &&
   (routing.mode === 'tavik' || routing.mode === 'off' || codingProvider === HOSTED)
 

@@ -13,4 +13,51 @@ export const SETTINGS_SECTIONS = [
   { id: 'account', label: 'Account', icon: 'people', group: 'System' },
 ] as const
 
-export type SettingsSectionId = (typeof SETTINGS_SECTIONS)[number]['id']
+export type SettingsSection = (typeof SETTINGS_SECTIONS)[number]
+export type SettingsSectionId = SettingsSection['id']
+
+const WEB_SECTIONS: ReadonlySet<SettingsSectionId> = new Set<SettingsSectionId>([
+  'agent',
+  'appearance',
+  'branding',
+  'channels',
+  'usage',
+])
+
+export interface SettingsOffer {
+  readonly isWeb: boolean
+  readonly codeModeAvailable: boolean
+  readonly codeModeEnabled: boolean
+  /** The organisation has a look of its own, and this person may change it. */
+  readonly branding: boolean
+  readonly mobileShell: boolean
+}
+
+/** The sections that there are here, for this person. */
+export const filterSettingsSections = (offer: SettingsOffer): readonly SettingsSection[] =>
+  SETTINGS_SECTIONS.filter(({ id }) => {
+    if (id === 'branding' && !offer.branding) return false
+    if (offer.isWeb) return WEB_SECTIONS.has(id) || (id === 'account' && offer.mobileShell)
+    if (id === 'codingAgent') return offer.codeModeAvailable
+    if (id === 'computers') return offer.codeModeAvailable && offer.codeModeEnabled
+    return true
+  })
+
+/**
+ * Which of them to show. Null is the list, which narrow windows show by itself.
+ * @param asked one that is not there, or no longer, leads to the next best
+ */
+export function shownSection(
+  asked: SettingsSectionId | null,
+  sections: readonly SettingsSection[],
+  isNarrow: boolean,
+): SettingsSectionId | null {
+  const isListed = (id: SettingsSectionId | null) => sections.some((section) => section.id === id)
+  const wanted = asked === 'branding' && !isListed(asked) ? 'appearance' : asked
+  if (isListed(wanted)) return wanted
+  return isNarrow ? null : (sections[0]?.id ?? null)
+}
+
+/** Without the local server, only these can be opened. */
+export const worksOffline = (id: SettingsSectionId): boolean =>
+  id === 'backend' || id === 'codingAgent'

@@ -1,7 +1,7 @@
 /** How usage is put into words and figures. */
 import { currentUiLocale, sharedTranslator } from '../../../lib/i18n'
 import type { PaidTier } from '../../../lib/hosted/plan-tiers'
-import { runsOnAllowance, type UsageRecord } from './usage-record'
+import { freeAllowanceStatus, runsOnAllowance, type UsageRecord } from './usage-record'
 
 export const usageText = () => sharedTranslator('projects')
 
@@ -84,6 +84,24 @@ export const USAGE_ACTIONS = {
 // --- Sentences ------------------------------------------------------------------------------
 
 export const noFreeGrantText = (): string => usageText()('messages.usage.noFreeGrant')
+
+interface UsedAllowance {
+  readonly resetsAt?: string | null
+  readonly usage?: UsageRecord | null
+}
+
+/** Says that the free allowance is gone, and when it comes back. */
+export function allowanceStatusText({ resetsAt, usage }: UsedAllowance): string {
+  const t = usageText()
+  const free = freeAllowanceStatus(usage)
+  if (free.status === 'no_grant') {
+    return t('messages.usage.allowanceStop.noGrant', { noGrant: noFreeGrantText() })
+  }
+  const time = resetsInLabel(resetsAt ?? free.resetsAt)
+  return time
+    ? t('messages.usage.allowanceStop.withTime', { time })
+    : t('messages.usage.allowanceStop.noTime')
+}
 
 export function freeServingPausedText(until?: string | null): string {
   const label = resetsInLabel(until)

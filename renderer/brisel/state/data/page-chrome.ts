@@ -3,6 +3,7 @@ import { brandProductName } from '../../../lib/display-styles'
 import { navTitleOr } from '../../../lib/look/brand-look'
 import { look, pageBackground, setMemberBrand } from '../../../lib/look/look'
 import { host } from '../../../platform/host'
+import { settingsPreview } from '../settings-dialog'
 import { workspace } from '../store/frame'
 import { selection } from '../store/selection'
 import { settings } from './settings'
@@ -40,9 +41,11 @@ function drawIcon(): void {
   document.head.append(Object.assign(icon, { rel: 'icon', href: favicon.href, type: type ?? '' }))
 }
 
+const shownSettings = () => ({ ...settings.get(), ...settingsPreview.get() })
+
 function drawBackground(): void {
   document.documentElement.dataset['workspace'] = workspace.get()
-  const isShown = settings.get()['showDots'] === true
+  const isShown = shownSettings()['showDots'] === true
   const isQuiet = selection.get().route !== 'home' || workspace.get() === 'code'
   document.body.classList.toggle('app-dots-off', !isShown)
   document.body.classList.toggle('app-quiet', isQuiet)
@@ -54,13 +57,14 @@ function drawBackground(): void {
 /** Begins when the App mounts. Gives back how to end it. */
 export function watchPageChrome(): () => void {
   const takeSettings = () => {
-    setMemberBrand(settings.get())
+    setMemberBrand(shownSettings())
     drawBackground()
   }
   takeSettings()
   drawTitle()
   const ends = [
     settings.subscribe(takeSettings),
+    settingsPreview.subscribe(takeSettings),
     look.subscribe(drawTitle),
     selection.subscribe(drawBackground),
     workspace.subscribe(drawBackground),

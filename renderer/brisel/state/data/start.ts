@@ -1,5 +1,6 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
 import { isWindowVisible } from '../../../lib/window-visibility'
+import { watchSso } from '../account/sso'
 import { watchPlace } from '../beside'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { tasksStatus } from '../store/tasks'
@@ -30,6 +31,7 @@ const watchers: readonly (() => () => void)[] = [
   watchPresence,
   watchBranding,
   watchAccount,
+  watchSso,
   watchUsage,
   watchServerNotices,
   watchPlace,

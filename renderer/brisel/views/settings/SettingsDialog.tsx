@@ -1,15 +1,28 @@
-import { useTexts } from '../../../lib/i18n'
+import { useState } from 'react'
 import { useStore } from '../../../lib/store'
-import { Modal, ModalHeader } from '../../../ui'
+import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
+import { Modal } from '../../../ui'
 import { settingsPlace } from '../../state/settings-dialog'
+import { SettingsView } from './SettingsView'
 
+const TITLE_ID = 'settings-modal-title'
+
+/** Stays what it was while it leaves the screen. */
 export function SettingsDialog() {
-  const t = useTexts('settings')
   const place = useStore(settingsPlace)
-  const close = () => settingsPlace.set(null)
+  const [shown, setShown] = useState(place)
+  if (place && place !== shown) setShown(place)
+  const { isMobile } = useViewportBreakpoints()
   return (
-    <Modal open={place !== null} onClose={close}>
-      <ModalHeader title={t('nav.title')} onClose={close} />
+    <Modal
+      open={place !== null}
+      onClose={() => settingsPlace.set(null)}
+      size="lg"
+      height="min(820px, 88vh)"
+      fullBleed={isMobile}
+      labelledBy={TITLE_ID}
+    >
+      {shown && <SettingsView place={shown} titleId={TITLE_ID} />}
     </Modal>
   )
 }

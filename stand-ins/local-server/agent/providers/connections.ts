@@ -38,6 +38,12 @@ const LABEL_OF_HOST = new Map([
 export const whoIs = ({ label }: Connection) =>
   label === LABELS.openai_compatible ? 'Your model server' : label
 
+/** People leave the protocol out, as in a browser. Servers nearby seldom have a certificate. */
+export const withScheme = (address: string) =>
+  address === '' || address.includes('://')
+    ? address
+    : `${/^(?:[^./:]+|[\d.]+|[^/:]+\.local)(?:[/:]|$)/.test(address) ? 'http' : 'https'}://${address}`
+
 /** The connection that the settings describe, whether or not it holds all that it needs. */
 export function connectionOf(
   type: ProviderType,
@@ -57,17 +63,12 @@ export function connectionOf(
       return at(value('quorl_url'), hosted.value() || value('quorl_api_key'))
     case 'anthropic':
       return at(value('anthropic_base_url'), value('anthropic_api_key'))
-    case 'openai': {
-      // The first run keeps the key for any address here. It is nobody else's business.
-      const isOfAddress = value('openai_base_url') && !value('openai_compatible_api_key')
-      return at(isOfAddress ? '' : value('openai_public_base_url'), value('openai_api_key'))
-    }
+    case 'openai':
+      return at(value('openai_public_base_url'), value('openai_api_key'))
     case 'gemini':
       return at(value('gemini_base_url'), value('gemini_api_key'))
-    case 'openai_compatible': {
-      const key = value('openai_compatible_api_key') || value('openai_api_key')
-      return at(value('openai_base_url'), key)
-    }
+    case 'openai_compatible':
+      return at(withScheme(value('openai_base_url')), value('openai_compatible_api_key'))
   }
 }
 

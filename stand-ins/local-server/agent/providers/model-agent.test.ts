@@ -295,6 +295,14 @@ test('a key is told to its own address alone', async () => {
     'openai-compatible': ['first-model', 'second-model'],
     openai: expect.not.arrayContaining(['first-model']),
   })
+  // Whoever adds OpenAI beside a server of their own means the next key for OpenAI.
+  const providers = [{ type: 'openai' }, { type: 'openai-compatible' }]
+  await json('PUT', '/settings', {
+    values: { openai_api_key: 'new', providers_json: JSON.stringify(providers) },
+  })
+  await json('POST', '/settings/test-providers', { providers })
+  const keys = [own, other].map(({ seen }) => seen[0]?.headers.authorization)
+  expect(keys).toEqual(['Bearer secret', 'Bearer new'])
 })
 
 test('providers are tested with a question', async () => {

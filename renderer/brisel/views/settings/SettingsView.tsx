@@ -1,0 +1,154 @@
+import { createElement, useEffect, useLayoutEffect, useRef } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
+import { host } from '../../../platform/host'
+import { Button, IconButton, ModalHeader, Tooltip } from '../../../ui'
+import {
+  filterSettingsSections,
+  shownSection,
+  type SettingsSectionId,
+} from '../../lib/settings/sections'
+import { FailureBoundary } from '../../components/shell/FailureBoundary'
+import { ScreenFailed } from '../../components/shell/screen-states'
+import { handleSsoSignIn, isSsoConnected } from '../../state/account/sso'
+import { orgBranding } from '../../state/data/branding'
+import { settingsPlace, type SettingsPlace } from '../../state/settings-dialog'
+import { useCodeModePreference } from '../../lib/settings/code-mode-preference'
+import { openSettingsState } from './draft/opening'
+import { LanguagePicker } from './layout/LanguagePicker'
+import { SECTION_PARTS } from './sections'
+import { SettingsNav } from './SettingsNav'
+import './settings.css'
+
+const close = (): void => settingsPlace.set(null)
+const show = (section: SettingsSectionId | null): void => settingsPlace.set({ section })
+
+function useSections() {
+  const branding = useStore(orgBranding)
+  const codeMode = useCodeModePreference()
+  return filterSettingsSections({
+    isWeb: host.isWeb,
+    mobileShell: host.isMobileShell,
+    codeModeAvailable: codeMode.available,
+    codeModeEnabled: codeMode.enabled,
+    branding: branding?.enabled === true && branding.canEdit,
+  }).filter(({ id }) => id in SECTION_PARTS)
+}
+
+interface SettingsViewProps {
+  readonly place: SettingsPlace
+  readonly titleId: string
+}
+
+/** The sections of the settings, one of them open. */
+export function SettingsView({ place, titleId }: SettingsViewProps) {
+  const { isMobile } = useViewportBreakpoints()
+  const sections = useSections()
+  const section = shownSection(place.section, sections, isMobile)
+  const body = useRef<HTMLDivElement>(null)
+  useEffect(openSettingsState, [])
+  useFirstFocus(body)
+  useAnchor(section, place.anchor)
+  const Section = section && SECTION_PARTS[section]
+  return (
+    <>
+      {isMobile ? (
+        <NarrowHeader section={section} titleId={titleId} />
+      ) : (
+        <WideHeader titleId={titleId} />
+      )}
+      <div ref={body} className="settings">
+        {isMobile && section === null && (
+          <SettingsNav isPage items={sections} section={null} onSectionChange={show} />
+        )}
+        {!isMobile && <SettingsNav items={sections} section={section} onSectionChange={show} />}
+        {Section && (
+          <FailureBoundary of={section} fallback={(retry) => <ScreenFailed onRetry={retry} />}>
+            {createElement(Section, { key: section })}
+          </FailureBoundary>
+        )}
+      </div>
+    </>
+  )
+}
+
+function WideHeader({ titleId }: { readonly titleId: string }) {
+  const t = useTexts('settings')
+  const isSignedIn = useStore(isSsoConnected)
+  const signIn = () => {
+    close()
+    void handleSsoSignIn()
+  }
+  return (
+    <ModalHeader
+      id={titleId}
+      title={t('nav.title')}
+      onClose={close}
+      right={
+        <>
+          <LanguagePicker />
+          {host.isDesktop && !isSignedIn && (
+            <Tooltip content={t('header.signInTooltip')}>
+              <Button size="sm" onClick={signIn}>
+                {t('header.signIn')}
+              </Button>
+            </Tooltip>
+          )}
+        </>
+      }
+    />
+  )
+}
+
+interface NarrowHeaderProps {
+  readonly section: SettingsSectionId | null
+  readonly titleId: string
+}
+
+function NarrowHeader({ section, titleId }: NarrowHeaderProps) {
+  const t = useTexts('settings')
+  return (
+    <ModalHeader
+      id={titleId}
+      title={section ? t(`nav.items.${section}`) : t('nav.title')}
+      leading={
+        <IconButton
+          of="chevLeft"
+          iconSize={20}
+          label={t(section ? 'mobile.back' : 'mobile.close')}
+          onClick={() => (section ? show(null) : close())}
+        />
+      }
+      right={<LanguagePicker />}
+    />
+  )
+}
+
+/** Work begins at the section that is open, unless it has something to fill in. */
+function useFirstFocus(body: { readonly current: HTMLElement | null }): void {
+  useLayoutEffect(() => {
+    const row = body.current?.querySelector<HTMLElement>('[aria-current], .nav-row')
+    row?.focus({ preventScroll: true })
+  }, [body])
+}
+
+const ANCHOR_FOR_MS = 3000
+
+/** Leads to a part of the section, which may still have to load. */
+function useAnchor(section: SettingsSectionId | null, anchor: string | undefined): void {
+  useEffect(() => {
+    if (!section || !anchor) return
+    const end = Date.now() + ANCHOR_FOR_MS
+    let frame = 0
+    const look = () => {
+      const part = document.getElementById(`settings-${section}-${anchor}`)
+      if (part) {
+        part.scrollIntoView({ block: 'start' })
+        part.querySelector<HTMLElement>('input:not(:disabled)')?.focus({ preventScroll: true })
+      } else if (Date.now() < end) frame = requestAnimationFrame(look)
+    }
+    look()
+    return () => cancelAnimationFrame(frame)
+  }, [section, anchor])
+}

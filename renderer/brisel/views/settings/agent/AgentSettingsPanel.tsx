@@ -1,0 +1,33 @@
+import { useStore } from '../../../../lib/store'
+import { useOrgMode } from '../../../lib/feature-flags'
+import { configuredProviders, HOSTED } from '../../../lib/settings/provider-entries'
+import { roleProvider } from '../../../lib/settings/provider-roles'
+import { settings } from '../../../state/data/settings'
+import { useDrafted } from '../draft/settings-draft'
+import { SettingsSaveBar } from '../layout/SettingsSaveBar'
+import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
+import { AdvancedSection } from './AdvancedSection'
+import { MemorySection } from './MemorySection'
+import { ModelRoleRows } from './ModelRoleRows'
+import { ProvidersSection } from './ProvidersSection'
+import { VoiceSection } from './VoiceSection'
+
+/** Which models work for the person, what they remember, and how far they go. */
+export function AgentSettingsPanel() {
+  const isOrganization = useOrgMode()
+  const isHosted = useDrafted((drafted) => roleProvider(drafted, 'planning') === HOSTED)
+  // What is missing comes first. It stays there until it is saved: nothing moves under a first key.
+  const hasProvider = configuredProviders(useStore(settings)).length > 0
+  const cards = [
+    !isOrganization && <ProvidersSection key="providers" />,
+    <ModelRoleRows key="roles" />,
+  ]
+  return (
+    <SettingsSaveFooter footer={<SettingsSaveBar />}>
+      {hasProvider ? cards.reverse() : cards}
+      <MemorySection />
+      {isHosted && <VoiceSection />}
+      <AdvancedSection />
+    </SettingsSaveFooter>
+  )
+}

@@ -1,0 +1,72 @@
+import { useTexts } from '../../../../lib/i18n'
+import { Tooltip } from '../../../../ui'
+import { ModelPicker } from '../../../components/model-picker/ModelPicker'
+import { useOrgMode } from '../../../lib/feature-flags'
+import { buildModelOptions } from '../../../lib/models/model-options'
+import { textOf } from '../../../lib/records'
+import { configuredProviders, HOSTED } from '../../../lib/settings/provider-entries'
+import { imageModelOrDefault, modelSelectState } from '../../../lib/settings/provider-roles'
+import { setSetting, useDrafted } from '../draft/settings-draft'
+import { SettingsRow } from '../layout/SettingsSectionCard'
+import { ModelAvailabilityHint } from './ModelAvailabilityHint'
+import { useModelRefresh } from './use-model-refresh'
+import './roles.css'
+
+export function ImageModelRow() {
+  const t = useTexts('settings')
+  const isOrganization = useOrgMode()
+  const { offered, isHosted } = useDrafted((drafted) => ({
+    offered: drafted.imageModels ?? [],
+    isHosted: configuredProviders(drafted).some(({ type }) => type === HOSTED),
+  }))
+  const words = { title: t('agent.roles.image'), subtitle: t('agent.roles.imageSubtitle') }
+  if (offered.length > 0) {
+    return (
+      <SettingsRow wide {...words}>
+        <ImageModelMenu offered={offered} />
+      </SettingsRow>
+    )
+  }
+  if (isOrganization || isHosted) return null
+  return (
+    <SettingsRow wide {...words}>
+      <p className="setting-note">{t('agent.imageModelNeedsVerdile')}</p>
+    </SettingsRow>
+  )
+}
+
+function ImageModelMenu({ offered }: { readonly offered: readonly string[] }) {
+  const t = useTexts('settings')
+  const refresh = useModelRefresh(HOSTED)
+  const { model, ...catalog } = useDrafted((drafted) => ({
+    model: imageModelOrDefault(textOf(drafted.imageModel), {
+      catalogDefault: drafted.imageModelDefault,
+    }),
+    modelEnabled: drafted.modelEnabled,
+    modelLabels: drafted.modelLabels,
+    modelProviders: drafted.modelProviders,
+    modelFamilies: drafted.modelFamilies,
+    modelDisabledReasons: drafted.modelDisabledReasons,
+    modelCoveredByTier: drafted.modelCoveredByTier,
+  }))
+  const saved = { saved: model, offered, allowsCustom: false }
+  const { showStalePin: showStale, selectValue } = modelSelectState(saved)
+  const options = { ...catalog, savedId: model, ids: offered, allowCustom: false, showStale }
+  return (
+    <div className="role">
+      <Tooltip content={t('agent.imageModelHint')} side="top">
+        <ModelPicker
+          variant="field"
+          className="role-model"
+          ariaLabel={t('agent.roles.image')}
+          leading={<span className="select-prefix">{t('agent.modelLabel')}</span>}
+          options={buildModelOptions(options)}
+          value={selectValue}
+          onValueChange={(id) => setSetting('imageModel', id)}
+          {...refresh}
+        />
+      </Tooltip>
+      <ModelAvailabilityHint model={model} />
+    </div>
+  )
+}

@@ -1,0 +1,172 @@
+import { useEffect, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { messageOf } from '../../../../lib/message-of'
+import { host } from '../../../../platform/host'
+import { Select } from '../../../../ui'
+import { codingApi } from '../../../api/coding'
+import { buildModelPickerOptions } from '../../../components/model-picker/model-picker-options'
+import { ModelPicker } from '../../../components/model-picker/ModelPicker'
+import { withCurrentModel } from '../../../lib/models/model-choice'
+import { modelLabel } from '../../../lib/models/model-names'
+import { textOf } from '../../../lib/records'
+import {
+  readTerminalShellPreference,
+  setCodeModeEnabled,
+  useCodeModePreference,
+  writeTerminalShellPreference,
+} from '../../../lib/settings/code-mode-preference'
+import { HOSTED } from '../../../lib/settings/provider-entries'
+import { useModelRefresh } from '../agent/use-model-refresh'
+import { setSetting, useDrafted, useSetting } from '../draft/settings-draft'
+import { SettingsSaveBar } from '../layout/SettingsSaveBar'
+import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
+import { SettingsRow, SettingsSectionCard, SwitchRow } from '../layout/SettingsSectionCard'
+
+/** Whether there is a workspace for code here, and what its tasks begin with. */
+export function CodingAgentSection() {
+  const t = useTexts('settingsTools')
+  const { available, enabled } = useCodeModePreference()
+  if (!available) return null
+  return (
+    <SettingsSaveFooter autoSaved={!enabled} footer={enabled && <SettingsSaveBar />}>
+      <SettingsSectionCard title={t('codingAgent.codeModeTitle')}>
+        <SwitchRow
+          title={t('codingAgent.enableCodeMode')}
+          subtitle={t(enabled ? 'codingAgent.enabledSubtitle' : 'codingAgent.disabledSubtitle')}
+          checked={enabled}
+          onChange={setCodeModeEnabled}
+        />
+      </SettingsSectionCard>
+      {enabled && <AgentCard />}
+      {enabled && <TerminalCard />}
+    </SettingsSaveFooter>
+  )
+}
+
+interface Loaded<Item> {
+  readonly items: readonly Item[]
+  readonly isLoading: boolean
+  readonly error: unknown
+}
+
+/** Asks once for as long as it is shown. */
+function useList<Item>(load: () => Promise<readonly Item[]>): Loaded<Item> {
+  const [state, setState] = useState<Loaded<Item>>({
+    items: [],
+    isLoading: host.isDesktop,
+    error: null,
+  })
+  useEffect(() => {
+    if (!host.isDesktop) return
+    let isShown = true
+    const settle = (next: Partial<Loaded<Item>>) => {
+      if (isShown) setState((before) => ({ ...before, isLoading: false, ...next }))
+    }
+    load().then(
+      (items) => settle({ items }),
+      (error: unknown) => settle({ error }),
+    )
+    return () => {
+      isShown = false
+    }
+  }, [load])
+  return state
+}
+
+function AgentCard() {
+  const t = useTexts('settingsTools')
+  const { items, isLoading, error } = useList(codingApi.engines)
+  return (
+    <SettingsSectionCard title={t('codingAgent.groupTitle')}>
+      <SettingsRow title={t('codingAgent.agentTitle')} subtitle={t('codingAgent.agentSubtitle')}>
+        <Select
+          ariaLabel={t('codingAgent.engineAriaLabel')}
+          value={textOf(useSetting('codingAgentEngine')) || 'codex'}
+          loading={isLoading}
+          disabled={isLoading || !items.some(({ available }) => available)}
+          options={items.map(({ id, label, available, reason }) => ({
+            value: id,
+            label: label ?? id,
+            disabled: !available,
+            title: available ? undefined : reason || t('codingAgent.unavailable'),
+          }))}
+          onValueChange={(id) => setSetting('codingAgentEngine', id)}
+        />
+      </SettingsRow>
+      <SettingsRow title={t('codingAgent.modelTitle')} subtitle={t('codingAgent.modelSubtitle')}>
+        <ModelField isLoading={isLoading} />
+      </SettingsRow>
+      {error !== null && (
+        <SettingsRow title={t('codingAgent.connectionStatus')}>
+          <p className="setting-note" data-tone="danger">
+            {messageOf(error) || t('codingAgent.loadFailed')}
+          </p>
+        </SettingsRow>
+      )}
+    </SettingsSectionCard>
+  )
+}
+
+function ModelField({ isLoading }: { readonly isLoading: boolean }) {
+  const t = useTexts('settingsTools')
+  const refresh = useModelRefresh(HOSTED)
+  const { current, options } = useDrafted((drafted) => {
+    const id = textOf(drafted.codingAgentModel) || 'gpt'
+    const nameOf = (model: string) => modelLabel(model, drafted.modelLabels)
+    const offered = (drafted.recommendedModels?.[HOSTED] ?? []).map((model) => ({
+      id: model,
+      name: nameOf(model),
+    }))
+    const listed = withCurrentModel(offered, id, nameOf(id))
+    return { current: id, options: buildModelPickerOptions(listed, drafted) }
+  })
+  return (
+    <ModelPicker
+      variant="field"
+      ariaLabel={t('codingAgent.modelAriaLabel')}
+      disabled={options.length === 0}
+      options={options}
+      value={current}
+      onValueChange={(id) => setSetting('codingAgentModel', id)}
+      {...refresh}
+      loading={isLoading || refresh.loading}
+    />
+  )
+}
+
+/** The shell belongs to this device, and is kept at once. */
+function TerminalCard() {
+  const t = useTexts('settingsTools')
+  const { items, isLoading, error } = useList(codingApi.terminalShells)
+  const [chosen, setChosen] = useState<string>(readTerminalShellPreference)
+  const isGone = items.length > 0 && !items.some(({ id }) => id === chosen)
+  useEffect(() => {
+    if (isGone) writeTerminalShellPreference('auto')
+  }, [isGone])
+  return (
+    <SettingsSectionCard title={t('codingAgent.terminalTitle')}>
+      <SettingsRow
+        title={t('codingAgent.defaultShell')}
+        subtitle={t('codingAgent.defaultShellSubtitle')}
+      >
+        <Select
+          ariaLabel={t('codingAgent.shellAriaLabel')}
+          menuLabel={t('codingAgent.shellMenuLabel')}
+          value={isGone ? 'auto' : chosen}
+          loading={isLoading}
+          disabled={isLoading || items.length === 0}
+          options={items.map(({ id, label }) => ({ value: id, label: label ?? id }))}
+          onValueChange={(id) => {
+            setChosen(id)
+            writeTerminalShellPreference(id)
+          }}
+        />
+        {error !== null && (
+          <p className="setting-note" data-tone="danger">
+            {t('codingAgent.shellLoadFailed')}
+          </p>
+        )}
+      </SettingsRow>
+    </SettingsSectionCard>
+  )
+}

@@ -1,0 +1,30 @@
+/** The dialog's own state begins and ends with it. */
+import { configuredProviders } from '../../../lib/settings/provider-entries'
+import { refreshModels, settings } from '../../../state/data/settings'
+import { endAutoSaves } from './auto-save'
+import { areProviderTestsAvailable, forgetFirstTest, testOnce } from './provider-tests'
+import { endNotice } from './save-draft'
+import { changeScreen, resetScreen } from './screen-state'
+import { draftedSettings, dropDraft } from './settings-draft'
+
+/** A model server of one's own is asked for what it has only when somebody wants to choose. */
+const lacksModels = (): boolean =>
+  configuredProviders(settings.get()).some(
+    ({ type }) => !settings.get().recommendedModels?.[type]?.length,
+  )
+
+/** Begins when the dialog is drawn. Gives back how to end it. */
+export function openSettingsState(): () => void {
+  changeScreen({ initialTestDone: !areProviderTestsAvailable() })
+  testOnce()
+  if (lacksModels()) void refreshModels()
+  const endWatch = draftedSettings.subscribe(testOnce)
+  return () => {
+    endWatch()
+    forgetFirstTest()
+    resetScreen()
+    endAutoSaves()
+    endNotice()
+    dropDraft()
+  }
+}

@@ -1,0 +1,13 @@
+import { createPart, type Part } from '../../../lib/part'
+import type { SettingsSectionId } from '../../lib/settings/sections'
+
+/** What each section shows. A new one is a file and a line here. */
+export const SECTION_PARTS: Readonly<Partial<Record<SettingsSectionId, Part<object>>>> = {
+  agent: createPart(async () => (await import('./agent/AgentSettingsPanel')).AgentSettingsPanel),
+  codingAgent: createPart(
+    async () => (await import('./code/CodingAgentSection')).CodingAgentSection,
+  ),
+  appearance: createPart(async () => (await import('./look/AppearanceSection')).AppearanceSection),
+  desktop: createPart(async () => (await import('./look/DesktopSection')).DesktopSection),
+  backend: createPart(async () => (await import('./system/ServerStatusCard')).ServerStatusCard),
+}
