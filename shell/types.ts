@@ -93,14 +93,27 @@ export interface AppWindow {
   /** Draws a menu above all views. Answers the id of the picked item, or null. */
   popupMenu(items: readonly MenuItem[], at: Point): Promise<string | null>
   setMenuBar(items: readonly MenuItem[]): void
+  /**
+   * Asks in place of the main view once its process has ended. Answers the id of the choice, or null when
+   * the view loads before one is made, and where the window has no means of its own to ask.
+   */
+  askInPlace(question: Question): Promise<string | null>
   /** The main view's first paint. */
   onPainted(listener: () => void): Off
+  /** The language in which the main view writes, at each load and when it changes. */
+  onLanguage(listener: (tag: string) => void): Off
   /** False when minimised, true when restored or focused. */
   onVisibility(listener: (visible: boolean) => void): Off
   /** A window whose own page crashed can't be saved: it closes, and all its views with it. */
   onClosed(listener: (hasCrashed: boolean) => void): Off
   /** Answering false keeps the window open. */
   onCloseRequest(listener: () => boolean | Promise<boolean>): Off
+}
+
+export interface Question {
+  readonly title: string
+  readonly text: string
+  readonly choices: readonly { readonly id: string; readonly label: string }[]
 }
 
 export interface ViewOptions {

@@ -133,12 +133,17 @@ async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindo
 }
 
 /** Where the browser loses the window, the person's work goes on and gets a new one. */
-async function openLastingWindow(running: Shell, apiPort: number): Promise<AppWindow> {
-  const window = await createWindow({ shell: running, apiPort, quit, isQuitting: () => quitting })
+async function openLastingWindow(
+  running: Shell,
+  apiPort: number,
+  address?: string,
+): Promise<AppWindow> {
+  const isQuitting = () => quitting
+  const window = await createWindow({ shell: running, apiPort, quit, isQuitting, address })
   const openedAt = Date.now()
   window.onClosed((hasCrashed) => {
     if (hasCrashed && !quitting && Date.now() - openedAt > CRASHES_AT_ONCE_MS)
-      opening = openLastingWindow(running, apiPort).catch(giveUp)
+      opening = openLastingWindow(running, apiPort, window.main.url).catch(giveUp)
     else if (shouldQuitWhenAllWindowsClosed(process.platform)) quit()
   })
   return window

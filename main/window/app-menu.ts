@@ -1,13 +1,15 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { BUILD_HOSTED_DOMAIN } from '../../shared/build-channel.gen'
+import type { PlainTextKey, Translate } from '../../shared/i18n/translate'
 import { applicationName } from '../../shell/application'
 import type { MenuItem, OsServices } from '../../shell/types'
 import { getServerLogPath } from '../server/server-log'
 import { currentAboutText } from './about-panel'
-import { EDIT_MENU } from './edit-menu'
+import { editMenu } from './edit-menu'
 
 const DOCUMENTATION_URL = `https://docs.${BUILD_HOSTED_DOMAIN}/brisel`
+const PRODUCT = 'Verdile Brisel'
 const SEPARATOR: MenuItem = { kind: 'separator' }
 
 interface MenuActions {
@@ -17,70 +19,68 @@ interface MenuActions {
   readonly quit: () => void
 }
 
-const LOGS_LABELS: Readonly<Partial<Record<string, string>>> = {
-  darwin: 'Reveal Logs in Finder',
-  win32: 'Show Logs in Explorer',
+const LOGS_TEXTS: Readonly<Partial<Record<string, PlainTextKey<'desktop'>>>> = {
+  darwin: 'menu.logsFinder',
+  win32: 'menu.logsExplorer',
 }
 
-const VIEW_MENU: MenuItem = {
+const viewMenu = (t: Translate<'desktop'>): MenuItem => ({
   kind: 'submenu',
-  label: 'View',
+  label: t('menu.view'),
   items: [
-    { kind: 'item', label: 'Reload', role: 'reload' },
-    { kind: 'item', label: 'Force Reload', role: 'forceReload' },
-    { kind: 'item', label: 'Toggle Developer Tools', role: 'toggleDevTools' },
-    { kind: 'item', label: 'Toggle Full Screen', role: 'togglefullscreen' },
-    { kind: 'item', label: 'Zoom In', role: 'zoomIn' },
-    { kind: 'item', label: 'Zoom Out', role: 'zoomOut' },
-    { kind: 'item', label: 'Actual Size', role: 'resetZoom' },
+    { kind: 'item', label: t('menu.reload'), role: 'reload' },
+    { kind: 'item', label: t('menu.forceReload'), role: 'forceReload' },
+    { kind: 'item', label: t('menu.developerTools'), role: 'toggleDevTools' },
+    { kind: 'item', label: t('menu.fullScreen'), role: 'togglefullscreen' },
+    { kind: 'item', label: t('menu.zoomIn'), role: 'zoomIn' },
+    { kind: 'item', label: t('menu.zoomOut'), role: 'zoomOut' },
+    { kind: 'item', label: t('menu.actualSize'), role: 'resetZoom' },
   ],
-}
+})
 
-const WINDOW_MENU: MenuItem = {
+const windowMenu = (t: Translate<'desktop'>): MenuItem => ({
   kind: 'submenu',
-  label: 'Window',
+  label: t('menu.window'),
   items: [
-    { kind: 'item', label: 'Minimize', role: 'minimize' },
-    { kind: 'item', label: 'Close', role: 'close' },
+    { kind: 'item', label: t('menu.minimize'), role: 'minimize' },
+    { kind: 'item', label: t('menu.close'), role: 'close' },
   ],
-}
+})
 
 /** A Mac keeps Quit under the app's own name; elsewhere it ends the File menu. */
-export function menuBar(platform: string, name: string, actions: MenuActions): readonly MenuItem[] {
+export function menuBar(
+  platform: string,
+  name: string,
+  actions: MenuActions,
+  t: Translate<'desktop'>,
+): readonly MenuItem[] {
   const mac = platform === 'darwin'
-  const quit: MenuItem = { kind: 'item', label: 'Quit', role: 'quit', click: actions.quit }
-  const own: MenuItem = {
-    kind: 'submenu',
-    label: name,
-    items: [
-      { kind: 'item', label: 'About Verdile Brisel', click: actions.showAbout },
-      SEPARATOR,
-      quit,
-    ],
+  const quit: MenuItem = { kind: 'item', label: t('menu.quit'), role: 'quit', click: actions.quit }
+  const about: MenuItem = {
+    kind: 'item',
+    label: t('menu.about', { product: PRODUCT }),
+    click: actions.showAbout,
   }
   const file: MenuItem = {
     kind: 'submenu',
-    label: 'File',
-    items: [mac ? { kind: 'item', label: 'Close Window', role: 'close' } : quit],
+    label: t('menu.file'),
+    items: [mac ? { kind: 'item', label: t('menu.closeWindow'), role: 'close' } : quit],
   }
   const help: MenuItem = {
     kind: 'submenu',
-    label: 'Help',
+    label: t('menu.help'),
     items: [
       {
         kind: 'item',
-        label: 'Verdile Brisel Documentation',
+        label: t('menu.documentation', { product: PRODUCT }),
         click: actions.showDocumentation,
       },
       SEPARATOR,
-      {
-        kind: 'item',
-        label: LOGS_LABELS[platform] ?? 'Show Logs in File Manager',
-        click: actions.showLogs,
-      },
+      { kind: 'item', label: t(LOGS_TEXTS[platform] ?? 'menu.logs'), click: actions.showLogs },
     ],
   }
-  return [...(mac ? [own] : []), file, EDIT_MENU, VIEW_MENU, WINDOW_MENU, help]
+  const own: MenuItem = { kind: 'submenu', label: name, items: [about, SEPARATOR, quit] }
+  return [...(mac ? [own] : []), file, editMenu(t), viewMenu(t), windowMenu(t), help]
 }
 
 /** Before the first server there is no log, only the place where it will be. */
@@ -91,10 +91,16 @@ async function showLogs(os: OsServices): Promise<void> {
   await os.openPath(dirname(path))
 }
 
-export const appMenu = (os: OsServices, quit: () => void): readonly MenuItem[] =>
-  menuBar(process.platform, applicationName(), {
-    showAbout: () => void currentAboutText().then((text) => os.showError('Verdile Brisel', text)),
+export function appMenu(
+  os: OsServices,
+  quit: () => void,
+  t: Translate<'desktop'>,
+): readonly MenuItem[] {
+  const actions: MenuActions = {
+    showAbout: () => void currentAboutText().then((text) => os.showError(PRODUCT, text)),
     showDocumentation: () => void os.openExternal(DOCUMENTATION_URL),
     showLogs: () => void showLogs(os),
     quit,
-  })
+  }
+  return menuBar(process.platform, applicationName(), actions, t)
+}

@@ -1,30 +1,39 @@
+import type { Translate } from '../../shared/i18n/translate'
 import type { MenuContext, MenuItem } from '../../shell/types'
 
 const SEPARATOR: MenuItem = { kind: 'separator' }
 
-export const EDIT_MENU: MenuItem = {
+export const editMenu = (t: Translate<'desktop'>): MenuItem => ({
   kind: 'submenu',
-  label: 'Edit',
+  label: t('menu.edit'),
   items: [
-    { kind: 'item', label: 'Undo', role: 'undo' },
-    { kind: 'item', label: 'Redo', role: 'redo' },
+    { kind: 'item', label: t('menu.undo'), role: 'undo' },
+    { kind: 'item', label: t('menu.redo'), role: 'redo' },
     SEPARATOR,
-    { kind: 'item', label: 'Cut', role: 'cut' },
-    { kind: 'item', label: 'Copy', role: 'copy' },
-    { kind: 'item', label: 'Paste', role: 'paste' },
-    { kind: 'item', label: 'Select All', role: 'selectAll' },
+    { kind: 'item', label: t('menu.cut'), role: 'cut' },
+    { kind: 'item', label: t('menu.copy'), role: 'copy' },
+    { kind: 'item', label: t('menu.paste'), role: 'paste' },
+    { kind: 'item', label: t('menu.selectAll'), role: 'selectAll' },
   ],
-}
+})
 
 /** What a right click offers: editing in a field, copying from a selection, else nothing. */
-export function contextMenuFor({ editable, selection, can }: MenuContext): readonly MenuItem[] {
-  const copy: MenuItem = { kind: 'item', label: 'Copy', role: 'copy', enabled: can.copy }
+export function contextMenuFor(
+  { editable, selection, can }: MenuContext,
+  t: Translate<'desktop'>,
+): readonly MenuItem[] {
+  const copy: MenuItem = {
+    kind: 'item',
+    label: t('menu.copy'),
+    role: 'copy',
+    enabled: can.copy,
+  }
   if (!editable) return selection === '' ? [] : [copy]
   return [
-    { kind: 'item', label: 'Cut', role: 'cut', enabled: can.cut },
+    { kind: 'item', label: t('menu.cut'), role: 'cut', enabled: can.cut },
     copy,
-    { kind: 'item', label: 'Paste', role: 'paste', enabled: can.paste },
+    { kind: 'item', label: t('menu.paste'), role: 'paste', enabled: can.paste },
     SEPARATOR,
-    { kind: 'item', label: 'Select All', role: 'selectAll' },
+    { kind: 'item', label: t('menu.selectAll'), role: 'selectAll' },
   ]
 }

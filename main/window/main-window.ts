@@ -24,9 +24,11 @@ import { getIconPath } from './app-icon'
 import { armOtaBootSelfHeal } from './boot-self-heal'
 import { contextMenuFor } from './edit-menu'
 import { isSelfReload } from './external-url'
+import { followLanguage, texts } from './language'
 import { connectPage, push } from '../system/ipc'
 import { mainWindowWebPreferences } from './main-window-preferences'
 import { PAGE_URL, servePageFrom, servePageFromDevServer } from './page-files'
+import { reviveDeadPage } from './page-life'
 import { rendererPermission } from './renderer-permissions'
 import { installHideOnClose } from './window-close'
 
@@ -40,6 +42,8 @@ export interface MainWindowOptions {
   readonly apiPort: number
   readonly quit: () => void
   readonly isQuitting: () => boolean
+  /** Where the page of the window was that this one replaces. */
+  readonly address?: string
 }
 
 const info = (event: string) => diagnostic('main.app', 'INFO', event)
@@ -47,7 +51,7 @@ const info = (event: string) => diagnostic('main.app', 'INFO', event)
 let mainWindow: AppWindow | null = null
 
 export async function createWindow(options: MainWindowOptions): Promise<AppWindow> {
-  const { shell, apiPort, quit, isQuitting } = options
+  const { shell, apiPort, quit, isQuitting, address } = options
   const window = await shell.openWindow({
     min: { width: 640, height: 440 },
     title: 'Verdile Brisel',
@@ -62,7 +66,12 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
   guardServerRequests(options, window.main, guard)
   connectPage(window.main)
   window.main.setRules(pageRules(shell, window, guard))
-  window.setMenuBar(appMenu(shell.os, quit))
+  const showMenus = () => window.setMenuBar(appMenu(shell.os, quit, texts()))
+  showMenus()
+  window.onLanguage((tag) => {
+    followLanguage(tag)
+    showMenus()
+  })
   window.onVisibility((visible) => push(IPC.APP_WINDOW_VISIBILITY, visible))
   window.onPainted(() => {
     window.reveal()
@@ -80,7 +89,9 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
       void window.main.openDevTools()
     })
   }
-  void window.main.load(choosePage(window.main))
+  reviveDeadPage(window)
+  const home = choosePage(window.main)
+  void window.main.load(address ?? home)
   return window
 }
 
@@ -129,7 +140,7 @@ function pageRules(shell: Shell, window: AppWindow, guard: DocumentPreviewGuard)
     },
     permission: rendererPermission(APP_ORIGIN),
     contextMenu(context) {
-      const items = contextMenuFor(context)
+      const items = contextMenuFor(context, texts())
       if (items.length > 0) void window.popupMenu(items, context.at)
     },
   }

@@ -1,5 +1,7 @@
 import type { Session } from '../browser/pipe'
-import type { Bounds, Off, Point } from '../types'
+import type { Bounds, Off, Point, Question } from '../types'
+
+export type { Question } from '../types'
 
 /** What the main process asks of the host page, and what that and the scripts in views tell it. */
 
@@ -58,6 +60,8 @@ export interface HostCalls {
   /** Opens the first menu, for the keyboard. */
   openMenuBar(): void
   popupMenu(entries: readonly MenuEntry[], at: Point): Promise<string | null>
+  /** Asks in place of a view that shows nothing. */
+  askInPlace(id: string, question: Question): Promise<string | null>
 }
 
 /** A window's own page, as the main process deals with it. */
@@ -132,6 +136,7 @@ export type Report =
   | { readonly kind: 'key'; readonly chord: Chord }
   | Click
   | { readonly kind: 'colours'; readonly background: string; readonly ink: string }
+  | { readonly kind: 'language'; readonly language: string }
   | { readonly kind: 'visible'; readonly visible: boolean }
 
 /** A right click that the page did not take for itself. */

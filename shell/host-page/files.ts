@@ -1,5 +1,12 @@
 import { readFile } from 'node:fs/promises'
-import { hostPage, hostScript, hostStyles, keysScript, menuScript } from '../page-scripts'
+import {
+  hostPage,
+  hostScript,
+  hostStyles,
+  keysScript,
+  menuScript,
+  questionScript,
+} from '../page-scripts'
 import type { FileSource, ServedFile, WindowOptions } from '../types'
 import { inScope } from '../view/bridge'
 import type { HostCalls } from './calls'
@@ -61,7 +68,7 @@ const plainIcon = Buffer.from(
 /** In one piece, and with its first view at once: the window waits for both. */
 const script = (firstView: HostPageContent['firstView']) =>
   inScope(
-    [keysScript, menuScript, hostScript],
+    [keysScript, menuScript, questionScript, hostScript],
     firstView ? `host.createView(...${JSON.stringify(firstView)})` : '',
   )
 

@@ -1,6 +1,7 @@
 // The window's own page: it holds the views, draws menus above them and passes on their events.
 import { watchKeys } from './keys.js'
 import { closeMenu, openMenu } from './menu.js'
+import { askInPlace } from './question.js'
 
 /** @import { ElementOptions, HostCalls, HostEvent, MenuEntry, Placement } from './calls' */
 
@@ -257,6 +258,7 @@ const host = {
     if (first instanceof HTMLElement) first.click()
   },
   popupMenu: (entries, at) => openMenu(entries, at),
+  askInPlace: (id, question) => askInPlace(viewOf(id), question),
 }
 Object.assign(globalThis, { host })
 

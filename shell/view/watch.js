@@ -86,6 +86,17 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus }, frameId) {
     for (const root of [document.documentElement, document.body])
       watcher.observe(root, { attributes: true })
   })
+  // What the page was served with is no choice yet: the first word counts that a script says.
+  document.addEventListener(
+    'readystatechange',
+    () => {
+      const root = document.documentElement
+      new MutationObserver(() => tell({ kind: 'language', language: root.lang })).observe(root, {
+        attributeFilter: ['lang'],
+      })
+    },
+    { once: true },
+  )
   const tellVisibility = () =>
     tell({ kind: 'visible', visible: document.visibilityState === 'visible' })
   document.addEventListener('visibilitychange', tellVisibility)

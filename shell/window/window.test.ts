@@ -92,6 +92,23 @@ test('Requests to the local server tell which view and frame asked', async () =>
   off()
 })
 
+test('A window tells its page’s language, and asks in place of a page that has died', async () => {
+  const { window } = opened
+  const heard: string[] = []
+  window.onLanguage((tag) => heard.push(tag))
+  await window.main.evaluate(`document.documentElement.lang = 'de'`)
+  await expect.poll(() => heard).toEqual(['de'])
+  const gone = new Promise((resolve) => window.main.onGone(resolve))
+  window.main
+    .protocol()
+    .send('Page.crash')
+    .catch(() => undefined)
+  await gone
+  const asked = window.askInPlace({ title: 'Gone', text: '', choices: [{ id: 'a', label: 'A' }] })
+  expect(await window.main.load('http://app.localhost/')).toEqual({ ok: true })
+  expect(await asked).toBe(null)
+})
+
 test('The window closes only when all agree, and its own page never reloads', async () => {
   const { window } = opened
   let answer = false

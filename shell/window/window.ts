@@ -48,8 +48,10 @@ export async function openAppWindow(
   const closing = watchClosing(page.session)
   const life = followLife(engine, page, () => views.all.forEach((view) => views.forget(view)))
   const visibility = createListeners<[boolean]>()
+  const languages = createListeners<[string]>()
   main.onReport((report: Report) => {
     if (report.kind === 'visible') visibility.emit(report.visible)
+    else if (report.kind === 'language') languages.emit(report.language)
     else if (report.kind === 'colours')
       page.tell('dress', { title: options.title, background: report.background, ink: report.ink })
   })
@@ -86,7 +88,9 @@ export async function openAppWindow(
     },
     popupMenu: (items, at) => menus.popup(items, at),
     setMenuBar: (items) => menus.setBar(items),
+    askInPlace: async (question) => (await page.call('askInPlace', main.id, question)) ?? null,
     onPainted: (listener) => main.onPainted(listener),
+    onLanguage: languages.add,
     onVisibility: visibility.add,
     onClosed: life.onClosed,
     onCloseRequest: closing.onRequest,

@@ -137,6 +137,8 @@ test('a server that cannot run says why, and the next try works', async () => {
     await app.reload()
     await app.click('[data-task-row]')
     await app.see('Hello! I looked into your project')
+    await app.crashPage()
+    await app.see('Hello! I looked into your project')
   })
 })
 

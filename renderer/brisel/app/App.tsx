@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { RouterProvider } from 'react-router'
 import '../../lib/english'
 import { whenIdle } from '../../lib/idle-steps'
@@ -48,6 +48,10 @@ function enter(route: AppRouteName): void {
 /** The workspace, from the end of the boot to the end of the window. */
 export function App() {
   const [router] = useState(startRouter)
+  // What the first address asks for may come while the App is drawn out of sight. The provider doesn't
+  // listen there, so it begins anew with what there is.
+  const listen = useCallback((changed: () => void) => router.subscribe(changed), [router])
+  const isLoaded = useSyncExternalStore(listen, () => router.state.initialized)
   const toasts = useToasts()
   useEffect(() => connectNotices(toasts))
   useEffect(startData, [])
@@ -75,7 +79,7 @@ export function App() {
   return (
     <BriselProvider value={context}>
       <UsageContext value={useAccountUsage()}>
-        <RouterProvider router={router} />
+        <RouterProvider key={String(isLoaded)} router={router} />
       </UsageContext>
     </BriselProvider>
   )

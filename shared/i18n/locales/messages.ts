@@ -2932,6 +2932,39 @@ export interface Messages {
     'taskActions.errors.fork': None
     'taskActions.errors.update': None
   }
+  desktop: {
+    'menu.file': None
+    'menu.edit': None
+    'menu.view': None
+    'menu.window': None
+    'menu.help': None
+    'menu.undo': None
+    'menu.redo': None
+    'menu.cut': None
+    'menu.copy': None
+    'menu.paste': None
+    'menu.selectAll': None
+    'menu.reload': None
+    'menu.forceReload': None
+    'menu.developerTools': None
+    'menu.fullScreen': None
+    'menu.zoomIn': None
+    'menu.zoomOut': None
+    'menu.actualSize': None
+    'menu.minimize': None
+    'menu.close': None
+    'menu.closeWindow': None
+    'menu.quit': None
+    'menu.about': { product: Printed }
+    'menu.documentation': { product: Printed }
+    'menu.logsFinder': None
+    'menu.logsExplorer': None
+    'menu.logs': None
+    'pageStopped.title': None
+    'pageStopped.text': None
+    'pageStopped.again': None
+    'pageStopped.home': None
+  }
   docs: {
     'doc': None
     'pane.status.agentWriting': None

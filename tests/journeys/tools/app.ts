@@ -30,6 +30,8 @@ export interface JourneyApp {
   evaluate<T>(source: string): Promise<T>
   picture(file: string): Promise<void>
   reload(): Promise<void>
+  /** Ends the page's process, as a fault in it would, and waits for the next one. */
+  crashPage(): Promise<void>
   /** For how long the page's own thread has worked, whatever else the machine did meanwhile. */
   workedMs(): Promise<number>
   /** Ends the app as a person does, and answers its exit code. */
@@ -244,6 +246,13 @@ function hands(send: Send) {
     async reload() {
       await evaluate('void setTimeout(() => location.reload(), 0)')
       await wait(300)
+    },
+    async crashPage() {
+      await evaluate('globalThis.isOld = true')
+      void send('Page.crash').catch(() => {})
+      const isNew = () => evaluate<boolean>('!globalThis.isOld').catch(() => false)
+      // A question to a page that is about to die gets no answer.
+      while (!(await Promise.race([isNew(), wait(500, false)]))) await wait(50)
     },
     async workedMs() {
       await send('Performance.enable', { timeDomain: 'threadTicks' })
