@@ -27,6 +27,7 @@ const screen = (
 export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
   home: screen(async () => (await import('../views/home/HomeScreen')).HomeScreen),
   task: screen(async () => (await import('../views/chat/TaskScreen')).TaskScreen),
+  tasks: screen(async () => (await import('../views/tasks/TasksView')).TasksView),
 }
 
 export const sidebarEntries = Object.entries(screens).flatMap(([route, { sidebar }]) =>

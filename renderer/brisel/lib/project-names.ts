@@ -2,7 +2,7 @@ import type { ProjectRecord } from './projects'
 
 /** What a person reads as the project's name. Empty where there is none. */
 export const projectDisplayName = (project: ProjectRecord | null | undefined): string =>
-  project?.name ?? ''
+  project?.name === 'general' ? 'General' : (project?.name ?? '')
 
 const plain = (text: string): string => text.trim().toLocaleLowerCase()
 
@@ -11,4 +11,4 @@ export const projectMatchesQuery = (project: ProjectRecord, query: string): bool
   plain(projectDisplayName(project)).includes(plain(query))
 
 export const projectNameMatches = (project: ProjectRecord, name: string): boolean =>
-  plain(project.name ?? '') === plain(name)
+  [project.name ?? '', projectDisplayName(project)].some((one) => plain(one) === plain(name))

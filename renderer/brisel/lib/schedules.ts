@@ -10,12 +10,13 @@ const SCHEDULE = {
   createdAt: 'text',
   lastResultConversationId: 'text',
   lastRun: 'record',
+  lastRunAt: 'text',
+  runCount: 'number',
 } as const
 
 /** A schedule as the local server lists it. */
 export type ScheduleRecord = Shaped<typeof SCHEDULE> & { readonly id: string }
 
-/** @public for the schedules screen */
 export const readSchedule = (record: Identified): ScheduleRecord => ({
   ...shaped(record, SCHEDULE),
   id: record.id,

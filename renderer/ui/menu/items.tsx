@@ -14,6 +14,8 @@ export interface MenuItem {
   readonly hint?: ReactNode
   readonly title?: string
   readonly aria?: AriaAttributes
+  /** For an entry that is chosen or not, with `aria-checked`. */
+  readonly role?: 'menuitemcheckbox' | 'menuitemradio'
   readonly danger?: boolean
   readonly disabled?: boolean
   readonly keepOpen?: boolean
@@ -67,6 +69,7 @@ export function renderMenuItems(
       disabled: item.disabled,
       title: item.title,
       ...item.aria,
+      ...(item.role && { role: item.role }),
     }
     if (item.submenu) {
       return (

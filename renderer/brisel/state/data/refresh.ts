@@ -8,6 +8,7 @@ import { reloadArtifacts } from './artifacts'
 import { reloadConnections } from './connections'
 import { receivePins } from './pins'
 import { reloadProjects } from './projects'
+import { reloadSchedules } from './schedules'
 import { reloadSettings } from './settings'
 
 /** Until a list with tasks has come, the newest messages of the first tasks come along. */
@@ -47,6 +48,7 @@ export function refreshData(): Promise<void> {
     refreshHealth(),
     refreshTasks(),
     reloadProjects(),
+    reloadSchedules(),
     reloadArtifacts(),
     reloadConnections(),
     reloadSettings(),

@@ -1,0 +1,205 @@
+import { memo, useState } from 'react'
+import { currentUiLocale, sharedTranslator, useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { Icon, IconButton, type MenuEntry } from '../../../ui'
+import { projectDisplayName } from '../../lib/project-names'
+import { relativeTimeAgo, timeOf, type TimeValue } from '../../lib/relative-time'
+import type { TaskRecord } from '../../lib/turn/types'
+import { openProject, openSchedule, selectTask } from '../../state/navigation'
+import { handleDeleteTask } from '../../state/settle/delete-task'
+import { projects } from '../../state/store/projects'
+import { ItemActions, ListItem, StatusDot } from '../collection/items'
+import { MoreActionsMenu } from '../collection/MoreActionsMenu'
+import { openMoveTask } from '../shell/open-dialogs'
+import { latestRun, taskTime, type ScheduledRuns } from './task-entries'
+import './task-rows.css'
+
+interface FactsProps {
+  /** Missing where all rows are of one project. */
+  readonly project?: string
+  readonly isRunning: boolean
+  readonly time: TimeValue
+}
+
+/** In columns: where it belongs, whether the agent is at it, and when something last happened. */
+function Facts({ project, isRunning, time }: FactsProps) {
+  const t = useTexts('chat')
+  return (
+    <>
+      {project !== undefined && <span>{project && <ProjectChip name={project} />}</span>}
+      <span>{isRunning && <StatusDot tone="accent">{t('taskRows.running')}</StatusDot>}</span>
+      <TimeAgo time={time} />
+    </>
+  )
+}
+
+function ProjectChip({ name }: { readonly name: string }) {
+  const t = useTexts('chat')
+  const project = useStore(projects).find((one) => one.name === name)
+  const label = projectDisplayName(project) || name
+  const content = (
+    <>
+      <Icon of="folder" size={12} />
+      <span className="cut">{label}</span>
+    </>
+  )
+  if (!project) {
+    return (
+      <span className="project-chip" title={label}>
+        {content}
+      </span>
+    )
+  }
+  return (
+    <ItemActions>
+      <button
+        type="button"
+        className="project-chip"
+        title={t('taskRows.openProject', { project: label })}
+        onClick={() => openProject(project)}
+      >
+        {content}
+      </button>
+    </ItemActions>
+  )
+}
+
+function TimeAgo({ time }: { readonly time: TimeValue }) {
+  const label = relativeTimeAgo(time)
+  if (label === null) return <span className="time-ago">—</span>
+  const moment = new Date(timeOf(time))
+  return (
+    <time
+      className="time-ago"
+      dateTime={moment.toISOString()}
+      title={moment.toLocaleString(currentUiLocale())}
+    >
+      {label}
+    </time>
+  )
+}
+
+/** A subtitle that only says the time again is left out. */
+const subtitleOf = ({ subtitle }: TaskRecord, time: TimeValue): string | undefined =>
+  subtitle && subtitle !== relativeTimeAgo(time) ? subtitle : undefined
+
+interface TaskRowProps {
+  readonly task: TaskRecord
+  readonly showsProject?: boolean
+}
+
+export const TaskRow = memo(function TaskRow({ task, showsProject = false }: TaskRowProps) {
+  const t = useTexts('chat')
+  const time = taskTime(task) || task.createdAt
+  return (
+    <ListItem
+      leading={<Icon of="chat" />}
+      title={task.title || t('taskRows.untitled')}
+      description={subtitleOf(task, time)}
+      onActivate={() => selectTask(task.id)}
+      meta={
+        <Facts
+          project={showsProject ? (task.projectName ?? '') : undefined}
+          isRunning={task.status === 'active'}
+          time={time}
+        />
+      }
+      actions={
+        <MoreActionsMenu
+          label={
+            task.title
+              ? t('taskRows.actionsFor', { title: task.title })
+              : t('taskRows.actionsForUntitled')
+          }
+          items={menuOf(task)}
+        />
+      }
+    />
+  )
+})
+
+function menuOf(task: TaskRecord): readonly MenuEntry[] {
+  const t = sharedTranslator('chat')
+  return [
+    {
+      id: 'move',
+      icon: <Icon of="folder" size={14} />,
+      label: t('taskRows.moveToProject'),
+      onClick: () => void openMoveTask(task),
+    },
+    { divider: true },
+    {
+      id: 'delete',
+      icon: <Icon of="trash" size={14} />,
+      label: t('taskRows.delete'),
+      danger: true,
+      onClick: () => void handleDeleteTask(task.id),
+    },
+  ]
+}
+
+interface ScheduledTaskRowProps {
+  readonly group: ScheduledRuns
+  readonly showsProject?: boolean
+}
+
+/** All runs of a schedule. */
+export function ScheduledTaskRow({ group, showsProject = false }: ScheduledTaskRowProps) {
+  const t = useTexts('chat')
+  const { schedule, runs, scheduledId } = group
+  const latest = latestRun(runs)
+  return (
+    <ListItem
+      leading={<Icon of="clock" />}
+      title={schedule?.title || latest?.title || t('taskRows.scheduledTask')}
+      badges={<span>{t('taskRows.runs', { count: schedule?.runCount ?? runs.length })}</span>}
+      onActivate={() => openSchedule(scheduledId)}
+      meta={
+        <Facts
+          project={showsProject ? (schedule?.project ?? latest?.projectName ?? '') : undefined}
+          isRunning={runs.some(({ status }) => status === 'active')}
+          time={(latest && taskTime(latest)) || schedule?.lastRunAt}
+        />
+      }
+      actions={
+        latest && (
+          <IconButton
+            of="externalLink"
+            size="xs"
+            className="on-hover"
+            label={t('taskRows.openLatestRun')}
+            onClick={() => selectTask(latest.id)}
+          />
+        )
+      }
+    />
+  )
+}
+
+const MINUTE = 60_000
+/** Their labels are as wide as labels get. */
+const AGES = [0, 59 * MINUTE, 23 * 60 * MINUTE, 6 * 24 * 60 * MINUTE, 300 * 24 * 60 * MINUTE]
+
+interface TaskColumnsProps {
+  /** The longest name. */
+  readonly project?: string
+  readonly hasRunning: boolean
+}
+
+/** Keeps the columns of a long list as they are, whichever of its rows are drawn. */
+export function TaskColumns({ project, hasRunning }: TaskColumnsProps) {
+  const t = useTexts('chat')
+  const [now] = useState(Date.now)
+  return (
+    <div className="task-columns" aria-hidden="true" inert>
+      <span />
+      {project !== undefined && <ProjectChip name={project} />}
+      <span>{hasRunning && <StatusDot>{t('taskRows.running')}</StatusDot>}</span>
+      <span>
+        {AGES.map((age) => (
+          <div key={age}>{relativeTimeAgo(now - age)}</div>
+        ))}
+      </span>
+    </div>
+  )
+}
