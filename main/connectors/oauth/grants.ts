@@ -4,6 +4,7 @@ import {
   getConnectorRefreshToken,
   setConnectorRefreshToken,
 } from '../../keychain/keychain-service'
+import { openTurns } from '../../system/turns'
 
 /**
  * The refresh tokens of connected accounts. A renewal replaces one, a new sign-in too, and a
@@ -40,20 +41,10 @@ export interface Grants {
 }
 
 export function openGrants(store: TokenStore = keychain): Grants {
-  const turns = new Map<string, Promise<unknown>>()
+  const turns = openTurns()
   const endings = new Map<string, number>()
   /** What neither the keychain nor its stand-in would take: the old one is spent already. */
   const unsaved = new Map<string, string>()
-
-  function inTurn<T>(key: string, step: () => Promise<T>): Promise<T> {
-    const mine = (turns.get(key) ?? Promise.resolve()).then(step, step)
-    turns.set(key, mine)
-    const leave = () => {
-      if (turns.get(key) === mine) turns.delete(key)
-    }
-    mine.then(leave, leave)
-    return mine
-  }
 
   async function save(engine: string, account: string, token: string): Promise<void> {
     const key = keyOf(engine, account)
@@ -77,7 +68,7 @@ export function openGrants(store: TokenStore = keychain): Grants {
   return {
     read(engine, account) {
       const key = keyOf(engine, account)
-      return inTurn(key, async () => {
+      return turns.take(key, async () => {
         const ending = endings.get(key)
         const token = await current(engine, account)
         return token ? { token, isCurrent: () => endings.get(key) === ending } : null
@@ -85,7 +76,7 @@ export function openGrants(store: TokenStore = keychain): Grants {
     },
     replace(engine, account, token) {
       const key = keyOf(engine, account)
-      return inTurn(key, async () => {
+      return turns.take(key, async () => {
         const before = unsaved.get(key) ?? (await store.get(engine, account))
         if (token === null) await store.remove(engine, account)
         else await store.set(engine, account, token)
@@ -95,7 +86,7 @@ export function openGrants(store: TokenStore = keychain): Grants {
       })
     },
     renew: (engine, account, grant, token) =>
-      inTurn(keyOf(engine, account), async () => {
+      turns.take(keyOf(engine, account), async () => {
         if (grant.isCurrent()) await save(engine, account, token)
       }),
   }

@@ -3,6 +3,7 @@ import type { ConnectionAccount } from '../../../shared/ipc-records'
 import { isOAuthEngine } from '../../keychain/connector-clients'
 import { isAppSecretProtected } from '../../server/app-secret'
 import { activeStoreRoot } from '../../server/server-state'
+import { openTurns } from '../../system/turns'
 import { notifyRenderer } from '../notify-renderer'
 import { askServer, connectionPath } from '../server-requests'
 import { clientPath, readClient } from './connector-spec'
@@ -125,13 +126,15 @@ export function refreshAfterSleep(): void {
 }
 
 function tick(key: string): void {
-  inTurn(key, async () => {
-    const loop = loops.get(key)
-    if (!loop) return
-    if (revokedConnections.has(key)) return stop(key, loop)
-    log('INFO', 'token_refresh_tick_window_in_min')
-    if (Date.now() >= loop.expiresAt - PRE_REFRESH_WINDOW_MS) await refresh(key, loop)
-  }).catch((error: unknown) => log('ERROR', 'token_refresh_tick_failed', error))
+  renewals
+    .take(key, async () => {
+      const loop = loops.get(key)
+      if (!loop) return
+      if (revokedConnections.has(key)) return stop(key, loop)
+      log('INFO', 'token_refresh_tick_window_in_min')
+      if (Date.now() >= loop.expiresAt - PRE_REFRESH_WINDOW_MS) await refresh(key, loop)
+    })
+    .catch((error: unknown) => log('ERROR', 'token_refresh_tick_failed', error))
 }
 
 /** Whatever the expiry says. Null when no token could be had. */
@@ -140,7 +143,7 @@ export function refreshAccessTokenNow(
   accountEmail: string,
 ): Promise<FreshToken | null> {
   const key = keyOf(engine, accountEmail)
-  return inTurn(key, async () => {
+  return renewals.take(key, async () => {
     const loop = loops.get(key)
     return loop && !revokedConnections.has(key) ? refresh(key, loop) : null
   })
@@ -154,31 +157,19 @@ function stop(key: string, loop: Loop): void {
 
 // --- One at a time ---------------------------------------------------------------------------
 
-/** The last renewal of each account that is under way or waits. */
-const chains = new Map<string, Promise<unknown>>()
-
-/** A token that is redeemed twice costs the whole grant. */
-function inTurn<T>(key: string, step: () => Promise<T>): Promise<T> {
-  const mine = (chains.get(key) ?? Promise.resolve()).then(step, step)
-  chains.set(key, mine)
-  const leave = () => {
-    if (chains.get(key) === mine) chains.delete(key)
-  }
-  mine.then(leave, leave)
-  return mine
-}
+/** Renewals of an account wait for each other: a token that is redeemed twice costs the whole grant. */
+const renewals = openTurns()
 
 /** For a change of the account's grant: no renewal begins before it has ended. */
 export const betweenRefreshes = <T>(
   engine: string,
   accountEmail: string,
   step: () => Promise<T>,
-): Promise<T> => inTurn(keyOf(engine, accountEmail), step)
+): Promise<T> => renewals.take(keyOf(engine, accountEmail), step)
 
 /** Resolves when no renewal of the account is under way. */
-export const refreshesSettled = async (engine: string, accountEmail: string): Promise<void> => {
-  await chains.get(keyOf(engine, accountEmail))?.catch(() => {})
-}
+export const refreshesSettled = (engine: string, accountEmail: string): Promise<void> =>
+  renewals.ended(keyOf(engine, accountEmail))
 
 // --- One renewal -----------------------------------------------------------------------------
 
