@@ -17,7 +17,7 @@ export default defineConfig({
           name: 'node',
           // The shell gives its page the styles as text.
           css: true,
-          include: ['{main,shell,shared,stand-ins,tests/trials}/**/*.test.ts'],
+          include: ['{main,shell,shared,stand-ins}/**/*.test.ts'],
           setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
         },
@@ -37,7 +37,8 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'journeys',
-          include: ['tests/journeys/**/*.test.ts'],
+          // What runs real processes, with a window and without.
+          include: ['tests/{journeys,trials}/**/*.test.ts'],
           setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
           testTimeout: 120_000,

@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
+import { stripVTControlCharacters } from 'node:util'
 import { ensureBrowser, ensurePackages, root } from './setup.mjs'
 
 ensurePackages()
@@ -37,16 +38,16 @@ function check([name, args]) {
 }
 
 const isWatched = process.stdout.isTTY
-const plain = (text) => text.replaceAll(/\u001b\[[\d;]*m/g, '')
 
 /** Tells of each failure in a line, and what it said first below. */
 function tellFailures({ testResults }) {
   for (const { name, message, assertionResults } of testResults) {
     const file = relative(root, name)
     const failed = assertionResults.filter(({ status }) => status === 'failed')
-    if (failed.length === 0 && message) console.log(`FAILED ${file}\n${plain(message)}`)
+    if (failed.length === 0 && message)
+      console.log(`FAILED ${file}\n${stripVTControlCharacters(message)}`)
     for (const { fullName, failureMessages } of failed) {
-      const said = plain(failureMessages[0] ?? '')
+      const said = stripVTControlCharacters(failureMessages[0] ?? '')
         .split('\n')
         .map((line) => line.slice(0, 300))
       console.log(`FAILED ${file}: ${fullName}\n  ${said.slice(0, 12).join('\n  ')}`)
@@ -75,7 +76,8 @@ function tests(args) {
       const failed = Math.max(counts?.numFailedTests ?? 0, code === 0 ? 0 : 1)
       if (failed > 0 && !isWatched) {
         if (counts) tellFailures(counts)
-        if (!counts?.numFailedTests) console.log(plain(Buffer.concat(errors).toString()))
+        if (!counts?.numFailedTests)
+          console.log(stripVTControlCharacters(Buffer.concat(errors).toString()))
       }
       resolve({ passed: counts?.numPassedTests ?? 0, failed })
     })

@@ -17,7 +17,7 @@ if ('document' in globalThis) {
   document.head.replaceChildren()
   document.body.replaceChildren()
   for (const element of [document.documentElement, document.body]) {
-    for (const { name } of [...element.attributes]) element.removeAttribute(name)
+    for (const name of element.getAttributeNames()) element.removeAttribute(name)
   }
   localStorage.clear()
   sessionStorage.clear()
