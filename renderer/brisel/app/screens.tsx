@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 import { createPart, type Part } from '../../lib/part'
 import type { SearchResult } from '../api/conversations'
 import type { SidebarEntry } from '../components/shell/sidebar/Sidebar'
+import { openProjectById } from '../state/navigation'
 import type { AppRouteName } from '../state/store/selection'
 import { ScreenLoading } from '../components/shell/screen-states'
 
@@ -27,6 +28,10 @@ const screen = (
 export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
   home: screen(async () => (await import('../views/home/HomeScreen')).HomeScreen),
   task: screen(async () => (await import('../views/chat/TaskScreen')).TaskScreen),
+  projects: screen(async () => (await import('../views/projects/ProjectsView')).ProjectsView, {
+    sidebar: { label: 'sidebar.nav.projects', icon: 'folder' },
+    finds: { type: 'project', open: ({ id }) => openProjectById(id) },
+  }),
   tasks: screen(async () => (await import('../views/tasks/TasksView')).TasksView),
 }
 

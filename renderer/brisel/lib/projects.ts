@@ -24,9 +24,6 @@ export const readProject = (record: JsonRecord): ProjectRecord => shaped(record,
 export const isRunnableProject = (project: ProjectRecord | null | undefined): boolean =>
   Boolean(project) && !project?.shared && project?.capabilities?.['canRun'] !== false
 
-/**
- * The project that always stays, and that takes what has no other.
- * @public for the projects screen
- */
+/** The project that always stays, and that takes what has no other. */
 export const isGeneralProject = (name: string | null | undefined, isWeb = host.isWeb): boolean =>
   name === 'general' || (!isWeb && name === 'default')

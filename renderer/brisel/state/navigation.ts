@@ -69,6 +69,13 @@ export function openProject(project: ProjectRecord): void {
   select({ route: 'projects' })
 }
 
+/** From a search, which knows projects by their id, name or folder. */
+export function openProjectById(key = ''): void {
+  const project = projects.get().find(({ id, name, path }) => [id, name, path].includes(key))
+  if (project) openProject(project)
+  else navigateTo('projects')
+}
+
 export function openSchedule(id: string): void {
   toChat()
   select({ route: 'schedule-detail', selectedScheduleId: id })

@@ -34,7 +34,6 @@ interface CollectionGridProps<Item> {
   readonly children: (item: Item) => ReactNode
 }
 
-/** @public for the screens of collections */
 export const CollectionGrid = <Item,>(props: CollectionGridProps<Item>) => (
   <LongList className="item-grid" {...props} />
 )

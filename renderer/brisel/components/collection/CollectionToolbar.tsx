@@ -127,7 +127,6 @@ interface ViewModeToggleProps {
   readonly onValueChange: (view: CollectionView) => void
 }
 
-/** @public for the screens of collections */
 export function ViewModeToggle(props: ViewModeToggleProps) {
   const t = useTexts('library')
   const { isMobile } = useViewportBreakpoints()

@@ -4,20 +4,17 @@ import { IconButton, Menu, cx, type AnchorRectangle, type MenuEntry } from '../.
 interface MoreActionsMenuProps {
   /** What it is for, and whose. */
   readonly label: string
-  readonly items: readonly MenuEntry[]
+  /** Read when the menu is drawn. */
+  readonly items: () => readonly MenuEntry[]
   readonly width?: number
+  readonly align?: 'start' | 'end'
   readonly className?: string
   readonly disabled?: boolean
 }
 
 /** The menu of one item. Long lists have many: each comes into being when it is first opened. */
-export function MoreActionsMenu({
-  label,
-  items,
-  width,
-  className,
-  disabled,
-}: MoreActionsMenuProps) {
+export function MoreActionsMenu(props: MoreActionsMenuProps) {
+  const { label, items, className } = props
   const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
   const [isOpen, setIsOpen] = useState(false)
   return (
@@ -27,7 +24,7 @@ export function MoreActionsMenu({
         size="xs"
         label={label}
         className={cx('on-hover', className)}
-        disabled={disabled}
+        disabled={props.disabled}
         aria-haspopup="menu"
         aria-expanded={isOpen}
         onClick={({ currentTarget }) => {
@@ -39,9 +36,10 @@ export function MoreActionsMenu({
         <Menu
           open={isOpen}
           anchor={anchor}
-          width={width}
+          width={props.width}
+          align={props.align}
           ariaLabel={label}
-          items={items}
+          items={items()}
           onClose={() => setIsOpen(false)}
         />
       )}

@@ -52,10 +52,7 @@ function ItemTitle({ title, onActivate, activateLabel, busy }: ItemTitleProps) {
   )
 }
 
-/**
- * One thing of a collection as a card. Belongs into a `CollectionGrid`.
- * @public for the screens of collections
- */
+/** One thing of a collection as a card. Belongs into a `CollectionGrid`. */
 export function ItemCard(props: ItemProps) {
   const { as = 'article', leading, title, badges, description, meta, actions, ...more } = props
   const { onActivate, activateLabel, selected, busy = false, className, children, ...rest } = more
@@ -119,7 +116,7 @@ export function ListItem(props: ItemProps) {
 
 /**
  * A line of a list that is no item: that there is nothing, that something failed, that there is more.
- * @public for the screens of collections
+ * @public for the screen of schedules
  */
 export const ListItemNote = ({ className, ...rest }: ComponentPropsWithRef<'div'>) => (
   <div className={cx('item-note', className)} {...rest} />

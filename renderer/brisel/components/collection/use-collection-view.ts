@@ -10,10 +10,7 @@ interface RememberedView {
   readonly setView: (view: CollectionView) => void
 }
 
-/**
- * Cards or rows, as the person last chose for this collection.
- * @public for the screens of collections
- */
+/** Cards or rows, as the person last chose for this collection. */
 export function useCollectionView(
   storageKey: string,
   defaultView: CollectionView = 'grid',

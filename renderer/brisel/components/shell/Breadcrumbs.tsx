@@ -30,10 +30,7 @@ export function BreadcrumbButton(props: With<'button'>) {
   )
 }
 
-/**
- * The place that is shown.
- * @public for the screens of projects and collections
- */
+/** The place that is shown. */
 export function BreadcrumbCurrent(props: With<'span'>) {
   const { label, title = label, maxWidth, className, style, ...rest } = props
   return (

@@ -111,7 +111,7 @@ export const TaskRow = memo(function TaskRow({ task, showsProject = false }: Tas
               ? t('taskRows.actionsFor', { title: task.title })
               : t('taskRows.actionsForUntitled')
           }
-          items={menuOf(task)}
+          items={() => menuOf(task)}
         />
       }
     />

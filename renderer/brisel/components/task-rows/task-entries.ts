@@ -18,6 +18,9 @@ export const taskTime = ({ updatedAt, subtitle }: TaskRecord): TimeValue => upda
 export const keyOfEntry = (entry: TaskListEntry): string =>
   entry.kind === 'task' ? entry.task.id : `sched:${entry.scheduledId}`
 
+export const isEntryRunning = (entry: TaskListEntry): boolean =>
+  (entry.kind === 'task' ? [entry.task] : entry.runs).some(({ status }) => status === 'active')
+
 /** Each stands where its first task stood. */
 export function groupTasksBySchedule(
   tasks: readonly TaskRecord[],

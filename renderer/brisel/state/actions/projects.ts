@@ -2,8 +2,8 @@
 import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
-import { createStore } from '../../../lib/store'
-import { createProject, deleteProject } from '../../api/projects'
+import { createStore, useStore } from '../../../lib/store'
+import { createProject, deleteProject, renameProject as renameOnServer } from '../../api/projects'
 import type { ProjectRecord } from '../../lib/projects'
 import { projectDisplayName } from '../../lib/project-names'
 import { hasCapability } from '../../lib/shared-items'
@@ -25,10 +25,7 @@ interface NewProject {
   readonly isInline?: boolean
 }
 
-/**
- * @throws an error whose message is fit to show
- * @public for the projects screen
- */
+/** @throws an error whose message is fit to show */
 export async function createProjectAndSelect(given: NewProject): Promise<ProjectRecord> {
   const created = given.isCreated ? { name: given.name } : await createProject(given.name)
   await reloadProjects()
@@ -38,12 +35,25 @@ export async function createProjectAndSelect(given: NewProject): Promise<Project
   return project
 }
 
+/** The new name shows once the server has taken it. */
+export async function renameProject(project: ProjectRecord, name: string): Promise<void> {
+  try {
+    await renameOnServer(project, name)
+  } catch (error) {
+    const t = sharedTranslator('projects')
+    notify({ type: 'danger', title: t('projectsView.renameFailed', { error: messageOf(error) }) })
+    return
+  }
+  await Promise.all([reloadProjects(), reloadTasks()])
+}
+
 const keyOf = ({ id, name }: ProjectRecord): string => id ?? name ?? ''
 
-/** By id, else by name. */
-export const deletingProjects = createStore<ReadonlySet<string>>(new Set())
+const deletingProjects = createStore<ReadonlySet<string>>(new Set())
 
-/** @public for the projects screen */
+export const useIsDeleting = (project: ProjectRecord): boolean =>
+  useStore(deletingProjects).has(keyOf(project))
+
 export async function requestDeleteProject(project: ProjectRecord): Promise<void> {
   const canDelete = project.name && hasCapability(project, 'canDelete')
   if (!canDelete || deletingProjects.get().has(keyOf(project))) return

@@ -11,6 +11,7 @@ import { watchInFlight } from './in-flight'
 import { watchServerStart } from './local-server'
 import { watchPageChrome } from './page-chrome'
 import { watchPresence } from './presence'
+import { watchPinnedProjects } from './pinned-projects'
 import { reloadProjects } from './projects'
 import { refreshData, reloadTasks } from './refresh'
 import { watchServerNotices } from './server-notices'
@@ -35,6 +36,7 @@ const watchers: readonly (() => () => void)[] = [
   watchUsage,
   watchServerNotices,
   watchPlace,
+  watchPinnedProjects,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */

@@ -28,7 +28,9 @@ export function setProjects(next: readonly ProjectRecord[]): void {
   const fresh = next.find(({ id, name }) =>
     selected?.id ? id === selected.id : name === selected?.name,
   )
-  if (selected && fresh) selectedProject.set(fresh)
+  if (fresh) selectedProject.set(fresh)
+  // Its owner has taken it back.
+  else if (selected?.shared) selectedProject.set(null)
 }
 
 type Placed = Pick<TaskRecord, 'projectName' | 'projectId' | 'projectPath'>

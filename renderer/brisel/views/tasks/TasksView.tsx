@@ -17,7 +17,11 @@ import {
   type FilterDescriptor,
 } from '../../components/collection/filters'
 import { LongList } from '../../components/collection/LongList'
-import { groupTasksBySchedule, keyOfEntry } from '../../components/task-rows/task-entries'
+import {
+  groupTasksBySchedule,
+  isEntryRunning,
+  keyOfEntry,
+} from '../../components/task-rows/task-entries'
 import { ScheduledTaskRow, TaskColumns, TaskRow } from '../../components/task-rows/TaskRow'
 import { refreshData } from '../../state/data/refresh'
 import { schedules } from '../../state/data/schedules'
@@ -157,15 +161,12 @@ function Toolbar({ shown, total }: ToolbarProps) {
 const longest = (names: readonly string[]): string =>
   names.reduce((one, other) => (other.length > one.length ? other : one), '')
 
-const isRunning = ({ entry }: SortableEntry): boolean =>
-  (entry.kind === 'task' ? [entry.task] : entry.runs).some(({ status }) => status === 'active')
-
 function Rows({ shown }: { readonly shown: readonly SortableEntry[] }) {
   return (
     <CollectionSection className="has-columns">
       <TaskColumns
         project={longest(shown.map(({ project }) => project))}
-        hasRunning={shown.some(isRunning)}
+        hasRunning={shown.some(({ entry }) => isEntryRunning(entry))}
       />
       <LongList items={shown}>
         {({ entry }) =>

@@ -1,0 +1,50 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { Input, isComposing } from '../../../ui'
+
+interface RenameFieldProps {
+  readonly name: string
+  readonly label: string
+  readonly className?: string
+  /** With what was typed, or null when it stays as it was. */
+  readonly onDone: (name: string | null) => void
+}
+
+/** Stands in the place of a name. Enter and leaving it rename, Escape goes back. */
+export function RenameField({ name, label, className, onDone }: RenameFieldProps) {
+  const [text, setText] = useState(name)
+  const field = useRef<HTMLInputElement>(null)
+  // The menu that asked for this gives the focus back first.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => field.current?.select())
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  // A key closes the field, which then loses the focus: that must not rename again.
+  const isDone = useRef(false)
+  const close = (isCommitted: boolean) => {
+    if (isDone.current) return
+    isDone.current = true
+    const next = text.trim()
+    onDone(isCommitted && next !== '' && next !== name ? next : null)
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    event.preventDefault()
+    close(event.key === 'Enter')
+  }
+  return (
+    <Input
+      ref={field}
+      size="sm"
+      className={className}
+      aria-label={label}
+      spellCheck={false}
+      autoCapitalize="off"
+      autoCorrect="off"
+      value={text}
+      onChange={setText}
+      onKeyDown={onKeyDown}
+      onBlur={() => close(true)}
+    />
+  )
+}

@@ -1,0 +1,126 @@
+import { useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { host } from '../../../platform/host'
+import {
+  Button,
+  Callout,
+  FormField,
+  Icon,
+  Input,
+  Modal,
+  ModalBody,
+  ModalFooter,
+  ModalHeader,
+  Textarea,
+} from '../../../ui'
+import { VEKKO_PROJECT_INSTRUCTIONS_PATH } from '../../api/projects'
+import { useOrgMode } from '../../lib/feature-flags'
+import type { ProjectRecord } from '../../lib/projects'
+import type { DialogProps } from '../../state/dialogs'
+import { createProjectFrom, FolderUnsupported, type ProjectDraft } from './create-project'
+import { ProjectFiles } from './ProjectFiles'
+import { ProjectLocation } from './ProjectLocation'
+import './new-project.css'
+
+const EMPTY: ProjectDraft = { name: '', instructions: '', folder: '', files: [] }
+
+/** Makes a project, and answers it. */
+export function NewProjectModal({ open, onClose }: DialogProps<ProjectRecord>) {
+  const t = useTexts('projects')
+  const [draft, setDraft] = useState(EMPTY)
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState('')
+  const change = (next: Partial<ProjectDraft>) => setDraft((before) => ({ ...before, ...next }))
+  const hasName = draft.name.trim() !== ''
+  const hasLocation = useOrgMode() ? host.isWeb : true
+
+  const submit = async () => {
+    if (isBusy) return
+    if (!hasName) return setError(t('newProjectModal.nameRequired'))
+    setIsBusy(true)
+    setError('')
+    try {
+      onClose(await createProjectFrom(draft))
+    } catch (failure) {
+      if (failure instanceof FolderUnsupported) change({ folder: '' })
+      setError(messageOf(failure) || t('newProjectModal.couldNotCreate'))
+    }
+    setIsBusy(false)
+  }
+
+  return (
+    <Modal
+      open={open}
+      onClose={() => onClose()}
+      dismissible={!isBusy}
+      width="min(560px, 92vw)"
+      maxHeight="min(680px, 88vh)"
+    >
+      <ModalHeader title={t('newProjectModal.title')} onClose={() => onClose()} />
+      <ModalBody>
+        <div className="new-project">
+          <FormField label={t('newProjectModal.nameLabel')}>
+            <Input
+              placeholder="acme-engineering"
+              spellCheck={false}
+              autoCapitalize="off"
+              autoCorrect="off"
+              disabled={isBusy}
+              value={draft.name}
+              onChange={(name) => change({ name })}
+              onKeyDown={(event) => {
+                if (event.key === 'Enter') void submit()
+              }}
+            />
+          </FormField>
+          <FormField
+            optional
+            label={t('newProjectModal.instructionsLabel')}
+            help={
+              <>
+                {t('newProjectModal.savedAs')} <code>{VEKKO_PROJECT_INSTRUCTIONS_PATH}</code>
+              </>
+            }
+          >
+            <Textarea
+              className="new-project-instructions"
+              rows={5}
+              spellCheck={false}
+              placeholder={t('newProjectModal.instructionsPlaceholder')}
+              disabled={isBusy}
+              value={draft.instructions}
+              onChange={(instructions) => change({ instructions })}
+            />
+          </FormField>
+          {hasLocation && !host.isMobileShell && (
+            <ProjectLocation
+              folder={draft.folder}
+              disabled={isBusy}
+              onChange={(folder) => change({ folder })}
+              onError={setError}
+            />
+          )}
+          <ProjectFiles
+            files={draft.files}
+            disabled={isBusy}
+            onChange={(files) => change({ files })}
+          />
+          {error && <Callout variant="danger">{error}</Callout>}
+        </div>
+      </ModalBody>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={isBusy} onClick={() => onClose()}>
+            {t('newProjectModal.cancel')}
+          </Button>
+        }
+      >
+        <Button variant="primary" busy={isBusy} disabled={!hasName} onClick={() => void submit()}>
+          {!isBusy && <Icon of="plus" size={14} />}
+          {t(isBusy ? 'newProjectModal.creating' : 'newProjectModal.create')}
+        </Button>
+      </ModalFooter>
+    </Modal>
+  )
+}

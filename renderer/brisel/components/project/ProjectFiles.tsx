@@ -1,0 +1,96 @@
+import { useRef } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { cx, Icon, IconButton } from '../../../ui'
+import { useFileDrop } from '../composer/useFileDrop'
+
+interface ProjectFilesProps {
+  readonly files: readonly File[]
+  readonly disabled: boolean
+  readonly onChange: (files: readonly File[]) => void
+}
+
+const isSameFile = (one: File, other: File): boolean =>
+  one.name === other.name && one.size === other.size
+
+/** Files that the project begins with. */
+export function ProjectFiles({ files, disabled, onChange }: ProjectFilesProps) {
+  const t = useTexts('projects')
+  const chooser = useRef<HTMLInputElement>(null)
+  const add = (given: readonly File[]) =>
+    onChange(
+      given.reduce<readonly File[]>(
+        (all, file) => (all.some((one) => isSameFile(one, file)) ? all : [...all, file]),
+        files,
+      ),
+    )
+  const { isDragging, dropHandlers } = useFileDrop({ onFiles: add, disabled })
+  return (
+    <div className="field">
+      <span className="field-label">
+        {t('newProjectModal.filesLabel')}{' '}
+        <span className="field-optional">{t('newProjectModal.optional')}</span>
+      </span>
+      <button
+        type="button"
+        className={cx('new-project-drop', isDragging && 'is-dragging')}
+        disabled={disabled}
+        onClick={() => chooser.current?.click()}
+        {...dropHandlers}
+      >
+        {t('newProjectModal.dropFiles')}{' '}
+        <span className="new-project-browse">{t('newProjectModal.clickToBrowse')}</span>
+        <small>{t('newProjectModal.dropHint')}</small>
+      </button>
+      <input
+        ref={chooser}
+        type="file"
+        multiple
+        hidden
+        onChange={({ currentTarget }) => {
+          const chosen = [...(currentTarget.files ?? [])]
+          // The same file can be chosen again.
+          currentTarget.value = ''
+          add(chosen)
+        }}
+      />
+      <AttachedFilesList
+        files={files}
+        disabled={disabled}
+        onRemove={(file) => onChange(files.filter((one) => one !== file))}
+      />
+    </div>
+  )
+}
+
+interface AttachedFilesListProps {
+  readonly files: readonly File[]
+  readonly disabled: boolean
+  readonly onRemove: (file: File) => void
+}
+
+function AttachedFilesList({ files, disabled, onRemove }: AttachedFilesListProps) {
+  const t = useTexts('projects')
+  if (files.length === 0) return null
+  return (
+    <ul className="new-project-files">
+      {files.map((file) => (
+        <li key={`${file.name} ${file.size}`}>
+          <Icon of="doc" size={14} />
+          <span className="cut" title={file.name}>
+            {file.name}
+          </span>
+          <span className="new-project-size">
+            {t('newProjectModal.fileSizeKb', { size: Math.ceil(file.size / 1024) })}
+          </span>
+          <IconButton
+            of="close"
+            size="xs"
+            label={t('newProjectModal.remove')}
+            disabled={disabled}
+            onClick={() => onRemove(file)}
+          />
+        </li>
+      ))}
+    </ul>
+  )
+}

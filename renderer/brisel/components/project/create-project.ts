@@ -1,0 +1,77 @@
+/** Makes a project on the server, with its instructions and files. */
+import { diagnostic } from '../../../../shared/diagnostics'
+import { formatList, sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { refusalStatus } from '../../api/core'
+import {
+  VEKKO_PROJECT_INSTRUCTIONS_PATH,
+  createProject,
+  uploadProjectFiles,
+  writeProjectFile,
+} from '../../api/projects'
+import { projectDisplayName } from '../../lib/project-names'
+import type { ProjectRecord } from '../../lib/projects'
+import { reloadProjects } from '../../state/data/projects'
+import { notify } from '../../state/store/notices'
+
+const SCOPE = 'renderer.brisel.components.project.NewProjectModal'
+
+export interface ProjectDraft {
+  readonly name: string
+  readonly instructions: string
+  /** A folder of the person's own, where the project shall live. */
+  readonly folder: string
+  readonly files: readonly File[]
+}
+
+/** The server made a project without the folder that was asked for. */
+export class FolderUnsupported extends Error {}
+
+/**
+ * Once the project is there, what fails of its contents is told and does not take it back.
+ * @throws where there is no project, or one without its folder
+ */
+export async function createProjectFrom(draft: ProjectDraft): Promise<ProjectRecord> {
+  const given = draft.name.trim()
+  const project = await createProject(given, draft.folder || null)
+  const name = project.name ?? given
+  if (draft.folder && project.capabilities?.['directoryIsExternal'] !== true) {
+    void reloadProjects()
+    throw new FolderUnsupported(
+      sharedTranslator('projects')('newProjectModal.folderUnsupported', { name }),
+    )
+  }
+  if (draft.instructions.trim() !== '') {
+    await writeProjectFile(name, VEKKO_PROJECT_INSTRUCTIONS_PATH, draft.instructions).catch(
+      (error: unknown) =>
+        diagnostic(SCOPE, 'WARNING', 'new_project_writing_vekko_md_failed', error),
+    )
+  }
+  if (draft.files.length > 0) await uploadInto(project, name, draft.files)
+  return { ...project, name }
+}
+
+async function uploadInto(
+  project: ProjectRecord,
+  key: string,
+  files: readonly File[],
+): Promise<void> {
+  const t = sharedTranslator('projects')
+  const name = projectDisplayName(project) || key
+  const tell = (title: string, description?: string) =>
+    notify({ type: 'danger', title, description, timeout: 0 })
+  try {
+    const { results } = await uploadProjectFiles(key, files)
+    const left = results.flatMap((one) => (one.ok === false && one.name ? [one.name] : []))
+    if (left.length > 0) {
+      const description = t('messages.projectUploads.notUploaded', { files: formatList(left) })
+      tell(t('newProjectModal.someFilesNotUploaded', { name }), description)
+    }
+  } catch (error) {
+    diagnostic(SCOPE, 'WARNING', 'new_project_uploads_failed', error)
+    const status = refusalStatus(error) ?? 0
+    if (status >= 400 && status < 500) {
+      tell(t('newProjectModal.filesNotUploaded', { name }), messageOf(error))
+    } else tell(t('newProjectModal.filesUploadUnconfirmed', { name }))
+  }
+}

@@ -1,0 +1,56 @@
+/** What the tasks of a project tell about it. */
+import type { ProjectRecord } from './projects'
+import { timeOf } from './relative-time'
+import type { TaskRecord } from './turn/types'
+
+const ACTIVE_WITHIN_MS = 3_600_000
+
+const isRunning = ({ status }: TaskRecord): boolean => status === 'active'
+const touchedAt = ({ updatedAt, subtitle }: TaskRecord): number => timeOf(updatedAt || subtitle)
+
+function groupBy(
+  tasks: readonly TaskRecord[],
+  keyOf: (task: TaskRecord) => string | null | undefined,
+): ReadonlyMap<string, readonly TaskRecord[]> {
+  const groups = new Map<string, TaskRecord[]>()
+  for (const task of tasks) {
+    const key = keyOf(task)
+    const group = key && groups.get(key)
+    if (group) group.push(task)
+    else if (key) groups.set(key, [task])
+  }
+  return groups
+}
+
+/** Finds the tasks of a project by its name or its folder, in their order. */
+export function indexProjectTasks(
+  tasks: readonly TaskRecord[],
+): (project: ProjectRecord) => readonly TaskRecord[] {
+  const byName = groupBy(tasks, ({ projectName }) => projectName)
+  const byPath = groupBy(tasks, ({ projectPath }) => projectPath)
+  return ({ shared, name, path }) => {
+    if (shared) return []
+    const named = (name && byName.get(name)) || []
+    const elsewhere = (path && byPath.get(path)) || []
+    return [...named, ...elsewhere.filter((task) => task.projectName !== name)]
+  }
+}
+
+export const countRunning = (tasks: readonly TaskRecord[]): number => tasks.filter(isRunning).length
+
+export const isProjectActive = (tasks: readonly TaskRecord[], now = Date.now()): boolean =>
+  tasks.some((task) => isRunning(task) || now - touchedAt(task) < ACTIVE_WITHIN_MS)
+
+/** Of two at the same time, the one that is listed first. */
+export const lastProjectTask = (tasks: readonly TaskRecord[]): TaskRecord | undefined =>
+  tasks.reduce<TaskRecord | undefined>(
+    (last, task) => (last && timeOf(task.updatedAt) <= timeOf(last.updatedAt) ? last : task),
+    undefined,
+  )
+
+/** In milliseconds. 0 where nothing has happened yet. */
+export const projectLastActivity = (
+  { shared, modified_at: modifiedAt }: ProjectRecord,
+  tasks: readonly TaskRecord[],
+): number =>
+  shared ? timeOf(modifiedAt) : tasks.reduce((last, task) => Math.max(last, touchedAt(task)), 0)

@@ -1,0 +1,32 @@
+/** The projects that this person wants to see first. */
+import { readStoredJson, writeStored } from '../../../lib/storage'
+import { createStore } from '../../../lib/store'
+import type { ProjectRecord } from '../../lib/projects'
+
+const KEY = 'vekko:pinned-projects'
+
+/** What is shared keeps its pin when its owner renames it. */
+export const pinKey = ({ shared, id, name }: ProjectRecord): string => (shared ? id : name) ?? ''
+
+function readPinned(): ReadonlySet<string> {
+  const stored = readStoredJson(KEY)
+  return new Set(Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : [])
+}
+
+export const pinnedProjects = createStore<ReadonlySet<string>>(readPinned())
+
+/** Another window may have pinned some since. */
+export function togglePinnedProject(project: ProjectRecord): void {
+  const key = pinKey(project)
+  const pinned = new Set(readPinned())
+  if (!pinned.delete(key)) pinned.add(key)
+  if (writeStored(KEY, JSON.stringify([...pinned]))) pinnedProjects.set(pinned)
+}
+
+/** Pins are of an account, and may change in another window. */
+export function watchPinnedProjects(): () => void {
+  const readAgain = () => pinnedProjects.set(readPinned())
+  readAgain()
+  window.addEventListener('storage', readAgain)
+  return () => window.removeEventListener('storage', readAgain)
+}

@@ -1,0 +1,94 @@
+import { useMemo, useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { ResourceAttribution } from '../../components/collection/ResourceAttribution'
+import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
+import { RenameField } from '../../components/collection/RenameField'
+import { Composer } from '../../components/composer/Composer'
+import { projectMenu } from '../../components/project/project-menu'
+import {
+  BreadcrumbButton,
+  BreadcrumbCurrent,
+  BreadcrumbSeparator,
+} from '../../components/shell/Breadcrumbs'
+import { ProjectTaskList } from '../../components/task-rows/ProjectTaskList'
+import { indexProjectTasks } from '../../lib/project-facts'
+import { projectDisplayName } from '../../lib/project-names'
+import { isGeneralProject, type ProjectRecord } from '../../lib/projects'
+import { renameProject, useIsDeleting } from '../../state/actions/projects'
+import { navigateTo } from '../../state/navigation'
+import { sendFromComposer } from '../../state/send/start-task'
+import { listedTasks } from '../../state/store/tasks'
+import './project-detail.css'
+
+interface ProjectDetailProps {
+  readonly project: ProjectRecord
+}
+
+/** One project: a composer for its next task, and its tasks. */
+export function ProjectDetail({ project }: ProjectDetailProps) {
+  const t = useTexts('projects')
+  const tasks = useStore(listedTasks)
+  const own = useMemo(() => indexProjectTasks(tasks)(project), [tasks, project])
+  return (
+    <div className="project-detail">
+      <Head project={project} />
+      <div className="project-scroller">
+        <div className="project-page">
+          <ResourceAttribution resource={project} className="project-attribution" />
+          <Composer
+            startsFocused
+            project={project}
+            placeholder={t('projectsView.composerPlaceholder', {
+              project: projectDisplayName(project),
+            })}
+            onSend={(text, options) => sendFromComposer(text, { ...options, project })}
+          />
+          <ProjectTaskList tasks={own} />
+        </div>
+      </div>
+    </div>
+  )
+}
+
+/** Where it lies, and what can be done with it. */
+function Head({ project }: ProjectDetailProps) {
+  const t = useTexts('projects')
+  const [isRenaming, setIsRenaming] = useState(false)
+  const isDeleting = useIsDeleting(project)
+  const name = projectDisplayName(project)
+  const rename = (next: string | null) => {
+    setIsRenaming(false)
+    if (next) void renameProject(project, next)
+  }
+  return (
+    <header className="screen-head project-head">
+      <BreadcrumbButton
+        label={t('projectsView.title')}
+        title={t('projectsView.allProjects')}
+        onClick={() => navigateTo('projects')}
+      />
+      <BreadcrumbSeparator />
+      {isRenaming ? (
+        <RenameField
+          name={name}
+          label={t('projectsView.menu.rename')}
+          className="project-name-field"
+          onDone={rename}
+        />
+      ) : (
+        <BreadcrumbCurrent label={name} />
+      )}
+      {isDeleting && <output className="project-deleting">{t('projectsView.deleting')}</output>}
+      {!isRenaming && !isDeleting && !isGeneralProject(project.name) && (
+        <MoreActionsMenu
+          label={t('projectsView.projectMenu')}
+          align="start"
+          items={() =>
+            projectMenu(project, { isOnItsPage: true, onRename: () => setIsRenaming(true) })
+          }
+        />
+      )}
+    </header>
+  )
+}

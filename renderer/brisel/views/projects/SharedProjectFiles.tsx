@@ -1,0 +1,176 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
+import { Button, Callout } from '../../../ui'
+import {
+  downloadSharedProjectFile,
+  listSharedProjectFiles,
+  readSharedProjectFile,
+  type FileListing,
+  type FileRecord,
+} from '../../api/projects'
+import { CollectionHeader } from '../../components/collection/CollectionHeader'
+import { CollectionPage } from '../../components/collection/CollectionPage'
+import { projectDisplayName } from '../../lib/project-names'
+import type { ProjectRecord } from '../../lib/projects'
+import { saveBlobAs } from '../../state/auth-files'
+import { navigateTo } from '../../state/navigation'
+import { SharedProjectReference } from './ProjectItem'
+
+const LOOK_AGAIN_MS = 15_000
+
+interface SharedProjectFilesProps {
+  readonly project: ProjectRecord
+}
+
+/** What another member shares, to be read and nothing else. */
+export function SharedProjectFiles({ project }: SharedProjectFilesProps) {
+  const t = useTexts('projects')
+  const name = projectDisplayName(project)
+  const listing = useSharedFiles(project.id ?? '')
+  return (
+    <CollectionPage name={`shared ${project.id}`}>
+      <CollectionHeader
+        crumbs={[
+          {
+            label: t('sharedProjectFiles.projectsCrumb'),
+            title: t('sharedProjectFiles.allProjects'),
+            onClick: () => navigateTo('projects'),
+          },
+        ]}
+        current={name}
+        title={name}
+        subtitle={
+          <>
+            {t('sharedProjectFiles.sharedReadOnly')}
+            <SharedProjectReference project={project} />
+            {t('sharedProjectFiles.intro')}
+          </>
+        }
+      />
+      {listing === 'unavailable' && (
+        <Callout variant="danger">{t('sharedProjectFiles.unavailable')}</Callout>
+      )}
+      {listing === 'loading' && (
+        <p className="shared-files-note">{t('sharedProjectFiles.loadingFiles')}</p>
+      )}
+      {typeof listing === 'object' && <Files projectId={project.id ?? ''} listing={listing} />}
+    </CollectionPage>
+  )
+}
+
+/** Looked at again and again: its owner may add files, or take it back. */
+function useSharedFiles(projectId: string): FileListing | 'loading' | 'unavailable' {
+  const [listing, setListing] = useState<FileListing | 'loading' | 'unavailable'>('loading')
+  const isLooking = useRef(false)
+  const look = useEffectEvent(async (isCurrent: () => boolean) => {
+    if (isLooking.current) return
+    isLooking.current = true
+    const next = await listSharedProjectFiles(projectId).catch(() => 'unavailable' as const)
+    isLooking.current = false
+    if (isCurrent()) setListing(next)
+  })
+  useEffect(() => {
+    let isHere = true
+    const lookAgain = () => void look(() => isHere)
+    lookAgain()
+    const timer = setInterval(lookAgain, LOOK_AGAIN_MS)
+    window.addEventListener('focus', lookAgain)
+    return () => {
+      isHere = false
+      clearInterval(timer)
+      window.removeEventListener('focus', lookAgain)
+    }
+  }, [])
+  return listing
+}
+
+interface FilesProps {
+  readonly projectId: string
+  readonly listing: FileListing
+}
+
+function Files({ projectId, listing }: FilesProps) {
+  const t = useTexts('projects')
+  const [chosen, setChosen] = useState<FileRecord | null>(null)
+  const { files, truncated } = listing
+  return (
+    <section className="shared-files" aria-label={t('sharedProjectFiles.ariaLabel')}>
+      <div className="shared-files-list">
+        <h2>{t('sharedProjectFiles.files')}</h2>
+        {files.length === 0 && (
+          <p className="shared-files-note">{t('sharedProjectFiles.noFiles')}</p>
+        )}
+        {files.map((file) => (
+          <button
+            key={file.path}
+            type="button"
+            className="cut"
+            title={file.path}
+            aria-pressed={file.path === chosen?.path}
+            onClick={() => setChosen(file)}
+          >
+            {file.path}
+          </button>
+        ))}
+        {truncated && <p className="shared-files-note">{t('sharedProjectFiles.truncated')}</p>}
+      </div>
+      <div className="shared-file">
+        {chosen ? (
+          <SharedFile key={chosen.path} projectId={projectId} file={chosen} />
+        ) : (
+          <p className="shared-files-note">{t('sharedProjectFiles.selectFile')}</p>
+        )}
+      </div>
+    </section>
+  )
+}
+
+interface SharedFileProps {
+  readonly projectId: string
+  readonly file: FileRecord
+}
+
+function SharedFile({ projectId, file: { path, name } }: SharedFileProps) {
+  const t = useTexts('projects')
+  const [text, setText] = useState<string | null>(null)
+  const [error, setError] = useState('')
+  const notText = t('sharedProjectFiles.notText')
+  useEffect(() => {
+    let isHere = true
+    readSharedProjectFile(projectId, path).then(
+      ({ content }) => isHere && setText(content),
+      () => isHere && setError(notText),
+    )
+    return () => {
+      isHere = false
+    }
+  }, [projectId, path, notText])
+  const download = async () => {
+    try {
+      saveBlobAs(await downloadSharedProjectFile(projectId, path), name)
+    } catch {
+      setText(null)
+      setError(t('sharedProjectFiles.downloadUnavailable'))
+    }
+  }
+  return (
+    <>
+      <header>
+        <span className="grow cut" title={path}>
+          {path}
+        </span>
+        {!host.isMobileShell && (
+          <Button size="sm" onClick={() => void download()}>
+            {t('sharedProjectFiles.download')}
+          </Button>
+        )}
+      </header>
+      {error && <Callout variant="danger">{error}</Callout>}
+      {!error && text === null && (
+        <p className="shared-files-note">{t('sharedProjectFiles.loadingFile')}</p>
+      )}
+      {!error && text !== null && <pre>{text}</pre>}
+    </>
+  )
+}

@@ -1,0 +1,38 @@
+import { useEffect } from 'react'
+import { useStore } from '../../../lib/store'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import type { ProjectRecord } from '../../lib/projects'
+import type { TaskRecord } from '../../lib/turn/types'
+import { artifacts } from '../../state/data/artifacts'
+import { countProjectMemories, projectMemories } from '../../state/data/project-memories'
+import { schedules } from '../../state/data/schedules'
+
+/** Whoever scrolls past asks for nothing. */
+const LOOKED_AT_AFTER_MS = 150
+
+/** An artifact of an older server knows only its file. */
+const isOfProject = (
+  { projectId, path = '' }: ArtifactRecord,
+  { id, path: folder }: ProjectRecord,
+): boolean =>
+  projectId ? projectId === id : folder ? path.startsWith(`${folder.replace(/\/+$/, '')}/`) : false
+
+/** What there is in a project, without what there is none of. */
+export function useProjectCounts(project: ProjectRecord, tasks: readonly TaskRecord[]) {
+  const { id = '', shared, name } = project
+  const memories = useStore(projectMemories).get(id) ?? 0
+  const scheduled = useStore(schedules)
+  const made = useStore(artifacts)
+  useEffect(() => {
+    if (shared) return
+    const timer = setTimeout(() => void countProjectMemories({ id }), LOOKED_AT_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [id, shared])
+  const counts = [
+    ['tasks', tasks.length],
+    ['memories', memories],
+    ['schedules', shared ? 0 : scheduled.filter((one) => one.project === name).length],
+    ['artifacts', made.filter((one) => isOfProject(one, project)).length],
+  ] as const
+  return counts.filter(([, count]) => count > 0)
+}
