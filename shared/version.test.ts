@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import {
+  calVerToUpdaterSemVer,
   compareCalVer,
+  compareUpdaterSemVer,
   newestCalVer,
   parseCalVer,
   unifiedVersion,
@@ -36,3 +38,29 @@ test.each([
 ])('%s belongs to the release week %s', (version, label, buildDate, cycleRange) =>
   expect(unifiedVersion([version, 'x'])).toMatchObject({ label, buildDate, cycleRange }),
 )
+
+test.each([
+  ['v2.26.7.27.1-3-gABC123', '2.260727.1-3.gabc123'],
+  [' 2.26.07.05.1 ', '2.260705.1'],
+  ['2.05.7.27.1', '2.50727.1'],
+  ['2.126.7.27.1', null],
+  ['2.26.13.1.1', null],
+  ['2.26.7.0.1', null],
+  ['2.26.7.27.1.dev4', null],
+  ['2.26.7.27.1-3', null],
+  [`${'9'.repeat(20)}.26.7.27.1`, null],
+  [null, null],
+])('%j is %j to the updater', (version, expected) =>
+  expect(calVerToUpdaterSemVer(version)).toBe(expected),
+)
+
+test.each([
+  ['2.260727.1', '2.260727.1-3.gabc123', 1],
+  ['2.260727.1-3.gabc', '2.260727.1-5.gdef', -1],
+  ['2.260727.1-3.gabc', '2.260727.1-3.gdef', 0],
+  ['2.260727.1', '2.260728.0', -1],
+  ['v2.260727.1', '2.260727.1', null],
+])('%s against %s', (one, other, expected) => {
+  const order = compareUpdaterSemVer(one, other)
+  expect(order && Math.sign(order)).toBe(expected)
+})

@@ -105,3 +105,41 @@ export function unifiedVersion(versions: readonly VersionText[]): UnifiedVersion
     skewDays: versionSkewDays(versions),
   }
 }
+
+// --- For the shell's updater, which orders three numbers -------------------------------------
+
+const TAGGED = /^v?(\d+)\.(\d\d)\.(\d{1,2})\.(\d{1,2})\.(\d+)(?:-(\d+)-g([\da-f]+))?$/i
+
+/**
+ * As `2.260727.1`, so that the order of the numbers is that of the dates. A build past its tag comes
+ * before the next release of that number. Null for what is no release, and no build past one.
+ * @public for the shell's updater
+ */
+export function calVerToUpdaterSemVer(raw: VersionText): string | null {
+  const [, major, yy = '', m = '', d = '', seq, distance, sha = ''] =
+    TAGGED.exec(raw?.trim() ?? '') ?? []
+  const isDate = Number(m) >= 1 && Number(m) <= 12 && Number(d) >= 1 && Number(d) <= 31
+  if (!isDate || ![major, seq].every((part) => Number.isSafeInteger(Number(part)))) return null
+  const date = Number(yy + m.padStart(2, '0') + d.padStart(2, '0'))
+  const version = `${Number(major)}.${date}.${Number(seq)}`
+  return distance === undefined ? version : `${version}-${distance}.g${sha.toLowerCase()}`
+}
+
+const UPDATER_VERSION = /^(\d+)\.(\d+)\.(\d+)(?:-(\d+)\.g[\da-f]+)?$/i
+
+/**
+ * Null when one of them is no such version.
+ * @public for the shell's updater
+ */
+export function compareUpdaterSemVer(one: string, other: string): number | null {
+  const [a, b] = [one, other].map((text) => UPDATER_VERSION.exec(text))
+  if (!a || !b) return null
+  for (const part of [1, 2, 3]) {
+    const difference = Number(a[part]) - Number(b[part])
+    if (difference !== 0) return difference
+  }
+  if (a[4] === b[4]) return 0
+  // A release comes after the builds that led to it.
+  if (a[4] === undefined) return 1
+  return b[4] === undefined ? -1 : Number(a[4]) - Number(b[4])
+}

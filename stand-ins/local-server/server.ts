@@ -12,11 +12,14 @@ import { internet } from './mcp/internet'
 import { artifactRoutes, previewRoutes } from './routes/artifacts'
 import { attachmentRoutes } from './routes/attachments'
 import { conversationRoutes } from './routes/conversations'
+import { channelRoutes } from './routes/channels'
+import { codingRoutes } from './routes/coding'
 import { connectorRoutes } from './routes/connectors'
 import { customMcpRoutes, customMcpRows } from './routes/custom-mcp'
 import { documentRoutes } from './routes/docs'
 import { folderRoutes } from './routes/folders'
 import { healthRoutes } from './routes/health'
+import { hostedAccountRoutes } from './routes/hosted-account'
 import { memoryRoutes } from './routes/memory'
 import { emptyListRoutes } from './routes/not-yet'
 import { noticeRoutes } from './routes/notices'
@@ -34,6 +37,7 @@ import { submissionRoutes } from './routes/submissions'
 import { workspaceRoutes } from './routes/workspace'
 import { openScheduler } from './schedules/scheduler'
 import type { Scheduler } from './schedules/scheduler'
+import { openCollection } from './store/collection'
 import { clearPendingCredentials, markStore } from './store/pending-clear'
 import { openPreviews } from './store/previews'
 import { openStores } from './store/stores'
@@ -87,6 +91,9 @@ export async function createLocalServer(
       env: process.env,
     }),
     ...submissionRoutes(stores.connections, stores.conversations),
+    ...hostedAccountRoutes(root, stores.hosted),
+    ...channelRoutes(openCollection(join(root, 'server'), 'channels')),
+    ...codingRoutes(openCollection(join(root, 'server'), 'computers'), launch.release),
     ...emptyListRoutes,
     ...responseRoutes(stores, turns),
   ]

@@ -1,3 +1,4 @@
+import { deriveBootStatus } from '../../../shared/boot-status'
 import { Activity, useEffect, useMemo, useState } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { flipTheme, look } from '../../lib/look/look'
@@ -7,7 +8,6 @@ import { IconButton, TitleTooltips, cx } from '../../ui'
 import { ToastProvider } from '../components/shell/toasts'
 import type * as AppPart from './App'
 import { AccountOwnership } from './boot/AccountOwnershipDialog'
-import { bootStatusText } from './boot/boot-target'
 import type * as FirstRunPart from './boot/FirstRun'
 import { RestartConfirmDialog } from './boot/RestartConfirmDialog'
 import { ShellOsCappedNotice, ShellTooOldNotice } from './boot/ShellNotices'
@@ -38,7 +38,7 @@ export function AppRoot() {
   const pageUpdate = usePageUpdate()
   const verdict = useShellSupport()
   const [isNoticeDismissed, setIsNoticeDismissed] = useState(false)
-  const updating = bootStatusText(pageUpdate?.phase, snapshot?.phase, t)
+  const updating = deriveBootStatus({ shell: snapshot, ota: pageUpdate }, t)
   const wait = useServerWait(state === 'loading')
   const welcome = <WelcomeLoading {...(updating === null && wait ? wait : { status: updating })} />
   const notice = { verdict, onDismiss: () => setIsNoticeDismissed(true) }

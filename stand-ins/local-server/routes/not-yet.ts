@@ -10,6 +10,4 @@ export const emptyListRoutes = [
   route('GET /publish', () => json({ publishReady: false, artifacts: [], history: [] })),
   route('GET /publish/datasources', () => json({ pending: [] })),
   route('GET /browse/status', () => json({ enabled: false, available: false })),
-  // The hosted service's answers are not passed on here, which the app takes for one out of reach.
-  route('GET /hub/usage', () => json({ reachable: false })),
 ]

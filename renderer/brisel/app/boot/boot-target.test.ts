@@ -1,8 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
-import { englishApp } from '../../../../shared/i18n/english'
 import type { ServerDiagnostics } from '../../../../shared/ipc-records'
 import {
-  bootStatusText,
   finishBootSetup,
   minimumSplashDelay,
   resolveBootTarget,
@@ -113,10 +111,4 @@ test('the welcome stays long enough to be seen', () => {
   expect(minimumSplashDelay(false, false, 2000, 1600)).toBe(0)
   expect(minimumSplashDelay(true, true, 0, 1600)).toBe(0)
   expect(minimumSplashDelay(true, false, 0, 1600)).toBe(1600)
-})
-
-test('an update that is on its way says so, the shell first', () => {
-  expect(bootStatusText('downloading', 'installing', englishApp)).toMatch(/^Installing/)
-  expect(bootStatusText('downloading', 'idle', englishApp)).toMatch(/^Downloading/)
-  expect(bootStatusText('available', undefined, englishApp)).toBeNull()
 })

@@ -1,10 +1,5 @@
 /** Where the boot leads, decided from what the desktop and the local server tell. */
-import type {
-  ServerDiagnostics,
-  ShellUpdateSnapshot,
-  UiUpdateStatus,
-} from '../../../../shared/ipc-records'
-import type { Translate } from '../../../../shared/i18n/translate'
+import type { ServerDiagnostics } from '../../../../shared/ipc-records'
 import type { ConfiguredState } from '../../../platform/host/server'
 
 export type BootTarget = 'auth' | 'setup' | 'terminal'
@@ -116,14 +111,3 @@ export const minimumSplashDelay = (
   elapsedMs: number,
   minimumMs: number,
 ): number => (isWeb && hasBootedBefore ? 0 : Math.max(0, minimumMs - elapsedMs))
-
-export function bootStatusText(
-  pageUpdate: UiUpdateStatus['phase'] | undefined,
-  shellUpdate: ShellUpdateSnapshot['phase'] | undefined,
-  t: Translate<'app'>,
-): string | null {
-  if (shellUpdate === 'installing') return t('bootStatus.installing')
-  if (pageUpdate === 'downloading') return t('bootStatus.downloading')
-  if (pageUpdate === 'reloading') return t('bootStatus.finishing')
-  return null
-}

@@ -16,6 +16,11 @@ export interface RunningVersions {
   readonly builtIn?: string | null
   readonly server?: string | null
   readonly agent?: string | null
+  readonly shellTooOld?: boolean
+  /** The version of macOS that no newer shell runs on. */
+  readonly osCappedMacosMajor?: number | null
+  /** For versions that the server has not told. */
+  readonly untold?: string
 }
 
 const BUILDS: Readonly<Record<string, string>> = {
@@ -26,16 +31,19 @@ const BUILDS: Readonly<Record<string, string>> = {
 }
 
 export function versionDiagnosticsRows(versions: RunningVersions): readonly DiagnosticsRow[] {
-  const { info, builtIn, server, agent } = versions
+  const { info, builtIn, server, agent, untold = NOT_KNOWN } = versions
+  const macos = versions.osCappedMacosMajor
+  const note = versions.shellTooOld ? ' (too old)' : macos ? ` (no updates on macOS ${macos})` : ''
+  const shell = info.app || builtIn
   const page = builtIn || info.ui
   const source = info.source === 'ota' ? 'OTA' : info.source === 'web' ? 'web' : 'bundled'
   const build = BUILDS[info.buildKind ?? '']
   return [
-    { label: 'App shell', value: info.app || builtIn || NOT_KNOWN },
+    { label: 'App shell', value: shell ? shell + note : NOT_KNOWN },
     ...(build ? [{ label: 'Build', value: build }] : []),
     { label: 'UI', value: page ? `${page} (${source})` : NOT_KNOWN },
-    { label: 'Server', value: server || NOT_KNOWN },
-    { label: 'Agent', value: agent || NOT_KNOWN },
+    { label: 'Server', value: server || untold },
+    { label: 'Agent', value: agent || untold },
   ]
 }
 

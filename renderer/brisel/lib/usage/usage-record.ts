@@ -22,6 +22,14 @@ export interface Balance {
 export interface AutoTopUp {
   readonly enabled?: boolean
   readonly status?: string
+  readonly rechargeToUsd?: number
+  readonly thresholdUsd?: number
+}
+
+export interface CreditSpend {
+  readonly usd?: number
+  readonly periodStart?: string
+  readonly periodEnd?: string
 }
 
 /** The hosted service's answer. Without `reachable` it has no figures. */
@@ -32,6 +40,7 @@ export interface UsageRecord {
   readonly freeTokens?: FreeTokens | null
   readonly balance?: Balance | null
   readonly autoTopUp?: AutoTopUp | null
+  readonly creditSpend?: CreditSpend | null
   readonly walletCanConsume?: boolean
 }
 
@@ -39,7 +48,7 @@ type Maybe<Value> = Value | null | undefined
 
 /** Reads the service's answer. What is no figure is left out. */
 export function readUsage(answer: JsonRecord): UsageRecord {
-  const { plan, freeTokens, balance, autoTopUp, ...flags } = answer
+  const { plan, freeTokens, balance, autoTopUp, creditSpend, ...flags } = answer
   return {
     ...shaped(flags, { reachable: 'flag', isBillingOwner: 'flag', walletCanConsume: 'flag' }),
     plan,
@@ -49,7 +58,17 @@ export function readUsage(answer: JsonRecord): UsageRecord {
     balance: isRecord(balance)
       ? shaped(balance, { usd: 'number', alert: 'text', canConsume: 'flag' })
       : null,
-    autoTopUp: isRecord(autoTopUp) ? shaped(autoTopUp, { enabled: 'flag', status: 'text' }) : null,
+    autoTopUp: isRecord(autoTopUp)
+      ? shaped(autoTopUp, {
+          enabled: 'flag',
+          status: 'text',
+          rechargeToUsd: 'number',
+          thresholdUsd: 'number',
+        })
+      : null,
+    creditSpend: isRecord(creditSpend)
+      ? shaped(creditSpend, { usd: 'number', periodStart: 'text', periodEnd: 'text' })
+      : null,
   }
 }
 

@@ -5,13 +5,13 @@ import { watchPlace } from '../beside'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { tasksStatus } from '../store/tasks'
 import { watchAccount } from './account'
+import { watchAppUpdates } from './app-updates'
 import { watchBranding } from './branding'
 import { reloadConnections, watchPendingConnections, watchSignIns } from './connections'
 import { watchInFlight } from './in-flight'
 import { watchServerStart } from './local-server'
 import { watchPageChrome } from './page-chrome'
 import { watchPresence } from './presence'
-import { watchPinnedProjects } from './pinned-projects'
 import { reloadProjects } from './projects'
 import { refreshData, reloadTasks } from './refresh'
 import { watchServerNotices } from './server-notices'
@@ -33,10 +33,10 @@ const watchers: readonly (() => () => void)[] = [
   watchBranding,
   watchAccount,
   watchSso,
+  watchAppUpdates,
   watchUsage,
   watchServerNotices,
   watchPlace,
-  watchPinnedProjects,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */

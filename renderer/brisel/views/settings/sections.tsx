@@ -7,7 +7,12 @@ export const SECTION_PARTS: Readonly<Partial<Record<SettingsSectionId, Part<obje
   codingAgent: createPart(
     async () => (await import('./code/CodingAgentSection')).CodingAgentSection,
   ),
+  computers: createPart(async () => (await import('./code/ComputersSection')).ComputersSection),
   appearance: createPart(async () => (await import('./look/AppearanceSection')).AppearanceSection),
   desktop: createPart(async () => (await import('./look/DesktopSection')).DesktopSection),
+  channels: createPart(async () => (await import('./channels/ChannelsPage')).ChannelsPage),
+  updates: createPart(async () => (await import('./system/UpdatesCard')).UpdatesCard),
   backend: createPart(async () => (await import('./system/ServerStatusCard')).ServerStatusCard),
+  usage: createPart(async () => (await import('./system/UsageSettings')).UsageSettings),
+  account: createPart(async () => (await import('./system/AccountCard')).AccountCard),
 }

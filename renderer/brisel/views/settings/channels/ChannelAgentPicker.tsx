@@ -1,0 +1,66 @@
+import { useEffect, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { messageOf } from '../../../../lib/message-of'
+import { isRecord } from '../../../../../shared/json'
+import { SegmentedControl } from '../../../../ui'
+import { fetchChannelAgent, setChannelAgent } from '../../../api/channels'
+import { shaped } from '../../../lib/records'
+import { SettingsRow } from '../layout/SettingsSectionCard'
+
+const read = (answer: unknown) =>
+  shaped(isRecord(answer) ? answer : {}, {
+    harness: 'text',
+    options: 'texts',
+    reset_conversations: 'number',
+  })
+
+/** Which agent answers in all channels. */
+export function ChannelAgentPicker() {
+  const t = useTexts('settingsTools')
+  const [agent, setAgent] = useState(read(null))
+  const [isSaving, setIsSaving] = useState(false)
+  const [notice, setNotice] = useState('')
+  useEffect(() => {
+    let isShown = true
+    void fetchChannelAgent().then((answer) => isShown && setAgent(read(answer)))
+    return () => {
+      isShown = false
+    }
+  }, [])
+  const { harness = '', options = [] } = agent
+  if (options.length === 0) return null
+  const choose = async (next: string) => {
+    setIsSaving(true)
+    setNotice('')
+    try {
+      const saved = read(await setChannelAgent(next))
+      setAgent(saved)
+      const count = saved.reset_conversations ?? 0
+      const name = saved.harness ?? next
+      setNotice(
+        count > 0
+          ? t('channels.agent.savedReset', { count, agent: name })
+          : t('channels.agent.saved', { agent: name }),
+      )
+    } catch (error) {
+      setNotice(messageOf(error) || t('channels.agent.changeFailed'))
+    }
+    setIsSaving(false)
+  }
+  return (
+    <SettingsRow
+      beside
+      title={t('channels.agent.label')}
+      subtitle={t('channels.agent.hint')}
+      notice={<output className="setting-note">{notice}</output>}
+    >
+      <SegmentedControl
+        aria-label={t('channels.agent.label')}
+        value={harness}
+        disabled={isSaving}
+        onValueChange={(next) => void choose(next)}
+        options={options.map((option) => ({ value: option, label: option }))}
+      />
+    </SettingsRow>
+  )
+}

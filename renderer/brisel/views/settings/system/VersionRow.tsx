@@ -1,0 +1,159 @@
+import { useEffect, useRef, useState } from 'react'
+import { STOCK_SHORT_NAME } from '../../../../../shared/product-name'
+import {
+  MIN_MACOS_FOR_LATEST_SHELL,
+  MIN_SUPPORTED_SHELL,
+  SUPPORTED_SHELL_WINDOW_DAYS,
+  deriveShellOsCappedNotice,
+} from '../../../../../shared/shell-support'
+import { SKEW_WARN_DAYS } from '../../../../../shared/version'
+import { brandProductName } from '../../../../lib/display-styles'
+import { useTexts } from '../../../../lib/i18n'
+import { Button, Callout, Icon } from '../../../../ui'
+import { versionDiagnosticsRows, type DiagnosticsRow } from '../../../components/chat/diagnostics'
+import { copyTextToClipboard } from '../../../components/markdown/clipboard'
+import { SettingsRow } from '../layout/SettingsSectionCard'
+import { useVersions } from './use-versions'
+import './updates.css'
+
+/** One release week for everything that runs, and the parts for those who want to know. */
+export function VersionRow() {
+  const t = useTexts('settingsSystem')
+  const app = useTexts('app')
+  const versions = useVersions()
+  const { unified, shell, support } = versions
+  const [isOpen, setIsOpen] = useState(false)
+  const isTooOld = support?.status === 'too-old'
+  const capped = deriveShellOsCappedNotice(support, app)
+  const macos = support?.status === 'os-capped' ? support.macosMajor : null
+  return (
+    <SettingsRow
+      wide
+      title={t('updates.currentVersion.title')}
+      subtitle={t('updates.currentVersion.subtitle')}
+    >
+      <p className="version">
+        <b
+          title={
+            unified
+              ? t('updates.currentVersion.releaseWeek', { range: unified.cycleRange })
+              : undefined
+          }
+        >
+          {unified?.label ?? (shell || '—')}
+        </b>
+        {unified && unified.skewDays >= SKEW_WARN_DAYS && (
+          <Mark title={t('updates.currentVersion.outOfSyncHint', { days: unified.skewDays })}>
+            {t('updates.currentVersion.outOfSync')}
+          </Mark>
+        )}
+        {unified && t('updates.currentVersion.built', { date: unified.buildDate })}
+      </p>
+      <p className="setting-note">
+        {t('updates.currentVersion.appShell')} {shell || '—'}{' '}
+        {isTooOld && (
+          <Mark
+            title={t('updates.currentVersion.tooOldHint', {
+              minVersion: MIN_SUPPORTED_SHELL,
+              days: SUPPORTED_SHELL_WINDOW_DAYS,
+              latestVersion: support.latestShellVersion,
+            })}
+          >
+            {t('updates.currentVersion.tooOld')}
+          </Mark>
+        )}
+        {macos !== null && (
+          <Mark
+            title={t('updates.currentVersion.osCappedHint', {
+              minMacos: MIN_MACOS_FOR_LATEST_SHELL,
+            })}
+          >
+            {t('updates.currentVersion.osCapped', { macos })}
+          </Mark>
+        )}
+      </p>
+      {isTooOld && (
+        <Callout variant="warning">
+          {t('updates.currentVersion.tooOldAlert', {
+            product: brandProductName(STOCK_SHORT_NAME),
+            version: support.latestShellVersion,
+          })}
+        </Callout>
+      )}
+      {capped && (
+        <Callout variant="warning">
+          <b>{capped.title}.</b> {capped.body}
+        </Callout>
+      )}
+      <button
+        type="button"
+        className="link version-toggle"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        {t(isOpen ? 'updates.currentVersion.hideDetails' : 'updates.currentVersion.showDetails')}
+      </button>
+      {isOpen && (
+        <Details
+          rows={versionDiagnosticsRows({
+            ...versions,
+            shellTooOld: isTooOld,
+            osCappedMacosMajor: macos,
+            untold:
+              versions.serverState === 'ok'
+                ? undefined
+                : t(`updates.backendVersion.${versions.serverState}`),
+          })}
+        />
+      )}
+    </SettingsRow>
+  )
+}
+
+const Mark = (props: { readonly title: string; readonly children: string }) => (
+  <span className="version-mark" title={props.title}>
+    {props.children}
+  </span>
+)
+
+const COPIED_FOR_MS = 1500
+
+function Details({ rows }: { readonly rows: readonly DiagnosticsRow[] }) {
+  const t = useTexts('settingsSystem')
+  const [state, setState] = useState<'copy' | 'copied' | 'copyFailed'>('copy')
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const copy = async () => {
+    const text = rows.map(({ label, value }) => `${label}: ${value}`).join('\n')
+    const isCopied = await copyTextToClipboard(text)
+    setState(isCopied ? 'copied' : 'copyFailed')
+    clearTimeout(timer.current)
+    if (isCopied) timer.current = setTimeout(() => setState('copy'), COPIED_FOR_MS)
+  }
+  return (
+    <>
+      <dl className="versions mono">
+        {rows.map(({ label, value }) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <div aria-live="polite">
+        <Button
+          size="xs"
+          variant="subtle"
+          className="versions-copy"
+          onClick={() => void copy()}
+          onBlur={() => {
+            if (state === 'copyFailed') setState('copy')
+          }}
+        >
+          <Icon of={state === 'copied' ? 'check' : 'copy'} size={12} />
+          {t(`updates.currentVersion.${state}`)}
+        </Button>
+      </div>
+    </>
+  )
+}
