@@ -1,0 +1,124 @@
+import { isRecord, parseJson, type JsonRecord } from '../../../../shared/json'
+import type { DocRecord } from '../../../../shared/documents/document'
+import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { readDocument } from '../../../../shared/documents/read-document'
+import { sharedTranslator } from '../../../lib/i18n'
+import { ApiError, BASE, authFetch, refusalStatus, route } from '../../api'
+import { recordsOf, textOf } from '../../lib/records'
+
+/** The answer to a batch is waited for so long. */
+const SAVE_TIMEOUT_MS = 30_000
+const TIMEOUT = 'timeout'
+
+const texts = sharedTranslator('docs')
+
+/** Documents outside of projects have a place of their own. */
+export const docPath = (project: string | null | undefined, id: string): string =>
+  route`/docs/${project || 'local'}/${id}`
+
+/** What the person may do. What is not said is allowed. */
+export interface DocCapabilities extends JsonRecord {
+  readonly canEdit?: boolean
+  readonly canAddressWithAgent?: boolean
+  readonly exportFormats?: readonly string[]
+}
+
+export interface DocAnswer {
+  readonly doc: DocRecord
+  readonly capabilities: DocCapabilities | null
+  /** The document as one of the things that the agent made, where it is one. */
+  readonly card: JsonRecord | null
+}
+
+export interface SavedBatch {
+  readonly doc: DocRecord
+  /** The operations that take the batch back. */
+  readonly undo: readonly DocOp[]
+}
+
+async function failureOf(response: Response): Promise<ApiError> {
+  const body = parseJson(await response.text().catch(() => ''))
+  const detail = isRecord(body) ? body['detail'] : undefined
+  const { status } = response
+  const message = textOf(isRecord(detail) ? detail['message'] : detail)
+  return new ApiError(message || texts('notice.requestFailed', { status }), {
+    status,
+    code: isRecord(detail) ? textOf(detail['code']) || null : null,
+    body: isRecord(body) ? body : null,
+  })
+}
+
+async function docsJson(path: string, request: RequestInit = {}): Promise<JsonRecord> {
+  const headers = new Headers(request.headers)
+  if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
+  const response = await authFetch(BASE + path, { ...request, headers })
+  if (!response.ok) throw await failureOf(response)
+  const answer: unknown = await response.json()
+  return isRecord(answer) ? answer : {}
+}
+
+function documentIn(answer: JsonRecord): DocRecord {
+  const doc = readDocument(answer['doc'])
+  if (doc) return doc
+  throw new ApiError(texts('notice.requestFailed', { status: 200 }), { status: 200 })
+}
+
+export async function fetchDoc(project: string | null, id: string): Promise<DocAnswer> {
+  const answer = await docsJson(docPath(project, id))
+  const { capabilities, card } = answer
+  return {
+    doc: documentIn(answer),
+    capabilities: isRecord(capabilities) ? capabilities : null,
+    card: isRecord(card) ? card : null,
+  }
+}
+
+export interface DocBatch {
+  readonly ops: readonly DocOp[]
+  readonly tab?: string | null
+  readonly clientId: string
+}
+
+export async function postDocOps(
+  project: string | null,
+  id: string,
+  { ops, tab, clientId }: DocBatch,
+): Promise<SavedBatch> {
+  const body = JSON.stringify({ ops, ...(tab && { tab }), clientId })
+  const signal = AbortSignal.timeout(SAVE_TIMEOUT_MS)
+  try {
+    const answer = await docsJson(`${docPath(project, id)}/ops`, { method: 'POST', body, signal })
+    return {
+      doc: documentIn(answer),
+      undo: recordsOf(answer['undo']) as unknown as readonly DocOp[],
+    }
+  } catch (error) {
+    if (!signal.aborted) throw error
+    throw new ApiError(texts('notice.timeout'), { status: 0, code: TIMEOUT })
+  }
+}
+
+/** How a change fared that did not come back as saved. */
+export type SaveFailure =
+  /** Nobody answered, or somebody who only stands in the way: it can be sent again as it is. */
+  | 'unreachable'
+  /** The server failed over it, and may have saved it nevertheless. */
+  | 'unclear'
+  | 'refused'
+
+const ON_THE_WAY: readonly number[] = [0, 401, 408, 429, 502, 503, 504]
+const SERVER_FAULT = 500
+
+export function saveFailure(error: unknown): SaveFailure {
+  if (error instanceof ApiError && error.code === TIMEOUT) return 'unclear'
+  const status = refusalStatus(error)
+  if (ON_THE_WAY.includes(status)) return 'unreachable'
+  return status >= SERVER_FAULT ? 'unclear' : 'refused'
+}
+
+export const fetchDocVersion = async (
+  project: string | null,
+  id: string,
+  rev: number,
+): Promise<DocRecord> =>
+  documentIn(await docsJson(`${docPath(project, id)}${route`/history/${String(rev)}`}`))

@@ -1,0 +1,99 @@
+import { createFrameReader } from '../../../../shared/event-frames'
+import type { JsonRecord } from '../../../../shared/json'
+import { BASE, authFetch, withQuery } from '../../api'
+import { docPath } from './documents-api'
+
+export interface StreamHandlers {
+  readonly onEvent: (event: JsonRecord) => void
+  /** The stream is back after a failure. What happened meanwhile was missed. */
+  readonly onReconnect?: () => void
+}
+
+const FIRST_WAIT_MS = 500
+const LONGEST_WAIT_MS = 10_000
+const MOST_DOUBLINGS = 5
+/** A stream that fails so often before it ever began is not there. */
+const FIRST_TRIES = 3
+const PASSING_REFUSALS: readonly number[] = [408, 429]
+
+const isFinal = (status: number): boolean =>
+  status >= 400 && status < 500 && !PASSING_REFUSALS.includes(status)
+
+/** Reads one connection to its end. Answers whether it is worth another try. */
+async function readStream(
+  path: string,
+  signal: AbortSignal,
+  onOpen: () => void,
+  onEvent: StreamHandlers['onEvent'],
+): Promise<boolean> {
+  const response = await authFetch(BASE + path, {
+    headers: { Accept: 'text/event-stream' },
+    signal,
+  })
+  if (!response.ok || !response.body) return !isFinal(response.status)
+  onOpen()
+  const read = createFrameReader()
+  const decoder = new TextDecoder()
+  const reader = response.body.getReader()
+  for (;;) {
+    const { done, value } = await reader.read()
+    if (done) return true
+    for (const event of read(decoder.decode(value, { stream: true }))) {
+      if (signal.aborted) return false
+      onEvent(event)
+    }
+  }
+}
+
+/** Follows a stream, over any number of connections, until the returned function is called. */
+export function followEventStream(path: string, handlers: StreamHandlers): () => void {
+  const stopped = new AbortController()
+  const { signal } = stopped
+  let failures = 0
+  let hasBegun = false
+  const onOpen = () => {
+    if (failures > 0) handlers.onReconnect?.()
+    failures = 0
+    hasBegun = true
+  }
+  const follow = async () => {
+    while (!signal.aborted) {
+      const goesOn = await readStream(path, signal, onOpen, handlers.onEvent).catch(() => true)
+      failures += 1
+      if (!goesOn || signal.aborted || (!hasBegun && failures >= FIRST_TRIES)) return
+      const wait = Math.min(
+        FIRST_WAIT_MS * 2 ** Math.min(failures, MOST_DOUBLINGS),
+        LONGEST_WAIT_MS,
+      )
+      await pause(wait, signal)
+    }
+  }
+  void follow()
+  return () => stopped.abort()
+}
+
+const pause = (ms: number, signal: AbortSignal): Promise<void> =>
+  new Promise((resolve) => {
+    const done = () => {
+      clearTimeout(timer)
+      resolve()
+    }
+    const timer = setTimeout(done, ms)
+    signal.addEventListener('abort', done, { once: true })
+  })
+
+export const followDoc = (
+  project: string | null,
+  id: string,
+  handlers: StreamHandlers,
+): (() => void) => followEventStream(`${docPath(project, id)}/events`, handlers)
+
+/**
+ * The documents that the turns of a task make and change.
+ * @public for the chat, which opens them beside it
+ */
+export const followConversationDocs = (
+  conversationId: string,
+  handlers: StreamHandlers,
+): (() => void) =>
+  followEventStream(withQuery('/docs/events', { conversation_id: conversationId }), handlers)

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { mergeText } from './merge-text'
+
+test.each([
+  ['The price rose.', 'The price fell.', 'The price rose in June.', 'The price fell in June.'],
+  ['a b c', 'a c', 'a b c d', 'a c d'],
+  ['', 'one', 'two', 'onetwo'],
+  ['Seats cost more.', 'Seats cost more!', 'Seats cost more!', 'Seats cost more!'],
+  ['one two', 'one TWO', 'one two three', 'one TWO three'],
+  ['one two three', 'one two three', '', ''],
+  ['one two', 'one new two', '', 'new '],
+  ['quick', 'quickly', 'quicker', 'quicklyer'],
+  [
+    'We write to them.',
+    'We write to all 31 of them soon.',
+    'We wrote to them.',
+    'We wrote to all 31 of them soon.',
+  ],
+  ['日本語', '日本語です', '私の日本語', '私の日本語です'],
+])('%s | %s | %s', (before, theirs, mine, merged) => {
+  expect(mergeText(before, theirs, mine)).toBe(merged)
+})
+
+test('nothing that either wrote is lost, and neither brings back what the other deleted', () => {
+  let seed = 3
+  const below = (limit: number) => {
+    seed = (seed * 1_103_515_245 + 12_345) % 2_147_483_648
+    return Math.floor((seed / 2_147_483_648) * limit)
+  }
+  const ALPHABET = 'abcdefghijkl'
+  const words = (count: number, name: string) =>
+    Array.from({ length: count }, (_, at) => `${name}${ALPHABET[at]}`)
+  for (let round = 0; round < 500; round += 1) {
+    const before = words(below(12), 'w')
+    const changed = (name: string) => {
+      const kept = before.filter(() => below(4) > 0)
+      for (const word of words(below(3), name)) kept.splice(below(kept.length + 1), 0, word)
+      return kept
+    }
+    const [theirs, mine] = [changed('t'), changed('m')]
+    const merged = mergeText(before.join(' '), theirs.join(' '), mine.join(' '))
+    const isKept = (word: string) =>
+      before.includes(word) ? theirs.includes(word) && mine.includes(word) : true
+    for (const word of new Set([...before, ...theirs, ...mine])) {
+      expect(merged.includes(word), `${word} in ${merged}`).toBe(isKept(word))
+    }
+  }
+})

@@ -1,0 +1,161 @@
+/** A stretch of the old text that gave way to another one. */
+interface Splice {
+  readonly start: number
+  readonly end: number
+  readonly added: string
+}
+
+const WORDS = /[\p{L}\p{N}]+|\s+|(.)\1*/gsu
+
+/** Beyond this many pairs of words, what lies between the first and last difference counts as one. */
+const MOST_PAIRS = 4_000_000
+
+/** How many of the first, or of the last, items two lists share. */
+function sharedEnds<Item>(a: ArrayLike<Item>, b: ArrayLike<Item>): readonly [number, number] {
+  const most = Math.min(a.length, b.length)
+  let head = 0
+  while (head < most && a[head] === b[head]) head += 1
+  let tail = 0
+  while (tail < most - head && a[a.length - 1 - tail] === b[b.length - 1 - tail]) tail += 1
+  return [head, tail]
+}
+
+/** A word that only grew or shrank at an end was changed there; any other gave way as a whole. */
+function narrowed(before: string, splice: Splice): Splice {
+  const { start, end, added } = splice
+  const old = before.slice(start, end)
+  const length = Math.min(old.length, added.length)
+  if (/\s/.test(old + added)) return splice
+  if (old.slice(0, length) === added.slice(0, length)) {
+    return { start: start + length, end, added: added.slice(length) }
+  }
+  if (old.slice(old.length - length) !== added.slice(added.length - length)) return splice
+  return { start, end: end - length, added: added.slice(0, added.length - length) }
+}
+
+/** Words are what a text is known by; spaces stand everywhere. */
+const weightOf = (word: string | undefined): number => (word?.trim() ? 100 : 1)
+
+/** How much the rests of both lists have in common, from each pair of places on. */
+function commonWeights(a: readonly string[], b: readonly string[]): readonly Uint32Array[] {
+  const weights = Array.from({ length: a.length + 1 }, () => new Uint32Array(b.length + 1))
+  for (let i = a.length - 1; i >= 0; i -= 1) {
+    const [row, below] = [weights[i], weights[i + 1]]
+    if (!row || !below) continue
+    for (let j = b.length - 1; j >= 0; j -= 1) {
+      const skipped = Math.max(below[j] ?? 0, row[j + 1] ?? 0)
+      row[j] = a[i] === b[j] ? (below[j + 1] ?? 0) + weightOf(a[i]) : skipped
+    }
+  }
+  return weights
+}
+
+const lengthOf = (words: readonly string[]): number => words.join('').length
+
+/** What was done to a text, word by word. */
+function changesOf(before: string, after: string): readonly Splice[] {
+  const [oldWords, newWords] = [before.match(WORDS) ?? [], after.match(WORDS) ?? []]
+  const [head, tail] = sharedEnds(oldWords, newWords)
+  const old = oldWords.slice(head, oldWords.length - tail)
+  const now = newWords.slice(head, newWords.length - tail)
+  const start = lengthOf(oldWords.slice(0, head))
+  if (old.length * now.length > MOST_PAIRS) {
+    return [{ start, end: start + lengthOf(old), added: now.join('') }]
+  }
+  const weights = commonWeights(old, now)
+  const splices: Splice[] = []
+  let at = start
+  let open: Splice | null = null
+  const close = () => {
+    if (open) splices.push(narrowed(before, open))
+    open = null
+  }
+  for (let i = 0, j = 0; i < old.length || j < now.length;) {
+    const [was = '', is = ''] = [old[i], now[j]]
+    if (i < old.length && j < now.length && was === is) {
+      close()
+      at += was.length
+      i += 1
+      j += 1
+      continue
+    }
+    const current: Splice = open ?? { start: at, end: at, added: '' }
+    const removes = j >= now.length || (weights[i + 1]?.[j] ?? 0) >= (weights[i]?.[j + 1] ?? 0)
+    if (i < old.length && removes) {
+      at += was.length
+      open = { ...current, end: at }
+      i += 1
+    } else {
+      open = { ...current, added: current.added + is }
+      j += 1
+    }
+  }
+  close()
+  return splices
+}
+
+/** So much of the same can hardly have been written twice. */
+const TELLING_LENGTH = 3
+
+const LETTER = /[\p{L}\p{N}]/u
+
+/** Whether a text stands in another one as words of its own: "cat" doesn't stand in "category". */
+function standsIn(text: string, other: string): boolean {
+  const isPart = (one: string | undefined, next: string | undefined) =>
+    LETTER.test(one ?? '') && LETTER.test(next ?? '')
+  for (let at = other.indexOf(text); at >= 0; at = other.indexOf(text, at + 1)) {
+    const end = at + text.length
+    if (!isPart(other[at - 1], text[0]) && !isPart(text.at(-1), other[end])) return true
+  }
+  return false
+}
+
+/** Whether one text brings another along: then both come from the same hand. */
+const isWithin = (text: string, other: string): boolean =>
+  text === other || (text.trim().length >= TELLING_LENGTH && standsIn(text.trim(), other))
+
+interface Hands {
+  readonly theirs: readonly Splice[]
+  readonly mine: readonly Splice[]
+  /** Whose deletions count. */
+  readonly gone: readonly Splice[]
+}
+
+function layTogether(before: string, { theirs, mine, gone }: Hands): string {
+  const cuts = [...theirs, ...mine].flatMap(({ start, end }) => [start, end])
+  const places = [...new Set([0, ...cuts, before.length])].toSorted((a, b) => a - b)
+  const addedAt = (changes: readonly Splice[], place: number) =>
+    changes
+      .filter(({ start }) => start === place)
+      .map(({ added }) => added)
+      .join('')
+  const isGone = (place: number) => gone.some(({ start, end }) => start <= place && place < end)
+  return places
+    .map((place, at) => {
+      const [first, second] = [addedAt(theirs, place), addedAt(mine, place)]
+      const kept = isGone(place) ? '' : before.slice(place, places[at + 1] ?? place)
+      return first + (isWithin(second, first) ? '' : second) + kept
+    })
+    .join('')
+}
+
+/**
+ * Joins what two hands made of one text. Whatever either of them wrote stays, and what either took
+ * away is gone. The same change by both counts once.
+ */
+export function mergeText(before: string, theirs: string, mine: string): string {
+  if (before === theirs || theirs === mine) return mine
+  if (before === mine) return theirs
+  const hands = { theirs: changesOf(before, theirs), mine: changesOf(before, mine) }
+  return layTogether(before, { ...hands, gone: [...hands.theirs, ...hands.mine] })
+}
+
+/**
+ * Brings what was written over back into a text. What it lacks of the text now may only be what its
+ * author had not seen, and is no deletion.
+ */
+export function addText(seen: string, now: string, overwritten: string): string {
+  const hands = { theirs: changesOf(seen, overwritten), mine: changesOf(seen, now) }
+  const isMissing = ({ added }: Splice) => added === '' || !isWithin(added, now)
+  return layTogether(seen, { ...hands, theirs: hands.theirs.filter(isMissing), gone: hands.mine })
+}

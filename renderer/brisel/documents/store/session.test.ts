@@ -1,0 +1,164 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { findBlock, type DocRecord } from '../../../../shared/documents/document'
+import { createBlock } from '../../../../shared/documents/new-block'
+import { applyDocOps } from '../../../../shared/documents/operations/applier'
+import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { ApiError } from '../../api'
+import type { DocBatch } from '../api/documents-api'
+import type { StreamHandlers } from '../api/event-stream'
+import { openJournal } from './journal'
+import { DocSession } from './session'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  localStorage.clear()
+})
+
+const write = (text: string): DocOp => ({ op: 'update', id: 'a', set: { text } })
+
+/** A server with one paragraph, which can be away, and refuse. */
+function startServer() {
+  const blocks = [createBlock('paragraph', { id: 'a', text: 'One' })]
+  const server = {
+    doc: { title: 'Notes', rev: 1, tabs: [{ id: 't', title: 'Notes', blocks }] } as DocRecord,
+    failWith: null as ApiError | null,
+    posts: [] as readonly DocBatch[],
+    stream: null as StreamHandlers | null,
+  }
+  const open = (documentId = 'doc') => {
+    const session = new DocSession(
+      {
+        fetchDoc: () =>
+          server.failWith?.status === 0
+            ? Promise.reject(server.failWith)
+            : Promise.resolve({ doc: server.doc, capabilities: null, card: null }),
+        followDoc: (handlers) => {
+          server.stream = handlers
+          return () => undefined
+        },
+        fetchDocVersion: () => Promise.reject(new ApiError('gone', { status: 404 })),
+        postDocOps: (batch) => {
+          server.posts = [...server.posts, batch]
+          if (server.failWith) return Promise.reject(server.failWith)
+          const before = findBlock(server.doc, 'a')
+          const doc = applyDocOps(server.doc, batch.ops, batch.tab)
+          if (!doc) return Promise.reject(new ApiError('conflict', { status: 409 }))
+          server.doc = { ...doc, rev: doc.rev + 1 }
+          const text = before?.type === 'paragraph' ? before.text : ''
+          return Promise.resolve({ doc: server.doc, undo: [write(text)] })
+        },
+      },
+      (clientId) => openJournal(documentId, clientId),
+    )
+    session.open()
+    return session
+  }
+  const text = () => {
+    const block = findBlock(server.doc, 'a')
+    return block?.type === 'paragraph' ? block.text : null
+  }
+  return Object.assign(server, { open, text })
+}
+
+const later = (ms = 10) => vi.advanceTimersByTimeAsync(ms)
+const shown = (session: DocSession) => {
+  const { doc } = session.state.get()
+  const block = doc && findBlock(doc, 'a')
+  return block?.type === 'paragraph' ? block.text : null
+}
+
+test('while the server is away, edits stay in view, and are saved in order once it is back', async () => {
+  const server = startServer()
+  const session = server.open()
+  await later()
+  server.failWith = new ApiError('away', { status: 503 })
+  for (const text of ['One two', 'One two three']) void session.apply([write(text)])
+  await later()
+  expect(shown(session)).toBe('One two three')
+  expect(session.state.get()).toMatchObject({ saving: true, writeError: { code: 'offline' } })
+  server.failWith = null
+  await later(1000)
+  expect(server.text()).toBe('One two three')
+  expect(session.state.get()).toMatchObject({ saving: false, writeError: null })
+})
+
+test('what was typed in a window that was closed is saved by the next one', async () => {
+  const server = startServer()
+  const first = server.open()
+  await later()
+  server.failWith = new ApiError('away', { status: 0 })
+  void first.apply([write('One two')])
+  first.noteTyping('a', [write('One two thr')], null)
+  await later()
+  server.failWith = null
+  const second = server.open()
+  await later(100)
+  expect(shown(second)).toBe('One two thr')
+  expect(server.text()).toBe('One two thr')
+  expect(Object.keys(localStorage).filter((key) => key.includes(second.clientId))).toEqual([])
+})
+
+test('a change that is refused for good is told, and can be tried again', async () => {
+  const server = startServer()
+  const session = server.open()
+  await later()
+  server.failWith = new ApiError('too large', { status: 413, code: 'too_big' })
+  expect(await Promise.all([session.apply([write('Long')]), later()])).toEqual([
+    null,
+    expect.anything(),
+  ])
+  expect(shown(session)).toBe('One')
+  expect(session.state.get().writeError?.code).toBe('too_big')
+  server.failWith = null
+  await Promise.all([session.redo(), later()])
+  expect(server.text()).toBe('Long')
+})
+
+test('undo and redo go step by step, and leave alone what the agent wrote since', async () => {
+  const server = startServer()
+  const session = server.open()
+  await later()
+  for (const text of ['One two', 'One two three']) await session.apply([write(text)])
+  expect(await session.undo()).toBe('done')
+  expect(shown(session)).toBe('One two')
+  expect(await session.redo()).toBe('done')
+  expect(shown(session)).toBe('One two three')
+
+  const doc = applyDocOps(server.doc, [write('By the agent')])
+  const event = { type: 'doc.updated', by: 'agent', touched: { t: ['a'] } }
+  server.stream?.onEvent({ ...event, doc: { ...doc, rev: server.doc.rev + 1 } })
+  expect(session.state.get()).toMatchObject({
+    agentActive: true,
+    flash: new Map([['a', Date.now()]]),
+  })
+  expect(await session.undo()).toBe('changed')
+  expect(shown(session)).toBe('By the agent')
+  await later(4000)
+  expect(session.state.get()).toMatchObject({ agentActive: false, flash: new Map() })
+})
+
+test('without a line, undo takes back what was not sent yet', async () => {
+  const server = startServer()
+  const session = server.open()
+  await later()
+  server.failWith = new ApiError('away', { status: 0 })
+  void session.apply([write('One two')])
+  await later()
+  void session.apply([write('One two three')])
+  expect(await session.undo()).toBe('done')
+  expect(shown(session)).toBe('One two')
+})
+
+test('the window’s own echo changes nothing, and an old event neither', async () => {
+  const server = startServer()
+  const session = server.open()
+  await later()
+  const before = session.state.get()
+  const doc = { ...server.doc, title: 'Other', rev: 9 }
+  server.stream?.onEvent({ type: 'doc.updated', doc, clientId: session.clientId })
+  server.stream?.onEvent({ type: 'doc.updated', doc: { ...doc, rev: 1 }, clientId: 'other' })
+  expect(session.state.get()).toBe(before)
+  server.stream?.onEvent({ type: 'doc.updated', doc, clientId: 'other' })
+  expect(session.state.get().doc?.title).toBe('Other')
+})
