@@ -1,5 +1,6 @@
 import type { Shell, ViewOptions } from '../../shell/types'
 import { accountSession } from '../account/account-session'
+import { pageStorage, RESTORE_SOURCE } from './page-storage'
 import { codeModeValues, VEKKOTRON_SOURCE, type VekkotronValues } from './vekkotron'
 
 /**
@@ -9,14 +10,16 @@ import { codeModeValues, VEKKOTRON_SOURCE, type VekkotronValues } from './vekkot
 export const mainWindowWebPreferences = (shell: Shell, serverPort: number): ViewOptions => ({
   partition: shell.partition('app', { persistent: true }),
   startup: {
-    source: VEKKOTRON_SOURCE,
-    values: () =>
-      ({
+    source: `${VEKKOTRON_SOURCE};${RESTORE_SOURCE}`,
+    values: () => {
+      const vekkotron = {
         serverPort,
         ...codeModeValues(process.env),
         // The pane's host is not part of this build.
         supportsInAppBrowser: false,
         accountSession: { ...accountSession() },
-      }) satisfies VekkotronValues,
+      } satisfies VekkotronValues
+      return { ...vekkotron, pageStorage: pageStorage() }
+    },
   },
 })

@@ -28,6 +28,7 @@ import { followLanguage, texts } from './language'
 import { connectPage, push } from '../system/ipc'
 import { mainWindowWebPreferences } from './main-window-preferences'
 import { PAGE_URL, servePageFrom, servePageFromDevServer } from './page-files'
+import { followPageStorage } from './page-storage'
 import { reviveDeadPage } from './page-life'
 import { rendererPermission } from './renderer-permissions'
 import { installHideOnClose } from './window-close'
@@ -91,6 +92,7 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
   }
   reviveDeadPage(window)
   const home = choosePage(window.main)
+  await followPageStorage(window.main)
   void window.main.load(address ?? home)
   return window
 }

@@ -3,6 +3,7 @@
  * everything goes on.
  */
 import { parseJson } from '../../shared/json'
+import { STORAGE_CHANGES_KEY } from '../../shared/page-storage'
 
 type Area = 'localStorage' | 'sessionStorage'
 
@@ -18,9 +19,20 @@ export function readStored(key: string, area: Area = 'localStorage'): string | n
 export const readStoredJson = (key: string, area?: Area): unknown =>
   parseJson(readStored(key, area) ?? '')
 
+/**
+ * The desktop keeps a copy, since the browser writes its own down late. The count goes first: a copy that
+ * has it may miss a change, but never takes an older one for the newest.
+ */
+function countChange(): void {
+  if (!('vekkotron' in globalThis)) return
+  const count = Number(localStorage.getItem(STORAGE_CHANGES_KEY) ?? 0)
+  localStorage.setItem(STORAGE_CHANGES_KEY, String(count + 1))
+}
+
 /** Whether it was kept. */
 export function writeStored(key: string, value: string, area: Area = 'localStorage'): boolean {
   try {
+    if (area === 'localStorage') countChange()
     globalThis[area].setItem(key, value)
     return true
   } catch {
@@ -34,6 +46,7 @@ export const removeStored = (key: string): void => void removeAllStored((one) =>
 export function removeAllStored(fits: (key: string) => boolean): boolean {
   try {
     const keys = Object.keys(localStorage).filter(fits)
+    if (keys.length > 0) countChange()
     for (const key of keys) localStorage.removeItem(key)
     return keys.length > 0
   } catch {

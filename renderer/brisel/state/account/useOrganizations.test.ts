@@ -56,5 +56,6 @@ test('a change takes along what the page kept for the old organisation', async (
   })
   await act(() => result.current.switchOrg('m'))
   expect(reload).toHaveBeenCalledTimes(1)
-  expect(Object.entries(localStorage)).toEqual([['vekko.lastOrganization', 'm']])
+  expect(localStorage.getItem('vekko.composerDrafts')).toBeNull()
+  expect(localStorage.getItem('vekko.lastOrganization')).toBe('m')
 })
