@@ -30,6 +30,18 @@ const workspaceFloors = [
   ['renderer/brisel/api'],
   ['renderer/brisel/lib'],
 ]
+/**
+ * The rooms of the page's state, from the top down. All other folders in it belong to a subject each, and
+ * may import any of these.
+ */
+const stateRooms = [
+  ['send'],
+  ['settle'],
+  ['account', 'navigation'],
+  ['data'],
+  ['beside', 'dialogs', 'settings-dialog', 'home-request', 'route-paths'],
+  ['store'],
+].map((rooms) => rooms.map((room) => `renderer/brisel/state/${room}`))
 const pageGround = ['renderer/lib', 'renderer/platform', 'shared']
 
 /** From the most particular folder to the least; each may import itself and what it lists. */
@@ -39,6 +51,12 @@ const rules = [
     `renderer/brisel/views/${view}`,
     below(1),
   ]),
+  ...stateRooms.flatMap((rooms, floor) =>
+    rooms.flatMap((room) => {
+      const allowed = [...stateRooms.slice(floor + 1).flat(), ...below(3)]
+      return [room, `${room}.ts`].map((home) => [home, allowed])
+    }),
+  ),
   ...workspaceFloors.flatMap((rooms, floor) => rooms.map((room) => [room, below(floor)])),
   [
     'renderer/pages',

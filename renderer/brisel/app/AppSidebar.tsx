@@ -15,7 +15,7 @@ import {
   readAllNotices,
   serverNotices,
   showNotices,
-} from '../state/data/server-notices'
+} from '../state/actions/server-notices'
 import { settings } from '../state/data/settings'
 import { navigateTo, openSchedule, openSearch, selectTask, showNewTask } from '../state/navigation'
 import { handleDeleteTask } from '../state/settle/delete-task'

@@ -1,5 +1,5 @@
 import { createContext, use, type ReactNode } from 'react'
-import type { ConversationRouteData } from '../state/data/open-conversation'
+import type { ConversationRouteData } from '../state/settle/open-conversation'
 import type { AppRouteName } from '../state/store/selection'
 
 /** Through this the route table and the App keep each other in step. */

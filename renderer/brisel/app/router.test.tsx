@@ -3,13 +3,13 @@ import { flushSync } from 'react-dom'
 import { RouterProvider } from 'react-router'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { useStore } from '../../lib/store'
-import { fetchConversationForRoute } from '../state/data/open-conversation'
+import { fetchConversationForRoute } from '../state/settle/open-conversation'
 import { BriselProvider, type AppRouteContext } from './route-context'
 import { initialRouteFromUrl, pathForRoute } from '../state/route-paths'
 import { createAppRouter } from './router'
 import { select, selection, type AppRouteName } from '../state/store/selection'
 
-vi.mock(import('../state/data/open-conversation'), async (original) => ({
+vi.mock(import('../state/settle/open-conversation'), async (original) => ({
   ...(await original()),
   fetchConversationForRoute: vi.fn(),
 }))

@@ -21,7 +21,7 @@ import { host } from '../../platform/host'
 import {
   fetchConversationForRoute,
   type ConversationRouteData,
-} from '../state/data/open-conversation'
+} from '../state/settle/open-conversation'
 import { useBrisel } from './route-context'
 import {
   notePath,

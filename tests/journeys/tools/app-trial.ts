@@ -112,7 +112,7 @@ export async function openPage(port: number) {
     return fetch(url, { ...request, headers })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
-  const open = await import('../../../renderer/brisel/state/data/open-conversation')
+  const open = await import('../../../renderer/brisel/state/settle/open-conversation')
   const tasks = await import('../../../renderer/brisel/state/store/tasks')
   const { connectNotices } = await import('../../../renderer/brisel/state/store/notices')
   const told: Toast[] = []
@@ -123,7 +123,7 @@ export async function openPage(port: number) {
     ...(await import('../../../renderer/lib/drafts/composer-drafts')),
     ...(await import('../../../renderer/brisel/state/send/start-task')),
     ...(await import('../../../renderer/brisel/state/send/follow-up')),
-    ...(await import('../../../renderer/brisel/state/send/addons')),
+    ...(await import('../../../renderer/brisel/state/settle/addons')),
     ...(await import('../../../renderer/brisel/state/send/for-call')),
     ...(await import('../../../renderer/brisel/state/send/from-artifact')),
     ...(await import('../../../renderer/brisel/state/data/artifacts')),
@@ -133,8 +133,8 @@ export async function openPage(port: number) {
     ...(await import('../../../renderer/brisel/state/actions/tasks')),
     ...(await import('../../../renderer/brisel/state/dialogs')),
     ...(await import('../../../renderer/brisel/state/data/refresh')),
-    ...(await import('../../../renderer/brisel/state/data/in-flight')),
-    ...(await import('../../../renderer/brisel/state/data/server-notices')),
+    ...(await import('../../../renderer/brisel/state/settle/in-flight')),
+    ...(await import('../../../renderer/brisel/state/actions/server-notices')),
     ...(await import('../../../renderer/brisel/api/notices')),
     ...(await import('../../../renderer/brisel/api/schedules')),
     ...(await import('../../../renderer/brisel/state/store/selection')),

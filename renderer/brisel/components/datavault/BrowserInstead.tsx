@@ -8,7 +8,7 @@ import {
   providerWebsite,
 } from '../../lib/data-vault/provider'
 import { sendHere } from '../../state/actions/chat'
-import { clearDataVaultForm } from '../../state/data-vault/forms'
+import { clearDataVaultForm } from '../../state/store/data-vault-forms'
 
 export interface BrowserInsteadProps {
   readonly conversationId: string

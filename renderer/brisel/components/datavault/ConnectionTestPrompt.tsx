@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout } from '../../../ui'
-import type { PendingConnectionTest } from '../../state/data-vault/forms'
+import type { PendingConnectionTest } from '../../state/store/data-vault-forms'
 
 export interface ConnectionTestPromptProps {
   readonly pending: PendingConnectionTest

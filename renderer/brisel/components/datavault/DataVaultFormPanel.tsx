@@ -15,7 +15,7 @@ import {
   patchDataVaultFormSpec,
   setSelectedMethod,
   useDataVaultForm,
-} from '../../state/data-vault/forms'
+} from '../../state/store/data-vault-forms'
 import { placeOf, submitForm } from '../../state/data-vault/submit'
 import { closeForm } from '../../state/actions/connect'
 import { navigateTo } from '../../state/navigation'

@@ -12,7 +12,7 @@ import {
   isMaskedField,
 } from '../../lib/data-vault/form'
 import { type FormValuesSnapshot, REDACTED } from '../../lib/data-vault/reply'
-import { getFormValuesSnapshot, setFormValuesSnapshot } from '../../state/data-vault/forms'
+import { getFormValuesSnapshot, setFormValuesSnapshot } from '../../state/store/data-vault-forms'
 
 /** What was typed for one way to connect. Each way keeps its own. */
 interface Draft {

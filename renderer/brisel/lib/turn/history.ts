@@ -173,3 +173,7 @@ export function stripContextMarker<Value>(text: Value): Value | string {
   }
   return text
 }
+
+/** Rows that only stand for a turn until there is more of it to show. */
+export const isPlaceholder = ({ role, placeholder }: DisplayMessage): boolean =>
+  role === '_streaming' || (role === 'activity' && placeholder === true)

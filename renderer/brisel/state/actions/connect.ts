@@ -9,7 +9,11 @@ import type { DataVaultFormSpec } from '../../lib/data-vault/form'
 import { chooseConnectorSpec } from '../../lib/data-vault/organization-forms'
 import { isOrgMode } from '../../lib/feature-flags'
 import type { DisplayMessage } from '../../lib/turn/types'
-import { clearDataVaultForm, getDataVaultFormSpec, setDataVaultFormSpec } from '../data-vault/forms'
+import {
+  clearDataVaultForm,
+  getDataVaultFormSpec,
+  setDataVaultFormSpec,
+} from '../store/data-vault-forms'
 import { startNewTask } from '../send/start-task'
 import { newTaskPicks } from '../store/composer'
 import { notify } from '../store/notices'

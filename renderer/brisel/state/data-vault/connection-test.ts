@@ -14,7 +14,7 @@ import {
   getPendingConfirmation,
   pendingTestIn,
   setPendingConfirmation,
-} from './forms'
+} from '../store/data-vault-forms'
 import { connectionsChanged, type FormPlace, patch, setBusy } from './outcome'
 
 /** Lets the test go on, or keeps what it tested. */

@@ -9,7 +9,7 @@ import { sendInTask } from '../send/follow-up'
 import { notify } from '../store/notices'
 import { findTask } from '../store/tasks'
 import type { TaskWork } from '../store/work'
-import { changeForm, updateForm } from './forms'
+import { changeForm, updateForm } from '../store/data-vault-forms'
 
 /** The task that a form belongs to: its id changes when the server names it. */
 export interface FormPlace {

@@ -44,7 +44,7 @@ import {
   pendingTestIn,
   type ReplacedConnection,
   setPendingConfirmation,
-} from './forms'
+} from '../store/data-vault-forms'
 import {
   connectionsChanged,
   endProgress,

@@ -6,10 +6,9 @@ import {
   fetchSessionResult,
   type MessagePaging,
 } from '../../api/conversations'
-import { normalizeHistory, type HistoryOptions } from '../../lib/turn/history'
+import { isPlaceholder, normalizeHistory, type HistoryOptions } from '../../lib/turn/history'
 import { mergeMessagePage, pagingAfterMerge } from '../../lib/turn/task-merge'
 import type { ConnectionRef, DisplayMessage, TaskRecord } from '../../lib/turn/types'
-import { isPlaceholder } from '../settle/live-row'
 import { notify } from '../store/notices'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import { addId, hasLiveTurnHere, loadingEarlierIds, removeId, workOf } from '../store/work'

@@ -11,7 +11,7 @@ import { addonEligibility, holdsDocumentRequest } from '../../lib/turn/addon-que
 import { appendThinkingRow } from '../../lib/turn/history'
 import type { MessageAttachment, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
-import { getFormValuesSnapshot } from '../data-vault/forms'
+import { getFormValuesSnapshot } from '../store/data-vault-forms'
 import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, dropAttachments, returnAttachments } from '../store/composer'
 import { notify } from '../store/notices'
@@ -40,10 +40,10 @@ import {
   workOf,
   type TaskWork,
 } from '../store/work'
-import { offerAddon } from './addons'
+import { offerAddon } from '../settle/addons'
 import { driveFilesContextText, splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions } from './options'
-import { routeAskUserAnswer } from './questions'
+import { routeAskUserAnswer } from '../settle/questions'
 import { keepUnsent, userRow } from './start-task'
 
 /** What became of a message. */

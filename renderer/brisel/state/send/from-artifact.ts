@@ -6,7 +6,7 @@ import {
   fetchConversationForRoute,
   loadOpenedConversation,
   openConversation,
-} from '../data/open-conversation'
+} from '../settle/open-conversation'
 import { leaveTask } from '../settle/delete-task'
 import { projects } from '../store/projects'
 import { dropTasks, findTask, markDeleted, tasks } from '../store/tasks'

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { resolveArtifactTask, sameArtifactProject } from './artifact-origin'
 import { driveFilesContextText, splitAttachmentsForSend, withContext } from './attachments'
-import { routeAskUserAnswer } from './questions'
+import { routeAskUserAnswer } from '../settle/questions'
 import { titleFor } from './start-task'
 import type { AskUserStep, TaskRecord } from '../../lib/turn/types'
 

@@ -5,7 +5,7 @@ import { isTemporaryId } from '../../../lib/temporary-id'
 import type { TurnFailureDetails } from '../../api/turns'
 import { trackChatTurnFailed, trackFirstOutcome } from '../../lib/analytics'
 import { agentErrorText, isProviderSetupError } from '../../lib/turn/agent-errors'
-import { isFailure, settleActivityRows } from '../../lib/turn/history'
+import { isFailure, isPlaceholder, settleActivityRows } from '../../lib/turn/history'
 import { lastFailureFromEvents } from '../../lib/turn/turn-replay'
 import { settleRoundText } from '../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
@@ -13,7 +13,7 @@ import { fetchConversationWithRetry, withPage, type ConversationPage } from '../
 import { refreshHealth } from '../store/server'
 import { changeTask, knownMessageIds } from '../store/tasks'
 import { inFlightIds, removeId, type TaskWork } from '../store/work'
-import { isPlaceholder, withoutLostTurn } from './live-row'
+import { withoutLostTurn } from './live-row'
 
 export const HISTORY_TIMEOUT_MS = 10_000
 /** With these, the way to the server broke: the turn itself may go on. */

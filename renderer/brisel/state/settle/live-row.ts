@@ -6,7 +6,7 @@ import {
   turnEndTime,
 } from '../../lib/turn/turn-activity'
 import { isProviderSetupError } from '../../lib/turn/agent-errors'
-import { settleActivityRows } from '../../lib/turn/history'
+import { isPlaceholder, settleActivityRows } from '../../lib/turn/history'
 import { answerFigureSources } from '../../lib/turn/turn-replay'
 import type { DisplayMessage, TurnActivity } from '../../lib/turn/types'
 
@@ -23,10 +23,6 @@ const liveRow = (activity: TurnActivity): DisplayMessage => ({
   streamStatus: activity.status,
   harness: activity.harness,
 })
-
-/** Rows that only stand for a turn until there is more of it to show. */
-export const isPlaceholder = ({ role, placeholder }: DisplayMessage): boolean =>
-  role === '_streaming' || (role === 'activity' && placeholder === true)
 
 /** Without what the window had kept of the last turn when it lost sight of it. */
 export function withoutLostTurn(messages: Messages): Messages {

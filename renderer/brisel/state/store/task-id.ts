@@ -1,6 +1,6 @@
 import { moveComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { setBrowserOff } from '../../lib/browser-off'
-import { moveDataVaultForm } from '../data-vault/forms'
+import { moveDataVaultForm } from './data-vault-forms'
 import { holdConversationId, releaseConversationId } from './held-ids'
 import { moveQueue } from './queue'
 import { select, selection } from './selection'

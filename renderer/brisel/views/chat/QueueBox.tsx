@@ -3,7 +3,7 @@ import { useStore } from '../../../lib/store'
 import { IconButton, RunningDot, Spinner } from '../../../ui'
 import { holdsDocumentRequest, queuedReasonKey } from '../../lib/turn/addon-queue'
 import type { QueuedMessage } from '../../lib/turn/types'
-import { handleAddQueuedToTask, handleResendQueued } from '../../state/send/addons'
+import { handleAddQueuedToTask, handleResendQueued } from '../../state/settle/addons'
 import { removeFromQueue } from '../../state/store/queue'
 import { agentLabel } from '../../state/store/server'
 

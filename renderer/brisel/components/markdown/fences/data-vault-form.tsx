@@ -6,7 +6,7 @@ import {
   getDataVaultFormSpec,
   patchDataVaultFormSpec,
   setDataVaultFormSpec,
-} from '../../../state/data-vault/forms'
+} from '../../../state/store/data-vault-forms'
 import type { Fence, FenceProps } from '.'
 import './form-chip.css'
 

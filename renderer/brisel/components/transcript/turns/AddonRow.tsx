@@ -4,7 +4,7 @@ import { useStore } from '../../../../lib/store'
 import { Icon } from '../../../../ui'
 import { addonStateView } from '../../../lib/turn/addon-queue'
 import type { AddonStep } from '../../../lib/turn/types'
-import { handleMoveAddonToQueue } from '../../../state/send/addons'
+import { handleMoveAddonToQueue } from '../../../state/settle/addons'
 import { agentLabel } from '../../../state/store/server'
 import { UserTurn } from './UserTurn'
 

@@ -8,7 +8,7 @@ import { textOf, type Identified } from '../../lib/records'
 import { selectTask } from '../navigation'
 import { closeNotice, notify } from '../store/notices'
 import { selection } from '../store/selection'
-import { reloadTasks } from './refresh'
+import { reloadTasks } from '../data/refresh'
 
 const MINUTE_MS = 60_000
 /** What is older is found in the list, and interrupts nobody. */

@@ -1,9 +1,9 @@
 /** Asks the server which turns run, and notices those that ended out of this window's sight. */
 import { fetchInFlightList } from '../../api/turns'
-import { loseTurn } from '../settle/turn-ends'
+import { loseTurn } from './turn-ends'
 import { changeTask } from '../store/tasks'
 import { NO_MISSES, addId, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
-import { refreshSettledConversation } from './history'
+import { refreshSettledConversation } from '../data/history'
 
 const POLL_EVERY_MS = 5000
 /** Misses that lie closer together count as one. */

@@ -5,14 +5,14 @@ import { onOrganizationChange } from '../../../lib/organization/organizationChan
 import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { fetchHubUsage } from '../../api/hub'
-import type { UsageContextValue } from '../account/usage'
+import type { UsageContextValue } from './usage'
 import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/window-visibility'
 import { readUserClaims } from '../../lib/account/user'
 import { sameValues } from '../../lib/models/catalog-refresh'
 import { parsePlanUsage } from '../../lib/usage/plan-usage'
 import { readUsage, type UsageRecord } from '../../lib/usage/usage-record'
 import { inFlightIds } from '../store/work'
-import { planningProviderType, settings } from './settings'
+import { planningProviderType, settings } from '../data/settings'
 
 const POLL_EVERY_MS = 30_000
 const UNREACHABLE: UsageRecord = { reachable: false }

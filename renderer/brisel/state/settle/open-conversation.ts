@@ -9,8 +9,8 @@ import {
 import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
 import { pagingAfterMerge } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
-import { reattachInFlightTurn } from '../settle/turn-ends'
-import { isDeletionConfirmed, rowsNeverStored, withoutNotices } from '../settle/deletion'
+import { reattachInFlightTurn } from './turn-ends'
+import { isDeletionConfirmed, rowsNeverStored, withoutNotices } from './deletion'
 import { showTask } from '../store/selection'
 import { refreshHealth } from '../store/server'
 import {
@@ -29,8 +29,8 @@ import {
   type PendingTurnDeletion,
   type TaskWork,
 } from '../store/work'
-import { pageOf, withPage } from './history'
-import { reloadPins } from './pins'
+import { pageOf, withPage } from '../data/history'
+import { reloadPins } from '../data/pins'
 
 interface LoadedConversation {
   readonly id: string
