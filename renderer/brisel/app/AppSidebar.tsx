@@ -6,6 +6,7 @@ import { Sidebar } from '../components/shell/sidebar/Sidebar'
 import type { TaskRowActions } from '../components/shell/sidebar/SidebarTaskRow'
 import { useCurrentUser } from '../state/account/useCurrentUser'
 import { pinTask, renameTask, unpinTask } from '../state/actions/tasks'
+import { useConnectors } from '../state/data/connections'
 import { serverActivity } from '../state/data/local-server'
 import { pins } from '../state/data/pins'
 import { refreshData } from '../state/data/refresh'
@@ -57,6 +58,7 @@ export function AppSidebar({ collapsed = false, onToggle }: AppSidebarProps) {
       entries={sidebarEntries}
       activeRoute={route === 'schedule-detail' ? 'scheduled' : route}
       onNavigate={navigateTo}
+      counts={{ customize: useConnectors().length }}
       workspace={shownWorkspace}
       onNewTask={showNewTask}
       tasks={{

@@ -32,6 +32,10 @@ export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
     sidebar: { label: 'sidebar.nav.projects', icon: 'folder' },
     finds: { type: 'project', open: ({ id }) => openProjectById(id) },
   }),
+  customize: screen(
+    async () => (await import('../views/connections/CustomizeView')).CustomizeView,
+    { sidebar: { label: 'sidebar.nav.connectApps', icon: 'link' } },
+  ),
   tasks: screen(async () => (await import('../views/tasks/TasksView')).TasksView),
 }
 

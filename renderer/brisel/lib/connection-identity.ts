@@ -11,7 +11,6 @@ export interface ConnectionIdentity {
 
 const MOST_SLUG = 24
 
-/** @public for the screens of connections */
 export function describeConnection(connection: JsonRecord): ConnectionIdentity {
   const engine = textOf(connection['engine'])
   const userLabel = textOf(connection['user_label']).trim()
@@ -38,10 +37,12 @@ function describeAddedServer(label: string, name: string): ConnectionIdentity {
 function titleOf(engine: string): string {
   return isUnrecognizedEngine(engine)
     ? sharedTranslator('projects')('messages.connectionIdentity.unrecognizedConnector')
-    : (engine || 'unknown')
-        .replaceAll('_', ' ')
-        .replaceAll(/(?<!\S)\S/g, (letter) => letter.toUpperCase())
+    : inWords(engine || 'unknown')
 }
+
+/** "needs_check" as "Needs Check". */
+export const inWords = (name: string): string =>
+  name.replaceAll('_', ' ').replaceAll(/(?<!\S)\S/g, (letter) => letter.toUpperCase())
 
 /** An older version gave its own connectors numbers for names. */
 export const isUnrecognizedEngine = (engine: string): boolean => /^fm_[0-9a-f]{10}$/.test(engine)
@@ -52,7 +53,6 @@ const nameKey = (text: string) => text.toLowerCase().replaceAll(/[^a-z0-9]/g, ''
 const saysTheSame = (text: string, other: string): boolean =>
   nameKey(text) === nameKey(other) || nameKey(text.replace(/\s*\d+$/, '')) === nameKey(other)
 
-/** @public for connections without a picture */
 export function connectionInitials(title: string): string {
   const letters = title
     .split(/\s+/)
@@ -62,7 +62,7 @@ export function connectionInitials(title: string): string {
   return letters.join('').toUpperCase() || '?'
 }
 
-/** @public for the screens of connections. What is no date stays as it is. */
+/** What is no date stays as it is. */
 export function formatConnectionDate(time: string): string {
   const date = new Date(time)
   return Number.isNaN(date.getTime())

@@ -9,6 +9,7 @@ export interface Connection extends Item {
   readonly name: string
   readonly user_label: string
   readonly method: string
+  readonly created_at?: string
   readonly updated_at: string
   readonly fields: JsonRecord
 }
@@ -59,6 +60,7 @@ export function openConnections(records: Collection<Connection>): Connections {
         name: saved,
         user_label: label || known?.user_label || account || saved,
         method,
+        created_at: known?.created_at ?? new Date().toISOString(),
         updated_at: new Date().toISOString(),
         fields: { ...known?.fields, status: undefined, ...Object.fromEntries(kept) },
       })
@@ -91,9 +93,13 @@ const statusOf = ({ fields }: Connection) => text(fields['status']) || 'connecte
 
 /** As lists show it. */
 export const rowOf = (connection: Connection) => {
-  const { engine, name, user_label, method, updated_at, fields } = connection
+  const { engine, name, user_label, method, created_at, updated_at, fields } = connection
   const mode = method === 'mcp' ? { access_mode: text(fields['_access_mode']) || 'read' } : {}
-  return { engine, name, user_label, method, updated_at, status: statusOf(connection), ...mode }
+  // An account is called by its address, a database by what the person named it.
+  const display_name = text(fields['account_email']).split(':')[0] || undefined
+  const times = { created_at, updated_at }
+  const status = statusOf(connection)
+  return { engine, name, user_label, display_name, method, ...times, status, ...mode }
 }
 
 /** With its fields, of which the secret ones are only named. */

@@ -32,8 +32,10 @@ const CONNECTION = {
   logo_color: 'text',
   /** Stored secrets come back as a mark that stands for them. */
   fields: 'record',
-  updated_at: 'text',
+  /** The fields that hold secrets. */
+  secureKeys: 'texts',
   updatedAt: 'text',
+  createdAt: 'text',
 } as const
 
 /** An account or database that the agent may use: an engine, and the person's name for it. */
@@ -42,8 +44,16 @@ export type SavedConnection = Shaped<typeof CONNECTION> & {
   readonly name: string
 }
 
-const readConnection = (connection: JsonRecord): SavedConnection => ({
-  ...shaped(connection, CONNECTION),
+/** Lists and details write the names of times differently. */
+export const readConnection = ({
+  updated_at,
+  created_at,
+  ...connection
+}: JsonRecord): SavedConnection => ({
+  ...shaped(
+    { updatedAt: updated_at ?? undefined, createdAt: created_at ?? undefined, ...connection },
+    CONNECTION,
+  ),
   engine: textOf(connection['engine']),
   name: textOf(connection['name']),
 })
@@ -159,6 +169,8 @@ const CONNECTOR = {
   featured: 'flag',
   cloud_available: 'flag',
   needs_rebuild: 'flag',
+  /** What should be known before it is connected. */
+  notice: 'text',
   /** What has to be filled in to connect. */
   form: 'record',
 } as const

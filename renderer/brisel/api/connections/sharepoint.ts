@@ -1,5 +1,6 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { recordsOf, textOf } from '../../lib/records'
+import { readConnection, type SavedConnection } from './connectors'
 import { ApiError, apiRecord, route, sending, withQuery, type ApiRequest } from '../core'
 
 export const SHAREPOINT_UNAVAILABLE_MESSAGE = 'Update Brisel to use SharePoint.'
@@ -22,7 +23,8 @@ export interface SharePointFields {
   readonly tenantId: string
   readonly clientId: string
   readonly clientSecret: string
-  readonly siteUrls: readonly string[]
+  /** One address a line, as typed. */
+  readonly siteUrls: string
 }
 
 const connectionBody = (fields: SharePointFields): object => ({
@@ -36,9 +38,11 @@ const connectionBody = (fields: SharePointFields): object => ({
 export const createSharePointConnection = ({
   name,
   ...fields
-}: SharePointFields & { readonly name: string }): Promise<JsonRecord> => {
+}: SharePointFields & { readonly name: string }): Promise<SavedConnection> => {
   const body = { name, ...connectionBody(fields) }
-  return sharePointRequest('/connectors/sharepoint/connections', sending('POST', body))
+  return sharePointRequest('/connectors/sharepoint/connections', sending('POST', body)).then(
+    readConnection,
+  )
 }
 
 const connectionOf = (name: string): string => route`/connectors/sharepoint/connections/${name}`
@@ -46,8 +50,8 @@ const connectionOf = (name: string): string => route`/connectors/sharepoint/conn
 export const editSharePointConnection = (
   name: string,
   fields: SharePointFields,
-): Promise<JsonRecord> =>
-  sharePointRequest(connectionOf(name), sending('PUT', connectionBody(fields)))
+): Promise<SavedConnection> =>
+  sharePointRequest(connectionOf(name), sending('PUT', connectionBody(fields))).then(readConnection)
 
 export async function listSharePointLibraries(
   name: string,
@@ -75,7 +79,7 @@ export async function listSharePointChildren(
 
 /** Copies files into a project. */
 export async function importSharePointFiles(
-  projectId: string,
+  projectName: string,
   files: {
     readonly connection: string
     readonly site: string
@@ -86,7 +90,7 @@ export async function importSharePointFiles(
 ): Promise<{ readonly imported: readonly unknown[]; readonly skipped: readonly JsonRecord[] }> {
   const { connection, site, driveId, folder = '', itemIds } = files
   const body = { connection, site, drive_id: driveId, folder, item_ids: itemIds }
-  const path = route`/projects/${projectId}/files/import/sharepoint`
+  const path = route`/projects/${projectName}/files/import/sharepoint`
   const { imported, skipped } = await sharePointRequest(path, sending('POST', body))
   return { imported: Array.isArray(imported) ? imported : [], skipped: recordsOf(skipped) }
 }

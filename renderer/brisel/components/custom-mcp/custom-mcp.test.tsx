@@ -6,7 +6,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { CustomMcpDetail } from './CustomMcpDetail'
 import { CustomMcpDialog } from './CustomMcpDialog'
-import { disconnectCustomConnection } from './disconnect'
+import { disconnectCustomConnection } from '../../state/connections/disconnect'
 import { describeCustomMcpError } from './errors'
 
 const ID = `cm-${'a'.repeat(32)}`

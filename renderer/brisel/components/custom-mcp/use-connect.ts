@@ -54,7 +54,6 @@ export function useConnect(onConnected: (connection: Connected) => void) {
       const answer = await host.customMcpConnect({ ...requestOf(values), ...hosts })
       if (answer.ok) {
         setStep({ kind: 'connected', toolsOn: answer.toolsUnavailable ? null : answer.toolsOn })
-        window.dispatchEvent(new Event('vekko:connections-changed'))
         onConnected(answer)
       } else if (answer.code === 'confirm_login_hosts') {
         setStep({ kind: 'hosts', hosts: answer.loginHosts ?? [] })

@@ -4,17 +4,19 @@ import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { cx, Modal, ModalBody, ModalHeader } from '../../../ui'
 import { MarkdownContent } from '../markdown/MarkdownContent'
+import './datavault.css'
 
 export interface HowToProps {
   /** Of what it tells. */
   readonly name: string
   readonly text?: string
   readonly url?: string
+  readonly label?: string
   readonly className?: string
 }
 
 /** Where the things are found that a form asks for. */
-export function HowTo({ name, text, url, className }: HowToProps) {
+export function HowTo({ name, text, url, label, className }: HowToProps) {
   const t = useTexts('library')
   const [open, setOpen] = useState(false)
   // The address comes from the agent: only pages may open.
@@ -32,7 +34,7 @@ export function HowTo({ name, text, url, className }: HowToProps) {
           else if (address) void host.openExternal(address)
         }}
       >
-        {t('dataVault.howToLink')}
+        {label ?? t('dataVault.howToLink')}
       </button>
       <Modal
         open={open}

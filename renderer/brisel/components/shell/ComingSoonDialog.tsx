@@ -8,44 +8,10 @@ import {
   trackDesktopOfferShown,
 } from '../../lib/analytics'
 import type { DialogProps } from '../../state/dialogs'
-
-/** A way to a connector that this build does not have itself. */
-export interface ConnectorOffer {
-  readonly kind: 'connect' | 'build'
-  readonly onAccept: () => void
-}
+import type { ConnectorOffer } from './connector-offers'
 
 const ENTRY = 'connector_directory'
 const OFFER_NAMES = { connect: 'connect_custom', build: 'build_custom' } as const
-
-interface OfferQuestion {
-  readonly connector?: { readonly id?: string; readonly label?: string } | null
-  /** A custom connection of the person's own that does the same. */
-  readonly customMatch?: unknown
-  readonly canBuild: boolean
-  readonly connect: () => void
-  readonly build: (label: string) => void
-}
-
-/** @public for the screen of connectors */
-export function comingSoonOffer(question: OfferQuestion): ConnectorOffer | null {
-  const { connector, customMatch, canBuild, connect, build } = question
-  if (!connector?.id || connector.id === 'sharepoint') return null
-  if (customMatch) return { kind: 'connect', onAccept: connect }
-  const label = connector.label || 'This connector'
-  return canBuild ? { kind: 'build', onAccept: () => build(label) } : null
-}
-
-/**
- * The first message of a task that builds a connector. The agent reads it, in English.
- * @public for the screen of connectors
- */
-export function customConnectorPrompt(label: string): string {
-  const name = label.trim()
-  return name === ''
-    ? 'Build a custom connector. Ask me which system I want to connect.'
-    : `Build a custom connector for ${name}`
-}
 
 export interface ComingSoonDialogProps extends DialogProps {
   /** What was asked for. */

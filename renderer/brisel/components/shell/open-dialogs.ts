@@ -14,7 +14,6 @@ export const openMoveTask = (task: TaskRecord) =>
     task,
   })
 
-/** @public for the screen of connectors, which offers what this build can't connect itself */
 export const openComingSoon = (asked: Omit<ComingSoonDialogProps, 'open' | 'onClose'>) =>
   openDialog(
     'coming-soon',

@@ -7,6 +7,7 @@ import { ApiError } from '../../api/core'
 import { trackDataSourceConnected } from '../../lib/analytics'
 import { connectorOf } from '../../lib/data-vault/form'
 import { textOf } from '../../lib/records'
+import { connectionsChanged } from '../data/connections'
 import {
   cancelConnectionTest,
   cancelPendingConfirmation,
@@ -15,7 +16,7 @@ import {
   pendingTestIn,
   setPendingConfirmation,
 } from '../store/data-vault-forms'
-import { connectionsChanged, type FormPlace, patch, setBusy } from './outcome'
+import { type FormPlace, patch, setBusy } from './outcome'
 
 /** Lets the test go on, or keeps what it tested. */
 export async function goOnWithTest(place: FormPlace): Promise<void> {

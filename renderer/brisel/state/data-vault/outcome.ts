@@ -4,7 +4,7 @@ import { brandProductName } from '../../../lib/display-styles'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { trackDataSourceConnected } from '../../lib/analytics'
 import { connectorOf, type DataVaultForm } from '../../lib/data-vault/form'
-import { reloadConnections } from '../data/connections'
+import { connectionsChanged } from '../data/connections'
 import { sendInTask } from '../send/follow-up'
 import { notify } from '../store/notices'
 import { findTask } from '../store/tasks'
@@ -31,12 +31,6 @@ export const showProgress = (place: FormPlace, statusText: string): void =>
 export const endProgress = (place: FormPlace, formError: string | null): void => {
   patch(place, { _is_probing: false, status_text: null, form_error: formError })
   setBusy(place, false)
-}
-
-/** Screens that list connections hear of it, too. */
-export function connectionsChanged(): void {
-  void reloadConnections()
-  window.dispatchEvent(new Event('vekko:connections-changed'))
 }
 
 export function showSuccess(

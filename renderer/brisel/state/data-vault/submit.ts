@@ -37,6 +37,7 @@ import { buildFormReply } from '../../lib/data-vault/reply'
 import { recordsOf, textOf } from '../../lib/records'
 import { runTurn } from '../settle/turn-ends'
 import { isBusy, workOf } from '../store/work'
+import { connectionsChanged } from '../data/connections'
 import {
   changeForm,
   clearDataVaultForm,
@@ -46,7 +47,6 @@ import {
   setPendingConfirmation,
 } from '../store/data-vault-forms'
 import {
-  connectionsChanged,
   endProgress,
   type FormPlace,
   patch,

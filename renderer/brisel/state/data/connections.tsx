@@ -1,5 +1,7 @@
 /** The accounts and databases that the agent may use: the person's own, and the organisation's. */
 import { useMemo } from 'react'
+import type { AccessMode } from '../../../../shared/ipc-records'
+import { isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
@@ -7,45 +9,94 @@ import {
   fetchDatasources,
   listCustomConnections,
   listDatasourceConnections,
+  patchConnectionAccessMode,
+  retryDatasourceValidation,
   type SavedConnection,
 } from '../../api/connections/connectors'
 import { isOrgMode } from '../../lib/feature-flags'
 import { toCustomConnections, toDatasourceConnections } from '../../lib/organization-connections'
+import { textOf } from '../../lib/records'
+import type { ConnectionRef } from '../../lib/turn/types'
 import { emphasised } from '../../../lib/emphasised'
 import { notify } from '../store/notices'
 
 type Connections = readonly SavedConnection[]
+export type DatasourceConnection = ReturnType<typeof toDatasourceConnections>[number]
+export type CustomConnection = ReturnType<typeof toCustomConnections>[number]
 
-const connections = createStore<Connections>([])
-const datasources = createStore<Connections>([])
-const customConnections = createStore<Connections>([])
+/** The person's own. Null until the server has told them. */
+export const savedConnections = createStore<Connections | null>(null)
+export const datasources = createStore<readonly DatasourceConnection[]>([])
+export const customConnections = createStore<readonly CustomConnection[]>([])
 
-const none = (): Connections => []
+/** Looks are numbered: a slow answer must not take the place of a newer one. */
+let looks = 0
 
-/** None where they cannot be had. */
+/** What cannot be had stays as it was. */
 export async function reloadConnections(): Promise<void> {
-  const [own] = await Promise.all([
-    fetchDatasources().then((answer) => answer.connections, none),
-    reloadOrganization(),
+  looks += 1
+  const look = looks
+  const [own, databases, custom] = await Promise.all([
+    fetchDatasources().catch(() => null),
+    isOrgMode() ? listDatasourceConnections().catch(() => null) : null,
+    isOrgMode() ? listCustomConnections().catch(() => null) : null,
   ])
-  connections.set(own)
+  if (look !== looks) return
+  if (own) savedConnections.set(own.connections)
+  if (databases) datasources.set(toDatasourceConnections(databases).map(withCheck))
+  if (custom) customConnections.set(toCustomConnections(custom))
 }
 
-async function reloadOrganization(): Promise<void> {
-  if (!isOrgMode()) return
-  const [databases, custom] = await Promise.all([
-    listDatasourceConnections().then(toDatasourceConnections, none),
-    listCustomConnections().then(toCustomConnections, none),
-  ])
-  datasources.set(databases)
-  customConnections.set(custom)
+/** Screens that list connections hear of it, too. */
+export const connectionsChanged = (): void => {
+  window.dispatchEvent(new Event('vekko:connections-changed'))
 }
 
-const isConnected = ({ status }: SavedConnection): boolean => status === 'connected'
+/** What the agent may do with the tools of a connection. */
+export async function setToolAccess(connection: ConnectionRef, mode: AccessMode): Promise<void> {
+  const { engine, name } = connection
+  await patchConnectionAccessMode(engine, name, mode)
+  const changed = savedConnections
+    .get()
+    ?.map((one) =>
+      one.engine === engine && one.name === name ? { ...one, access_mode: mode } : one,
+    )
+  if (changed) savedConnections.set(changed)
+}
+
+/** What the server said of a database that it was asked to check again. Its list leaves that out. */
+interface Check {
+  readonly code: string
+  readonly revision: unknown
+  readonly updatedAt: string
+}
+const checks = new Map<string, Check>()
+
+function withCheck(connection: DatasourceConnection): DatasourceConnection {
+  const check = checks.get(connection.datasourceId)
+  const isCurrent =
+    connection.status === 'failed' &&
+    check?.revision === connection.revision &&
+    check?.updatedAt === (connection.updatedAt ?? '')
+  return check && isCurrent ? { ...connection, validationCode: check.code } : connection
+}
+
+export async function retryDatasource(id: string): Promise<void> {
+  const answer = await retryDatasourceValidation(id)
+  const { validation_code, revision, updated_at, created_at } = isRecord(answer) ? answer : {}
+  const code = textOf(validation_code)
+  const updatedAt = textOf(updated_at) || textOf(created_at)
+  if (code) checks.set(id, { code, revision, updatedAt })
+  else checks.delete(id)
+  await reloadConnections()
+}
+
+const isConnected = ({ status }: { readonly status: string }): boolean => status === 'connected'
+const NONE: Connections = []
 
 /** All that a message may use. */
 export function useConnectors(): Connections {
-  const own = useStore(connections)
+  const own = useStore(savedConnections) ?? NONE
   const databases = useStore(datasources)
   const custom = useStore(customConnections)
   return useMemo(
@@ -66,7 +117,7 @@ export function watchPendingConnections(): () => void {
     if (!datasources.get().some(({ status }) => status === 'pending')) looks = 0
     else if (looks < MOST_LOOKS) {
       looks += 1
-      timer = setTimeout(() => void reloadOrganization(), LOOK_AGAIN_MS)
+      timer = setTimeout(() => void reloadConnections(), LOOK_AGAIN_MS)
     }
   })
   return () => {

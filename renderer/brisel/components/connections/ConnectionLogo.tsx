@@ -1,0 +1,32 @@
+import { useStore } from '../../../lib/store'
+import { connectionInitials } from '../../lib/connection-identity'
+import { catalogue } from '../../state/connections/catalogue'
+import { ConnectorLogo } from '../datavault/ConnectorLogo'
+
+interface ConnectionLogoProps {
+  readonly title: string
+  readonly engine: string
+  /** It has a colour in place of a picture. */
+  readonly isCustom?: boolean
+  readonly color?: string
+  readonly size?: 'sm' | 'lg'
+}
+
+/** What a connection leads to, as a picture. */
+export function ConnectionLogo({ title, engine, isCustom, color, size }: ConnectionLogoProps) {
+  const service = useStore(catalogue).find(({ id }) => id === engine)
+  if (isCustom) {
+    return (
+      <ConnectorLogo name={title} initials={connectionInitials(title)} color={color} size={size} />
+    )
+  }
+  const picture = /^[a-z0-9_]+$/.test(engine) ? `logos/${engine}.svg` : undefined
+  return (
+    <ConnectorLogo
+      name={title}
+      logo={service?.logo}
+      logoUrl={service?.logo_url ?? picture}
+      size={size}
+    />
+  )
+}

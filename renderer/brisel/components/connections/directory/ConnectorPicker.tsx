@@ -1,0 +1,120 @@
+import { useEffect, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { Icon, Input, Modal, ModalBody, ModalHeader, ModalSection, Select } from '../../../../ui'
+import type { ConnectorEntry } from '../../../api/connections/connectors'
+import { catalogue, reloadCatalogue } from '../../../state/connections/catalogue'
+import type { DialogProps } from '../../../state/dialogs'
+import { openCustomMcp } from '../../custom-mcp/open-dialog'
+import { connectService } from '../connect-service'
+import { buildConnector, offerDesktop } from './actions'
+import { categoryLabel, categoryOf } from './categories'
+import { ALL, type Choices, DirectoryList } from './DirectoryList'
+import { DesktopNote } from './DesktopNote'
+import { useOffers } from './use-offers'
+import './directory.css'
+
+/** All services that can be connected, and ways to those that are not among them. */
+export function ConnectorPicker({ open, onClose }: DialogProps) {
+  const t = useTexts('library')
+  const [choices, setChoices] = useState<Choices>({ query: '', category: ALL, sort: 'default' })
+  const entries = useStore(catalogue)
+  const isLoading = useLoading()
+  const offers = useOffers()
+  const close = () => onClose()
+  /** The directory makes room for what was chosen in it. */
+  const leaving =
+    <Rest extends readonly unknown[]>(act: (...given: Rest) => unknown) =>
+    (...given: Rest) => {
+      close()
+      void act(...given)
+    }
+  return (
+    <Modal open={open} onClose={close} width="min(960px, 94vw)" height="min(704px, 88vh)">
+      <ModalHeader title={t('connectorPicker.title')} onClose={close} />
+      <ModalSection>
+        <Toolbar choices={choices} entries={entries} onChange={setChoices} />
+      </ModalSection>
+      <ModalBody>
+        <div className="directory">
+          <DesktopNote entries={entries} />
+          <DirectoryList
+            {...{ choices, entries, offers, isLoading }}
+            onPick={leaving((connector: ConnectorEntry) => connectService(connector))}
+            onDesktopOnly={leaving((connector: ConnectorEntry) =>
+              offerDesktop(connector, entries, offers.canBuild),
+            )}
+            onBuildCustom={leaving(buildConnector)}
+            onAddMcpUrl={leaving(openCustomMcp)}
+          />
+        </div>
+      </ModalBody>
+    </Modal>
+  )
+}
+
+/** Whether there is nothing to show yet. */
+function useLoading(): boolean {
+  const [isLoading, setIsLoading] = useState(true)
+  useEffect(() => {
+    let isShown = true
+    void reloadCatalogue().finally(() => isShown && setIsLoading(false))
+    return () => {
+      isShown = false
+    }
+  }, [])
+  return isLoading
+}
+
+interface ToolbarProps {
+  readonly choices: Choices
+  readonly entries: readonly ConnectorEntry[]
+  readonly onChange: (choices: Choices) => void
+}
+
+function Toolbar({ choices, entries, onChange }: ToolbarProps) {
+  const t = useTexts('library')
+  const { query, category, sort } = choices
+  const categories = [...new Set(entries.map(categoryOf))]
+    .map((value) => ({ value, label: categoryLabel(value, t) }))
+    .toSorted((one, other) => one.label.localeCompare(other.label))
+  return (
+    <>
+      <Input
+        wrapperClassName="directory-search"
+        leading={<Icon of="search" size={14} />}
+        placeholder={t('connectorPicker.searchPlaceholder')}
+        aria-label={t('connectorPicker.searchAriaLabel')}
+        spellCheck={false}
+        autoCapitalize="off"
+        autoCorrect="off"
+        value={query}
+        onChange={(next) => onChange({ ...choices, query: next })}
+      />
+      <span className="grow" />
+      <Select
+        variant="pill"
+        label={t('connectorPicker.filterBy')}
+        value={category}
+        options={[
+          { value: ALL, label: t('connectorPicker.allCategories') },
+          { separator: true },
+          ...categories,
+        ]}
+        onValueChange={(next) => onChange({ ...choices, category: next })}
+      />
+      <Select
+        variant="pill"
+        label={t('connectorPicker.sortBy')}
+        value={sort}
+        options={[
+          { value: 'default', label: t('connectorPicker.byCategory') },
+          { value: 'name', label: t('connectorPicker.byName') },
+        ]}
+        onValueChange={(next) =>
+          onChange({ ...choices, sort: next === 'name' ? 'name' : 'default' })
+        }
+      />
+    </>
+  )
+}

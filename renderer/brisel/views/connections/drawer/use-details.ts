@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react'
+import {
+  type ConnectorEntry,
+  fetchConnector,
+  fetchSavedConnection,
+  type SavedConnection,
+} from '../../../api/connections/connectors'
+import type { ConnectionRef } from '../../../lib/turn/types'
+
+interface Details {
+  /** The service as the catalogue has it. */
+  readonly service: ConnectorEntry | null
+  readonly detail: SavedConnection | null
+  readonly isLoading: boolean
+}
+
+/** What the server knows of a connection and of its service. Null where it knows nothing. */
+export function useDetails({ engine, name }: ConnectionRef) {
+  const [details, setDetails] = useState<Details>({ service: null, detail: null, isLoading: true })
+  useEffect(() => {
+    let isShown = true
+    void Promise.all([
+      fetchConnector(engine).catch(() => null),
+      fetchSavedConnection(engine, name).catch(() => null),
+    ]).then(([service, detail]) => {
+      if (isShown) setDetails({ service, detail, isLoading: false })
+    })
+    return () => {
+      isShown = false
+    }
+  }, [engine, name])
+  /** The server's own word for it comes with the next look. */
+  const keepMode = (mode: string) =>
+    setDetails(({ detail, ...known }) => ({
+      ...known,
+      detail: detail && { ...detail, fields: { ...detail.fields, _access_mode: mode } },
+    }))
+  return { ...details, keepMode }
+}
