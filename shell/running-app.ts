@@ -50,6 +50,8 @@ async function answerCalls(file: string, onCalled: () => void): Promise<Off> {
   server.unref()
   try {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+    // Nobody else has a use for the name: whatever is left there can go.
+    rmSync(file, { recursive: true, force: true })
     writeFileSync(file, `${port} ${words}`, { mode: 0o600 })
   } catch {
     // A full disk keeps the app from being found, not from running.

@@ -87,7 +87,7 @@ test('a dotenv is read as it stands', () => {
     ['export C', '"c"'],
     ['D ', ' d'],
   ])
-  expect(() => readEnvFileAt(folder)).toThrow('EISDIR')
+  expect(() => readEnvFileAt(join(path, 'inside'))).toThrow('ENOTDIR')
 })
 
 test.each([
@@ -128,7 +128,7 @@ test('a sign-out takes the credentials out of the file and the process', async (
   expect(process.env['VEKKO_OPENAI_API_KEY']).toBeUndefined()
 
   vi.stubEnv('VEKKO_OPENAI_API_KEY', 'sk')
-  await expect(scrubEnvCredentials(folder)).rejects.toThrow('EISDIR')
+  await expect(scrubEnvCredentials(join(briselEnvPath(), 'inside'))).rejects.toThrow('ENOTDIR')
   expect(process.env['VEKKO_OPENAI_API_KEY']).toBeUndefined()
   await scrubEnvCredentials(join(folder, 'missing'))
   expect(existsSync(join(folder, 'missing'))).toBe(false)

@@ -4,7 +4,7 @@ import { isAbsolute, join, normalize } from 'node:path'
 import { type BuildKind, CHANNELS, normalizeBuildKind } from '../../shared/channels'
 import { diagnostic } from '../../shared/diagnostics'
 import { isPackaged, resourcesPath } from '../../shell/application'
-import { errorCode } from '../system/fs-retry'
+import { errorCode, isNoFile } from '../system/fs-retry'
 import { replaceFileSync, updateFileAtomic } from '../system/write-file-atomic'
 import { accountDataHome, readActiveAccount } from './account-data'
 import { makePrivateFolder } from './claims'
@@ -122,7 +122,7 @@ export function readEnvFileAt(path: string): Dotenv {
   try {
     return parseEnv(readFileSync(path, 'utf8'))
   } catch (error) {
-    if (errorCode(error) === 'ENOENT') return new Map()
+    if (isNoFile(error)) return new Map()
     throw error
   }
 }

@@ -1,10 +1,10 @@
-import { chmodSync, existsSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
 import { appVersion } from '../../shell/application'
 import type { SecretStore } from '../../shell/types'
 import { errorCode, retryOnTransientLock } from '../system/fs-retry'
-import { createFileSync, replaceFileSync } from '../system/write-file-atomic'
+import { createFileSync, putInPlace, replaceFileSync } from '../system/write-file-atomic'
 import { makePrivateFolder } from '../home/claims'
 import { openSealedText, sealText } from './sealed-text'
 
@@ -166,7 +166,7 @@ export function openTokenFiles(
         makePrivateFolder(dirname(file))
         rmSync(temporary, { force: true })
         createFileSync(temporary, data)
-        renameSync(temporary, file)
+        putInPlace(temporary, file)
         rmSync(files[otherOf(kind)], { force: true })
         persisted = { token, kind }
       }, LOCK_RETRIES)

@@ -18,6 +18,10 @@ export function errorCode(error: unknown): string | null {
   return typeof code === 'string' ? code : null
 }
 
+/** Whether a reading failed because there is no such file, or a folder in its place. */
+export const isNoFile = (error: unknown): boolean =>
+  ['ENOENT', 'EISDIR'].includes(errorCode(error) ?? '')
+
 /** Runs a synchronous step again while another process holds its file. */
 export async function retryOnTransientLock<T>(
   step: () => T,

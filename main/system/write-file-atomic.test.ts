@@ -34,10 +34,12 @@ test('a missing file reads as null', async () => {
   expect(readFileSync(path, 'utf8')).toBe('was null')
 })
 
-test('a write that fails says so and leaves no temporary', async () => {
-  mkdirSync(join(path, 'in-the-way'), { recursive: true })
-  await expect(writeEnvFileAtomic(path, 'A=1\n', { attempts: 1 })).rejects.toThrow()
-  expect(readdirSync(folder)).toEqual(['.env'])
+test('a folder in the place of a file is set aside with all it holds', async () => {
+  mkdirSync(join(path, 'inside'), { recursive: true })
+  await updateFileAtomic(path, (text) => `was ${text}`)
+  const [file = '', aside = '', ...others] = readdirSync(folder)
+  expect([readFileSync(join(folder, file), 'utf8'), ...others]).toEqual(['was null'])
+  expect(readdirSync(join(folder, aside))).toEqual(['inside'])
 })
 
 test('only temporaries of dead writers are swept', async () => {

@@ -1,8 +1,16 @@
 import { randomBytes } from 'node:crypto'
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  fsyncSync,
+  openSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { errorCode, retryOnTransientLock, type RetryOptions } from './fs-retry'
+import { isNoFile, retryOnTransientLock, type RetryOptions } from './fs-retry'
 
 /** Temporaries of a writer that died. Younger ones may belong to a writer at work. */
 const ABANDONED_AFTER_MS = 300_000
@@ -38,7 +46,14 @@ export function writeEnvFileAtomic(
 
 /** For the few records that must stand before the caller goes on. Tries once. */
 export function replaceFileSync(path: string, content: string | Uint8Array): void {
-  withTemporary(path, content, (temporary) => renameSync(temporary, path))
+  withTemporary(path, content, (temporary) => putInPlace(temporary, path))
+}
+
+/** A folder that lies where a file belongs, as some containers make them, is set aside as it is. */
+export function putInPlace(temporary: string, path: string): void {
+  if (statSync(path, { throwIfNoEntry: false })?.isDirectory())
+    renameSync(path, `${path}.aside-${randomBytes(4).toString('hex')}`)
+  renameSync(temporary, path)
 }
 
 /** Writes a file of its own beside `path`, for `place` to put there. */
@@ -87,7 +102,7 @@ async function replaceFile(path: string, text: string, options?: RetryOptions): 
   const temporary = temporaryBeside(path)
   try {
     createFileSync(temporary, text)
-    await retryOnTransientLock(() => renameSync(temporary, path), options)
+    await retryOnTransientLock(() => putInPlace(temporary, path), options)
   } finally {
     removeQuietly(temporary)
   }
@@ -108,7 +123,7 @@ async function readIfPresent(path: string): Promise<string | null> {
   try {
     return await readFile(path, 'utf8')
   } catch (error) {
-    if (errorCode(error) === 'ENOENT') return null
+    if (isNoFile(error)) return null
     throw error
   }
 }

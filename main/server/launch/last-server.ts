@@ -1,6 +1,7 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { briselHome } from '../../home/brisel-home'
+import { replaceFileSync } from '../../system/write-file-atomic'
 
 /**
  * The server that was started last. One that outlived a killed app may sit on a port at which nobody
@@ -15,8 +16,11 @@ const recordPath = () => join(briselHome(), '.server_port')
 
 export function lastServer(): LastServer | null {
   try {
-    const [port = 0, pid = 0] = readFileSync(recordPath(), 'utf8').split(' ').map(Number)
-    return Number.isInteger(port) && port > 0 && port < 65_536 ? { port, pid } : null
+    // The line's end tells that nothing of it is missing.
+    const [, port, pid] = /^(\d+) (\d+)\n$/.exec(readFileSync(recordPath(), 'utf8')) ?? []
+    return port === undefined || Number(port) > 65_535
+      ? null
+      : { port: Number(port), pid: Number(pid) }
   } catch {
     return null
   }
@@ -24,7 +28,7 @@ export function lastServer(): LastServer | null {
 
 export function rememberServer({ port, pid }: LastServer): void {
   try {
-    writeFileSync(recordPath(), `${port} ${pid}\n`, { mode: 0o600 })
+    replaceFileSync(recordPath(), `${port} ${pid}\n`)
   } catch {
     // Where nothing can be kept, the next launch looks at its usual port alone.
   }

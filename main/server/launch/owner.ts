@@ -18,7 +18,8 @@ function readOrCreateSecret(home: string): string {
   const path = join(home, '.server_owner')
   try {
     const stored = readFileSync(path, 'utf8').trim()
-    if (stored) return stored
+    // Whatever else stands there would reach the server's environment, and might keep it from starting.
+    if (/^[0-9a-f]{32}$/.test(stored)) return stored
   } catch {
     // Absent or unreadable: a new one takes its place.
   }

@@ -1,0 +1,145 @@
+// A crash, a full disk or a container can leave any of the app's small files in any state.
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { storedPick, storePick } from '../account/hosted/organization-pick'
+import { readAccountClaim, readActiveAccount, writeActiveAccountSync } from '../home/account-data'
+import { briselEnvPath, readEnvFile } from '../home/brisel-home'
+import { getInstallationId } from '../home/installation-id'
+import { readActiveOrg, writeActiveOrgSync } from '../home/org-stores'
+import { openTokenFiles } from '../keychain/token-files'
+import { lastServer, rememberServer } from '../server/launch/last-server'
+import { serverOwnerSecret } from '../server/launch/owner'
+import { saveSettings } from '../window/handlers/settings-handlers'
+
+let home: string
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'brisel-damage-'))
+  vi.stubEnv('BRISEL_DEV_HOME', home)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+  rmSync(home, { recursive: true, force: true })
+})
+
+const damages = {
+  'no bytes': (file: string) => writeFileSync(file, ''),
+  'half of it': (file: string) => {
+    const sound = readFileSync(file)
+    writeFileSync(file, sound.subarray(0, sound.length / 2))
+  },
+  'zero bytes': (file: string) => writeFileSync(file, Buffer.alloc(40)),
+  'another program’s text': (file: string) => writeFileSync(file, '{"a\0b":[1,\n\0=x\r\n\x1b[2J'),
+  'a folder': (file: string) => {
+    rmSync(file)
+    mkdirSync(join(file, 'inside'), { recursive: true })
+  },
+}
+
+const noKeychain = {
+  available: async () => false,
+  encrypt: () => Promise.reject(new Error('none')),
+  decrypt: () => Promise.reject(new Error('none')),
+}
+const tokenFiles = () => openTokenFiles({ userData: home, home, platform: 'linux' }, noKeychain)
+
+interface StateFile {
+  readonly path: string
+  readonly write: () => unknown
+  readonly read: () => unknown
+  /** What reading it says while it holds nothing, and once it was written again. */
+  readonly nothing: unknown
+  readonly written: unknown
+}
+
+const files: readonly StateFile[] = [
+  {
+    path: '.server_port',
+    write: () => rememberServer({ port: 4000, pid: 7 }),
+    read: lastServer,
+    nothing: null,
+    written: { port: 4000, pid: 7 },
+  },
+  {
+    path: '.env',
+    write: () => saveSettings('VEKKO_KEY=1'),
+    read: () => readEnvFile().get('VEKKO_KEY'),
+    nothing: undefined,
+    written: '1',
+  },
+  {
+    path: 'state.json',
+    write: () => storePick('me', 'org_1'),
+    read: () => storedPick('me'),
+    nothing: null,
+    written: 'org_1',
+  },
+  {
+    path: 'active-account.json',
+    write: () => writeActiveAccountSync(home, 'me'),
+    read: () => readActiveAccount(home).kind,
+    nothing: 'unknown',
+    written: 'signed-in',
+  },
+  {
+    path: 'active-org.json',
+    write: () => writeActiveOrgSync(home, 'org_1'),
+    read: () => readActiveOrg(home),
+    nothing: null,
+    written: 'org_1',
+  },
+  {
+    path: 'refresh-token.dat',
+    async write() {
+      const tokens = tokenFiles()
+      await tokens.load()
+      tokens.save('token')
+      await tokens.flush()
+    },
+    read: () => tokenFiles().load(),
+    nothing: null,
+    written: 'token',
+  },
+]
+
+test.each(files)('$path counts as absent when it is damaged, and is written anew', async (file) => {
+  const path = join(home, file.path)
+  for (const [name, damage] of Object.entries(damages)) {
+    await file.write()
+    damage(path)
+    expect(await file.read(), name).toEqual(file.nothing)
+    await file.write()
+    expect(await file.read(), name).toEqual(file.written)
+  }
+})
+
+test.each([
+  ['.server_owner', serverOwnerSecret, 32],
+  ['.installation_id', getInstallationId, 16],
+])('%s gets new words when it is damaged', (name, read, length) => {
+  for (const [index, [what, damage]] of Object.entries(damages).entries()) {
+    // What was read is kept for as long as the home is the same.
+    const own = join(home, String(index))
+    vi.stubEnv('BRISEL_DEV_HOME', own)
+    const path = join(own, name)
+    mkdirSync(dirname(path))
+    writeFileSync(path, `${'0'.repeat(length)}\n`)
+    damage(path)
+    expect(read(), what).toMatch(new RegExp(`^[0-9a-f]{${length}}$`))
+    expect(readFileSync(path, 'utf8'), what).toBe(`${read()}\n`)
+  }
+})
+
+test('a damaged claim is nobody’s to take', () => {
+  for (const damage of Object.values(damages)) {
+    const path = join(home, '.account')
+    rmSync(path, { recursive: true, force: true })
+    writeFileSync(path, '{"accountId":"me"}')
+    damage(path)
+    expect(readAccountClaim(home)).toEqual({ kind: 'unreadable' })
+  }
+  expect(briselEnvPath()).not.toBe(join(home, '.env'))
+})
