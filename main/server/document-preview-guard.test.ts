@@ -48,14 +48,7 @@ test.each<[string, FrameInfo, string | null, string, 'allow' | 'deny']>([
   expect(guard.navigate({ url, frame: target, isMainFrame, initiatorFrameId })).toBe(verdict)
 })
 
-test.each<[string, boolean, string | null, boolean]>([
-  ['the page', true, 'page', true],
-  ['an inline document', false, 'artifact', true],
-  ['a frame in an inline document', false, 'inner', true],
-  ['the preview', false, 'preview', false],
-  ['a frame in the preview', false, 'below', false],
-  ['a frame that nobody saw', false, 'stranger', false],
-  ['a frame that cannot be told', false, null, false],
-])('a request of %s', (_name, isMainFrame, frameId, mayCarry) => {
-  expect(guard.mayCarryServerToken({ isMainFrame, frameId })).toBe(mayCarry)
+test('no frame gets what opens the local server, whatever it shows', () => {
+  expect(guard.mayCarryServerToken({ isMainFrame: true })).toBe(true)
+  expect(guard.mayCarryServerToken({ isMainFrame: false })).toBe(false)
 })

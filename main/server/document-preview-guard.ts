@@ -8,7 +8,7 @@ import type { ApiRequest, FrameInfo, Navigation, View } from '../../shell/types'
  */
 export interface DocumentPreviewGuard {
   /** Whether a request of the main page may go on in the app's name. */
-  mayCarryServerToken(request: Pick<ApiRequest, 'isMainFrame' | 'frameId'>): boolean
+  mayCarryServerToken(request: Pick<ApiRequest, 'isMainFrame'>): boolean
   navigate(navigation: Navigation): 'allow' | 'deny'
 }
 
@@ -41,8 +41,8 @@ export function guardDocumentPreviewFrames(page: Pick<View, 'onFrame'>): Documen
     parentId === mainFrameId && /^about:srcdoc(?:[?#]|$)/.test(url)
 
   return {
-    mayCarryServerToken: ({ isMainFrame, frameId }) =>
-      isMainFrame || (frameId !== null && !isInPreview(frameId)),
+    // Frames show what agents made and what files held. They read it at addresses that need no key.
+    mayCarryServerToken: ({ isMainFrame }) => isMainFrame,
     navigate({ url, frame, isMainFrame, initiatorFrameId }) {
       see(frame)
       if (initiatorFrameId !== null && isInPreview(initiatorFrameId)) return 'deny'
