@@ -125,8 +125,10 @@ async function findItAgain(app: JourneyApp): Promise<void> {
   await app.type('Nordlicht')
   await app.see('Artifacts')
   await app.press('Enter')
-  await app.see('.artifact-pane')
+  await app.see('.artifact-viewer')
   await app.see('allergens.txt')
+  await app.press('Escape')
+  await app.notSee('.artifact-viewer')
 }
 
 async function deleteATask(app: JourneyApp): Promise<void> {

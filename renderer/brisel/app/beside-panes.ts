@@ -9,5 +9,5 @@ type BesidePanes = {
 }
 
 export const besidePanes: BesidePanes = {
-  artifact: createPart(async () => (await import('../views/artifact/ArtifactPane')).ArtifactPane),
+  document: createPart(async () => (await import('../views/artifact/DocumentPage')).DocumentPage),
 }

@@ -1,11 +1,10 @@
 /** What the search palette offers, and where it leads. */
 import { searchBrisel, type SearchResult } from '../api/conversations'
 import { recentSearchRows } from '../state/search-items'
-import { nextPaint } from '../../lib/frame-scheduler'
 import { artifactOriginConversationId } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { textOf } from '../lib/records'
-import { openBeside } from '../state/beside'
+import { openArtifact } from '../state/artifacts/opened'
 import { artifacts } from '../state/data/artifacts'
 import { checkConversation } from '../state/settle/open-conversation'
 import { selectTask } from '../state/navigation'
@@ -63,7 +62,6 @@ export function openSearchResult(result: SearchResult): void {
   if (own) return own.open(result)
   const file = fileOf(result)
   selectTask(taskIdOf(result))
-  void focusComposerAfterDialog()
   // Whoever closes the file again then comes to the composer.
-  if (file) void nextPaint().then(() => openBeside({ kind: 'artifact', artifact: file }))
+  void focusComposerAfterDialog().then(() => file && openArtifact(file))
 }

@@ -4,7 +4,7 @@ import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { selection } from './store/selection'
 import { workOf } from './store/work'
 
-export type Beside = { readonly kind: 'artifact'; readonly artifact: ArtifactRecord }
+export type Beside = { readonly kind: 'document'; readonly artifact: ArtifactRecord }
 
 export const beside = createStore<Beside | null>(null)
 

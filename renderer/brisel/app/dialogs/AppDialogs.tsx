@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
 import { SearchPalette } from '../../components/shell/SearchPalette'
+import { openedArtifact } from '../../state/artifacts/opened'
 import { settingsPlace } from '../../state/settings-dialog'
 import { searchOpen } from '../../state/store/frame'
 import { openSearchResult, recentResults, search } from '../search'
@@ -13,6 +14,7 @@ export function AppDialogs() {
     <>
       <Search />
       <Settings />
+      <Artifact />
       <DialogHost />
     </>
   )
@@ -29,6 +31,17 @@ function Search() {
       recents={open ? recentResults() : []}
     />
   )
+}
+
+const ArtifactViewer = createPart(
+  async () => (await import('../../views/artifact/ArtifactViewer')).ArtifactViewer,
+)
+
+function Artifact() {
+  const isOpen = useStore(openedArtifact) !== null
+  const [wasOpen, setWasOpen] = useState(false)
+  if (isOpen && !wasOpen) setWasOpen(true)
+  return wasOpen && <ArtifactViewer />
 }
 
 const SettingsDialog = createPart(

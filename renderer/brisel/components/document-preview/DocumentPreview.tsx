@@ -28,10 +28,7 @@ export interface DocumentPreviewProps extends Omit<WholeFile, 'downloads'> {
   readonly fileAction?: 'download' | 'open'
 }
 
-/**
- * Shows an office or PDF file as it is.
- * @public for the artifact viewer
- */
+/** Shows an office or PDF file as it is. */
 export function DocumentPreview(props: DocumentPreviewProps) {
   const { source, fileAction, download, openInDefaultApp } = props
   const wholeFile: WholeFile = {

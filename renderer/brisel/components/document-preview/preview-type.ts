@@ -11,10 +11,7 @@ export function documentPreviewType(file: File): PreviewType | null {
   return PREVIEW_TYPES.find((type) => ending === `.${type}`) ?? null
 }
 
-/**
- * A desktop says whether it keeps the frame where it is.
- * @public for the artifact viewer
- */
+/** A desktop says whether it keeps the frame where it is. */
 export const canPreviewDocument = (
   artifact: ArtifactRecord,
   { supportsDocumentPreview }: Pick<typeof host, 'supportsDocumentPreview'> = host,

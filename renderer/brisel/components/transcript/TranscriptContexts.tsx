@@ -2,11 +2,11 @@ import { useMemo, type ReactNode } from 'react'
 import { useSameRecord } from '../../../lib/same-fields'
 import { useStore } from '../../../lib/store'
 import { projectFileDownloadUrl } from '../../api/projects'
-import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { TaskRecord } from '../../lib/turn/types'
 import type { ChatSend } from '../../state/actions/chat'
 import { fileNameFromPath } from '../../state/auth-files'
-import { beside, openBeside } from '../../state/beside'
+import { openArtifact, openedArtifact } from '../../state/artifacts/opened'
+import { beside } from '../../state/beside'
 import { settings } from '../../state/data/settings'
 import { projectOfTask, projects } from '../../state/store/projects'
 import { ArtifactOpenerContext, ImageSourceContext } from '../chat/contexts'
@@ -21,15 +21,13 @@ export interface TranscriptContextsProps {
   readonly children: ReactNode
 }
 
-const openArtifact = (artifact: ArtifactRecord): void => openBeside({ kind: 'artifact', artifact })
-
 /** What rows and cards share. Each value stays the same object while an answer streams. */
 export function TranscriptContexts(props: TranscriptContextsProps) {
   const { task, pane, send, viewFile } = props
   // The project is found anew when the list of projects changes.
   useStore(projects)
   const project = projectOfTask(task)
-  const open = useStore(beside)
+  const [document, opened] = [useStore(beside), useStore(openedArtifact)]
   const projectName = project?.name ?? task.projectName ?? null
   const projectPath = task.projectPath || project?.path || ''
   const facts = useSameRecord<TranscriptFacts>({
@@ -52,7 +50,7 @@ export function TranscriptContexts(props: TranscriptContextsProps) {
       })
     return { projectName, projectPath, onOpen }
   }, [projectName, projectPath, viewFile])
-  const shownPath = open?.kind === 'artifact' ? (open.artifact.path ?? null) : null
+  const shownPath = (opened ?? document)?.artifact.path ?? null
   const opener = useMemo(
     () => (pane ? null : { open: openArtifact, shownPath, share: null }),
     [pane, shownPath],

@@ -1,6 +1,7 @@
 /** What the agent made, in all projects. */
-import { createStore } from '../../../lib/store'
-import { fetchArtifactsStrict } from '../../api/artifacts'
+import { createStore, useStore } from '../../../lib/store'
+import { deleteArtifact, fetchArtifactsStrict } from '../../api/artifacts'
+import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import { readArtifact, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { TurnStep } from '../../lib/turn/types'
 
@@ -47,12 +48,35 @@ export const updateArtifact = (changed: ArtifactRecord): void =>
       : all,
   )
 
-/** A running turn's artifacts are listed before its end. */
+/** The list knows more of an artifact than the step that made it, and hears when it changes. */
+export function useKnownArtifact(artifact: ArtifactRecord): ArtifactRecord {
+  const listed = useStore(artifacts).find((one) => sameArtifact(one, artifact))
+  return listed ?? artifact
+}
+
+export async function deleteListedArtifact(artifact: ArtifactRecord): Promise<void> {
+  await deleteArtifact(artifact)
+  changeArtifacts((all) => all.filter((one) => !sameArtifact(one, artifact)))
+  void reloadArtifacts()
+}
+
+/** What a running turn makes or changes is listed before its end. */
 export function noteArtifactSteps(steps: readonly TurnStep[]): void {
-  const made = steps.flatMap((step) =>
-    step.badge === 'Artifact' && step.data.path ? [readArtifact(step.data)] : [],
+  const made = new Map(
+    steps.flatMap((step) =>
+      step.badge === 'Artifact' && step.data.path
+        ? [[step.data.path, readArtifact(step.data)] as const]
+        : [],
+    ),
   )
-  const known = new Set(artifacts.get().map(({ path }) => path))
-  const fresh = made.filter(({ path }) => !known.has(path))
-  if (fresh.length > 0) changeArtifacts((all) => [...fresh, ...all])
+  if (made.size === 0) return
+  changeArtifacts((all) => {
+    const known = new Set(all.map(({ path }) => path))
+    const fresh = [...made.values()].filter(({ path }) => !known.has(path))
+    const isNewer = ({ path = '', mtime = 0 }: ArtifactRecord) =>
+      (made.get(path)?.mtime ?? 0) > mtime
+    if (fresh.length === 0 && !all.some(isNewer)) return all
+    const changed = all.map((one) => (isNewer(one) ? { ...one, ...made.get(one.path ?? '') } : one))
+    return [...fresh, ...changed]
+  })
 }

@@ -135,7 +135,7 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
           />
         )}
       </div>
-      {isInline && <InlineArtifactPreview path={record.path ?? ''} title={title} />}
+      {isInline && <InlineArtifactPreview artifact={record} title={title} />}
     </div>
   )
 })

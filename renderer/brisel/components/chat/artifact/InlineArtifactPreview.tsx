@@ -1,9 +1,14 @@
 import { useEffect, useRef, useState } from 'react'
-import { useArtifactPreview } from './artifact-preview'
-import { PageFrame } from './PageFrame'
+import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { useKnownArtifact } from '../../../state/data/artifacts'
+import { useArtifactPreview } from '../../artifact/artifact-preview'
+import { createPagePort } from '../../artifact/page-port'
+import { PageFrame } from '../../artifact/PageFrame'
 
 const LEAST_HEIGHT = 160
 const MOST_HEIGHT = 640
+/** What a page says of itself beyond this cannot be true. */
+const MOST_CONTENT = 100_000
 /** A page runs while it is no further than this from the screen. */
 const NEAR = '600px'
 
@@ -23,17 +28,26 @@ function useIsNear() {
 }
 
 interface InlineArtifactPreviewProps {
-  readonly path: string
+  readonly artifact: ArtifactRecord
   readonly title: string
 }
 
 /** A small app of the agent, at work within the conversation. */
-export function InlineArtifactPreview({ path, title }: InlineArtifactPreviewProps) {
+export function InlineArtifactPreview({ artifact, title }: InlineArtifactPreviewProps) {
   const [box, isNear] = useIsNear()
   const [height, setHeight] = useState(LEAST_HEIGHT)
-  const preview = useArtifactPreview(path)
-  const fit = (wanted: number) =>
-    setHeight(Math.min(MOST_HEIGHT, Math.max(LEAST_HEIGHT, Math.ceil(wanted))))
+  const [port] = useState(createPagePort)
+  const known = useKnownArtifact(artifact)
+  const preview = useArtifactPreview(known, String(known.mtime ?? 0))
+  useEffect(
+    () =>
+      port.listen(({ type, content }) => {
+        if (type !== 'size' || typeof content !== 'number') return
+        if (!(content > 0 && content <= MOST_CONTENT)) return
+        setHeight(Math.min(MOST_HEIGHT, Math.max(LEAST_HEIGHT, Math.ceil(content))))
+      }),
+    [port],
+  )
   return (
     <div
       ref={box}
@@ -42,7 +56,7 @@ export function InlineArtifactPreview({ path, title }: InlineArtifactPreviewProp
       style={{ height }}
     >
       {preview.kind === 'page' && isNear && (
-        <PageFrame url={preview.url} title={title} onHeight={fit} />
+        <PageFrame url={preview.url} title={title} port={port} isEmbedded />
       )}
       {preview.kind === 'failed' && <p role="alert">{preview.reason}</p>}
     </div>

@@ -14,6 +14,7 @@ import {
   type ArtifactRecord,
 } from '../../../lib/artifacts/artifact-kinds'
 import type { ArtifactStep } from '../../../lib/turn/types'
+import { canPreviewDocument } from '../../document-preview/preview-type'
 import { classifyOutputPath, type OutputPath } from './output-paths'
 
 export interface CardArtifact extends OutputPath {
@@ -52,12 +53,14 @@ const isOffice = (record: ArtifactRecord): boolean => isDocumentFile(record) && 
 export function cardMode({ record }: CardArtifact, place: CardPlace): CardMode | null {
   const isPublished = Boolean(record.publishedUrl) && !isWidgetArtifact(record)
   if (place.isOrganization) {
-    const hasPreview = canPreviewDraft(record) || (isLiveApp(record) && isPublished)
+    const hasPreview =
+      canPreviewDraft(record) || canPreviewDocument(record) || (isLiveApp(record) && isPublished)
     if (place.canPreview && hasPreview) return 'preview'
     if (isPublished) return 'published'
     return record.draftUrl ? 'download' : null
   }
-  if (place.canPreview && isInlinePreviewable(record)) return 'preview'
+  const hasPreview = isInlinePreviewable(record) || canPreviewDocument(record)
+  if (place.canPreview && hasPreview) return 'preview'
   if (place.isDesktop) return 'os'
   return canDownload(record) ? 'download' : null
 }

@@ -1,0 +1,41 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useThemeVersion } from '../markdown/charts/chart-theme'
+import type { PagePort } from './page-port'
+import './page-frame.css'
+
+export interface PageFrameProps {
+  readonly url: string
+  readonly title: string
+  readonly port: PagePort
+  /** Within a text it only shows itself. Where it has the screen, it may also open windows. */
+  readonly isEmbedded?: boolean
+  readonly onLoad?: () => void
+}
+
+/**
+ * A page that the agent made, in a frame from which it reaches nothing of the app: it has an origin
+ * and a process of its own, and no request of it carries the app's keys.
+ */
+export function PageFrame({ url, title, port, isEmbedded = false, onLoad }: PageFrameProps) {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const themeVersion = useThemeVersion()
+  // Before the page can say anything.
+  useLayoutEffect(() => (frame.current ? port.attach(frame.current) : undefined), [port])
+  useEffect(() => tellTheme(port), [port, themeVersion])
+  return (
+    <iframe
+      ref={frame}
+      className="page-frame"
+      src={url}
+      title={title}
+      sandbox={isEmbedded ? 'allow-scripts' : 'allow-scripts allow-popups allow-forms allow-modals'}
+      onLoad={() => {
+        tellTheme(port)
+        onLoad?.()
+      }}
+    />
+  )
+}
+
+const tellTheme = (port: PagePort): void =>
+  port.post({ type: 'theme', mode: document.body.dataset['theme'] === 'dark' ? 'dark' : 'light' })

@@ -1,0 +1,96 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { PreviewType } from '../../../../shared/document-preview'
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { host } from '../../../platform/host'
+import { mountArtifactPreview, previewArtifact } from '../../api/artifacts'
+import { artifactFileName } from '../../lib/artifacts/artifact-files'
+import {
+  isImageArtifact,
+  isTextFile,
+  type ArtifactRecord,
+} from '../../lib/artifacts/artifact-kinds'
+import { textOf } from '../../lib/records'
+import { csvAsMarkdown, readCsv } from '../chat/artifact/csv-table'
+import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
+
+/** What an artifact looks like, as far as it is known by now. */
+export type ArtifactPreview =
+  | { readonly kind: 'loading' }
+  | { readonly kind: 'page' | 'image'; readonly url: string }
+  | {
+      readonly kind: 'markdown' | 'plain'
+      readonly text: string
+      /** Says that there is more than is shown. */
+      readonly note: string
+    }
+  | {
+      readonly kind: 'document'
+      readonly url: string
+      readonly previewType: PreviewType
+      readonly filename: string
+    }
+  | { readonly kind: 'failed'; readonly reason: string }
+
+async function readText(path: string): Promise<ArtifactPreview> {
+  const answer = await previewArtifact(path)
+  const t = sharedTranslator('artifacts')
+  if (typeof answer['content'] !== 'string') throw new Error(t('viewer.noContent'))
+  const text = textOf(answer['content'])
+  const isCut = answer['truncated'] === true
+  if (/\.csv$/i.test(path)) {
+    const count = Math.max(0, readCsv(text).length - 1)
+    const total = Number(answer['total_rows']) - 1
+    const note = Number.isNaN(total)
+      ? t('previewUtils.csvShownUnknownTotal', { count })
+      : t('previewUtils.csvShownOfTotal', { count, total })
+    return { kind: 'markdown', text: csvAsMarkdown(text), note: isCut ? note : '' }
+  }
+  const kind = /\.txt$/i.test(path) ? 'plain' : 'markdown'
+  return { kind, text, note: isCut ? t('previewUtils.truncated') : '' }
+}
+
+function withVersion(url: string, version: string): string {
+  const address = new URL(url, host.getApiOrigin())
+  address.searchParams.set('v', version)
+  return address.href
+}
+
+async function readPreview(artifact: ArtifactRecord, version: string): Promise<ArtifactPreview> {
+  const { path = '', draftUrl = '' } = artifact
+  const t = sharedTranslator('artifacts')
+  const previewType = documentPreviewType(artifact)
+  if (previewType && canPreviewDocument(artifact)) {
+    const url = withVersion(draftUrl, version)
+    return { kind: 'document', url, previewType, filename: artifactFileName(artifact) }
+  }
+  if (!path) return { kind: 'failed', reason: t('viewer.noLocalPath') }
+  if (isTextFile({ path })) return readText(path)
+  const { url, launchError } = await mountArtifactPreview(path)
+  if (!url) return { kind: 'failed', reason: launchError || t('viewer.noMountUrl') }
+  return {
+    kind: isImageArtifact({ path }) ? 'image' : 'page',
+    url: withVersion(url, version),
+  }
+}
+
+const LOADING: ArtifactPreview = { kind: 'loading' }
+
+/** @param version of its files: with another one they are read again */
+export function useArtifactPreview(artifact: ArtifactRecord, version: string): ArtifactPreview {
+  const { path } = artifact
+  const [read, setRead] = useState({ path, preview: LOADING })
+  const readNow = useEffectEvent(() => readPreview(artifact, version))
+  useEffect(() => {
+    let isCurrent = true
+    const show = (preview: ArtifactPreview) => isCurrent && setRead({ path, preview })
+    readNow().then(show, (error: unknown) => {
+      const reason = messageOf(error) || sharedTranslator('artifacts')('viewer.loadFailed')
+      show({ kind: 'failed', reason })
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [path, version])
+  return read.path === path ? read.preview : LOADING
+}

@@ -1,0 +1,24 @@
+/** What the agent made and the person looks at, above the screen that they came from. */
+import { createStore } from '../../../lib/store'
+import { isDocArtifact } from '../../lib/artifacts/artifact-files'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { openBeside } from '../beside'
+
+export interface OpenedArtifact {
+  /** Each opening begins anew, also one of the same artifact. */
+  readonly number: number
+  readonly artifact: ArtifactRecord
+}
+
+export const openedArtifact = createStore<OpenedArtifact | null>(null)
+
+let openings = 0
+
+/** A document that is written together stands beside its task. All else opens above the screen. */
+export function openArtifact(artifact: ArtifactRecord): void {
+  if (isDocArtifact(artifact)) return openBeside({ kind: 'document', artifact })
+  openings += 1
+  openedArtifact.set({ number: openings, artifact })
+}
+
+export const closeArtifact = (): void => openedArtifact.set(null)

@@ -1,0 +1,68 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { useStore } from '../../../lib/store'
+import { Modal } from '../../../ui'
+import { closeArtifact, openedArtifact, type OpenedArtifact } from '../../state/artifacts/opened'
+import { isViewerMaximized, toggleViewerSize } from '../../state/artifacts/viewer-layout'
+import { useKnownArtifact } from '../../state/data/artifacts'
+import { ViewerHead } from './head/ViewerHead'
+import { Notices } from './Notices'
+import { createViewerSession, SessionContext } from './session'
+import { Stage } from './stage/Stage'
+import './viewer.css'
+
+/** Shows what the agent made, above whatever screen it was opened from. */
+export function ArtifactViewer() {
+  const opened = useStore(openedArtifact)
+  const [last, setLast] = useState(opened)
+  if (opened && opened !== last) setLast(opened)
+  return last && <Viewer key={last.number} opened={last} isOpen={opened !== null} />
+}
+
+interface ViewerProps {
+  readonly opened: OpenedArtifact
+  /** False while it leaves the screen. */
+  readonly isOpen: boolean
+}
+
+function Viewer({ opened, isOpen }: ViewerProps) {
+  const [session] = useState(() => createViewerSession(opened.artifact))
+  useEffect(() => session.begin(), [session])
+  const artifact = useKnownArtifact(opened.artifact)
+  const maximized = useStore(isViewerMaximized)
+  useSizeShortcut(isOpen)
+  return (
+    <Modal
+      open={isOpen}
+      onClose={closeArtifact}
+      size="lg"
+      height="min(820px, 88vh)"
+      fullBleed={maximized}
+      labelledBy="artifact-viewer-title"
+    >
+      <SessionContext value={session}>
+        <div className="artifact-viewer" ref={takeFocus} tabIndex={-1}>
+          <ViewerHead artifact={artifact} onClose={closeArtifact} />
+          <Notices />
+          <Stage artifact={artifact} />
+        </div>
+      </SessionContext>
+    </Modal>
+  )
+}
+
+/** Nothing in it is what people come for first, and a focused button would show its tooltip. */
+const takeFocus = (viewer: HTMLElement | null): void => viewer?.focus({ preventScroll: true })
+
+function useSizeShortcut(isOpen: boolean): void {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !event.shiftKey || !(event.metaKey || event.ctrlKey)) return
+    event.preventDefault()
+    toggleViewerSize()
+  })
+  useEffect(() => {
+    if (!isOpen) return
+    const listen = (event: KeyboardEvent) => onKeyDown(event)
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [isOpen])
+}

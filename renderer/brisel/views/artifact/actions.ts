@@ -1,0 +1,79 @@
+/** What can be done with an open artifact as a whole. */
+import { useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { host } from '../../../platform/host'
+import { artifactServeUrl } from '../../api/artifacts'
+import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
+import { canDownload, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { closeArtifact } from '../../state/artifacts/opened'
+import { downloadAuthResource } from '../../state/auth-files'
+import { deleteListedArtifact } from '../../state/data/artifacts'
+import { confirm } from '../../state/dialogs'
+import { useSession } from './session'
+
+type Act = () => void
+type Answer = { readonly ok?: boolean; readonly reason?: string } | null | undefined
+
+export interface ArtifactActions {
+  readonly reload: Act
+  readonly remove: Act
+  /** Null where this machine does not have the file. */
+  readonly openOutside: Act | null
+  readonly openFolder: Act | null
+  readonly openInTab: Act | null
+  readonly download: (() => Promise<boolean>) | null
+}
+
+/** Each says itself what went wrong, where the artifact stands. */
+export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
+  const t = useTexts('artifacts')
+  const { failure, reloads } = useSession()
+  const { path = '', publishedUrl = '' } = artifact
+  const isHere = path !== '' && host.isDesktop && host.isLocalApiOrigin()
+  const attempt =
+    (act: () => Promise<unknown>, fallback: string): Act =>
+    () => {
+      failure.set('')
+      act().then(
+        (answer) => {
+          const { ok, reason } = (answer as Answer) ?? {}
+          if (ok === false) failure.set(reason || fallback)
+        },
+        (error: unknown) => failure.set(messageOf(error) || fallback),
+      )
+    }
+  const openOutside = isHere
+    ? attempt(() => host.openPath(path), t('viewer.openArtifactFailed'))
+    : null
+  const download = async (): Promise<boolean> => {
+    const url =
+      artifactServeUrl(artifact) || new URL(artifact.draftUrl ?? '', host.getApiOrigin()).href
+    return downloadAuthResource(url, artifactFileName(artifact)).then(
+      () => true,
+      () => false,
+    )
+  }
+  return {
+    reload() {
+      failure.set('')
+      reloads.set(reloads.get() + 1)
+    },
+    remove: () =>
+      void confirm({
+        title: t('viewer.deleteTitle'),
+        message: t('viewer.deleteMessage', { title: artifactTitle(artifact) }),
+        confirmLabel: t('common.delete'),
+        busyLabel: t('status.deleting'),
+        destructive: true,
+        act: () => deleteListedArtifact(artifact),
+      }).then((isGone) => isGone && closeArtifact()),
+    openOutside,
+    openFolder: isHere
+      ? attempt(() => host.showItemInFolder(path), t('viewer.openFolderFailed'))
+      : null,
+    openInTab: publishedUrl
+      ? attempt(() => host.openExternal(publishedUrl), t('viewer.openInBrowserFailed'))
+      : openOutside,
+    download: canDownload(artifact) ? download : null,
+  }
+}

@@ -1,0 +1,63 @@
+import { useEffect, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { host } from '../../../../platform/host'
+import { Icon, IconButton } from '../../../../ui'
+import { artifactTitle } from '../../../lib/artifacts/artifact-files'
+import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { copyTextToClipboard } from '../../../components/markdown/clipboard'
+import { useArtifactActions } from '../actions'
+import { showAddress } from './address'
+
+const COPIED_MS = 1400
+
+function useCopy(text: string) {
+  const [isCopied, setIsCopied] = useState(false)
+  useEffect(() => {
+    if (!isCopied) return
+    const timer = setTimeout(() => setIsCopied(false), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [isCopied])
+  const copy = () => void copyTextToClipboard(text).then(setIsCopied)
+  return [isCopied, copy] as const
+}
+
+/** Where the artifact can be reached, by others once it is published. */
+export function AddressPill({ artifact }: { readonly artifact: ArtifactRecord }) {
+  const t = useTexts('artifacts')
+  const { publishedUrl, draftUrl } = artifact
+  const address = publishedUrl || (draftUrl ? new URL(draftUrl, host.getApiOrigin()).href : '')
+  const [isCopied, copy] = useCopy(address)
+  const { openInTab } = useArtifactActions(artifact)
+  const shown = address || artifact.slug || artifactTitle(artifact)
+  const { head, tail } = showAddress(shown)
+  return (
+    <div className="artifact-address-pill" data-kind={publishedUrl ? 'published' : 'draft'}>
+      <Icon of={publishedUrl ? 'globe' : 'doc'} size={14} />
+      {!publishedUrl && <span className="artifact-address-pill-draft">{t('address.draft')}</span>}
+      <span className="artifact-address-pill-text" title={shown}>
+        <bdi>
+          {head && <span className="artifact-address-pill-head">{head}</span>}
+          <span className="artifact-address-pill-tail">{tail}</span>
+        </bdi>
+      </span>
+      {address && (
+        <IconButton
+          of={isCopied ? 'check' : 'copy'}
+          size="xs"
+          className="artifact-address-pill-action"
+          label={t(isCopied ? 'address.copied' : 'address.copy')}
+          onClick={copy}
+        />
+      )}
+      {openInTab && (
+        <IconButton
+          of="externalLink"
+          size="xs"
+          className="artifact-address-pill-action"
+          label={t('header.openInTab')}
+          onClick={openInTab}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,61 @@
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { host } from '../../../../platform/host'
+import { IconButton } from '../../../../ui'
+import { artifactTitle } from '../../../lib/artifacts/artifact-files'
+import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { isViewerMaximized, toggleViewerSize } from '../../../state/artifacts/viewer-layout'
+import { AddressPill } from './AddressPill'
+import { MoreMenu } from './MoreMenu'
+import { OpenButton } from './OpenButton'
+import { PageProblems } from './PageProblems'
+import './head.css'
+
+export interface ViewerHeadProps {
+  readonly artifact: ArtifactRecord
+  readonly onClose: () => void
+}
+
+/** What it is, where it can be reached, and what can be done with it as a whole. */
+export function ViewerHead({ artifact, onClose }: ViewerHeadProps) {
+  const title = artifactTitle(artifact)
+  return (
+    <header className="viewer-head">
+      <div className="viewer-name">
+        <h2 id="artifact-viewer-title" className="cut" title={title}>
+          {title}
+        </h2>
+      </div>
+      <AddressPill artifact={artifact} />
+      <div className="artifact-viewer-action-zone">
+        <PageProblems />
+        <OpenButton artifact={artifact} />
+        <MoreMenu artifact={artifact} />
+        <WindowControls onClose={onClose} />
+      </div>
+    </header>
+  )
+}
+
+function WindowControls({ onClose }: Pick<ViewerHeadProps, 'onClose'>) {
+  const t = useTexts('artifacts')
+  const maximized = useStore(isViewerMaximized)
+  return (
+    <span className="artifact-viewer-window-controls">
+      <IconButton
+        of={maximized ? 'minimize' : 'maximize'}
+        size="sm"
+        label={t(maximized ? 'layout.restore' : 'layout.maximize')}
+        aria-keyshortcuts={host.isMac() ? 'Meta+Shift+Enter' : 'Control+Shift+Enter'}
+        onClick={toggleViewerSize}
+      />
+      <IconButton
+        of="close"
+        size="sm"
+        label={t('header.close')}
+        data-modal-close=""
+        onClick={onClose}
+      />
+    </span>
+  )
+}

@@ -1,0 +1,62 @@
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { useArtifactPreview } from '../../../components/artifact/artifact-preview'
+import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
+import { DocumentPreview } from '../../../components/document-preview/DocumentPreview'
+import { artifactTitle } from '../../../lib/artifacts/artifact-files'
+import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { fetchAuthResource } from '../../../state/auth-files'
+import { useArtifactActions } from '../actions'
+import { useSession } from '../session'
+import { ImagePreview } from './ImagePreview'
+import { PagePreview } from './PagePreview'
+import { TextPreview } from './TextPreview'
+
+interface StageProps {
+  readonly artifact: ArtifactRecord
+}
+
+/** The artifact itself. */
+export function Stage({ artifact }: StageProps) {
+  const { reloads } = useSession()
+  const version = `${artifact.mtime ?? 0}.${useStore(reloads)}`
+  return (
+    <div className="artifact-review-stage">
+      <Preview artifact={artifact} version={version} />
+    </div>
+  )
+}
+
+function Preview({ artifact, version }: StageProps & { readonly version: string }) {
+  const t = useTexts('artifacts')
+  const { failure } = useSession()
+  const preview = useArtifactPreview(artifact, version)
+  const { download, openOutside } = useArtifactActions(artifact)
+  const title = artifactTitle(artifact)
+  switch (preview.kind) {
+    case 'loading':
+      return <PreviewWatermark />
+    case 'failed':
+      return <p className="viewer-failed">{preview.reason}</p>
+    case 'page':
+      return <PagePreview url={preview.url} title={title} />
+    case 'image':
+      return <ImagePreview url={preview.url} title={title} />
+    case 'markdown':
+    case 'plain':
+      return <TextPreview artifact={artifact} preview={preview} />
+    case 'document':
+      return (
+        <DocumentPreview
+          key={version}
+          source={preview}
+          fetchFile={(url, signal) => fetchAuthResource(url, { signal })}
+          onLoadError={(error) =>
+            failure.set(error instanceof Error ? error.message : t('viewer.loadFileFailed'))
+          }
+          download={download ?? (() => Promise.resolve(false))}
+          openInDefaultApp={openOutside ?? (() => {})}
+        />
+      )
+  }
+}

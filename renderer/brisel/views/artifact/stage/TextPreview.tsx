@@ -1,0 +1,39 @@
+import { useTexts } from '../../../../lib/i18n'
+import { host } from '../../../../platform/host'
+import { Button } from '../../../../ui'
+import type { ArtifactPreview } from '../../../components/artifact/artifact-preview'
+import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
+import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { useArtifactActions } from '../actions'
+
+interface TextPreviewProps {
+  readonly artifact: ArtifactRecord
+  readonly preview: Extract<ArtifactPreview, { readonly kind: 'markdown' | 'plain' }>
+}
+
+export function TextPreview({ artifact, preview }: TextPreviewProps) {
+  const t = useTexts('artifacts')
+  const { openOutside, download } = useArtifactActions(artifact)
+  const { kind, text, note } = preview
+  return (
+    // A long text scrolls with the keyboard.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
+    <div className="viewer-text" tabIndex={0}>
+      {note && (
+        <div className="document-preview-truncated" role="note">
+          <span>{note}</span>
+          <Button size="sm" onClick={() => (host.isDesktop ? openOutside?.() : void download?.())}>
+            {t(host.isDesktop ? 'body.openFullInOs' : 'body.downloadFull')}
+          </Button>
+        </div>
+      )}
+      <div className="text-preview">
+        {kind === 'plain' ? (
+          <pre className="file-text">{text}</pre>
+        ) : (
+          <MarkdownContent text={text} enableForms={false} />
+        )}
+      </div>
+    </div>
+  )
+}
