@@ -21,6 +21,8 @@ const newBatch = (given: UnsavedBatch & Partial<Batch>): Batch => ({
 export class LocalCopy {
   /** With every change, saved or not. */
   doc: DocRecord | null = null
+  /** The same before the last change from outside. */
+  private former: DocRecord | null = null
   base: DocRecord | null = null
   /** What is not saved yet, in its order. */
   queue: readonly Batch[] = []
@@ -39,7 +41,6 @@ export class LocalCopy {
   }
 
   add(
-    doc: DocRecord,
     ops: readonly DocOp[],
     given: {
       readonly tab: string | null
@@ -47,9 +48,15 @@ export class LocalCopy {
       readonly settle: (saved: SavedBatch | null) => void
     },
   ): void {
-    const steps = stepsOf(doc, ops, given.tab)
-    this.queue = [...this.queue, newBatch({ ...given, steps, madeIn: doc })]
-    this.doc = applyDocOps(doc, ops, given.tab) ?? doc
+    if (!this.doc) return
+    const changed = applyDocOps(this.doc, ops, given.tab)
+    // A field whose block another hand took away gives what was typed in it only now.
+    const madeIn = changed ? this.doc : (this.former ?? this.doc)
+    const batch = newBatch({ ...given, steps: stepsOf(madeIn, ops, given.tab), madeIn })
+    if (changed) {
+      this.queue = [...this.queue, batch]
+      this.doc = changed
+    } else this.change([...this.queue, batch])
     this.keepUnsaved()
     this.changed()
   }
@@ -93,7 +100,9 @@ export class LocalCopy {
       document = mended.document
       return at === 0 && this.isOnWire ? batch : { ...batch, fitted: mended.steps }
     })
-    this.doc = keepSame(this.doc, document)
+    const shown = keepSame(this.doc, document)
+    if (shown !== this.doc) this.former = this.doc
+    this.doc = shown
     this.keepUnsaved()
     this.changed()
   }

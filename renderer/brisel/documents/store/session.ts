@@ -121,10 +121,9 @@ export class DocSession {
     tab: string | null = null,
     kind: BatchKind = 'edit',
   ): Promise<SavedBatch | null> => {
-    const { doc } = this.copy
-    if (ops.length === 0 || !doc) return Promise.resolve(null)
+    if (ops.length === 0 || !this.copy.doc) return Promise.resolve(null)
     return new Promise((settle) => {
-      this.copy.add(doc, ops, { tab, kind, settle })
+      this.copy.add(ops, { tab, kind, settle })
       void this.saver.send()
     })
   }

@@ -1,0 +1,35 @@
+import type { DocBlock } from '../../../../shared/documents/document'
+import { isTextBlock } from '../../../../shared/documents/document'
+import { sharedTranslator } from '../../../lib/i18n'
+import { blockPlainText } from '../model/block-text'
+
+const LONGEST = 40
+
+const KINDS = {
+  paragraph: 'paragraph',
+  heading: 'heading',
+  bullet: 'listItem',
+  numbered: 'listItem',
+  task: 'task',
+  quote: 'quote',
+  callout: 'callout',
+} as const
+
+const levelOf = (block: DocBlock): number => ('level' in block && block.level) || 2
+
+/** What a block is called for those who hear the page. */
+export function blockLabel(block: DocBlock): string {
+  const t = sharedTranslator('docs')
+  const level = levelOf(block)
+  const isNamed = isTextBlock(block) || block.type === 'pending'
+  const named = block.type === 'chart' ? block.title : isNamed ? blockPlainText(block) : ''
+  const words = named.replaceAll(/\s+/g, ' ').trim()
+  const kind = isTextBlock(block)
+    ? t(`block.kind.${KINDS[block.type]}`, { level })
+    : t(`block.kind.${block.type}`)
+  if (words !== '') {
+    const short = words.length > LONGEST ? `${words.slice(0, LONGEST - 1)}…` : words
+    return t('block.named', { kind, words: short })
+  }
+  return isTextBlock(block) ? t(`block.empty.${KINDS[block.type]}`, { level }) : kind
+}

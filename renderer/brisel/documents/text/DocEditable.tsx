@@ -1,0 +1,129 @@
+import {
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type AriaAttributes,
+  type ClipboardEvent,
+  type FocusEventHandler,
+  type InputEvent,
+  type KeyboardEvent,
+  type Ref,
+} from 'react'
+import { cx } from '../../../ui'
+import { EditableField, htmlOf } from './editable-field'
+import { readPaste } from '../paste/pasted-text'
+import { useDirtyFlag } from './saving-tracker'
+import { commitOnPageHide } from './unsaved-fields'
+import './editable.css'
+
+export type DocEditableHandle = Pick<
+  EditableField,
+  'el' | 'flush' | 'read' | 'set' | 'discard' | 'focus'
+>
+
+export interface DocEditableProps {
+  readonly ref?: Ref<DocEditableHandle>
+  /** The text as the document has it: with markup, or plain. */
+  readonly value: string
+  /** Answering false rejects the text, which stays until the field is left. */
+  readonly onCommit?: (text: string) => boolean | void
+  readonly onTyping?: (text: string | null) => void
+  readonly onKeyDown?: (event: KeyboardEvent<HTMLElement>, field: DocEditableHandle) => void
+  readonly onInput?: (event: InputEvent<HTMLElement>, field: DocEditableHandle) => void
+  /** Answering true takes the paste over. */
+  readonly onPaste?: (event: ClipboardEvent<HTMLElement>, text: string) => boolean
+  readonly onPasteImages?: (files: readonly File[]) => void
+  readonly onFocus?: FocusEventHandler<HTMLElement>
+  readonly onBlur?: FocusEventHandler<HTMLElement>
+  readonly placeholder?: string
+  readonly editable?: boolean
+  readonly className?: string
+  readonly plain?: boolean
+  readonly as?: 'div' | 'p' | 'h1' | 'h2' | 'h3' | 'h4' | 'span' | 'figcaption' | 'blockquote'
+  readonly ariaLabel?: string
+  readonly singleLine?: boolean
+  readonly dataBlock?: string
+  readonly aria?: AriaAttributes
+}
+
+const imagesIn = ({ clipboardData }: ClipboardEvent): readonly File[] =>
+  Array.from(clipboardData.files).filter(({ type }) => type.startsWith('image/'))
+
+/** A text that is edited where it stands. Its element's content is its own: drawing leaves it alone. */
+export function DocEditable(props: DocEditableProps) {
+  const { value, editable = true, plain = false, singleLine = false, as: Tag = 'div' } = props
+  const element = useRef<HTMLElement>(null)
+  const dirtyChanged = useDirtyFlag()
+  const [first] = useState(() => ({
+    html: { __html: htmlOf(value, plain) },
+    isEmpty: value === '',
+  }))
+  const [field] = useState(() => new EditableField(value, plain))
+  useImperativeHandle(props.ref, () => field, [field])
+  useLayoutEffect(() => {
+    const { onCommit, onTyping } = props
+    field.connect(element.current, {
+      commit: (text) => onCommit?.(text),
+      typing: onTyping,
+      dirtyChanged,
+    })
+  })
+  useLayoutEffect(() => field.takeValue(value), [field, value])
+  useEffect(() => {
+    const stop = commitOnPageHide(field.flush)
+    return () => {
+      stop()
+      field.flush()
+    }
+  }, [field])
+
+  const paste = (event: ClipboardEvent<HTMLElement>) => {
+    const images = imagesIn(event)
+    event.preventDefault()
+    if (images.length > 0 && props.onPasteImages) {
+      props.onPasteImages(images)
+      return
+    }
+    const text = readPaste(event.clipboardData)
+    if (!props.onPaste?.(event, text.markdown)) text.insert({ plain, singleLine })
+  }
+
+  const editing = editable && {
+    contentEditable: true,
+    suppressContentEditableWarning: true,
+    spellCheck: true,
+    role: 'textbox',
+    'aria-multiline': singleLine ? undefined : true,
+    onKeyDown: (event: KeyboardEvent<HTMLElement>) => props.onKeyDown?.(event, field),
+    onInput: (event: InputEvent<HTMLElement>) => {
+      field.noteInput()
+      props.onInput?.(event, field)
+    },
+    onCompositionStart: () => field.compose(true),
+    onCompositionEnd: () => {
+      field.compose(false)
+      field.takeValue(value)
+    },
+    onPaste: paste,
+    onFocus: props.onFocus,
+    onBlur: (event: React.FocusEvent<HTMLElement>) => {
+      field.leave()
+      props.onBlur?.(event)
+    },
+  }
+  return (
+    <Tag
+      ref={element as Ref<never>}
+      className={cx('doc-editable', props.className)}
+      data-placeholder={props.placeholder ?? ''}
+      data-empty={first.isEmpty}
+      data-block={props.dataBlock}
+      aria-label={props.ariaLabel}
+      {...props.aria}
+      {...(editing || { contentEditable: false })}
+      dangerouslySetInnerHTML={first.html}
+    />
+  )
+}

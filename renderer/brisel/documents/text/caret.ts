@@ -1,0 +1,171 @@
+import type { CaretPlace } from '../editing/edit-result'
+import { serializeInline } from './serialize'
+
+/** The selection and its range, where both ends lie in an element. */
+export function selectionIn(
+  element: HTMLElement,
+): { readonly selection: Selection; readonly range: Range } | null {
+  const selection = getSelection()
+  if (!selection || selection.rangeCount === 0) return null
+  const range = selection.getRangeAt(0)
+  const isInside = element.contains(range.startContainer) && element.contains(range.endContainer)
+  return isInside ? { selection, range } : null
+}
+
+const lengthOf = (node: Node): number =>
+  node instanceof Text ? node.length : node.nodeName === 'BR' ? 1 : 0
+
+/** Every text and line break of an element, in order. */
+function* pieces(element: HTMLElement): Generator<Node> {
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT)
+  while (walker.nextNode()) if (lengthOf(walker.currentNode) > 0) yield walker.currentNode
+}
+
+/** The text as it is read, chips included. */
+export const readableText = (element: HTMLElement): string =>
+  Array.from(pieces(element), (node) => (node instanceof Text ? node.data : '\n')).join('')
+
+/** How many characters stand before a place, as the text is read. */
+function offsetOf(element: HTMLElement, container: Node, at: number): number {
+  const before = document.createRange()
+  before.setStart(element, 0)
+  before.setEnd(container, at)
+  let count = 0
+  for (const node of pieces(element)) {
+    if (node === container) return count + at
+    if (before.comparePoint(node, 0) > 0) return count
+    const isWhole = node instanceof Text || before.intersectsNode(node)
+    if (isWhole) count += lengthOf(node)
+  }
+  return count
+}
+
+export function caretOffset(element: HTMLElement): number | null {
+  const found = selectionIn(element)
+  return found && offsetOf(element, found.range.startContainer, found.range.startOffset)
+}
+
+export interface CaretInfo {
+  /** Whether the selection lies in the element at all. */
+  readonly has: boolean
+  readonly collapsed: boolean
+  readonly atStart: boolean
+  readonly atEnd: boolean
+  readonly start?: number
+  readonly end?: number
+}
+
+const NO_CARET: CaretInfo = { has: false, collapsed: true, atStart: false, atEnd: false }
+
+/** A line break at the very end only makes room for the caret. */
+function readableLength(element: HTMLElement): number {
+  const all = [...pieces(element)]
+  const length = all.reduce((sum, node) => sum + lengthOf(node), 0)
+  const last = all.at(-1)
+  const endsInBreak = last?.nodeName === 'BR' || (last instanceof Text && last.data.endsWith('\n'))
+  return endsInBreak ? length - 1 : length
+}
+
+export function caretInfo(element: HTMLElement): CaretInfo {
+  const found = selectionIn(element)
+  if (!found) return NO_CARET
+  const { range } = found
+  const { collapsed } = range
+  const start = offsetOf(element, range.startContainer, range.startOffset)
+  const end = collapsed ? start : offsetOf(element, range.endContainer, range.endOffset)
+  const atStart = collapsed && start === 0
+  return {
+    has: true,
+    collapsed,
+    start,
+    end,
+    atStart,
+    atEnd: collapsed && end >= readableLength(element),
+  }
+}
+
+const USUAL_LINE_PX = 22
+/** So much of a line may lie between the caret and the edge of the first or last one. */
+const OF_A_LINE = 0.8
+
+/** Whether the caret stands in the first or the last line that can be seen. */
+export function caretOnEdgeLine(element: HTMLElement, edge: 'top' | 'bottom'): boolean {
+  const found = selectionIn(element)
+  if (!found?.range.collapsed) return false
+  const [caret] = found.range.getClientRects()
+  if (!caret || (caret.top === 0 && caret.bottom === 0)) {
+    const { atStart, atEnd } = caretInfo(element)
+    return edge === 'top' ? atStart : atEnd
+  }
+  const line = Number.parseFloat(getComputedStyle(element).lineHeight) || USUAL_LINE_PX
+  const box = element.getBoundingClientRect()
+  const distance = edge === 'top' ? caret.top - box.top : box.bottom - caret.bottom
+  return distance < line * OF_A_LINE
+}
+
+/** The source before and after the caret. What was selected is gone. */
+export function splitAtCaret(element: HTMLElement): {
+  readonly before: string
+  readonly after: string
+} {
+  const found = selectionIn(element)
+  if (!found) return { before: serializeInline(element), after: '' }
+  const { range } = found
+  if (!range.collapsed) range.deleteContents()
+  const part = (from: 'start' | 'end') => {
+    const piece = document.createRange()
+    piece.selectNodeContents(element)
+    if (from === 'start') piece.setEnd(range.startContainer, range.startOffset)
+    else piece.setStart(range.startContainer, range.startOffset)
+    return serializeInline(piece.cloneContents())
+  }
+  return { before: part('start'), after: part('end') }
+}
+
+function rangeAt(element: HTMLElement, where: CaretPlace | 'all'): Range {
+  const range = document.createRange()
+  range.selectNodeContents(element)
+  if (where === 'all') return range
+  range.collapse(where === 'start' || where === 0)
+  if (typeof where !== 'number' || where === 0) return range
+  let left = where
+  for (const node of pieces(element)) {
+    const length = lengthOf(node)
+    if (left <= length) {
+      if (node instanceof Text) range.setStart(node, left)
+      else range.setStartAfter(node)
+      range.collapse(true)
+      return range
+    }
+    left -= length
+  }
+  return range
+}
+
+const SCROLL_EDGE_PX = 40
+
+function scrollToSee(element: HTMLElement): void {
+  const view = element.closest('.doc-scroll')?.getBoundingClientRect()
+  const box = element.getBoundingClientRect()
+  if (!view) return
+  const isHidden = box.top < view.top + SCROLL_EDGE_PX || box.bottom > view.bottom - SCROLL_EDGE_PX
+  if (isHidden) element.scrollIntoView({ block: 'nearest' })
+}
+
+/** Focuses an element and puts the caret there; `all` selects its text. */
+export function placeCaret(element: HTMLElement, where: CaretPlace | 'all' = 'end'): void {
+  element.focus({ preventScroll: true })
+  const selection = getSelection()
+  selection?.removeAllRanges()
+  selection?.addRange(rangeAt(element, where))
+  scrollToSee(element)
+}
+
+/** Where a caret belongs after its text was changed around it. */
+export function movedOffset(before: string, after: string, offset: number): number {
+  const most = Math.min(before.length, after.length)
+  let head = 0
+  while (head < most && before[head] === after[head]) head += 1
+  if (offset <= head) return offset
+  return Math.max(head, after.length - (before.length - offset))
+}
