@@ -6,15 +6,25 @@ import { selection } from '../state/store/selection'
 import { besidePanes } from './beside-panes'
 import { screens } from './screens'
 import { ScreenFailed } from '../components/shell/screen-states'
+import { createPart } from '../../lib/part'
+import { useRailPlace, useRailSubject } from '../state/rail'
 import './screen.css'
+
+const RailPart = createPart(async () => (await import('../components/rail/Rail')).Rail)
 
 /** The screen that the route names, and what is open beside it. */
 export function Screen() {
   const { route, activeTaskId } = useStore(selection)
   const open = useStore(beside)
   const screen = screens[route] ?? screens.home
+  const [railPlace, railSubject] = [useRailPlace(), useRailSubject()]
+  const hasRail = !open && railPlace !== 'away' && railSubject !== null
   return (
-    <div className="screen" data-beside={open?.kind}>
+    <div
+      className="screen"
+      data-beside={open?.kind}
+      data-rail={hasRail && railPlace === 'column' ? '' : undefined}
+    >
       <div className="screen-main">
         <FailureBoundary
           of={`${route} ${activeTaskId}`}
@@ -26,6 +36,11 @@ export function Screen() {
       {open && (
         <FailureBoundary of={open.kind} fallback={(retry) => <ScreenFailed onRetry={retry} />}>
           <BesidePane key={open.kind} open={open} />
+        </FailureBoundary>
+      )}
+      {hasRail && (
+        <FailureBoundary of="rail" fallback={(retry) => <ScreenFailed onRetry={retry} />}>
+          <RailPart place={railPlace} subject={railSubject} />
         </FailureBoundary>
       )}
     </div>

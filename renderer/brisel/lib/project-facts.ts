@@ -1,6 +1,8 @@
 /** What the tasks of a project tell about it. */
+import type { ArtifactRecord } from './artifacts/artifact-kinds'
 import type { ProjectRecord } from './projects'
 import { timeOf } from './relative-time'
+import type { ScheduleRecord } from './schedules'
 import type { TaskRecord } from './turn/types'
 
 const ACTIVE_WITHIN_MS = 3_600_000
@@ -54,3 +56,13 @@ export const projectLastActivity = (
   tasks: readonly TaskRecord[],
 ): number =>
   shared ? timeOf(modifiedAt) : tasks.reduce((last, task) => Math.max(last, touchedAt(task)), 0)
+
+export const isScheduleOf = (schedule: ScheduleRecord, { id, name }: ProjectRecord): boolean =>
+  schedule.projectId ? schedule.projectId === id : Boolean(name) && schedule.project === name
+
+/** An artifact of an older server knows only its file. */
+export const isArtifactOf = (
+  { projectId, path = '' }: ArtifactRecord,
+  { id, path: folder }: ProjectRecord,
+): boolean =>
+  projectId ? projectId === id : folder ? path.startsWith(`${folder.replace(/\/+$/, '')}/`) : false

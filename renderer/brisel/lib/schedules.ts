@@ -11,6 +11,7 @@ const SCHEDULE = {
   lastResultConversationId: 'text',
   lastRun: 'record',
   lastRunAt: 'text',
+  nextRunAt: 'text',
   runCount: 'number',
 } as const
 

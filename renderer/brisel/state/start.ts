@@ -12,6 +12,7 @@ import { watchInFlight } from './settle/in-flight'
 import { watchServerStart } from './data/local-server'
 import { watchPageChrome } from './data/page-chrome'
 import { watchPresence } from './data/presence'
+import { watchPinnedProjects } from './data/pinned-projects'
 import { reloadProjects } from './data/projects'
 import { refreshData, reloadTasks } from './data/refresh'
 import { watchServerNotices } from './actions/server-notices'
@@ -37,6 +38,7 @@ const watchers: readonly (() => () => void)[] = [
   watchUsage,
   watchServerNotices,
   watchPlace,
+  watchPinnedProjects,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */

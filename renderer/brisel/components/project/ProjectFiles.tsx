@@ -1,7 +1,7 @@
-import { useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton } from '../../../ui'
 import { useFileDrop } from '../composer/useFileDrop'
+import { useFileChooser } from './use-file-chooser'
 
 interface ProjectFilesProps {
   readonly files: readonly File[]
@@ -15,7 +15,6 @@ const isSameFile = (one: File, other: File): boolean =>
 /** Files that the project begins with. */
 export function ProjectFiles({ files, disabled, onChange }: ProjectFilesProps) {
   const t = useTexts('projects')
-  const chooser = useRef<HTMLInputElement>(null)
   const add = (given: readonly File[]) =>
     onChange(
       given.reduce<readonly File[]>(
@@ -23,6 +22,7 @@ export function ProjectFiles({ files, disabled, onChange }: ProjectFilesProps) {
         files,
       ),
     )
+  const { chooser, chooseFiles } = useFileChooser(add)
   const { isDragging, dropHandlers } = useFileDrop({ onFiles: add, disabled })
   return (
     <div className="field">
@@ -34,25 +34,14 @@ export function ProjectFiles({ files, disabled, onChange }: ProjectFilesProps) {
         type="button"
         className={cx('new-project-drop', isDragging && 'is-dragging')}
         disabled={disabled}
-        onClick={() => chooser.current?.click()}
+        onClick={chooseFiles}
         {...dropHandlers}
       >
         {t('newProjectModal.dropFiles')}{' '}
         <span className="new-project-browse">{t('newProjectModal.clickToBrowse')}</span>
         <small>{t('newProjectModal.dropHint')}</small>
       </button>
-      <input
-        ref={chooser}
-        type="file"
-        multiple
-        hidden
-        onChange={({ currentTarget }) => {
-          const chosen = [...(currentTarget.files ?? [])]
-          // The same file can be chosen again.
-          currentTarget.value = ''
-          add(chosen)
-        }}
-      />
+      {chooser}
       <AttachedFilesList
         files={files}
         disabled={disabled}

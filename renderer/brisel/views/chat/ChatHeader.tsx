@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton, isComposing, type AnchorRectangle } from '../../../ui'
 import { haveSameFields } from '../../../lib/same-fields'
 import { useStore } from '../../../lib/store'
+import { RailToggle } from '../../components/rail/RailToggle'
 import { openMoveTask } from '../../components/shell/open-dialogs'
 import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
 import { projectDisplayName } from '../../lib/project-names'
@@ -62,6 +63,7 @@ export const ChatHeader = memo(function ChatHeader({ task }: ChatHeaderProps) {
         </>
       )}
       <TaskTitle task={task} />
+      <RailToggle />
     </header>
   )
 }, isSameHeader)

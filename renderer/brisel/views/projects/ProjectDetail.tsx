@@ -6,6 +6,7 @@ import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
 import { RenameField } from '../../components/collection/RenameField'
 import { Composer } from '../../components/composer/Composer'
 import { projectMenu } from '../../components/project/project-menu'
+import { RailToggle } from '../../components/rail/RailToggle'
 import {
   BreadcrumbButton,
   BreadcrumbCurrent,
@@ -89,6 +90,7 @@ function Head({ project }: ProjectDetailProps) {
           }
         />
       )}
+      <RailToggle />
     </header>
   )
 }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from '../../../lib/store'
-import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { isArtifactOf, isScheduleOf } from '../../lib/project-facts'
 import type { ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
 import { artifacts } from '../../state/data/artifacts'
@@ -10,16 +10,9 @@ import { schedules } from '../../state/data/schedules'
 /** Whoever scrolls past asks for nothing. */
 const LOOKED_AT_AFTER_MS = 150
 
-/** An artifact of an older server knows only its file. */
-const isOfProject = (
-  { projectId, path = '' }: ArtifactRecord,
-  { id, path: folder }: ProjectRecord,
-): boolean =>
-  projectId ? projectId === id : folder ? path.startsWith(`${folder.replace(/\/+$/, '')}/`) : false
-
 /** What there is in a project, without what there is none of. */
 export function useProjectCounts(project: ProjectRecord, tasks: readonly TaskRecord[]) {
-  const { id = '', shared, name } = project
+  const { id = '', shared } = project
   const memories = useStore(projectMemories).get(id) ?? 0
   const scheduled = useStore(schedules)
   const made = useStore(artifacts)
@@ -31,8 +24,8 @@ export function useProjectCounts(project: ProjectRecord, tasks: readonly TaskRec
   const counts = [
     ['tasks', tasks.length],
     ['memories', memories],
-    ['schedules', shared ? 0 : scheduled.filter((one) => one.project === name).length],
-    ['artifacts', made.filter((one) => isOfProject(one, project)).length],
+    ['schedules', shared ? 0 : scheduled.filter((one) => isScheduleOf(one, project)).length],
+    ['artifacts', made.filter((one) => isArtifactOf(one, project)).length],
   ] as const
   return counts.filter(([, count]) => count > 0)
 }

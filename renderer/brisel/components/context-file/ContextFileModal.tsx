@@ -1,0 +1,226 @@
+import { useEffect, useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import {
+  Button,
+  Callout,
+  Modal,
+  ModalBody,
+  ModalFooter,
+  ModalHeader,
+  Textarea,
+  Tooltip,
+} from '../../../ui'
+import { confirm, type DialogProps } from '../../state/dialogs'
+import { ResourceAttribution } from '../collection/ResourceAttribution'
+import type { ContextFile } from './context-file'
+import { FileActions, FileView } from './FileView'
+import { loadContent, type FileContent } from './load-content'
+import './context-file.css'
+
+interface ContextFileModalProps extends DialogProps {
+  readonly file: ContextFile
+  /** After it was saved or deleted. */
+  readonly onChanged?: () => void
+}
+
+/** Shows one file, or a text of the agent's own, and lets people change it. */
+export function ContextFileModal({ open, onClose, file, onChanged }: ContextFileModalProps) {
+  const [content, setContent] = useContent(file)
+  const editing = useEditing(file, content, (text) => {
+    setContent({ kind: 'text', text })
+    onChanged?.()
+  })
+  const removing = useRemoving(file, () => {
+    onChanged?.()
+    onClose()
+  })
+  const isBusy = editing.isSaving || removing.isBusy
+  const close = () => onClose()
+  const isDocument = content?.kind === 'document' || content?.kind === 'page'
+  return (
+    <Modal
+      open={open}
+      onClose={close}
+      dismissible={!isBusy}
+      size={isDocument ? 'lg' : 'md'}
+      maxHeight={isDocument ? undefined : 'min(720px, 88vh)'}
+    >
+      <ModalHeader title={file.title} subtitle={file.subtitle} onClose={close} />
+      <ModalBody>
+        <div className="context-file" data-kind={content?.kind}>
+          {(editing.error || removing.error) && (
+            <Callout variant="danger">{editing.error || removing.error}</Callout>
+          )}
+          {file.note && <p className="context-file-note">{file.note}</p>}
+          <ResourceAttribution resource={file.resource} className="context-file-note" />
+          {editing.draft === null ? (
+            <FileView file={file} content={content} onFail={setContent} />
+          ) : (
+            <Textarea
+              ref={focusField}
+              variant="mono"
+              className="context-file-text"
+              aria-label={file.title}
+              spellCheck={false}
+              placeholder={file.placeholder}
+              disabled={isBusy}
+              value={editing.draft}
+              onChange={editing.setDraft}
+            />
+          )}
+        </div>
+      </ModalBody>
+      {file.remove && content && editing.draft === null && (
+        <DeleteLine canDelete={file.canDelete} isBusy={isBusy} onDelete={removing.ask} />
+      )}
+      <Footer {...{ file, content, editing }} onClose={close} />
+    </Modal>
+  )
+}
+
+const focusField = (field: HTMLTextAreaElement | null): void => field?.focus()
+
+/** Null while it is read. */
+function useContent(file: ContextFile) {
+  const [content, setContent] = useState<FileContent | null>(null)
+  useEffect(() => {
+    const leaving = new AbortController()
+    const load = async () => {
+      const next = await loadContent(file, leaving.signal)
+      if (!leaving.signal.aborted) setContent(next)
+    }
+    void load()
+    return () => leaving.abort()
+  }, [file])
+  return [content, setContent] as const
+}
+
+function useEditing(
+  file: ContextFile,
+  content: FileContent | null,
+  onSaved: (text: string) => void,
+) {
+  const t = useTexts('projects')
+  const [typed, setTyped] = useState<string | null>(null)
+  const [wasLeft, setWasLeft] = useState(false)
+  const [isSaving, setIsSaving] = useState(false)
+  const [error, setError] = useState('')
+  const text = content?.kind === 'text' ? content.text : null
+  // Instructions that nobody has written yet wait to be written.
+  const isUnwritten = text?.trim() === '' && file.resource !== undefined && file.canEdit
+  const draft = typed ?? (isUnwritten && file.save && !wasLeft ? '' : null)
+  const leave = () => {
+    setTyped(null)
+    setWasLeft(true)
+    setError('')
+  }
+  const save = async () => {
+    setIsSaving(true)
+    setError('')
+    try {
+      await file.save?.(draft ?? '')
+      onSaved(draft ?? '')
+      leave()
+    } catch (failure) {
+      setError(messageOf(failure) || t('contextFileModal.couldNotSave'))
+    }
+    setIsSaving(false)
+  }
+  const begin = () => setTyped(text ?? '')
+  return { draft, setDraft: setTyped, begin, leave, save, isSaving, error }
+}
+
+function useRemoving(file: ContextFile, onRemoved: () => void) {
+  const t = useTexts('projects')
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState('')
+  const ask = async () => {
+    const isSure = await confirm({
+      title: t('contextFileModal.deleteConfirm.title', {
+        name: file.title || t('contextFileModal.thisFile'),
+      }),
+      message: t('contextFileModal.deleteConfirm.message'),
+      confirmLabel: t('contextFileModal.delete'),
+      destructive: true,
+    })
+    if (!isSure) return
+    setIsBusy(true)
+    setError('')
+    try {
+      await file.remove?.()
+      onRemoved()
+    } catch (failure) {
+      setError(messageOf(failure) || t('contextFileModal.couldNotDelete'))
+    }
+    setIsBusy(false)
+  }
+  return { ask: () => void ask(), isBusy, error }
+}
+
+interface DeleteLineProps {
+  readonly canDelete: boolean
+  readonly isBusy: boolean
+  readonly onDelete: () => void
+}
+
+function DeleteLine({ canDelete, isBusy, onDelete }: DeleteLineProps) {
+  const t = useTexts('projects')
+  return (
+    <div className="context-file-delete">
+      <span className="grow">{t('contextFileModal.deletePermanently')}</span>
+      <Tooltip content={canDelete ? undefined : t('contextFileModal.noDeletePermission')}>
+        <Button variant="danger" size="sm" disabled={isBusy || !canDelete} onClick={onDelete}>
+          {t('contextFileModal.delete')}
+        </Button>
+      </Tooltip>
+    </div>
+  )
+}
+
+interface FooterProps {
+  readonly file: ContextFile
+  readonly content: FileContent | null
+  readonly editing: ReturnType<typeof useEditing>
+  readonly onClose: () => void
+}
+
+function Footer({ file, content, editing, onClose }: FooterProps) {
+  const t = useTexts('projects')
+  const { draft, isSaving } = editing
+  if (draft !== null) {
+    return (
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={isSaving} onClick={editing.leave}>
+            {t('contextFileModal.cancel')}
+          </Button>
+        }
+      >
+        <Button variant="primary" busy={isSaving} onClick={() => void editing.save()}>
+          {t(isSaving ? 'contextFileModal.saving' : 'contextFileModal.save')}
+        </Button>
+      </ModalFooter>
+    )
+  }
+  return (
+    <ModalFooter
+      cancel={
+        <Button variant="subtle" onClick={onClose}>
+          {t('contextFileModal.close')}
+        </Button>
+      }
+    >
+      {content && content.kind !== 'text' && content.kind !== 'failed' && (
+        <FileActions file={file} />
+      )}
+      {content?.kind === 'text' && file.save && (
+        <Tooltip content={file.canEdit ? undefined : t('contextFileModal.noEditPermission')}>
+          <Button disabled={!file.canEdit} onClick={editing.begin}>
+            {t('contextFileModal.edit')}
+          </Button>
+        </Tooltip>
+      )}
+    </ModalFooter>
+  )
+}

@@ -1,0 +1,184 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { diagnostic } from '../../../../shared/diagnostics'
+import { formatList, useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { host } from '../../../platform/host'
+import { IconButton } from '../../../ui'
+import {
+  deleteProjectFile,
+  listProjectFiles,
+  uploadProjectFiles,
+  type FileRecord,
+} from '../../api/projects'
+import type { ProjectRecord } from '../../lib/projects'
+import { confirm } from '../../state/dialogs'
+import { FileDropOverlay, useFileDrop } from '../composer/useFileDrop'
+import { canDeleteFile, isInstructions, projectFile } from '../context-file/context-file'
+import { openContextFile } from '../context-file/open'
+import { useFileChooser } from '../project/use-file-chooser'
+import { fileIcon } from './rail-artifacts'
+import { RailHeading } from './RailCard'
+import { RailHint, RailRow } from './RailRow'
+import { shortAge } from './short-age'
+import { useLoaded } from './use-loaded'
+
+export const CONTEXT_SCOPE = 'renderer.brisel.components.rail.ContextCard'
+
+const isHidden = (path: string): boolean => path.split('/').some((part) => part.startsWith('.'))
+
+/** The instructions, then what changed last. */
+const listed = (files: readonly FileRecord[]): readonly FileRecord[] =>
+  files
+    .filter((file) => !file.is_dir && (isInstructions(file) || !isHidden(file.path)))
+    .toSorted(
+      (one, other) =>
+        Number(isInstructions(other)) - Number(isInstructions(one)) ||
+        (other.modified ?? 0) - (one.modified ?? 0),
+    )
+
+interface ProjectFilesListProps {
+  readonly project: ProjectRecord
+  readonly refreshKey: string
+}
+
+/** The files that every task of the project can read. */
+export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps) {
+  const t = useTexts('shell')
+  const name = project.name ?? ''
+  const { value, reload } = useLoaded(name, refreshKey, () =>
+    listProjectFiles(name, { forceFresh: true }),
+  )
+  useToldChanges(name, reload)
+  const { upload, isUploading, error, setError } = useUpload(name, reload)
+  const { chooser, chooseFiles } = useFileChooser(upload)
+  const { isDragging, dropHandlers } = useFileDrop({ onFiles: upload, disabled: isUploading })
+  const files = listed(value?.files ?? [])
+  return (
+    <div className="rail-list" {...dropHandlers}>
+      <RailHeading title={t('rail.context.projectFiles')} count={files.length}>
+        <IconButton
+          of="plus"
+          size="xs"
+          label={t('rail.context.addToProject')}
+          tooltip={t(isUploading ? 'rail.context.uploading' : 'rail.context.addToProject')}
+          disabled={isUploading}
+          onClick={chooseFiles}
+        />
+      </RailHeading>
+      {error && (
+        <p className="rail-error" role="alert">
+          {error}
+        </p>
+      )}
+      {value && files.length === 0 && !isUploading && (
+        <RailHint icon="upload" text={t('rail.context.emptyProjectFiles')} onClick={chooseFiles} />
+      )}
+      <div className="rail-scrolls">
+        {files.map((file) => (
+          <ProjectFileRow
+            key={file.path}
+            project={project}
+            file={file}
+            onChanged={reload}
+            onError={setError}
+          />
+        ))}
+      </div>
+      {value?.truncated && <p className="rail-note">{t('rail.context.truncated')}</p>}
+      <FileDropOverlay active={isDragging} label={t('rail.context.dropToAdd')} />
+      {chooser}
+    </div>
+  )
+}
+
+/** Whoever puts files into a project from elsewhere tells so by an event of the window. */
+function useToldChanges(name: string, reload: () => Promise<void>): void {
+  const onTold = useEffectEvent((event: Event) => {
+    const { detail } = event as CustomEvent<{ readonly project?: string } | null>
+    if (detail?.project === name) void reload()
+  })
+  useEffect(() => {
+    window.addEventListener('vekko:project-files-changed', onTold)
+    return () => window.removeEventListener('vekko:project-files-changed', onTold)
+  }, [])
+}
+
+function useUpload(name: string, reload: () => Promise<void>) {
+  const t = useTexts('shell')
+  const p = useTexts('projects')
+  const [isUploading, setIsUploading] = useState(false)
+  const [error, setError] = useState('')
+  const send = async (files: readonly File[]) => {
+    setIsUploading(true)
+    setError('')
+    try {
+      const { results } = await uploadProjectFiles(name, files)
+      await reload()
+      const left = results.flatMap((one) => (one.ok === false && one.name ? [one.name] : []))
+      if (left.length > 0) {
+        setError(p('messages.projectUploads.notUploaded', { files: formatList(left) }))
+      }
+    } catch (failure) {
+      setError(messageOf(failure) || t('rail.context.uploadFailed'))
+    }
+    setIsUploading(false)
+  }
+  return {
+    upload: (files: readonly File[]) => void send(files),
+    isUploading,
+    error,
+    setError,
+  }
+}
+
+interface ProjectFileRowProps {
+  readonly project: ProjectRecord
+  readonly file: FileRecord
+  readonly onChanged: () => Promise<void>
+  readonly onError: (message: string) => void
+}
+
+function ProjectFileRow({ project, file, onChanged, onError }: ProjectFileRowProps) {
+  const t = useTexts('shell')
+  const { path, size = 0, modified = 0 } = file
+  const canDelete = canDeleteFile(project, file, host.isWeb)
+  const remove = async () => {
+    const isSure = await confirm({
+      title: t('rail.context.deleteFileTitle', { name: path }),
+      message: t('rail.context.deleteFileMessage'),
+      confirmLabel: t('common.delete'),
+      cancelLabel: t('common.keep'),
+      destructive: true,
+    })
+    if (!isSure) return
+    try {
+      await deleteProjectFile(project.name ?? '', path)
+    } catch (error) {
+      diagnostic(CONTEXT_SCOPE, 'ERROR', 'context_delete_file_failed', error)
+      onError(messageOf(error) || t('rail.context.deleteFileFailed'))
+    }
+    await onChanged()
+  }
+  return (
+    <RailRow
+      icon={fileIcon(/\.[^./]+$/.exec(path)?.[0] ?? '')}
+      title={isInstructions(file) ? t('rail.context.instructions') : path}
+      tooltip={size > 0 ? `${path} · ${Math.ceil(size / 1024)} KB` : path}
+      when={modified > 0 ? shortAge(modified * 1000) : null}
+      onOpen={() =>
+        void openContextFile(projectFile(project, file, canDelete), () => void onChanged())
+      }
+      actions={
+        canDelete && (
+          <IconButton
+            of="trash"
+            size="xs"
+            label={t('rail.context.deleteFileAriaLabel', { name: path })}
+            tooltip={t('rail.context.deleteFile')}
+            onClick={() => void remove()}
+          />
+        )
+      }
+    />
+  )
+}

@@ -1,0 +1,57 @@
+import { useEffect } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { IconButton, useOverlayPresence } from '../../../ui'
+import { toggleRail, type RailPlace, type RailSubject } from '../../state/rail'
+import { inFlightIds } from '../../state/store/work'
+import { ArtifactsRailCard } from './ArtifactsRailCard'
+import { ContextRailCard } from './ContextRailCard'
+import { ScheduledRailSection } from './ScheduledRailSection'
+import './rail.css'
+
+export interface RailProps {
+  readonly place: Exclude<RailPlace, 'away'>
+  readonly subject: RailSubject
+}
+
+/** What belongs to a task or a project, beside it. */
+export function Rail({ place, subject: { project, task } }: RailProps) {
+  const t = useTexts('chat')
+  const isDrawer = place === 'drawer'
+  const isWorking = useStore(inFlightIds).has(task?.id ?? '')
+  useOverlayPresence(isDrawer)
+  useEffect(() => {
+    if (!isDrawer) return
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented) toggleRail()
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [isDrawer])
+  return (
+    <>
+      {isDrawer && <div className="rail-scrim" aria-hidden="true" onClick={toggleRail} />}
+      <aside className="rail" data-place={place} aria-label={task?.title || project?.name}>
+        <header className="rail-head">
+          <IconButton
+            of="panelRight"
+            size="sm"
+            iconSize={16}
+            label={t('chatView.header.collapsePanel')}
+            onClick={toggleRail}
+          />
+        </header>
+        <div className="rail-scroll">
+          <ArtifactsRailCard project={project} taskId={task?.id} />
+          <ContextRailCard
+            project={project}
+            taskId={task?.id}
+            // The agent may have changed anything once it is done.
+            refreshKey={`${task?.id} ${isWorking}`}
+          />
+          {project && !task && <ScheduledRailSection project={project} />}
+        </div>
+      </aside>
+    </>
+  )
+}

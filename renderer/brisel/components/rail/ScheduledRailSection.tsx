@@ -1,0 +1,34 @@
+import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { isScheduleOf } from '../../lib/project-facts'
+import type { ProjectRecord } from '../../lib/projects'
+import { relativeTimeSigned } from '../../lib/relative-time'
+import { schedules } from '../../state/data/schedules'
+import { openSchedule } from '../../state/navigation'
+import { RailCard } from './RailCard'
+import { RailRow } from './RailRow'
+
+interface ScheduledRailSectionProps {
+  readonly project: ProjectRecord
+}
+
+/** What runs by itself in a project. */
+export function ScheduledRailSection({ project }: ScheduledRailSectionProps) {
+  const t = useTexts('shell')
+  const chat = useTexts('chat')
+  const own = useStore(schedules).filter((one) => isScheduleOf(one, project))
+  return (
+    <RailCard title={t('rail.scheduled.title')}>
+      {own.length === 0 && <p className="rail-note">{t('rail.scheduled.empty')}</p>}
+      {own.map((schedule) => (
+        <RailRow
+          key={schedule.id}
+          icon="clock"
+          title={schedule.title || chat('taskRows.scheduledTask')}
+          when={relativeTimeSigned(schedule.nextRunAt)}
+          onOpen={() => openSchedule(schedule.id)}
+        />
+      ))}
+    </RailCard>
+  )
+}

@@ -1,0 +1,44 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+
+interface Loaded<Value> {
+  readonly subject: string
+  readonly value?: Value
+  readonly error?: unknown
+}
+
+export interface LoadedValue<Value> extends Omit<Loaded<Value>, 'subject'> {
+  /** Nothing is known of this subject yet. */
+  readonly isLoading: boolean
+  readonly reload: () => Promise<void>
+}
+
+/**
+ * Reads something of a subject, and again whenever `refreshKey` changes. What was read stays meanwhile,
+ * and only the latest answer counts.
+ */
+export function useLoaded<Value>(
+  subject: string,
+  refreshKey: string,
+  load: () => Promise<Value>,
+): LoadedValue<Value> {
+  const [loaded, setLoaded] = useState<Loaded<Value> | null>(null)
+  const latest = useRef(0)
+  const reload = async () => {
+    latest.current += 1
+    const mine = latest.current
+    const next = await load().then(
+      (value) => ({ subject, value }),
+      (error: unknown) => ({ subject, error }),
+    )
+    if (mine === latest.current) setLoaded(next)
+  }
+  const begin = useEffectEvent(reload)
+  useEffect(() => {
+    void begin()
+    return () => {
+      latest.current += 1
+    }
+  }, [subject, refreshKey])
+  const known = loaded?.subject === subject ? loaded : undefined
+  return { value: known?.value, error: known?.error, isLoading: known === undefined, reload }
+}
