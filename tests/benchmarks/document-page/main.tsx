@@ -1,33 +1,23 @@
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
 import '../../../renderer/lib/english'
-import type { PreviewType } from '../../../shared/document-preview'
-import { DocumentPreview } from '../../../renderer/brisel/components/document-preview/DocumentPreview'
+import { DocumentPane } from '../../../renderer/brisel/documents/DocumentPane'
+import type { DocBlock } from '../../../shared/documents/document'
+import { blocksOf } from '../../../stand-ins/local-server/docs/markdown'
+import { startDocumentServer } from './server'
 
-declare global {
-  interface Window {
-    /** Shows a file of this server. */
-    show(name: string): void
-  }
-}
+const root = createRoot(document.querySelector('#root') ?? document.body)
+let opened = 0
 
-const holder = document.querySelector<HTMLElement>('#root')
-const root = holder && createRoot(holder)
-if (holder) holder.style.cssText = 'display:flex;height:100vh'
-
-window.show = (name) =>
-  root?.render(
-    <DocumentPreview
-      source={{
-        url: `/files/${name}`,
-        previewType: (name.split('.').at(-1) ?? '') as PreviewType,
-        filename: name,
-      }}
-      fetchFile={(url, signal) => fetch(url, { signal })}
-      download={() => Promise.resolve(true)}
-      openInDefaultApp={() => {}}
-      onLoadError={(error) => {
-        throw error
-      }}
-    />,
-  )
+Object.assign(window, {
+  blocksOf,
+  /** Shows a document with these blocks. Answers the server that keeps it. */
+  open(content: string | readonly DocBlock[]) {
+    const blocks = typeof content === 'string' ? blocksOf(content) : content
+    const server = startDocumentServer(blocks)
+    opened += 1
+    flushSync(() => root.render(<DocumentPane projectId={null} documentId={`doc-${opened}`} />))
+    Object.assign(window, { server })
+  },
+})

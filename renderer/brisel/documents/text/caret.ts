@@ -122,23 +122,32 @@ export function splitAtCaret(element: HTMLElement): {
   return { before: part('start'), after: part('end') }
 }
 
-function rangeAt(element: HTMLElement, where: CaretPlace | 'all'): Range {
-  const range = document.createRange()
-  range.selectNodeContents(element)
-  if (where === 'all') return range
-  range.collapse(where === 'start' || where === 0)
-  if (typeof where !== 'number' || where === 0) return range
-  let left = where
-  for (const node of pieces(element)) {
+const isInChip = (node: Node): boolean => Boolean(node.parentElement?.closest('[data-chip]'))
+
+/** Within a text, where the browser can tell in which line the caret stands. */
+function caretAt(element: HTMLElement, where: CaretPlace): readonly [Node, number] {
+  const texts = [...pieces(element)]
+  if (where === 'start' || where === 0) {
+    const [first] = texts
+    return first instanceof Text && !isInChip(first) ? [first, 0] : [element, 0]
+  }
+  let left = where === 'end' ? Number.POSITIVE_INFINITY : where
+  for (const node of texts) {
     const length = lengthOf(node)
-    if (left <= length) {
-      if (node instanceof Text) range.setStart(node, left)
-      else range.setStartAfter(node)
-      range.collapse(true)
-      return range
+    const isLast = node === texts.at(-1)
+    if (node instanceof Text && !isInChip(node) && (left <= length || isLast)) {
+      return [node, Math.min(left, length)]
     }
     left -= length
+    if (left < 0) break
   }
+  return [element, element.childNodes.length]
+}
+
+function rangeAt(element: HTMLElement, where: CaretPlace | 'all'): Range {
+  const range = document.createRange()
+  if (where === 'all') range.selectNodeContents(element)
+  else range.setStart(...caretAt(element, where))
   return range
 }
 

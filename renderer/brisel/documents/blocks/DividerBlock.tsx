@@ -1,0 +1,1 @@
+export const DividerBlock = () => <hr className="doc-divider" />

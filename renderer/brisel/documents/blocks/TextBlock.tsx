@@ -1,0 +1,121 @@
+import type { ReactNode } from 'react'
+import type { DocText } from '../../../../shared/documents/document'
+import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { useTexts, type Translate } from '../../../lib/i18n'
+import { Checkbox, cx, Icon } from '../../../ui'
+import { CALLOUT_TONE_ICONS } from '../insert/block-icons'
+import { DocEditable, type DocEditableProps } from '../text/DocEditable'
+import './text-block.css'
+
+export interface TextBlockProps {
+  readonly block: DocText
+  /** What the body wires into the text field. */
+  readonly edit: DocEditableProps
+  readonly editable: boolean
+  readonly number?: number
+  /** It is all that the tab holds. */
+  readonly lonely: boolean
+  readonly onOps: (ops: readonly DocOp[]) => unknown
+}
+
+const BULLETS = ['•', '◦', '▪'] as const
+
+export const CalloutIcon = ({ tone = 'info' }: { readonly tone?: string }) => (
+  <Icon of={CALLOUT_TONE_ICONS[tone] ?? 'info'} />
+)
+
+function wordsFor({ type, level = 2 }: DocText, lonely: boolean, t: Translate<'docs'>) {
+  switch (type) {
+    case 'heading': {
+      const name = t('block.kind.heading', { level })
+      return { placeholder: name, label: name }
+    }
+    case 'task':
+      return { placeholder: t('block.kind.listItem'), label: t('block.kind.task') }
+    case 'bullet':
+    case 'numbered':
+      return { placeholder: t('block.kind.listItem'), label: t('block.kind.listItem') }
+    case 'quote':
+    case 'callout':
+      return { placeholder: t(`block.kind.${type}`) }
+    case 'paragraph':
+      return {
+        placeholder: t(lonely ? 'block.startWriting' : 'block.typeSlash'),
+        label: t('block.kind.paragraph'),
+      }
+  }
+}
+
+function TaskBox({ block, editable, onOps }: Omit<TextBlockProps, 'edit' | 'lonely'>) {
+  const t = useTexts('docs')
+  const { id, done = false } = block
+  return (
+    <Checkbox
+      className="doc-task-box"
+      checked={done}
+      aria-label={t(done ? 'block.markNotDone' : 'block.markDone')}
+      disabled={!editable}
+      onCheckedChange={() => onOps([{ op: 'update', id, set: { done: !done } }])}
+    />
+  )
+}
+
+function markOf(props: TextBlockProps): ReactNode {
+  const { block, number = 1 } = props
+  switch (block.type) {
+    case 'task':
+      return <TaskBox {...props} />
+    case 'numbered':
+      return <span className="doc-mark">{number}.</span>
+    case 'bullet':
+      return <span className="doc-mark">{BULLETS[(block.indent ?? 0) % BULLETS.length]}</span>
+    case 'callout':
+      return <CalloutIcon tone={block.tone} />
+    case 'paragraph':
+    case 'heading':
+    case 'quote':
+      return null
+  }
+}
+
+function CalloutTitle({ block, editable, onOps }: TextBlockProps) {
+  if (block.type !== 'callout' || !block.title) return null
+  return (
+    <DocEditable
+      className="doc-callout-title"
+      value={block.title}
+      plain
+      singleLine
+      editable={editable}
+      onCommit={(title) => void onOps([{ op: 'update', id: block.id, set: { title } }])}
+    />
+  )
+}
+
+/**
+ * A block of text of any kind. The field stays the same element when the kind changes, and keeps its
+ * caret.
+ */
+export function TextBlock(props: TextBlockProps) {
+  const { block, edit, lonely } = props
+  const t = useTexts('docs')
+  const { placeholder, label } = wordsFor(block, lonely, t)
+  return (
+    <div
+      className={cx('doc-text', `doc-text--${block.type}`)}
+      data-level={block.type === 'heading' ? (block.level ?? 2) : undefined}
+      data-tone={block.type === 'callout' ? (block.tone ?? 'info') : undefined}
+      data-indent={block.indent || undefined}
+    >
+      {markOf(props)}
+      <CalloutTitle {...props} />
+      <DocEditable
+        {...edit}
+        key="text"
+        className={cx(block.type === 'task' && block.done && 'is-done')}
+        placeholder={placeholder}
+        ariaLabel={label}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,162 @@
+import type { DocBlock, DocTab, DocText } from '../../../../shared/documents/document'
+import { isTextBlock } from '../../../../shared/documents/document'
+import { createBlock } from '../../../../shared/documents/new-block'
+import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { createStore, type Store } from '../../../lib/store'
+import type { SavedBatch } from '../api/documents-api'
+import type { CaretPlace, EditResult } from '../editing/edit-result'
+import { turnIntoSet, type TextKind } from '../editing/turn-into'
+import type { ComposerTarget } from '../floating/composer-target'
+import type { ToolbarState } from '../floating/selection'
+import type { SlashState } from '../insert/slash'
+import type { DocEditableHandle } from '../text/DocEditable'
+
+export interface EditorInputs {
+  readonly tab: DocTab
+  readonly editable: boolean
+  readonly canAsk: boolean
+  readonly canImage: boolean
+  readonly apply: (ops: readonly DocOp[]) => Promise<SavedBatch | null>
+  readonly noteTyping?: (blockId: string, ops: readonly DocOp[]) => void
+}
+
+const NOTHING: EditorInputs = {
+  tab: { id: '', title: '', blocks: [] },
+  editable: false,
+  canAsk: false,
+  canImage: false,
+  apply: () => Promise.resolve(null),
+}
+
+interface FocusRequest {
+  readonly id: string
+  readonly where: CaretPlace
+  readonly after?: (field: DocEditableHandle) => void
+}
+
+/**
+ * What the blocks of an open tab share: their text fields, what floats over them, and the way by
+ * which every change leaves. It outlives each drawing, so that a key redraws nothing but its block.
+ */
+export class DocEditor {
+  readonly slash: Store<SlashState | null> = createStore<SlashState | null>(null)
+  readonly toolbar: Store<ToolbarState | null> = createStore<ToolbarState | null>(null)
+  readonly composer: Store<ComposerTarget | null> = createStore<ComposerTarget | null>(null)
+  /** The block whose menu is open. */
+  readonly menuOf: Store<string | null> = createStore<string | null>(null)
+  private inputs = NOTHING
+  private readonly fields = new Map<string, DocEditableHandle>()
+  private readonly fieldRefs = new Map<string, (field: DocEditableHandle | null) => void>()
+  private focusRequest: FocusRequest | null = null
+
+  take(inputs: EditorInputs): void {
+    this.inputs = inputs
+  }
+
+  get blocks(): readonly DocBlock[] {
+    return this.inputs.tab.blocks
+  }
+
+  get can(): Pick<EditorInputs, 'editable' | 'canAsk' | 'canImage'> {
+    return this.inputs
+  }
+
+  blockOf(id: string): DocBlock | undefined {
+    return this.blocks.find((block) => block.id === id)
+  }
+
+  textBlockOf(id: string): DocText | undefined {
+    const block = this.blockOf(id)
+    return isTextBlock(block) ? block : undefined
+  }
+
+  field(id: string): DocEditableHandle | undefined {
+    return this.fields.get(id)
+  }
+
+  /** The same function for a block at each drawing. */
+  fieldRef(id: string): (field: DocEditableHandle | null) => void {
+    const known = this.fieldRefs.get(id)
+    if (known) return known
+    const take = (field: DocEditableHandle | null) => {
+      if (field) this.fields.set(id, field)
+      else {
+        this.fields.delete(id)
+        this.fieldRefs.delete(id)
+      }
+    }
+    this.fieldRefs.set(id, take)
+    return take
+  }
+
+  readonly post = (ops: readonly DocOp[]): Promise<SavedBatch | null> => this.inputs.apply(ops)
+
+  /** What a person sees in a block, whether it is a change yet or not. */
+  textIn(id: string): string {
+    return this.field(id)?.read() ?? this.textBlockOf(id)?.text ?? ''
+  }
+
+  readonly commitText = (id: string, text: string): void =>
+    void this.post([{ op: 'update', id, set: { text } }])
+
+  readonly noteTyping = (id: string, text: string | null): void => {
+    const ops = text === null ? [] : [{ op: 'update', id, set: { text } } as const]
+    this.inputs.noteTyping?.(id, ops)
+  }
+
+  edit({ ops, write, focus }: EditResult): void {
+    if (write) this.field(write.id)?.set(write.text)
+    const deleted = ops.flatMap((op) => (op.op === 'delete' ? op.target : []))
+    for (const id of deleted) this.field(id)?.discard()
+    void this.post(ops)
+    if (focus) this.focus(focus.id, focus.where)
+  }
+
+  turnInto(id: string, kind: TextKind, text: string): void {
+    const block = this.textBlockOf(id)
+    if (block) void this.post([{ op: 'update', id, set: turnIntoSet(block, kind, text) }])
+  }
+
+  /** Puts the caret into a block, which may have to be drawn first. */
+  focus(id: string, where: CaretPlace = 'end', after?: FocusRequest['after']): void {
+    this.focusRequest = { id, where, after }
+    queueMicrotask(() => this.settleFocus())
+  }
+
+  /** Called after each drawing. */
+  settleFocus(): void {
+    const request = this.focusRequest
+    const field = request && this.field(request.id)
+    if (!field) return
+    this.focusRequest = null
+    field.focus(request.where)
+    request.after?.(field)
+  }
+
+  /** An empty paragraph below a block, or at the end. */
+  addParagraph(after: string | null, whenFocused?: FocusRequest['after']): void {
+    const block = createBlock('paragraph')
+    const position = after ? { after } : 'end'
+    void this.post([{ op: 'insert', position, blocks: [block] }])
+    this.focus(block.id, 'start', whenFocused)
+  }
+
+  /** Where one goes on writing: in the empty paragraph at the end, or in a new one. */
+  readonly writeOn = (): void => {
+    const last = this.blocks.at(-1)
+    const isEmpty = last?.type === 'paragraph' && this.textIn(last.id) === ''
+    if (isEmpty) this.focus(last.id, 'start')
+    else this.addParagraph(null)
+  }
+
+  /** Makes changes of everything that still stands in a field alone. */
+  flushAll(): void {
+    for (const field of this.fields.values()) field.flush()
+  }
+
+  dropOverlays(): void {
+    this.slash.set(null)
+    this.menuOf.set(null)
+    if (this.toolbar.get()?.mode !== 'link') this.toolbar.set(null)
+  }
+}

@@ -1,0 +1,200 @@
+import type { InputEvent, KeyboardEvent } from 'react'
+import { isListBlock, isTextBlock, type DocText } from '../../../../shared/documents/document'
+import { isComposing } from '../../../ui'
+import { indentBy, mergeBackward, mergeForward, splitBlockAtCaret } from '../editing/block-keys'
+import { formatForKey, matchMarkdownShortcut } from '../editing/shortcuts'
+import { insertObjectBlock, turnIntoSet } from '../editing/turn-into'
+import { insertItemsFor, type InsertItem } from '../insert/catalogue'
+import { nextSlashState } from '../insert/slash'
+import { caretInfo, caretOffset, caretOnEdgeLine, readableText, splitAtCaret } from '../text/caret'
+import type { DocEditableHandle } from '../text/DocEditable'
+import { applyInlineFormat, tellInput } from '../text/format'
+import type { DocEditor } from './editor'
+
+type Press = KeyboardEvent<HTMLElement>
+
+/** While the insert menu is open on a block, these keys are its own. */
+function slashKey(
+  editor: DocEditor,
+  event: Press,
+  id: string,
+  choose: (item: InsertItem) => void,
+): boolean {
+  const slash = editor.slash.get()
+  if (slash?.blockId !== id) return false
+  const items = insertItemsFor(slash.query, editor.can)
+  const turn = (step: number) => {
+    const index = (slash.index + step + items.length) % Math.max(1, items.length)
+    editor.slash.set({ ...slash, index })
+  }
+  switch (event.key) {
+    case 'ArrowDown':
+      turn(1)
+      break
+    case 'ArrowUp':
+      turn(-1)
+      break
+    case 'Enter':
+    case 'Tab': {
+      const item = items[slash.index]
+      editor.slash.set(null)
+      if (item) choose(item)
+      break
+    }
+    case 'Escape':
+      editor.slash.set(null)
+      break
+    default:
+      return false
+  }
+  return true
+}
+
+function formatKey(editor: DocEditor, event: Press, field: DocEditableHandle): boolean {
+  const format = formatForKey(event)
+  if (!format) return false
+  const toolbar = editor.toolbar.get()
+  if (format !== 'link') {
+    if (field.el) applyInlineFormat(format, field.el)
+  } else if (toolbar && !getSelection()?.isCollapsed)
+    editor.toolbar.set({ ...toolbar, mode: 'link' })
+  return true
+}
+
+function joinKey(
+  editor: DocEditor,
+  { key }: Press,
+  block: DocText,
+  field: DocEditableHandle,
+): boolean {
+  if (!field.el || (key !== 'Backspace' && key !== 'Delete')) return false
+  const { atStart, atEnd } = caretInfo(field.el)
+  const index = editor.blocks.findIndex(({ id }) => id === block.id)
+  // What was typed above or below and is no change yet is part of what is joined.
+  const blocks = editor.blocks.map((one, at) =>
+    isTextBlock(one) && Math.abs(at - index) === 1 ? { ...one, text: editor.textIn(one.id) } : one,
+  )
+  const result =
+    key === 'Backspace'
+      ? atStart && mergeBackward(blocks, index, field.read())
+      : atEnd && mergeForward(blocks, index, field.read())
+  if (!result) return false
+  editor.edit(result)
+  return true
+}
+
+/** Up and down go on in the next text. Tables and pictures between are passed. */
+function arrowKey(editor: DocEditor, event: Press, id: string, field: DocEditableHandle): boolean {
+  const isUp = event.key === 'ArrowUp'
+  const isHeld = event.shiftKey || event.altKey || event.ctrlKey || event.metaKey
+  if (!field.el || isHeld || (!isUp && event.key !== 'ArrowDown')) return false
+  if (!caretOnEdgeLine(field.el, isUp ? 'top' : 'bottom')) return false
+  const at = editor.blocks.findIndex((block) => block.id === id)
+  const next = isUp
+    ? editor.blocks.slice(0, at).findLast(isTextBlock)
+    : editor.blocks.slice(at + 1).find(isTextBlock)
+  if (!next) return false
+  field.flush()
+  editor.focus(next.id, isUp ? 'end' : 'start')
+  return true
+}
+
+/** Answers whether the key was taken. */
+function textKey(
+  editor: DocEditor,
+  event: Press,
+  block: DocText,
+  field: DocEditableHandle,
+): boolean {
+  if (event.key === 'Enter' && !event.shiftKey && field.el) {
+    const hadSelection = !caretInfo(field.el).collapsed
+    const { before, after } = splitAtCaret(field.el)
+    const result = splitBlockAtCaret(block, before, after)
+    // What was selected is gone from the field, and no key told it.
+    if (hadSelection && !result.write) tellInput(field.el)
+    editor.edit(result)
+    return true
+  }
+  if (event.key === 'Tab' && isListBlock(block)) {
+    const ops = indentBy(block, event.shiftKey ? -1 : 1, field.read())
+    if (ops) void editor.post(ops)
+    return true
+  }
+  return joinKey(editor, event, block, field) || arrowKey(editor, event, block.id, field)
+}
+
+export function onTextKeyDown(
+  editor: DocEditor,
+  id: string,
+  event: Press,
+  field: DocEditableHandle,
+  choose: (id: string, item: InsertItem) => void,
+): void {
+  const block = editor.textBlockOf(id)
+  // Keys of an input method, such as the Enter that accepts a word, are its own.
+  if (!block || isComposing(event)) return
+  const isTaken =
+    slashKey(editor, event, id, (item) => choose(id, item)) ||
+    formatKey(editor, event, field) ||
+    textKey(editor, event, block, field)
+  if (isTaken) event.preventDefault()
+}
+
+const RULES: readonly string[] = ['---', '***']
+const FENCE = '```'
+
+/** What a paragraph turns into as it is typed. Answers whether it did. */
+function paragraphInput(
+  editor: DocEditor,
+  block: DocText,
+  plain: string,
+  field: DocEditableHandle,
+): boolean {
+  if (RULES.includes(plain)) {
+    editor.edit(insertObjectBlock({ ...block, text: plain }, 'divider'))
+    return true
+  }
+  if (plain === FENCE) {
+    insertCodeBlock(editor, { ...block, text: plain })
+    return true
+  }
+  const match = matchMarkdownShortcut(plain, field.read())
+  if (!match || !field.el || caretOffset(field.el) !== match.length) return false
+  const { kind, text } = match
+  editor.slash.set(null)
+  editor.edit({
+    ops: [{ op: 'update', id: block.id, set: turnIntoSet(block, kind, text) }],
+    write: { id: block.id, text },
+    focus: { id: block.id, where: 'start' },
+  })
+  return true
+}
+
+/** The caret goes on in the code, not below it. */
+export function insertCodeBlock(editor: DocEditor, block: DocText): void {
+  const { ops, write } = insertObjectBlock(block, 'code')
+  editor.edit({ ops, write })
+  const [insert] = ops
+  const id = insert?.op === 'insert' && 'blocks' in insert ? insert.blocks[0]?.id : undefined
+  requestAnimationFrame(() =>
+    document.querySelector<HTMLElement>(`[data-block-id="${id}"] textarea`)?.focus(),
+  )
+}
+
+export function onTextInput(
+  editor: DocEditor,
+  id: string,
+  event: InputEvent<HTMLElement>,
+  field: DocEditableHandle,
+): void {
+  const block = editor.textBlockOf(id)
+  const isWordBegun =
+    event.nativeEvent instanceof globalThis.InputEvent && event.nativeEvent.isComposing
+  if (!block || !field.el || isWordBegun) return
+  const plain = readableText(field.el)
+  if (block.type === 'paragraph' && paragraphInput(editor, block, plain, field)) return
+  const state = editor.slash.get()
+  const next = nextSlashState(state, id, plain)
+  if (next === state) return
+  editor.slash.set(next && { rect: field.el.getBoundingClientRect(), ...next })
+}

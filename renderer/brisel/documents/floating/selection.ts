@@ -1,0 +1,56 @@
+const LONGEST_QUOTE = 2000
+
+/** The words that somebody selected in the page of a document, and the blocks that hold them. */
+export interface BlockSelection {
+  readonly range: Range
+  readonly blockIds: readonly string[]
+  readonly quote: string
+}
+
+export interface ToolbarState {
+  readonly rect: DOMRect
+  readonly blockIds: readonly string[]
+  readonly quote: string
+  /** The one text field that holds all of it; without one there is nothing to format. */
+  readonly editable: HTMLElement | null
+  readonly mode: 'format' | 'link'
+  /** Brings the selection back after another field had the focus. */
+  readonly range: Range
+}
+
+export function readBlockSelection(
+  page: HTMLElement | null,
+  selection = getSelection(),
+): BlockSelection | null {
+  if (!page || !selection || selection.rangeCount === 0 || selection.isCollapsed) return null
+  const range = selection.getRangeAt(0)
+  if (!page.contains(range.commonAncestorContainer)) return null
+  const touched = Array.from(page.querySelectorAll<HTMLElement>('[data-block-id]')).filter(
+    (block) => range.intersectsNode(block),
+  )
+  if (touched.length === 0) return null
+  return {
+    range,
+    blockIds: touched.map(({ dataset }) => dataset['blockId'] ?? ''),
+    quote: selection.toString().replaceAll(/\s*\n/g, '\n').slice(0, LONGEST_QUOTE),
+  }
+}
+
+const fieldAround = (node: Node | null): HTMLElement | null =>
+  (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('.doc-editable') ??
+  null
+
+/** What the toolbar shows for a selection. */
+export function toolbarFor({ range, blockIds, quote }: BlockSelection): ToolbarState {
+  const selection = getSelection()
+  const field = fieldAround(selection?.anchorNode ?? null)
+  const isOne = field !== null && field === fieldAround(selection?.focusNode ?? null)
+  return {
+    rect: range.getBoundingClientRect(),
+    blockIds,
+    quote,
+    editable: isOne ? field : null,
+    mode: 'format',
+    range: range.cloneRange(),
+  }
+}
