@@ -97,3 +97,20 @@ export function providerLabel(settings: SettingsRecord, type: string): string {
   const own = type === CUSTOM && listedProviders(settings).find((entry) => entry.type === type)
   return (own && textOf(own.name).trim()) || (settings.providerTypeLabels[type] ?? type)
 }
+
+/** Whose key a failed answer speaks of: by the name that the server gives, else by the model. */
+export function refusedProvider(
+  settings: SettingsRecord,
+  label: string | null | undefined,
+  model: string | null | undefined,
+): string {
+  const usable = configuredProviders(settings).map(({ type }) => type)
+  const isNamed = (type: string) =>
+    [providerLabel(settings, type), settings.providerTypeLabels[type]].includes(label ?? '')
+  const ofModel = toUiProviderId(textOf(settings.modelProviders?.[model ?? '']))
+  return (
+    usable.find(isNamed) ??
+    usable.find((type) => type === ofModel) ??
+    roleRow(settings, 'planning').provider
+  )
+}

@@ -2,11 +2,15 @@
  * The organisation's branding, kept for its next window and asked for anew when the account or the
  * organisation changes. An answer that was asked for before such a change is never shown.
  */
+import { STOCK_WORDMARK } from '../../../../shared/product-name'
+import { brandProductName } from '../../../lib/display-styles'
 import { setOrgLook } from '../../../lib/look/look'
 import {
+  applyAppearanceEdit,
   parseOrgBranding,
   withDesktopBrandImages,
   withoutBrandImages,
+  type OrgAppearance,
   type OrgBranding,
 } from '../../../lib/look/org-branding'
 import {
@@ -28,7 +32,21 @@ import { readUserClaims } from '../../lib/account/user'
 
 /** Null where nothing is known of any. */
 export const orgBranding = createStore<OrgBranding | null>(null)
-orgBranding.subscribe(() => setOrgLook(orgBranding.get()))
+/** What somebody tries in the settings, before it is saved. */
+let tried: OrgAppearance | null = null
+
+function draw(): void {
+  const branding = orgBranding.get()
+  const name = brandProductName(STOCK_WORDMARK)
+  setOrgLook(branding && applyAppearanceEdit(branding, tried, name))
+}
+orgBranding.subscribe(draw)
+
+/** Shows the whole window as members will see it. Null ends that. */
+export function previewBranding(appearance: OrgAppearance | null): void {
+  tried = appearance
+  draw()
+}
 
 /** Grows with each change and each new question: older answers then count for nothing. */
 let generation = 0

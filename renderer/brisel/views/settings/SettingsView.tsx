@@ -1,9 +1,10 @@
-import { createElement, useEffect, useLayoutEffect, useRef } from 'react'
+import { createElement, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
 import { host } from '../../../platform/host'
 import { Button, IconButton, ModalHeader, Tooltip } from '../../../ui'
+import { HOSTED, configuredProviders } from '../../lib/settings/provider-entries'
 import {
   filterSettingsSections,
   shownSection,
@@ -13,6 +14,7 @@ import { FailureBoundary } from '../../components/shell/FailureBoundary'
 import { ScreenFailed } from '../../components/shell/screen-states'
 import { handleSsoSignIn, isSsoConnected } from '../../state/account/sso'
 import { orgBranding } from '../../state/data/branding'
+import { settings } from '../../state/data/settings'
 import { settingsPlace, type SettingsPlace } from '../../state/settings-dialog'
 import { useCodeModePreference } from '../../lib/settings/code-mode-preference'
 import { openSettingsState } from './draft/opening'
@@ -33,7 +35,7 @@ function useSections() {
     codeModeAvailable: codeMode.available,
     codeModeEnabled: codeMode.enabled,
     branding: branding?.enabled === true && branding.canEdit,
-  }).filter(({ id }) => id in SECTION_PARTS)
+  })
 }
 
 interface SettingsViewProps {
@@ -49,7 +51,7 @@ export function SettingsView({ place, titleId }: SettingsViewProps) {
   const body = useRef<HTMLDivElement>(null)
   useEffect(openSettingsState, [])
   useFirstFocus(body)
-  useAnchor(section, place.anchor)
+  useKeyField(section, useWayIn(place))
   const Section = section && SECTION_PARTS[section]
   return (
     <>
@@ -125,7 +127,7 @@ function NarrowHeader({ section, titleId }: NarrowHeaderProps) {
   )
 }
 
-/** Work begins at the section that is open, unless it has something to fill in. */
+/** Work begins at the section that is open. */
 function useFirstFocus(body: { readonly current: HTMLElement | null }): void {
   useLayoutEffect(() => {
     const row = body.current?.querySelector<HTMLElement>('[aria-current], .nav-row')
@@ -133,22 +135,32 @@ function useFirstFocus(body: { readonly current: HTMLElement | null }): void {
   }, [body])
 }
 
-const ANCHOR_FOR_MS = 3000
+/** Without any provider, the first key is what people come for. */
+function useWayIn(place: SettingsPlace): string | undefined {
+  const [opened] = useState(place)
+  const [hasProvider] = useState(
+    () => isSsoConnected.get() || configuredProviders(settings.get()).length > 0,
+  )
+  return place === opened && !hasProvider ? (place.anchor ?? HOSTED) : place.anchor
+}
 
-/** Leads to a part of the section, which may still have to load. */
-function useAnchor(section: SettingsSectionId | null, anchor: string | undefined): void {
+const KEY_SEEN_WITHIN_MS = 3000
+
+/** Leads to the key of a provider. The section may still have to load. */
+function useKeyField(section: SettingsSectionId | null, provider: string | undefined): void {
   useEffect(() => {
-    if (!section || !anchor) return
-    const end = Date.now() + ANCHOR_FOR_MS
+    if (!section || !provider) return
+    const end = Date.now() + KEY_SEEN_WITHIN_MS
     let frame = 0
     const look = () => {
-      const part = document.getElementById(`settings-${section}-${anchor}`)
-      if (part) {
-        part.scrollIntoView({ block: 'start' })
-        part.querySelector<HTMLElement>('input:not(:disabled)')?.focus({ preventScroll: true })
+      const row = document.getElementById(`settings-${section}-${provider}`)
+      const field = row?.querySelector<HTMLElement>('input[type=password]')
+      if (field) {
+        row?.scrollIntoView({ block: 'center' })
+        field.focus({ preventScroll: true })
       } else if (Date.now() < end) frame = requestAnimationFrame(look)
     }
     look()
     return () => cancelAnimationFrame(frame)
-  }, [section, anchor])
+  }, [section, provider])
 }

@@ -52,7 +52,10 @@ function FailureCard({ row }: { readonly row: FailureRow }) {
       />
     )
   }
-  if (code === 'provider_auth') return <HostedReconnectCard message={message} isNews={isLast} />
+  if (code === 'provider_auth') {
+    const newKey = toButton({ to: 'openSettings' })
+    return <HostedReconnectCard message={message} isNews={isLast} newKey={newKey} />
+  }
   const notice = failureNotice(facts)
   if (!notice) {
     const retry = facts.canRetry && !message._reconnecting ? toButton({ to: 'retry' }) : null

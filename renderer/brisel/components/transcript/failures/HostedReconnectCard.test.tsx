@@ -18,7 +18,8 @@ test('a session that has ended is renewed in the browser, and given to the serve
   })
   vi.stubGlobal('fetch', async () => new Response(JSON.stringify({ status: 'ok' })))
   const { HostedReconnectCard } = await import('./HostedReconnectCard')
-  render(<HostedReconnectCard message={{ reconnectable: true } as DisplayMessage} />)
+  const message = { reconnectable: true } as DisplayMessage
+  render(<HostedReconnectCard message={message} newKey={{ label: 'Open settings' }} />)
   fireEvent.click(screen.getByRole('button', { name: 'Reconnect' }))
   await screen.findByText('Reconnected')
   expect(asked).toEqual(['finalize', 'login', 'finalize'])

@@ -6,8 +6,8 @@ import { host } from '../../../../platform/host'
 import { fetchHealth } from '../../../api/core'
 import { useOpenConsole } from '../../../state/account/plan-upgrade'
 import { trackBillingOpened, trackKeyProvisioningRefused } from '../../../lib/analytics/account'
+import type { CardButton } from '../../chat/card-actions'
 import type { DisplayMessage } from '../../../lib/turn/types'
-import { openSettings } from '../../../state/settings-dialog'
 import { ChatNoticeCard } from './ChatNoticeCard'
 
 const ASK_EVERY_MS = 600
@@ -67,6 +67,7 @@ function useReconnect() {
 export function HostedReconnectCard(props: {
   readonly message: DisplayMessage
   readonly isNews?: boolean
+  readonly newKey: CardButton
 }) {
   const t = useTexts('chat')
   const { state, reconnect } = useReconnect()
@@ -96,11 +97,7 @@ export function HostedReconnectCard(props: {
       busy: isBusy,
       onClick: () => void reconnect(),
     },
-    {
-      label: t('chatView.cards.openSettings'),
-      primary: !canReconnect,
-      onClick: () => openSettings('agent'),
-    },
+    { ...props.newKey, primary: !canReconnect },
   ]
   return (
     <ChatNoticeCard

@@ -5,6 +5,7 @@ import { useOpenConsole, usePlanUpgrade } from '../../../state/account/plan-upgr
 import { useUsageContext } from '../../../state/account/usage'
 import type { CardButton } from '../../chat/card-actions'
 import { trackBillingOpened, trackUpgradeClicked } from '../../../lib/analytics/account'
+import { refusedProvider } from '../../../lib/settings/role-rows'
 import { upgradeAction } from '../../../lib/usage/usage-texts'
 import { isHouseModelOffered, switchToHouseModel, type ChatSend } from '../../../state/actions/chat'
 import { settings } from '../../../state/data/settings'
@@ -56,6 +57,14 @@ export function useNoticeActions({ message, retryFrom, canRetryNow }: FailureRow
         return ''
     }
   }
+  const needsKey = message.code === 'provider_auth' || message.role === 'provider_required'
+  /** Once the new key works, the message is sent again. */
+  const openKeyField = () =>
+    openSettings(
+      'agent',
+      refusedProvider(known, message.providerLabel, message.failedModel ?? model),
+      facts.canRetry ? () => resend(send, true) : undefined,
+    )
   const act = (action: NoticeAction): void => {
     switch (action.to) {
       case 'retry':
@@ -63,7 +72,7 @@ export function useNoticeActions({ message, retryFrom, canRetryNow }: FailureRow
       case 'switchToRuv':
         return resend(switchToHouseModel(taskId), false)
       case 'openSettings':
-        return openSettings('agent')
+        return needsKey ? openKeyField() : openSettings('agent')
       case 'upgrade':
         trackUpgradeClicked(action.placement, action.tier, upgrade.plan?.tier)
         return upgrade.open(action.tier, action.placement)

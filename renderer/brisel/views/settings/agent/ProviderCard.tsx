@@ -93,6 +93,7 @@ function ProviderName() {
         placeholder={t('providers.customName.label')}
         value={name}
         onChange={(text) => changeProviderField(CUSTOM, 'name', text)}
+        onKeyDown={saveOnEnter}
       />
       {isMissing && (
         <span id={error} className="field-error provider-nameless">

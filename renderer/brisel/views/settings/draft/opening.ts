@@ -1,6 +1,8 @@
 /** The dialog's own state begins and ends with it. */
 import { configuredProviders } from '../../../lib/settings/provider-entries'
+import { refreshBranding } from '../../../state/data/branding'
 import { refreshModels, settings } from '../../../state/data/settings'
+import { settingsPlace } from '../../../state/settings-dialog'
 import { endAutoSaves } from './auto-save'
 import { areProviderTestsAvailable, forgetFirstTest, testOnce } from './provider-tests'
 import { endNotice } from './save-draft'
@@ -15,9 +17,16 @@ const lacksModels = (): boolean =>
 
 /** Begins when the dialog is drawn. Gives back how to end it. */
 export function openSettingsState(): () => void {
-  changeScreen({ initialTestDone: !areProviderTestsAvailable() })
+  const anchor = settingsPlace.get()?.anchor
+  changeScreen({
+    initialTestDone: !areProviderTestsAvailable(),
+    // Whoever is sent to a provider wants to change its key, even if the last test of it went well.
+    editing: anchor === undefined ? [] : [anchor],
+  })
   testOnce()
   if (lacksModels()) void refreshModels()
+  // Its owner may have changed it since.
+  void refreshBranding()
   const endWatch = draftedSettings.subscribe(testOnce)
   return () => {
     endWatch()

@@ -1,0 +1,102 @@
+/** The organisation's look while it is edited. The whole window wears it until it is saved. */
+import { sharedTranslator } from '../../../../lib/i18n'
+import { DEFAULT_APPEARANCE, type OrgAppearance } from '../../../../lib/look/org-branding'
+import { messageOf } from '../../../../lib/message-of'
+import { createStore } from '../../../../lib/store'
+import { ApiError } from '../../../api/core'
+import { updateOrgAppearance } from '../../../api/hub'
+import { brandingPatch, sameBranding, withInferredSkin } from '../../../lib/settings/branding-wire'
+import { applyBranding, orgBranding, previewBranding } from '../../../state/data/branding'
+import { useSelected } from '../draft/use-selected'
+
+/** Only what was changed, so that the rest follows what others save meanwhile. */
+type Edits = Partial<OrgAppearance>
+
+interface BrandingWork {
+  readonly edits: Edits
+  readonly save: 'idle' | 'saving' | 'saved' | { readonly error: string }
+}
+const UNTOUCHED: BrandingWork = { edits: {}, save: 'idle' }
+const work = createStore(UNTOUCHED)
+
+export interface BrandingState extends BrandingWork {
+  readonly saved: OrgAppearance
+  readonly draft: OrgAppearance
+}
+
+const brandingState = {
+  get(): BrandingState {
+    const saved = withInferredSkin(orgBranding.get()?.appearance ?? DEFAULT_APPEARANCE)
+    return { ...work.get(), saved, draft: { ...saved, ...work.get().edits } }
+  },
+  subscribe(changed: () => void): () => void {
+    const ends = [orgBranding.subscribe(changed), work.subscribe(changed)]
+    return () => {
+      for (const end of ends) end()
+    }
+  },
+}
+
+/** Whoever reads a part of it is drawn anew only for a change of that part. */
+export const useBranding = <Part>(select: (state: BrandingState) => Part): Part =>
+  useSelected(brandingState, select)
+export const useDraftedLook = <Name extends keyof OrgAppearance>(name: Name): OrgAppearance[Name] =>
+  useBranding(({ draft }) => draft[name])
+
+export const isBrandingDirty = ({ draft, saved }: BrandingState): boolean =>
+  !sameBranding(draft, saved)
+export const isTitleMissing = ({ draft }: BrandingState): boolean =>
+  draft.sidebarTitleMode === 'custom' && !draft.sidebarTitle?.trim()
+
+export function editBranding(changes: Edits): void {
+  const { edits, save } = work.get()
+  // A save that runs goes on saying so.
+  work.set({ edits: { ...edits, ...changes }, save: save === 'saving' ? save : 'idle' })
+}
+
+export const cancelBranding = (): void => work.set(UNTOUCHED)
+
+/** What was changed again since it was sent stays to be saved. */
+function withoutSent(sent: Edits): Edits {
+  const { edits } = work.get()
+  const names = Object.keys(edits) as (keyof OrgAppearance)[]
+  const open = names.filter((name) => edits[name] !== sent[name])
+  return Object.fromEntries(open.map((name) => [name, edits[name]]))
+}
+
+function brandingSaveErrorText(error: unknown): string {
+  const t = sharedTranslator('settings')
+  const status = error instanceof ApiError ? error.status : 0
+  const words = messageOf(error)
+  const isTold = (status === 403 || status === 422) && words !== '' && !words.startsWith('API /')
+  if (isTold) return words
+  return t(status === 403 ? 'branding.saveError.forbidden' : 'branding.saveError.generic')
+}
+
+export async function saveBranding(): Promise<void> {
+  const state = brandingState.get()
+  if (isTitleMissing(state) || state.save === 'saving') return
+  const { draft, saved, edits } = state
+  work.set({ edits, save: 'saving' })
+  try {
+    const answer = await updateOrgAppearance(brandingPatch(draft, saved))
+    applyBranding(answer)
+    work.set({ edits: withoutSent(edits), save: 'saved' })
+  } catch (error) {
+    work.set({ ...work.get(), save: { error: brandingSaveErrorText(error) } })
+  }
+}
+
+/** Begins when the editor is drawn. Gives back how to end it: what is not saved then is dropped. */
+export function openBranding(): () => void {
+  const preview = () => {
+    const state = brandingState.get()
+    previewBranding(isBrandingDirty(state) ? state.draft : null)
+  }
+  const end = brandingState.subscribe(preview)
+  return () => {
+    end()
+    work.set(UNTOUCHED)
+    previewBranding(null)
+  }
+}
