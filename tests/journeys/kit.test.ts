@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, test, vi } from 'vitest'
 import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { accessFaults } from './tools/accessibility'
 
@@ -50,9 +50,9 @@ const keys = async (page: Page, ...pressed: readonly string[]) => {
   for (const key of pressed) await page.keyboard.press(key)
 }
 
-test.each(['theme=dark', 'theme=light', 'theme=dark&skin=8bit', 'theme=light&skin=8bit'])(
+test.concurrent.for(['theme=dark', 'theme=light', 'theme=dark&skin=8bit', 'theme=light&skin=8bit'])(
   'a screen reader can use everything, at rest and open, with %s',
-  async (look) => {
+  async (look, { expect }) => {
     const page = await openGallery(look, { reducedMotion: 'reduce' })
     for (const opener of [
       '[data-test=menu]',
@@ -72,8 +72,10 @@ test.each(['theme=dark', 'theme=light', 'theme=dark&skin=8bit', 'theme=light&ski
   },
 )
 
-describe('by keyboard alone', () => {
-  test('a menu opens, goes into its submenu and back, and gives the focus back', async () => {
+describe.concurrent('by keyboard alone', () => {
+  test('a menu opens, goes into its submenu and back, and gives the focus back', async ({
+    expect,
+  }) => {
     const page = await openGallery()
     await page.locator('[data-test=menu]').focus()
     await keys(page, 'Enter')
@@ -88,7 +90,9 @@ describe('by keyboard alone', () => {
     await page.close()
   })
 
-  test('a select in a dialog closes before the dialog, and each gives the focus back', async () => {
+  test('a select in a dialog closes before the dialog, and each gives the focus back', async ({
+    expect,
+  }) => {
     const page = await openGallery()
     await page.locator('[data-test=dialog]').focus()
     await keys(page, 'Enter')
@@ -117,7 +121,7 @@ describe('by keyboard alone', () => {
     await page.close()
   })
 
-  test('a combobox finds by what is typed and takes the first row', async () => {
+  test('a combobox finds by what is typed and takes the first row', async ({ expect }) => {
     const page = await openGallery()
     const combobox = page.locator('[data-section="Lists to search"] .select').first()
     await combobox.focus()
@@ -131,7 +135,9 @@ describe('by keyboard alone', () => {
     await page.close()
   })
 
-  test('a list whose rows hold buttons is searched and walked like any other', async () => {
+  test('a list whose rows hold buttons is searched and walked like any other', async ({
+    expect,
+  }) => {
     const page = await openGallery()
     await page.locator('[data-test=with-actions]').focus()
     await keys(page, 'Enter')
@@ -154,7 +160,9 @@ describe('by keyboard alone', () => {
   })
 })
 
-test('a press beside a list that is open in a dialog closes the list alone', async () => {
+test.concurrent('a press beside a list that is open in a dialog closes the list alone', async ({
+  expect,
+}) => {
   const page = await openGallery()
   await page.locator('[data-test=dialog]').click()
   const dialog = page.getByRole('dialog', { name: 'Restore this version?' })
@@ -168,7 +176,9 @@ test('a press beside a list that is open in a dialog closes the list alone', asy
   await page.close()
 })
 
-test('a menu at the pointer closes on Escape, on a press beside it and after a row', async () => {
+test.concurrent('a menu at the pointer closes on Escape, on a press beside it and after a row', async ({
+  expect,
+}) => {
   const page = await openGallery()
   const place = page.locator('[data-test=place]')
   const rows = page.getByRole('menuitem')
@@ -186,7 +196,9 @@ test('a menu at the pointer closes on Escape, on a press beside it and after a r
   await page.close()
 })
 
-test('a dialog opened by a menu’s row gives the focus back to the menu’s button', async () => {
+test.concurrent('a dialog opened by a menu’s row gives the focus back to the menu’s button', async ({
+  expect,
+}) => {
   const page = await openGallery()
   await page.locator('[data-test=menu]').focus()
   await keys(page, 'Enter')
@@ -203,20 +215,25 @@ test('a dialog opened by a menu’s row gives the focus back to the menu’s but
   await page.close()
 })
 
-test.each([
+test.concurrent.for([
   ['menu', '[data-test=menu]', 'menuitem'],
   ['select', '[data-section="What floats"] .select', 'option'],
   ['combobox', '[data-section="Lists to search"] .select', 'option'],
-] as const)('an open %s closes when a frame takes the focus', async (_, opener, row) => {
-  const page = await openGallery('', { viewport: { width: 1200, height: 2600 } })
-  await page.locator(opener).first().click()
-  await page.getByRole(row).first().waitFor()
-  await page.locator('[data-test=frame]').click()
-  await expect.poll(() => page.locator('.popup:visible').count()).toBe(0)
-  await page.close()
-})
+] as const)(
+  'an open %s closes when a frame takes the focus',
+  async ([, opener, row], { expect }) => {
+    const page = await openGallery('', { viewport: { width: 1200, height: 2600 } })
+    await page.locator(opener).first().click()
+    await page.getByRole(row).first().waitFor()
+    await page.locator('[data-test=frame]').click()
+    await expect.poll(() => page.locator('.popup:visible').count()).toBe(0)
+    await page.close()
+  },
+)
 
-test('a title shows as a tooltip of the kit, and is there again when the pointer goes', async () => {
+test.concurrent('a title shows as a tooltip of the kit, and is there again when the pointer goes', async ({
+  expect,
+}) => {
   const page = await openGallery()
   await page.locator('[data-test=dialog]').click()
   const close = page.getByRole('button', { name: 'Close' })
@@ -229,7 +246,9 @@ test('a title shows as a tooltip of the kit, and is there again when the pointer
   await page.close()
 })
 
-test('the keys of an input method neither submit a field nor close its dialog', async () => {
+test.concurrent('the keys of an input method neither submit a field nor close its dialog', async ({
+  expect,
+}) => {
   const page = await openGallery()
   await page.locator('[data-test=dialog]').click()
   const field = page.getByRole('dialog').getByLabel('Rename')
@@ -249,16 +268,19 @@ test('the keys of an input method neither submit a field nor close its dialog', 
   await page.close()
 })
 
-test.each(['en', 'de', 'ja'])('nothing is wider than a small window in %s', async (language) => {
-  const page = await openGallery(`lang=${language}`, { viewport: { width: 640, height: 440 } })
-  expect(await page.evaluate('document.documentElement.scrollWidth')).toBe(640)
-  await page.locator('[data-test=dialog]').click()
-  const frame = await page.getByRole('dialog').boundingBox()
-  expect(frame && frame.y >= 0 && frame.y + frame.height <= 440).toBe(true)
-  await page.close()
-})
+test.concurrent.for(['en', 'de', 'ja'])(
+  'nothing is wider than a small window in %s',
+  async (language, { expect }) => {
+    const page = await openGallery(`lang=${language}`, { viewport: { width: 640, height: 440 } })
+    expect(await page.evaluate('document.documentElement.scrollWidth')).toBe(640)
+    await page.locator('[data-test=dialog]').click()
+    const frame = await page.getByRole('dialog').boundingBox()
+    expect(frame && frame.y >= 0 && frame.y + frame.height <= 440).toBe(true)
+    await page.close()
+  },
+)
 
-test('script and styles of the kit together stay light', async () => {
+test.concurrent('script and styles of the kit together stay light', async ({ expect }) => {
   // As it ships: a build for trials names in each element the file that it comes from.
   vi.stubEnv('NODE_ENV', 'production')
   const built = await build({
@@ -282,7 +304,7 @@ test('script and styles of the kit together stay light', async () => {
   expect(total).toBeLessThan(120_000)
 })
 
-test('nothing moves for those who asked for less motion', async () => {
+test.concurrent('nothing moves for those who asked for less motion', async ({ expect }) => {
   const page = await openGallery('', { reducedMotion: 'reduce' })
   await page.locator('[data-test=dialog]').click()
   const moving = await page.evaluate(
