@@ -6,8 +6,8 @@ import { cx } from '../../../ui'
 /** Lists up to this length are drawn whole. */
 const SHORT = 60
 /** Drawn ahead of the edges of the window, in pixels. */
-const AHEAD = 800
-/** The list is drawn anew after so many lines. */
+const AHEAD = 400
+/** About so many items come and go at once. */
 const STEP = 8
 
 /** The items near what can be seen. */
@@ -20,7 +20,7 @@ interface Near {
 }
 
 /** Until the list has been measured. */
-const FIRST: Near = { from: 0, to: 40, perLine: 1, line: 60 }
+const FIRST: Near = { from: 0, to: 24, perLine: 1, line: 60 }
 
 interface Lines {
   readonly perLine: number
@@ -42,9 +42,10 @@ function findNear(list: HTMLElement, known: Near): Near {
   // A list that is hidden tells nothing.
   if (box.width === 0) return known
   const { perLine, line } = readLines(list, known)
-  const stepAt = (y: number) => Math.max(0, Math.floor((y - box.top) / line / STEP))
-  const from = stepAt(-AHEAD) * STEP * perLine
-  const to = (stepAt(window.innerHeight + AHEAD) + 1) * STEP * perLine
+  const lines = Math.ceil(STEP / perLine)
+  const stepAt = (y: number) => Math.max(0, Math.floor((y - box.top) / line / lines))
+  const from = stepAt(-AHEAD) * lines * perLine
+  const to = (stepAt(window.innerHeight + AHEAD) + 1) * lines * perLine
   return { from, to, perLine, line }
 }
 

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { IconButton, Menu, cx, type AnchorRectangle, type MenuEntry } from '../../../ui'
+import { Menu, type AnchorRectangle, type MenuEntry } from '../../../ui'
+import { ItemButton } from './ItemButton'
 
 interface MoreActionsMenuProps {
   /** What it is for, and whose. */
@@ -19,11 +20,10 @@ export function MoreActionsMenu(props: MoreActionsMenuProps) {
   const [isOpen, setIsOpen] = useState(false)
   return (
     <>
-      <IconButton
+      <ItemButton
         of="more"
-        size="xs"
         label={label}
-        className={cx('on-hover', className)}
+        className={className}
         disabled={props.disabled}
         aria-haspopup="menu"
         aria-expanded={isOpen}

@@ -13,6 +13,7 @@ import {
 import type { ProjectRecord } from '../../lib/projects'
 import { confirm } from '../../state/dialogs'
 import { FileDropOverlay, useFileDrop } from '../composer/useFileDrop'
+import { ItemButton } from '../collection/ItemButton'
 import { canDeleteFile, isInstructions, projectFile } from '../context-file/context-file'
 import { openContextFile } from '../context-file/open'
 import { useFileChooser } from '../project/use-file-chooser'
@@ -170,9 +171,8 @@ function ProjectFileRow({ project, file, onChanged, onError }: ProjectFileRowPro
       }
       actions={
         canDelete && (
-          <IconButton
+          <ItemButton
             of="trash"
-            size="xs"
             label={t('rail.context.deleteFileAriaLabel', { name: path })}
             tooltip={t('rail.context.deleteFile')}
             onClick={() => void remove()}

@@ -13,6 +13,7 @@ import {
 } from '../../api/conversations'
 import type { FileRecord } from '../../api/projects'
 import { confirm } from '../../state/dialogs'
+import { ItemButton } from '../collection/ItemButton'
 import { ItemActions } from '../collection/items'
 import { RailHeading } from './RailCard'
 import { RailHint } from './RailRow'
@@ -143,9 +144,8 @@ function WorkingFolderRow({ taskId, folder, refreshKey, onRemove }: WorkingFolde
           {isMissing && <p>{t('rail.workingFolders.unavailable')}</p>}
         </div>
         <ItemActions className="on-hover">
-          <IconButton
+          <ItemButton
             of="trash"
-            size="xs"
             label={t('rail.workingFolders.removeAriaLabel', { name })}
             tooltip={t('rail.workingFolders.removeTooltip')}
             onClick={onRemove}

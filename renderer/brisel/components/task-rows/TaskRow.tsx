@@ -1,13 +1,14 @@
 import { memo, useState } from 'react'
 import { currentUiLocale, sharedTranslator, useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Icon, IconButton, type MenuEntry } from '../../../ui'
+import { Icon, type MenuEntry } from '../../../ui'
 import { projectDisplayName } from '../../lib/project-names'
 import { relativeTimeAgo, timeOf, type TimeValue } from '../../lib/relative-time'
 import type { TaskRecord } from '../../lib/turn/types'
 import { openProject, openSchedule, selectTask } from '../../state/navigation'
 import { handleDeleteTask } from '../../state/settle/delete-task'
 import { projects } from '../../state/store/projects'
+import { ItemButton } from '../collection/ItemButton'
 import { ItemActions, ListItem, StatusDot } from '../collection/items'
 import { MoreActionsMenu } from '../collection/MoreActionsMenu'
 import { openMoveTask } from '../shell/open-dialogs'
@@ -163,10 +164,8 @@ export function ScheduledTaskRow({ group, showsProject = false }: ScheduledTaskR
       }
       actions={
         latest && (
-          <IconButton
+          <ItemButton
             of="externalLink"
-            size="xs"
-            className="on-hover"
             label={t('taskRows.openLatestRun')}
             onClick={() => selectTask(latest.id)}
           />

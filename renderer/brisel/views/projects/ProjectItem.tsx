@@ -1,7 +1,8 @@
-import { useState, type ReactNode } from 'react'
+import { memo, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { cx, Icon, IconButton } from '../../../ui'
+import { cx, Icon } from '../../../ui'
+import { ItemButton } from '../../components/collection/ItemButton'
 import { ItemActions, ItemCard, ListItem, StatusDot } from '../../components/collection/items'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
 import { RenameField } from '../../components/collection/RenameField'
@@ -25,7 +26,7 @@ interface ProjectItemProps {
 }
 
 /** A project as a card or as a row. */
-export function ProjectItem({ project, tasks, view }: ProjectItemProps) {
+export const ProjectItem = memo(function ProjectItem({ project, tasks, view }: ProjectItemProps) {
   const t = useTexts('projects')
   const [isRenaming, setIsRenaming] = useState(false)
   const isDeleting = useIsDeleting(project)
@@ -63,18 +64,17 @@ export function ProjectItem({ project, tasks, view }: ProjectItemProps) {
       meta={<Facts project={project} tasks={tasks} />}
     />
   )
-}
+})
 
 function PinButton({ project }: Pick<ProjectItemProps, 'project'>) {
   const t = useTexts('projects')
   const isPinned = useStore(pinnedProjects).has(pinKey(project))
   return (
     <ItemActions>
-      <IconButton
+      <ItemButton
         of="pin"
-        size="xs"
         iconSize={12}
-        className={cx('on-hover project-pin', isPinned && 'is-pinned')}
+        className={cx('project-pin', isPinned && 'is-pinned')}
         label={t(isPinned ? 'projectCard.unpin' : 'projectCard.pin')}
         aria-pressed={isPinned}
         onClick={() => togglePinnedProject(project)}
