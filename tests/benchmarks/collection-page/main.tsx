@@ -7,6 +7,7 @@ import { setProjects } from '../../../renderer/brisel/state/store/projects'
 import { setTasks } from '../../../renderer/brisel/state/store/tasks'
 import { ProjectsView } from '../../../renderer/brisel/views/projects/ProjectsView'
 import { TasksView } from '../../../renderer/brisel/views/tasks/TasksView'
+import { valueAt } from '../tools/tasks'
 
 const ROUNDS = 12
 const HOUR_MS = 3_600_000
@@ -102,6 +103,6 @@ Object.assign(window, {
     const keys = Array.from({ length: ROUNDS }, (_, at) => timeOf(() => typeInSearch(`${at}`)))
     typeInSearch(' ')
     root.unmount()
-    return { first, blanks, key: Math.max(...keys) }
+    return { first, blanks, key: valueAt(0.5, keys) }
   },
 })
