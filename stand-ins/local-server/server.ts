@@ -32,6 +32,7 @@ import { runtimeRoutes } from './routes/runtime'
 import { scheduleRoutes } from './routes/schedules'
 import { searchRoutes } from './routes/search'
 import { settingsRoutes } from './routes/settings'
+import { sharePointRoutes } from './routes/sharepoint'
 import { skillRoutes } from './routes/skills'
 import { submissionRoutes } from './routes/submissions'
 import { workspaceRoutes } from './routes/workspace'
@@ -68,6 +69,7 @@ export async function createLocalServer(
     ...settingsRoutes(stores),
     ...runtimeRoutes(stores),
     ...projectRoutes(stores, turns),
+    ...sharePointRoutes(stores),
     ...projectFileRoutes(stores),
     ...conversationRoutes(stores, turns),
     ...folderRoutes(stores),

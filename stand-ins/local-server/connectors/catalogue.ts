@@ -1,4 +1,4 @@
-import { databaseMethod, keyMethod, ownClientMethod } from './forms'
+import { databaseMethod, keyMethod, ownClientMethod, sharePointMethod } from './forms'
 import type { Method } from './forms'
 
 /** A service that can be connected, as the page lists it. */
@@ -10,6 +10,7 @@ export interface Connector {
   readonly aliases: readonly string[]
   readonly logo: string
   readonly featured: boolean
+  readonly notice?: string
   readonly form: {
     readonly form_id: string
     readonly title: string
@@ -58,6 +59,7 @@ const FEATURED: readonly string[] = [
   'google_calendar',
   'notion',
   'postgres',
+  'sharepoint',
 ]
 
 const DATABASES: readonly (readonly [port: string, row: Row])[] = [
@@ -69,6 +71,15 @@ const BY_KEY: readonly Row[] = [
   ['airtable', 'Airtable', 'productivity', 'table', 'Read and change bases'],
   ['stripe', 'Stripe', 'billing', 'card', 'Payments, customers and payouts', 'money'],
   ['typeform', 'Typeform', 'forms', 'plan', 'Forms and what people answered', 'survey'],
+]
+
+const SHAREPOINT: Row = [
+  'sharepoint',
+  'SharePoint',
+  'files',
+  'building',
+  'Read the sites you name',
+  'microsoft office',
 ]
 
 /** Where people sign in: with the service itself, for which a trial has one address. */
@@ -114,4 +125,5 @@ export const catalogueWith = (origin: string): readonly Connector[] => [
   }),
   ...DATABASES.map(([port, row]) => connector(row, [databaseMethod(port)])),
   ...BY_KEY.map((row) => connector(row, [keyMethod(row[1])])),
+  { ...connector(SHAREPOINT, [sharePointMethod]), notice: 'Needs an app that an admin registers.' },
 ]

@@ -58,7 +58,7 @@ export function openConnections(records: Collection<Connection>): Connections {
         id: `${engine}:${saved}`,
         engine,
         name: saved,
-        user_label: label || known?.user_label || account || saved,
+        user_label: label || known?.user_label || '',
         method,
         created_at: known?.created_at ?? new Date().toISOString(),
         updated_at: new Date().toISOString(),

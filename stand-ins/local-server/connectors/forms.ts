@@ -78,3 +78,18 @@ export const ownClientMethod = (service: string, oauth: object): Method => ({
   ],
   how_to: `Register an app with ${service}, with the way back \`http://127.0.0.1/callback\`, and copy its client ID.`,
 })
+
+/** The page has a form of its own for it, and takes the steps from here. */
+export const sharePointMethod: Method = {
+  id: 'app',
+  label: 'Your own app',
+  description: 'Reads the sites that an admin lets it read.',
+  fields: [
+    field('tenant_id', 'Directory (tenant) ID'),
+    field('client_id', 'Application (client) ID'),
+    secretField('client_secret', 'Client secret'),
+    field('site_urls', 'Site addresses', { type: 'textarea' }),
+  ],
+  how_to:
+    '1. Register an app in **Microsoft Entra**.\n2. Give it the application permission `Sites.Selected`, and grant admin consent.\n3. Create a client secret.\n4. Give the app read access to each site.',
+}

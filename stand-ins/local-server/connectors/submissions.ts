@@ -66,7 +66,7 @@ export function openSubmissions(connections: Connections): Submissions {
         _is_success: true,
         form_error: null,
         title: `${label} connected`,
-        subtitle: `“${saved.user_label}” is in the data vault. Tasks can use it from now on.`,
+        subtitle: `“${saved.user_label || saved.name}” is in the data vault. Tasks can use it from now on.`,
         user_label: saved.user_label,
         actions: null,
       },

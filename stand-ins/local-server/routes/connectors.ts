@@ -24,6 +24,9 @@ interface Services {
 /** The catalogue of services, and the accounts that a person connected. */
 export function connectorRoutes({ connections, others, appSecret, origin, env }: Services) {
   const catalogue = catalogueWith(origin)
+  const labelOf = ({ engine }: { readonly engine: string }) => ({
+    label: catalogue.find(({ id }) => id === engine)?.label,
+  })
   const guarded = (pattern: Parameters<typeof route>[0], handler: Handler) =>
     route(pattern, (call) =>
       isSameSecret(text(call.headers['x-brisel-app-secret']), appSecret)
@@ -74,14 +77,13 @@ export function connectorRoutes({ connections, others, appSecret, origin, env }:
       return json({ account_email: email, account_name: text(name) || email })
     }),
     route('GET /connectors/connections', () =>
-      json([...connections.all().map(rowOf), ...others()]),
+      json([...connections.all().map((one) => ({ ...rowOf(one), ...labelOf(one) })), ...others()]),
     ),
     route('POST /connectors/connections/save', async (call) => {
       const { connector_id: engine, method, name, values } = await call.json()
       if (!text(engine) || !isRecord(values)) return refuse(422, 'There is nothing to save.')
       const saved = { engine: text(engine), method: text(method), name: text(name), values }
-      const label = catalogue.find(({ id }) => id === engine)?.label
-      return json({ ...rowOf(await connections.save(saved)), label })
+      return json({ ...rowOf(await connections.save(saved)), ...labelOf(saved) })
     }),
     route(
       `GET ${ONE}`,

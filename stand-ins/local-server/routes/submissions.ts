@@ -43,9 +43,9 @@ export function submissionRoutes(connections: Connections, conversations: Conver
     route('POST /connectors/submissions/replaces', async (call) => {
       const submission = readSubmission(await call.json())
       const label = text(submission?.values['user_label']).trim()
-      const known = connections
-        .all()
-        .find(({ engine, user_label }) => engine === submission?.engine && user_label === label)
+      const known = (label ? connections.all() : []).find(
+        ({ engine, user_label }) => engine === submission?.engine && user_label === label,
+      )
       return json({ replaces: known ? { name: known.name, label: known.user_label } : null })
     }),
     route('POST /connectors/submissions/allow-private', goOn('approval', 'approval_id')),

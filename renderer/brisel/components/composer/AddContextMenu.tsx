@@ -3,17 +3,24 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Icon, IconButton, Menu, type MenuEntry } from '../../../ui'
 import { useDocsEnabled } from '../../lib/feature-flags'
+import type { ProjectRecord } from '../../lib/projects'
 import { useConnectors } from '../../state/data/connections'
 import { navigateTo } from '../../state/navigation'
 import { builtRoutes } from '../../state/store/selection'
 import type { ComposerOutput } from './composer-send'
+import { useCloudFileItems } from './cloud-file-items'
 import { isConnectionDisabled, toggleDisabledConnection } from './connections'
 import { useComposerPicks } from './use-composer-picks'
 
 interface AddContextMenuProps {
   readonly taskId: string | undefined
+  /** Of the composer whose menu it is. */
+  readonly draftKey: string
+  /** Where its tasks begin, unless the person picks a project. */
+  readonly project?: ProjectRecord
   readonly isBusy: boolean
   readonly onPickFiles: () => void
+  readonly onError: (reason: string) => void
   readonly output: ComposerOutput | null
   readonly onOutput: (output: ComposerOutput | null) => void
 }
@@ -24,6 +31,7 @@ export const AddContextMenu = memo(function AddContextMenu(props: AddContextMenu
   const t = useTexts('chat')
   const hasDocs = useDocsEnabled()
   const connectors = useConnectorItems(taskId, isBusy)
+  const cloudFiles = useCloudFileItems(props)
   const items: readonly MenuEntry[] = [
     {
       label: t('composer.menu.attachFiles'),
@@ -36,6 +44,7 @@ export const AddContextMenu = memo(function AddContextMenu(props: AddContextMenu
       hint: output === 'doc' && <Icon of="check" size={12} />,
       onClick: () => onOutput(output === 'doc' ? null : 'doc'),
     },
+    ...cloudFiles,
     connectors && {
       label: t('composer.menu.connectors'),
       icon: <Icon of="plug" size={14} />,

@@ -164,8 +164,11 @@ export function Composer(props: ComposerProps) {
         <div className="composer-tools">
           <AddContextMenu
             taskId={taskId}
+            draftKey={draftKey}
+            project={project}
             isBusy={isBusy}
             onPickFiles={pickFiles}
+            onError={setError}
             output={output}
             onOutput={setOutput}
           />

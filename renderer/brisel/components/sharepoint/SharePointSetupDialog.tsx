@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { STOCK_SHORT_NAME } from '../../../../shared/product-name'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { Modal, ModalHeader } from '../../../ui'
@@ -20,7 +21,7 @@ export function SharePointSetupDialog({ open, onClose, name }: SharePointSetupDi
     <Modal open={open} onClose={close} size="sm" maxHeight="min(720px, 92vh)" dismissible={!busy}>
       <ModalHeader
         title={t(name ? 'sharepoint.setup.editTitle' : 'sharepoint.setup.connectTitle')}
-        subtitle={t('sharepoint.setup.subtitle', { product: brandProductName() })}
+        subtitle={t('sharepoint.setup.subtitle', { product: brandProductName(STOCK_SHORT_NAME) })}
         onClose={close}
       />
       <SharePointSetupForm {...{ name, busy, setBusy }} onCancel={close} onSaved={onClose} />

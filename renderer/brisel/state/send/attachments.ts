@@ -2,6 +2,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { uploadAttachments } from '../../api/attachments'
 import type { MessageAttachment } from '../../lib/turn/types'
+import { buildNotionPagesContext, fetchNotionPagesForMessage } from './notion-pages'
 
 type Attachments = readonly MessageAttachment[]
 
@@ -9,8 +10,8 @@ export interface SendableAttachments {
   /** All of them, as the message shows them. */
   readonly merged: Attachments
   readonly attachmentIds: readonly string[]
-  /** Files that stay where they are: the agent is told how to read them. */
-  readonly reference: Attachments
+  /** Tells the agent of files that stay where they are. It belongs to the person's text. */
+  readonly context: string
 }
 
 const isReference = ({ source }: MessageAttachment): boolean =>
@@ -25,11 +26,15 @@ export async function splitAttachmentsForSend(
   const reference = attachments.filter(isReference)
   const files = attachments.flatMap(({ pendingFile }) => pendingFile ?? [])
   const ready = attachments.filter((one) => !one.pendingFile && !isReference(one))
-  const stored = [...ready, ...(await upload(projectName, conversationId, files))]
+  const [uploaded, pages] = await Promise.all([
+    upload(projectName, conversationId, files),
+    fetchNotionPagesForMessage(reference),
+  ])
+  const stored = [...ready, ...uploaded]
   return {
     merged: [...stored, ...reference],
     attachmentIds: stored.map(({ id }) => id),
-    reference,
+    context: joined([driveFilesContextText(reference), buildNotionPagesContext(reference, pages)]),
   }
 }
 
@@ -46,7 +51,7 @@ async function upload(
 }
 
 /** Tells the agent how to read files that the person picked from a drive. */
-export function driveFilesContextText(reference: Attachments): string {
+function driveFilesContextText(reference: Attachments): string {
   const files = reference.filter(({ source }) => source === 'gdrive')
   if (files.length === 0) return ''
   return [
@@ -61,4 +66,7 @@ const driveIdOf = (file: MessageAttachment & { readonly driveFileId?: unknown })
 
 /** What is added to the person's text for the agent alone, each part as a paragraph. */
 export const withContext = (text: string, ...parts: readonly string[]): string =>
-  [text, ...parts.filter((part) => part !== '')].join('\n\n')
+  [text, joined(parts)].filter((part, at) => at === 0 || part !== '').join('\n\n')
+
+const joined = (parts: readonly string[]): string =>
+  parts.filter((part) => part !== '').join('\n\n')

@@ -41,7 +41,7 @@ import {
   type TaskWork,
 } from '../store/work'
 import { offerAddon } from '../settle/addons'
-import { driveFilesContextText, splitAttachmentsForSend, withContext } from './attachments'
+import { splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions } from './options'
 import { routeAskUserAnswer } from '../settle/questions'
 import { keepUnsent, userRow } from './start-task'
@@ -203,7 +203,7 @@ async function startTurn(message: Message): Promise<void> {
     const task = findTask(work.id)
     const input = withContext(
       text,
-      driveFilesContextText(sent.reference),
+      sent.context,
       connectFormContextText(getFormValuesSnapshot(work.id)),
     )
     runTurn(work, (callbacks) =>

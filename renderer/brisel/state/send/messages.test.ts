@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { resolveArtifactTask, sameArtifactProject } from './artifact-origin'
-import { driveFilesContextText, splitAttachmentsForSend, withContext } from './attachments'
+import { splitAttachmentsForSend, withContext } from './attachments'
 import { routeAskUserAnswer } from '../settle/questions'
 import { titleFor } from './start-task'
 import type { AskUserStep, TaskRecord } from '../../lib/turn/types'
@@ -22,12 +22,13 @@ test('files need a task that the server knows', async () => {
   expect(await splitAttachmentsForSend(null, 'tmp-1', [drive, ready])).toEqual({
     merged: [ready, drive],
     attachmentIds: ['r'],
-    reference: [drive],
+    context: expect.stringContaining('- Plan (Drive file id: d)'),
   })
 })
 
-test('the agent alone is told how to read picked files', () => {
-  const context = driveFilesContextText([{ id: 'd', source: 'gdrive', name: 'Plan' }])
+test('the agent alone is told how to read picked files', async () => {
+  const drive = { id: 'd', source: 'gdrive', name: 'Plan' }
+  const { context } = await splitAttachmentsForSend(null, null, [drive])
   expect(context.split('\n')).toEqual([
     expect.stringMatching(/^\[Google Drive files .* do not echo back\]$/),
     expect.stringContaining('files.get(fileId=...)'),

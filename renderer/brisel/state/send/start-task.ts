@@ -28,7 +28,7 @@ import { selection, showTask, watchSteps } from '../store/selection'
 import { canSend } from '../store/server'
 import { changeTask, findTask, putTaskFirst } from '../store/tasks'
 import { workOf } from '../store/work'
-import { driveFilesContextText, splitAttachmentsForSend, withContext } from './attachments'
+import { splitAttachmentsForSend, withContext } from './attachments'
 import type { NewTaskOptions } from './options'
 
 const TITLE_LENGTH = 60
@@ -147,7 +147,7 @@ type Sent = Awaited<ReturnType<typeof splitAttachmentsForSend>>
 async function beginFirstTurn(
   task: TaskRecord,
   prompt: ReturnType<typeof userRow>,
-  { attachmentIds, reference }: Sent,
+  { attachmentIds, context }: Sent,
   { docContext, output }: NewTaskOptions,
 ): Promise<void> {
   await nextPaint()
@@ -163,7 +163,7 @@ async function beginFirstTurn(
     messages: appendThinkingRow([prompt], sharedTranslator('app')('tasks.creating')),
   }))
   runTurn(work, (callbacks) =>
-    streamNewSession(withContext(prompt.content, driveFilesContextText(reference)), {
+    streamNewSession(withContext(prompt.content, context), {
       ...callbacks,
       conversationId: isTemporaryId(task.id) ? null : task.id,
       projectName: task.projectName,

@@ -1,4 +1,5 @@
 import { CUSTOM_MCP_ENGINE } from '../../../../../shared/custom-mcp'
+import { STOCK_SHORT_NAME } from '../../../../../shared/product-name'
 import { brandProductName } from '../../../../lib/display-styles'
 import { useTexts } from '../../../../lib/i18n'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../../ui'
@@ -175,7 +176,7 @@ function Settings({ detail, isShared, onModeChanged }: SettingsProps) {
   const { engine, name, method, fields } = detail
   if (engine === 'google_drive') return <DriveFiles connection={detail} />
   if (engine === 'sharepoint') {
-    const product = brandProductName()
+    const product = brandProductName(STOCK_SHORT_NAME)
     return (
       <DrawerPart
         title={t('connections.sharepoint.title')}

@@ -1,0 +1,88 @@
+import { useEffect, useState } from 'react'
+import { type PlainTextKey, useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { fetchSavedConnection, type SavedConnection } from '../../api/connections/connectors'
+import { listSharePointLibraries } from '../../api/connections/sharepoint'
+import { textOf } from '../../lib/records'
+
+interface Choice {
+  readonly value: string
+  readonly label: string
+}
+
+interface Loaded {
+  /** What the choices belong to: another one empties them. */
+  readonly of: string
+  readonly choices: readonly Choice[]
+  readonly message: string
+}
+const NOTHING: Loaded = { of: '', choices: [], message: '' }
+
+interface Loading {
+  /** Empty while there is nothing to ask for. */
+  readonly of: string
+  readonly load: () => Promise<readonly Choice[]>
+  readonly none: PlainTextKey<'library'>
+  readonly failed: PlainTextKey<'library'>
+}
+
+/** Choices that the server has to tell, of which the first one is taken until the person takes another. */
+function useChoices({ of, load, none, failed }: Loading) {
+  const t = useTexts('library')
+  const [loaded, setLoaded] = useState(NOTHING)
+  const [picked, setPicked] = useState({ of: '', value: '' })
+  useEffect(() => {
+    if (of === '') return
+    let isWanted = true
+    load().then(
+      (choices) =>
+        isWanted && setLoaded({ of, choices, message: choices.length === 0 ? t(none) : '' }),
+      (error: unknown) =>
+        isWanted && setLoaded({ of, choices: [], message: messageOf(error) || t(failed) }),
+    )
+    return () => {
+      isWanted = false
+    }
+    // What is loaded is told by `of` alone.
+    // oxlint-disable-next-line react-hooks/exhaustive-deps
+  }, [of])
+  const { choices, message } = loaded.of === of ? loaded : NOTHING
+  const value = picked.of === of ? picked.value : (choices[0]?.value ?? '')
+  return { choices, message, value, pick: (next: string) => setPicked({ of, value: next }) }
+}
+
+const sitesOf = ({ fields }: SavedConnection): readonly Choice[] =>
+  textOf(fields?.['site_urls'])
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .map((site) => ({ value: site, label: site }))
+
+/** Where files are taken from: a connection, one of its sites, one of the site's libraries. */
+export function usePlaces(connections: readonly SavedConnection[]) {
+  const [connection, pickConnection] = useState(connections[0]?.name ?? '')
+  const sites = useChoices({
+    of: connection,
+    load: () => fetchSavedConnection('sharepoint', connection).then(sitesOf),
+    none: 'sharepoint.import.noSites',
+    failed: 'sharepoint.import.connectionLoadFailed',
+  })
+  const site = sites.value
+  const libraries = useChoices({
+    of: site && `${connection}\n${site}`,
+    load: async () =>
+      (await listSharePointLibraries(connection, site)).libraries.map(({ id, name }) => ({
+        value: textOf(id),
+        label: textOf(name),
+      })),
+    none: 'sharepoint.import.noLibraries',
+    failed: 'sharepoint.import.librariesFailed',
+  })
+  return {
+    connection,
+    pickConnection,
+    sites,
+    libraries,
+    message: sites.message || libraries.message,
+  }
+}
