@@ -1,72 +1,20 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState, type ReactNode } from 'react'
-import { isTextBlock, type DocRecord, type DocTab } from '../../../../shared/documents/document'
-import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { isTextBlock } from '../../../../shared/documents/document'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import type { SavedBatch } from '../api/documents-api'
+import { cx } from '../../../ui'
 import { listNumbers } from '../blocks/list-numbers'
-import { pasteAsBlocks } from '../editing/block-keys'
-import type { InsertItem } from '../insert/catalogue'
-import { BlockRow, type BlockHandlers } from './BlockRow'
-import { chooseInsertItem } from './choose-item'
+import { BlockRow } from './BlockRow'
+import { carriesImages, commentClickCapture, dropImages } from './page-events'
+import { BodyOverlays } from './BodyOverlays'
+import type { DocBodyProps } from './body-props'
 import { DocTitle } from './DocTitle'
 import { DocEditor } from './editor'
-import { onTextInput, onTextKeyDown } from './text-keys'
+import { handlersFor } from './handlers'
 import './body.css'
-
-export interface DocBodyProps {
-  readonly doc: DocRecord
-  readonly tab: DocTab
-  /** Whether the document may be changed now. */
-  readonly editable: boolean
-  /** Posts operations for this tab. */
-  readonly apply: (ops: readonly DocOp[]) => Promise<SavedBatch | null>
-  readonly noteTyping?: (blockId: string, ops: readonly DocOp[]) => void
-  readonly flash?: ReadonlyMap<string, number>
-  readonly changed?: ReadonlySet<string>
-  readonly commented?: ReadonlySet<string>
-  readonly highlighted?: ReadonlySet<string>
-  readonly agentLive?: boolean
-  readonly onAddTab?: () => void
-  readonly nameTitle?: boolean
-  readonly onNamed?: () => void
-  readonly children?: ReactNode
-}
 
 const NONE: ReadonlySet<string> = new Set()
 const NO_FLASH: ReadonlyMap<string, number> = new Map()
-/** A press on the insert menu takes the focus off the text first. */
-const MENU_GRACE_MS = 120
-
-/** What every text field of the body does, told once for each block. */
-function handlersFor(editor: DocEditor): BlockHandlers {
-  const pickImages = () => undefined
-  const choose = (id: string, item: InsertItem) => chooseInsertItem(editor, id, item, pickImages)
-  return {
-    editFor: (id) => ({
-      ref: editor.fieldRef(id),
-      dataBlock: id,
-      onCommit: (text) => editor.commitText(id, text),
-      onTyping: (text) => editor.noteTyping(id, text),
-      onKeyDown: (event, field) => onTextKeyDown(editor, id, event, field, choose),
-      onInput: (event, field) => onTextInput(editor, id, event, field),
-      onPaste: (_event, text) => {
-        const block = editor.textBlockOf(id)
-        const ops = block && pasteAsBlocks(block, text, editor.textIn(id).trim() === '')
-        if (!ops) return false
-        void editor.post(ops)
-        return true
-      },
-      onBlur: () => {
-        setTimeout(() => {
-          if (editor.slash.get()?.blockId === id) editor.slash.set(null)
-        }, MENU_GRACE_MS)
-      },
-    }),
-    addBelow: (id) => editor.addParagraph(id),
-  }
-}
-
 /** One tab of a document, to be read and written in. */
 export function DocBody(props: DocBodyProps) {
   const { doc, tab, editable, apply, noteTyping } = props
@@ -77,10 +25,22 @@ export function DocBody(props: DocBodyProps) {
   const [handlers] = useState(() => handlersFor(editor))
   const composer = useStore(editor.composer)
   useLayoutEffect(() => {
-    editor.take({ tab, editable, apply, noteTyping, canAsk: false, canImage: false })
+    const canAsk = props.onAskAgent !== undefined
+    editor.take({ tab, editable, apply, noteTyping, canAsk, uploadImage: props.onUploadImage })
     editor.settleFocus()
   })
   useEffect(() => () => editor.dropOverlays(), [editor])
+
+  const { commenting = false } = props
+  const isCommenting = commenting && props.onComment !== undefined
+  useEffect(() => {
+    if (!commenting) return
+    const focused = document.activeElement
+    if (focused instanceof HTMLElement && page.current?.contains(focused)) focused.blur()
+    editor.flushAll()
+    editor.dropOverlays()
+    if (editor.composer.get()?.mode !== 'comment') editor.composer.set(null)
+  }, [commenting, editor])
 
   const { blocks } = tab
   const numbers = useMemo(() => listNumbers(blocks), [blocks])
@@ -105,7 +65,19 @@ export function DocBody(props: DocBodyProps) {
   }
 
   return (
-    <article ref={page} className="doc-page">
+    // Pictures are dropped on it, and comments begin anywhere in it; the keyboard has ways of its own.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
+    <article
+      ref={page}
+      className={cx('doc-page', isCommenting && 'is-commenting')}
+      onClickCapture={
+        isCommenting ? (event) => commentClickCapture(editor, page.current, event) : undefined
+      }
+      onDragOver={(event) => {
+        if (editor.can.canImage && carriesImages(event.dataTransfer)) event.preventDefault()
+      }}
+      onDrop={(event) => dropImages(editor, event)}
+    >
       <DocTitle
         title={title}
         editable={editable}
@@ -146,7 +118,7 @@ export function DocBody(props: DocBodyProps) {
           {blocks.length === 0 && t('block.startWriting')}
         </div>
       )}
-      {props.children}
+      <BodyOverlays {...props} editor={editor} page={page} onPick={handlers.choose} />
     </article>
   )
 }

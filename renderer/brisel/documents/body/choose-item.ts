@@ -5,19 +5,14 @@ import type { DocEditor } from './editor'
 import { insertCodeBlock } from './text-keys'
 
 /** What the insert menu does to the line that it stands under. */
-export function chooseInsertItem(
-  editor: DocEditor,
-  id: string,
-  { type, level }: InsertItem,
-  pickImages: (blockId: string) => void,
-): void {
+export function chooseInsertItem(editor: DocEditor, id: string, { type, level }: InsertItem): void {
   const block = editor.textBlockOf(id)
   if (!block) return
   const field = editor.field(id)
   const typed = { ...block, text: editor.textIn(id) }
   if (type === 'image') {
     // The typed text stays until there are pictures: the picker can be left without any.
-    pickImages(id)
+    editor.pickImages(id)
     return
   }
   if (type === 'ask') {

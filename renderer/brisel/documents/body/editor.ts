@@ -10,12 +10,14 @@ import type { ComposerTarget } from '../floating/composer-target'
 import type { ToolbarState } from '../floating/selection'
 import type { SlashState } from '../insert/slash'
 import type { DocEditableHandle } from '../text/DocEditable'
+import { IMAGE_TYPES, insertDocImages, type ImagePlace } from './insert-images'
 
 export interface EditorInputs {
   readonly tab: DocTab
   readonly editable: boolean
   readonly canAsk: boolean
-  readonly canImage: boolean
+  /** Without it, the document takes no pictures. */
+  readonly uploadImage?: (file: File) => Promise<string | null>
   readonly apply: (ops: readonly DocOp[]) => Promise<SavedBatch | null>
   readonly noteTyping?: (blockId: string, ops: readonly DocOp[]) => void
 }
@@ -24,7 +26,6 @@ const NOTHING: EditorInputs = {
   tab: { id: '', title: '', blocks: [] },
   editable: false,
   canAsk: false,
-  canImage: false,
   apply: () => Promise.resolve(null),
 }
 
@@ -57,8 +58,9 @@ export class DocEditor {
     return this.inputs.tab.blocks
   }
 
-  get can(): Pick<EditorInputs, 'editable' | 'canAsk' | 'canImage'> {
-    return this.inputs
+  get can(): { readonly canAsk: boolean; readonly canImage: boolean } {
+    const { editable, canAsk, uploadImage } = this.inputs
+    return { canAsk, canImage: editable && uploadImage !== undefined }
   }
 
   blockOf(id: string): DocBlock | undefined {
@@ -72,6 +74,10 @@ export class DocEditor {
 
   field(id: string): DocEditableHandle | undefined {
     return this.fields.get(id)
+  }
+
+  idOf(field: DocEditableHandle): string | undefined {
+    return field.el?.dataset['block']
   }
 
   /** The same function for a block at each drawing. */
@@ -147,6 +153,23 @@ export class DocEditor {
     const isEmpty = last?.type === 'paragraph' && this.textIn(last.id) === ''
     if (isEmpty) this.focus(last.id, 'start')
     else this.addParagraph(null)
+  }
+
+  insertImages(files: Iterable<File>, place: ImagePlace): void {
+    const { uploadImage } = this.inputs
+    if (uploadImage && this.can.canImage) void insertDocImages(this, files, uploadImage, place)
+  }
+
+  /** Lets the person choose pictures for a line. Its text stays until there are any. */
+  pickImages(id: string): void {
+    const picker = document.createElement('input')
+    picker.type = 'file'
+    picker.accept = IMAGE_TYPES.join()
+    picker.multiple = true
+    picker.addEventListener('change', () =>
+      this.insertImages(picker.files ?? [], { blockId: id, forLine: true }),
+    )
+    picker.click()
   }
 
   /** Makes changes of everything that still stands in a field alone. */

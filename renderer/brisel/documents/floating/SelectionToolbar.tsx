@@ -1,0 +1,175 @@
+import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react'
+import { Bold, Italic, Strikethrough } from 'lucide-react'
+import { useTexts } from '../../../lib/i18n'
+import type { Store } from '../../../lib/store'
+import { Button, Icon, IconButton, isComposing, type IconProps } from '../../../ui'
+import { applyInlineFormat, tellInput, wrapSelection } from '../text/format'
+import { FloatingPanel } from './FloatingPanel'
+import { readBlockSelection, toolbarFor, type BlockSelection, type ToolbarState } from './selection'
+
+const FORMAT_MARKS = [
+  { format: 'bold', keys: '⌘B', icon: Bold },
+  { format: 'italic', keys: '⌘I', icon: Italic },
+  { format: 'strike', keys: '⌘⇧X', icon: Strikethrough },
+  { format: 'code', keys: '⌘E', icon: 'code' },
+] as const satisfies readonly { format: string; keys: string; icon: IconProps['of'] }[]
+
+export type SelectionReport = Pick<BlockSelection, 'blockIds' | 'quote'>
+
+/** Keeps the toolbar's state with what is selected in the page, read once a frame. */
+export function useSelectionToolbar(
+  page: RefObject<HTMLElement | null>,
+  toolbar: Store<ToolbarState | null>,
+  onSelectionChange?: (selection: SelectionReport | null) => void,
+): void {
+  const report = useEffectEvent((selection: SelectionReport | null) =>
+    onSelectionChange?.(selection),
+  )
+  useEffect(() => {
+    let frame = 0
+    const read = () => {
+      const selection = getSelection()
+      if (!selection || selection.rangeCount === 0 || selection.isCollapsed || !page.current) {
+        // The link's own field takes the focus, and with it the selection.
+        if (toolbar.get()?.mode !== 'link') toolbar.set(null)
+        if (selection?.rangeCount && page.current?.contains(selection.anchorNode)) report(null)
+        return
+      }
+      const found = readBlockSelection(page.current, selection)
+      if (!found) return
+      toolbar.set(toolbarFor(found))
+      report({ blockIds: found.blockIds, quote: found.quote })
+    }
+    const plan = () => {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(read)
+    }
+    document.addEventListener('selectionchange', plan)
+    return () => {
+      document.removeEventListener('selectionchange', plan)
+      cancelAnimationFrame(frame)
+    }
+  }, [page, toolbar])
+}
+
+interface SelectionToolbarProps {
+  readonly toolbar: ToolbarState
+  readonly canFormat: boolean
+  readonly canAsk: boolean
+  readonly onLinkMode: () => void
+  readonly onClose: () => void
+  readonly onAsk: () => void
+  readonly onComment?: () => void
+}
+
+const SCHEME = /^(https?:|mailto:)/i
+
+/** An address as a person writes one: mostly without its beginning. */
+export function linkAddress(typed: string): string {
+  const address = typed.trim()
+  if (!SCHEME.test(address)) return `https://${address}`
+  return address.replace(/^(https?:)(?!\/\/)\/*/i, '$1//')
+}
+
+function applyLink({ editable, range }: ToolbarState, typed: string): void {
+  if (!editable || typed.trim() === '') return
+  editable.focus({ preventScroll: true })
+  const selection = getSelection()
+  selection?.removeAllRanges()
+  selection?.addRange(range)
+  if (!wrapSelection(editable, 'a', { href: linkAddress(typed) })) return
+  tellInput(editable)
+  selection?.collapseToEnd()
+}
+
+function LinkField({ toolbar, onClose }: Pick<SelectionToolbarProps, 'toolbar' | 'onClose'>) {
+  const t = useTexts('docs')
+  const [address, setAddress] = useState('')
+  const input = useRef<HTMLInputElement>(null)
+  useEffect(() => input.current?.focus(), [])
+  return (
+    <input
+      ref={input}
+      className="format-link"
+      aria-label={t('format.linkAddress')}
+      placeholder={t('format.linkPlaceholder')}
+      value={address}
+      onChange={(event) => setAddress(event.target.value)}
+      onKeyDown={(event) => {
+        if (isComposing(event)) return
+        if (event.key === 'Escape') {
+          event.preventDefault()
+          onClose()
+        }
+        if (event.key !== 'Enter' || address.trim() === '') return
+        event.preventDefault()
+        applyLink(toolbar, address)
+        onClose()
+      }}
+    />
+  )
+}
+
+/** Stands above what is selected: marks, a link, a comment, a request to the agent. */
+export function SelectionToolbar(props: SelectionToolbarProps) {
+  const { toolbar, canFormat, canAsk, onComment, onClose } = props
+  const t = useTexts('docs')
+  const tComments = useTexts('artifacts')
+  const place = { rect: toolbar.rect, side: 'above', align: 'center', gap: 8 } as const
+  if (!canFormat && !canAsk && !onComment) return null
+  if (toolbar.mode === 'link') {
+    return (
+      <FloatingPanel
+        {...place}
+        className="format-bar"
+        kind="dialog"
+        aria-label={t('format.addLink')}
+      >
+        <LinkField toolbar={toolbar} onClose={onClose} />
+      </FloatingPanel>
+    )
+  }
+  return (
+    <FloatingPanel
+      {...place}
+      className="format-bar"
+      kind="toolbar"
+      aria-label={t('format.label')}
+      onMouseDown={(event) => event.preventDefault()}
+    >
+      {canFormat &&
+        FORMAT_MARKS.map(({ format, keys, icon }) => (
+          <IconButton
+            key={format}
+            of={icon}
+            size="sm"
+            label={t(`format.${format}`)}
+            tooltip={`${t(`format.${format}`)} ${keys}`}
+            onClick={() => toolbar.editable && applyInlineFormat(format, toolbar.editable)}
+          />
+        ))}
+      {canFormat && (
+        <IconButton
+          of="link"
+          size="sm"
+          label={t('format.link')}
+          tooltip={`${t('format.link')} ⌘K`}
+          onClick={props.onLinkMode}
+        />
+      )}
+      {canFormat && (onComment || canAsk) && <span className="format-line" />}
+      {onComment && (
+        <Button variant="subtle" size="sm" onClick={onComment}>
+          <Icon of="comment" size={14} />
+          {tComments('comments.toolbar.commentLabel')}
+        </Button>
+      )}
+      {canAsk && (
+        <Button variant="subtle" size="sm" className="format-ask" onClick={props.onAsk}>
+          <Icon of="robot" size={14} />
+          {t('ask.label')}
+        </Button>
+      )}
+    </FloatingPanel>
+  )
+}
