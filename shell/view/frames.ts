@@ -122,7 +122,8 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: 'iframe' }],
+      // A worker is held at its start, too, and would wait forever if it weren't told to go on.
+      filter: [{ type: 'iframe' }, { type: 'worker' }],
     }),
   ])
 }

@@ -98,6 +98,14 @@ test('The rules see where a page wants to go and who asked; refused, it stays', 
   off()
 })
 
+test('What a page has done aside gets done', async () => {
+  const work = `new Promise((done) => {
+    const aside = new Worker(URL.createObjectURL(new Blob(['postMessage(6 * 7)'])))
+    aside.onmessage = ({ data }) => done(data)
+  })`
+  expect(await page.evaluate(work)).toBe(42)
+})
+
 test('Dialogs, sign-in and permissions are answered by the rules', async () => {
   page.setRules({
     dialog: async ({ kind, message, defaultText }) => ({
