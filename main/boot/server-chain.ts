@@ -3,6 +3,7 @@ import type { ServerStartResult } from '../../shared/ipc-records'
 import { isPackaged } from '../../shell/application'
 import { briselEnvPath } from '../home/brisel-home'
 import { migrateOffDeviceKey } from '../account/hosted/device-key-migration'
+import { finishQuorlSignOut } from '../account/hosted/sign-out'
 import { refreshTokensOnly } from '../account/quorl-auth'
 import { establishQuorlCredential } from '../account/quorl-credential'
 import { getRefreshToken } from '../account/token-store'
@@ -30,6 +31,7 @@ const info = (event: string) => diagnostic('main.app', 'INFO', event)
  */
 export async function runServerChain(): Promise<void> {
   try {
+    await finishQuorlSignOut()
     const { vekkoInstalled } = await checkInstallStatus()
     if (!vekkoInstalled) {
       info('server_skipped_brisel_server_not_installed_setup_screen_will_handle')

@@ -38,7 +38,8 @@ async function launch({
   const store = await import('../../main/account/token-store')
   const { finalizeSignIn, signIn } = await import('../../main/account/hosted/sign-in')
   const organizations = await import('../../main/account/hosted/organization-switch')
-  const { performQuorlSignOut } = await import('../../main/account/hosted/sign-out')
+  const { finishQuorlSignOut, performQuorlSignOut } =
+    await import('../../main/account/hosted/sign-out')
   const gate = await import('../../main/account/hosted/quorl-resume-gate')
   const { setServerStartedHook, startServer } = await import('../../main/server/server-process')
   const { stopServer } = await import('../../main/server/server-stop')
@@ -77,6 +78,7 @@ async function launch({
     startServer,
     stopServer,
     signOut: performQuorlSignOut,
+    finishSignOut: finishQuorlSignOut,
     quitFlushes: runQuitFlushes,
     flushed: () => awaitSignOutSidecarFlush(10_000),
     async signIn(account: string, organization: string | null = null) {
@@ -236,6 +238,22 @@ test('an identity server that hangs keeps nobody from signing out', async () => 
   await signedOut
   expect(Date.now() - started).toBeLessThan(6500)
   expect(app.store.getRefreshToken()).toBeNull()
+})
+
+test('a sign-out that a killed app had begun is finished by the next start', async () => {
+  const killed = await launch()
+  await killed.signIn('jonas')
+  writeFileSync(join(killed.folder, 'brisel/.signing-out'), '')
+  const app = await launch({ home: killed.folder, hosted: killed.service })
+  expect(app.store.getRefreshToken()).not.toBeNull()
+  await app.finishSignOut()
+  expect(app.store.getRefreshToken()).toBeNull()
+  expect(app.env()).not.toContain('QUORL')
+  await expect.poll(killed.service.sessions).toEqual([])
+  // Whoever signs in afterwards stays so.
+  await app.signIn('mira')
+  await app.finishSignOut()
+  expect(app.store.getRefreshToken()).not.toBeNull()
 })
 
 test('a server never pays for one person with the credential of another', async () => {

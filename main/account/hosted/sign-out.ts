@@ -1,3 +1,5 @@
+import { existsSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { diagnostic } from '../../../shared/diagnostics'
 import { isRecord, parseJson } from '../../../shared/json'
 import { SERVER_START_CAP_MS } from '../../../shared/server-status'
@@ -11,8 +13,7 @@ import {
   isServerRunning,
   isServerStarting,
 } from '../../server/server-state'
-import { updateFileAtomic } from '../../system/write-file-atomic'
-import { reloadPage } from '../../system/ipc'
+import { replaceFileSync, updateFileAtomic } from '../../system/write-file-atomic'
 import { accountDataHome, readActiveAccount } from '../../home/account-data'
 import { briselEnvPathIn, briselHome, briselStatePathIn } from '../../home/brisel-home'
 import { scrubEnvCredentials } from '../../home/logout-env'
@@ -64,10 +65,29 @@ registerQuitFlush(async () => {
   if (leaving === null) return
   clearTokens()
   await Promise.all([forgetQuorlCredential(null), forgetInFiles(leaving)])
+  noteUnderWay(false)
 })
+
+/** Stands in the home for as long as a sign-out takes: until its end the session still opens everything. */
+const noteFile = () => join(briselHome(), '.signing-out')
+
+function noteUnderWay(isUnderWay: boolean): void {
+  try {
+    if (isUnderWay) replaceFileSync(noteFile(), '')
+    else rmSync(noteFile(), { recursive: true, force: true })
+  } catch (error) {
+    warn('logout_could_not_be_noted', error)
+  }
+}
+
+/** At the start of the app: whoever signed out before it was killed must not find themselves signed in. */
+export async function finishQuorlSignOut(): Promise<void> {
+  if (existsSync(noteFile())) await performQuorlSignOut()
+}
 
 /** Ends as soon as the credentials are gone. The server's restart and the services follow. */
 export async function performQuorlSignOut(): Promise<void> {
+  noteUnderWay(true)
   beginQuorlCredentialSignOut()
   beginSignOutRouting()
   try {
@@ -76,6 +96,7 @@ export async function performQuorlSignOut(): Promise<void> {
     await cleanUp(leaving)
   } finally {
     leaving = null
+    noteUnderWay(false)
     endQuorlCredentialSignOut()
     void awaitSignOutSidecarFlush(SERVER_START_CAP_MS).then(endSignOutRouting)
   }
@@ -99,8 +120,6 @@ async function cleanUp(accountRoot: string): Promise<void> {
   if (isServerRunning() || isServerStarting()) await clearServerSettings()
   await forgetInFiles(accountRoot)
   void startSignOutSidecarFlush()
-  // The answer must reach the page before the page goes.
-  setImmediate(reloadPage)
 }
 
 async function attempt(event: string, step: () => Promise<unknown>): Promise<void> {

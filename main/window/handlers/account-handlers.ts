@@ -41,6 +41,12 @@ async function signInAndReturn(isNew: boolean): Promise<SignInResult> {
   return result
 }
 
+async function signOut(): Promise<void> {
+  await performQuorlSignOut()
+  // The answer must reach the page before the page goes.
+  setImmediate(reloadPage)
+}
+
 async function refresh(): Promise<{ readonly ok: true; readonly access_token: string } | Refusal> {
   const { status, token } = await refreshTokensOnly()
   const current = token ?? (status === 'superseded' ? getAccessToken() : null)
@@ -127,7 +133,7 @@ export function registerAccountHandlers(): void {
   answer(IPC.VERDILE_BRAND_IMAGES, (addresses) => loadDesktopBrandImages(imagesIn(addresses)))
   answer(IPC.VERDILE_ORG_ICON_URIS, (addresses) => loadOrgIconDataUris(addresses))
   answer(IPC.AUTH_GET_ACCESS_TOKEN, freshAccessToken)
-  answer(IPC.AUTH_LOGOUT, performQuorlSignOut)
+  answer(IPC.AUTH_LOGOUT, signOut)
   answer(IPC.ACCOUNT_OWNERSHIP_PENDING, pendingOwnership)
   answer(IPC.ACCOUNT_OWNERSHIP_DECIDE, decideOwnership)
 }
