@@ -21,8 +21,14 @@ import { pendingProjectId, projects, selectedProject, setProjects } from './stor
 import { noteStep, select, selection, showTask, type AppRouteName } from './store/selection'
 import { conversationErrorId } from './store/tasks'
 
+/** Only the latest look for a project may choose one. */
+let projectLook = 0
+
 function toChat(): void {
   noteStep()
+  // Whoever goes on is not led back to a project that was still looked for.
+  projectLook += 1
+  pendingProjectId.set(null)
   navPopoutOpen.set(false)
   searchOpen.set(false)
   workspace.set('brisel')
@@ -110,9 +116,6 @@ export const togglePopout = (): void =>
 export const openSearch = (): void => searchOpen.set(true)
 
 // --- From the address -----------------------------------------------------------------------
-
-/** Only the latest look for a project may choose one. */
-let projectLook = 0
 
 function leaveConversation(): void {
   conversationErrorId.set(null)

@@ -8,6 +8,7 @@ import { artifactServeUrl, openArtifactFile } from '../../api/artifacts'
 import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
 import { canDownload, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { ProjectRecord } from '../../lib/projects'
+import { relativeTimeAgo } from '../../lib/relative-time'
 import { deleteWithPage } from '../../state/actions/artifacts'
 import { openArtifact } from '../../state/artifacts/opened'
 import { downloadAuthResource } from '../../state/auth-files'
@@ -63,14 +64,14 @@ interface ArtifactRowProps {
 
 function ArtifactRow({ artifact, onMessage }: ArtifactRowProps) {
   const t = useTexts('shell')
-  const { path = '', publishedUrl, updated = '' } = artifact
+  const { path = '', publishedUrl, mtime, updated = '' } = artifact
   return (
     <RailRow
       icon={artifactIcon(artifact)}
       title={artifactTitle(artifact)}
       tooltip={[path, publishedUrl && t('rail.artifacts.published')].filter(Boolean).join(' · ')}
       className={publishedUrl ? 'is-published' : undefined}
-      when={updated.replace(/^updated\s+/i, '')}
+      when={relativeTimeAgo(mtime ?? updated) ?? updated.replace(/^updated\s+/i, '')}
       onOpen={() => {
         onMessage('')
         openArtifact(artifact)
