@@ -20,6 +20,8 @@ export interface TextBlockProps {
 
 const BULLETS = ['•', '◦', '▪'] as const
 
+const bulletOf = ({ indent = 0 }: DocText): string | undefined => BULLETS[indent % BULLETS.length]
+
 export const CalloutIcon = ({ tone = 'info' }: { readonly tone?: string }) => (
   <Icon of={CALLOUT_TONE_ICONS[tone] ?? 'info'} />
 )
@@ -66,9 +68,9 @@ function markOf(props: TextBlockProps): ReactNode {
     case 'task':
       return <TaskBox {...props} />
     case 'numbered':
-      return <span className="doc-mark">{number}.</span>
+      return <span className="doc-mark" data-mark={`${number}.`} />
     case 'bullet':
-      return <span className="doc-mark">{BULLETS[(block.indent ?? 0) % BULLETS.length]}</span>
+      return <span className="doc-mark" data-mark={bulletOf(block)} />
     case 'callout':
       return <CalloutIcon tone={block.tone} />
     case 'paragraph':

@@ -8,6 +8,7 @@ import { BlockRow } from './BlockRow'
 import { carriesImages, commentClickCapture, dropImages } from './page-events'
 import { BodyOverlays } from './BodyOverlays'
 import type { DocBodyProps } from './body-props'
+import { SpanMode } from '../span/span-mode'
 import { DocTitle } from './DocTitle'
 import { DocEditor } from './editor'
 import { handlersFor } from './handlers'
@@ -29,6 +30,10 @@ export function DocBody(props: DocBodyProps) {
     editor.take({ tab, editable, apply, noteTyping, canAsk, uploadImage: props.onUploadImage })
     editor.settleFocus()
   })
+  useEffect(() => {
+    if (!editable || !page.current) return undefined
+    return new SpanMode(page.current, editor).listen()
+  }, [editor, editable])
   useEffect(() => () => editor.dropOverlays(), [editor])
 
   const { commenting = false } = props

@@ -4,6 +4,7 @@ import { createBlock } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { createStore, type Store } from '../../../lib/store'
 import type { SavedBatch } from '../api/documents-api'
+import { pasteAsBlocks } from '../editing/block-keys'
 import type { CaretPlace, EditResult } from '../editing/edit-result'
 import { turnIntoSet, type TextKind } from '../editing/turn-into'
 import type { ComposerTarget } from '../floating/composer-target'
@@ -153,6 +154,14 @@ export class DocEditor {
     const isEmpty = last?.type === 'paragraph' && this.textIn(last.id) === ''
     if (isEmpty) this.focus(last.id, 'start')
     else this.addParagraph(null)
+  }
+
+  /** Several lines become blocks. Answers whether they did. */
+  pasteBlocks(id: string, markdown: string): boolean {
+    const block = this.textBlockOf(id)
+    const ops = block && pasteAsBlocks(block, markdown, this.textIn(id).trim() === '')
+    if (ops) void this.post(ops)
+    return Boolean(ops)
   }
 
   insertImages(files: Iterable<File>, place: ImagePlace): void {

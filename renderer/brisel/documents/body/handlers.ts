@@ -1,4 +1,3 @@
-import { pasteAsBlocks } from '../editing/block-keys'
 import type { InsertItem } from '../insert/catalogue'
 import type { BlockHandlers } from './BlockRow'
 import { chooseInsertItem } from './choose-item'
@@ -24,13 +23,7 @@ export function handlersFor(editor: DocEditor): BodyHandlers {
       onTyping: (text) => editor.noteTyping(id, text),
       onKeyDown: (event, field) => onTextKeyDown(editor, id, event, field, choose),
       onInput: (event, field) => onTextInput(editor, id, event, field),
-      onPaste: (_event, text) => {
-        const block = editor.textBlockOf(id)
-        const ops = block && pasteAsBlocks(block, text, editor.textIn(id).trim() === '')
-        if (!ops) return false
-        void editor.post(ops)
-        return true
-      },
+      onPaste: (_event, text) => editor.pasteBlocks(id, text),
       onPasteImages: (files) => editor.insertImages(files, { blockId: id }),
       onBlur: () => {
         setTimeout(() => {

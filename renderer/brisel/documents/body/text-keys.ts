@@ -99,6 +99,17 @@ function arrowKey(editor: DocEditor, event: Press, id: string, field: DocEditabl
   return true
 }
 
+/** Enter: what stands behind the caret goes on in a block of its own. */
+export function splitText(editor: DocEditor, block: DocText, { el }: DocEditableHandle): void {
+  if (!el) return
+  const hadSelection = !caretInfo(el).collapsed
+  const { before, after } = splitAtCaret(el)
+  const result = splitBlockAtCaret(block, before, after)
+  // What was selected is gone from the field, and no key told it.
+  if (hadSelection && !result.write) tellInput(el)
+  editor.edit(result)
+}
+
 /** Answers whether the key was taken. */
 function textKey(
   editor: DocEditor,
@@ -106,13 +117,8 @@ function textKey(
   block: DocText,
   field: DocEditableHandle,
 ): boolean {
-  if (event.key === 'Enter' && !event.shiftKey && field.el) {
-    const hadSelection = !caretInfo(field.el).collapsed
-    const { before, after } = splitAtCaret(field.el)
-    const result = splitBlockAtCaret(block, before, after)
-    // What was selected is gone from the field, and no key told it.
-    if (hadSelection && !result.write) tellInput(field.el)
-    editor.edit(result)
+  if (event.key === 'Enter' && !event.shiftKey) {
+    splitText(editor, block, field)
     return true
   }
   if (event.key === 'Tab' && isListBlock(block)) {

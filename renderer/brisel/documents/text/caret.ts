@@ -66,10 +66,8 @@ function readableLength(element: HTMLElement): number {
   return endsInBreak ? length - 1 : length
 }
 
-export function caretInfo(element: HTMLElement): CaretInfo {
-  const found = selectionIn(element)
-  if (!found) return NO_CARET
-  const { range } = found
+export function caretInfo(element: HTMLElement, range = selectionIn(element)?.range): CaretInfo {
+  if (!range) return NO_CARET
   const { collapsed } = range
   const start = offsetOf(element, range.startContainer, range.startOffset)
   const end = collapsed ? start : offsetOf(element, range.endContainer, range.endOffset)
@@ -89,12 +87,15 @@ const USUAL_LINE_PX = 22
 const OF_A_LINE = 0.8
 
 /** Whether the caret stands in the first or the last line that can be seen. */
-export function caretOnEdgeLine(element: HTMLElement, edge: 'top' | 'bottom'): boolean {
-  const found = selectionIn(element)
-  if (!found?.range.collapsed) return false
-  const [caret] = found.range.getClientRects()
+export function caretOnEdgeLine(
+  element: HTMLElement,
+  edge: 'top' | 'bottom',
+  range = selectionIn(element)?.range,
+): boolean {
+  if (!range?.collapsed) return false
+  const [caret] = range.getClientRects()
   if (!caret || (caret.top === 0 && caret.bottom === 0)) {
-    const { atStart, atEnd } = caretInfo(element)
+    const { atStart, atEnd } = caretInfo(element, range)
     return edge === 'top' ? atStart : atEnd
   }
   const line = Number.parseFloat(getComputedStyle(element).lineHeight) || USUAL_LINE_PX

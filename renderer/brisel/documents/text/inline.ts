@@ -7,7 +7,7 @@ import {
 import { sharedTranslator } from '../../../lib/i18n'
 import { formatDocDate } from '../model/format-date'
 
-const chipText: ChipText = (kind, value) => {
+export const chipText: ChipText = (kind, value) => {
   if (kind === 'date') return formatDocDate(value)
   return kind === 'user' && value === 'me' ? sharedTranslator('docs')('chip.me') : value
 }

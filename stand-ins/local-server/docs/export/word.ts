@@ -7,7 +7,7 @@ import {
 } from '../../../../shared/documents/document'
 import { inlineText } from '../../../../shared/documents/inline/render'
 import { textDocument, type Block } from '../../agent/office/document'
-import { chartRows } from './chart-rows'
+import { chartRows } from '../../../../shared/documents/written/chart-rows'
 import { chipText } from './chip-text'
 
 const plain = (source: string) => inlineText(source, chipText)

@@ -1,8 +1,11 @@
-import { normalizeColumnName } from '../../../../shared/documents/cells'
-import type { DocChart, DocTab } from '../../../../shared/documents/document'
+import { normalizeColumnName } from '../cells'
+import type { DocChart, DocTab } from '../document'
 
 /** A chart as a table of its numbers, for formats that don't draw. */
-export function chartRows(chart: DocChart, { blocks }: DocTab): readonly (readonly string[])[] {
+export function chartRows(
+  chart: DocChart,
+  { blocks }: Pick<DocTab, 'blocks'>,
+): readonly (readonly string[])[] {
   const { source } = chart
   const table = blocks.find(({ id }) => id === source?.table)
   if (source && table?.type === 'table') {

@@ -1,10 +1,4 @@
-import {
-  isTextBlock,
-  type DocBlock,
-  type DocRecord,
-  type DocTab,
-  type DocText,
-} from '../../../../shared/documents/document'
+import { isTextBlock, type DocBlock, type DocRecord, type DocTab, type DocText } from '../document'
 import { chartRows } from './chart-rows'
 
 /** A document as markdown. Its texts are markdown already. */
@@ -19,7 +13,7 @@ export function markdownOf({ title, tabs }: DocRecord): string {
 const LISTS: readonly string[] = ['bullet', 'numbered', 'task']
 
 /** Items of one list follow each other; everything else is parted by an empty line. */
-function blocksMarkdown(tab: DocTab): string {
+export function blocksMarkdown(tab: Pick<DocTab, 'blocks'>): string {
   let written = ''
   tab.blocks.forEach((block, at) => {
     const before = tab.blocks[at - 1]
@@ -52,7 +46,7 @@ function textMarkdown(block: DocText): string {
   }
 }
 
-function blockMarkdown(block: DocBlock, tab: DocTab): string {
+function blockMarkdown(block: DocBlock, tab: Pick<DocTab, 'blocks'>): string {
   if (isTextBlock(block)) return textMarkdown(block)
   switch (block.type) {
     case 'table':

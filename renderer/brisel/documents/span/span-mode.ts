@@ -1,0 +1,232 @@
+import { isListBlock, isTextBlock } from '../../../../shared/documents/document'
+import type { DocEditor } from '../body/editor'
+import { splitText } from '../body/text-keys'
+import { indentBy } from '../editing/block-keys'
+import { readPaste } from '../paste/pasted-text'
+import { caretInfo, caretOnEdgeLine, readableText } from '../text/caret'
+import { copiedBlocks, copyBlocks, copyWords } from './clipboard'
+import { readSpan, replaceSpan } from './selected-span'
+
+const fieldAround = (node: Node | null): HTMLElement | null =>
+  (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>(
+    '.doc-editable[data-block]',
+  ) ?? null
+
+/**
+ * Lets a selection go over several blocks. A browser keeps a selection within one editable element,
+ * so for as long as it spans more than one, the page itself is that element; every change is then
+ * made here, and none by the browser.
+ */
+export class SpanMode {
+  private isOn = false
+  private dragFrom: HTMLElement | null = null
+
+  constructor(
+    private readonly page: HTMLElement,
+    private readonly editor: DocEditor,
+  ) {}
+
+  /** Answers how to stop. */
+  listen(): () => void {
+    const stop = new AbortController()
+    const { signal } = stop
+    const capture = { signal, capture: true }
+    this.page.addEventListener('pointerdown', (event) => this.press(event), { signal })
+    document.addEventListener('pointermove', (event) => this.drag(event), { signal })
+    document.addEventListener('selectionchange', () => this.follow(), { signal })
+    this.page.addEventListener('keydown', (event) => this.key(event), capture)
+    this.page.addEventListener('beforeinput', (event) => this.input(event), capture)
+    this.page.addEventListener('compositionstart', () => this.replace(''), capture)
+    this.page.addEventListener('copy', (event) => this.copy(event), capture)
+    this.page.addEventListener('cut', (event) => this.copy(event), capture)
+    this.page.addEventListener('paste', (event) => this.paste(event), capture)
+    return () => {
+      stop.abort()
+      this.leave()
+    }
+  }
+
+  private enter(): void {
+    if (this.isOn) return
+    this.isOn = true
+    this.page.contentEditable = 'true'
+  }
+
+  private leave(): void {
+    if (!this.isOn) return
+    this.isOn = false
+    this.page.removeAttribute('contenteditable')
+  }
+
+  private press(event: PointerEvent): void {
+    const field = event.button === 0 ? fieldAround(event.target as Node) : null
+    const anchor = fieldAround(getSelection()?.anchorNode ?? null)
+    this.dragFrom = field
+    if (event.shiftKey && field && anchor && anchor !== field) this.enter()
+    else this.leave()
+  }
+
+  /** A selection that is drawn out of its block goes on in the next. */
+  private drag(event: PointerEvent): void {
+    if (!this.dragFrom || !(event.buttons & 1)) return
+    const { top, bottom } = this.dragFrom.getBoundingClientRect()
+    if (event.clientY < top || event.clientY > bottom) this.enter()
+  }
+
+  /** Once the selection lies in one block again, that block is edited as always. */
+  private follow(): void {
+    if (!this.isOn) return
+    const selection = getSelection()
+    const field = fieldAround(selection?.anchorNode ?? null)
+    const isDragging = this.dragFrom?.matches(':active') ?? false
+    if (selection?.anchorNode && !this.page.contains(selection.anchorNode)) this.leave()
+    if (!selection || isDragging || !field || field !== fieldAround(selection.focusNode)) return
+    const range = selection.rangeCount > 0 ? selection.getRangeAt(0).cloneRange() : null
+    this.leave()
+    field.focus({ preventScroll: true })
+    if (!range) return
+    selection.removeAllRanges()
+    selection.addRange(range)
+  }
+
+  private key(event: KeyboardEvent): void {
+    if (event.isComposing) return
+    if (!this.isOn) this.begin(event)
+    else if (this.spanKey(event)) {
+      event.preventDefault()
+      event.stopPropagation()
+    }
+  }
+
+  /** Selecting on beyond the edge of a block, or everything after all of the block. */
+  private begin(event: KeyboardEvent): void {
+    const field = fieldAround(event.target as Node)
+    if (!field) return
+    const isAll = event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)
+    if (isAll && !event.shiftKey && !event.altKey) this.selectAll(event, field)
+    else if (event.shiftKey && this.leadsOut(event, field)) this.enter()
+  }
+
+  private leadsOut({ key, ctrlKey, metaKey }: KeyboardEvent, field: HTMLElement): boolean {
+    const selection = getSelection()
+    if (!selection?.focusNode) return false
+    const edge = document.createRange()
+    edge.setStart(selection.focusNode, selection.focusOffset)
+    if (key === 'ArrowLeft') return caretInfo(field, edge).atStart
+    if (key === 'ArrowRight') return caretInfo(field, edge).atEnd
+    if (key === 'ArrowUp') return caretOnEdgeLine(field, 'top', edge)
+    if (key === 'ArrowDown') return caretOnEdgeLine(field, 'bottom', edge)
+    return (ctrlKey || metaKey) && (key === 'Home' || key === 'End')
+  }
+
+  private selectAll(event: KeyboardEvent, field: HTMLElement): void {
+    const text = readableText(field)
+    const isWhole = text === '' || getSelection()?.toString().trim() === text.trim()
+    const fields = this.page.querySelectorAll<HTMLElement>('.doc-editable[data-block]')
+    const [first, last] = [fields[0], fields[fields.length - 1]]
+    if (!isWhole || !first || !last || first === last) return
+    event.preventDefault()
+    this.enter()
+    getSelection()?.setBaseAndExtent(first, 0, last, last.childNodes.length)
+  }
+
+  /** Answers whether the key was taken. */
+  private spanKey({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    if (key === 'Backspace' || key === 'Delete') return this.replace('')
+    if (key === 'Enter') {
+      if (this.replace('')) this.splitHere()
+      return true
+    }
+    if (key === 'Tab') {
+      this.indent(shiftKey ? -1 : 1)
+      return true
+    }
+    if (key === 'Escape') {
+      getSelection()?.collapseToEnd()
+      return true
+    }
+    return (ctrlKey || metaKey) && ['b', 'i', 'e', 'k'].includes(key.toLowerCase())
+  }
+
+  private splitHere(): void {
+    const id = fieldAround(document.activeElement)?.dataset['block'] ?? ''
+    const [block, field] = [this.editor.textBlockOf(id), this.editor.field(id)]
+    if (block && field) splitText(this.editor, block, field)
+  }
+
+  private indent(step: 1 | -1): void {
+    const ids = readSpan(this.page, this.editor)?.blocks.map(({ id }) => id) ?? []
+    const ops = ids.flatMap((id) => {
+      const block = this.editor.textBlockOf(id)
+      return block && isListBlock(block)
+        ? (indentBy(block, step, this.editor.textIn(id)) ?? [])
+        : []
+    })
+    if (ops.length > 0) void this.editor.post(ops)
+  }
+
+  /** Puts a text in the place of all that is selected. Answers whether anything was. */
+  private replace(typed: string): boolean {
+    const span = this.isOn ? readSpan(this.page, this.editor) : null
+    if (!span) return false
+    this.leave()
+    this.editor.edit(replaceSpan(span, typed))
+    this.editor.settleFocus()
+    return true
+  }
+
+  private input(event: InputEvent): void {
+    // What an input method composes cannot be stopped; its selection is gone by then.
+    if (!this.isOn || event.inputType === 'insertCompositionText') return
+    event.preventDefault()
+    event.stopPropagation()
+    if (event.inputType.startsWith('insert')) this.replace(event.data ?? '')
+    else if (event.inputType.startsWith('delete')) this.replace('')
+  }
+
+  private copy(event: ClipboardEvent): void {
+    const selection = getSelection()
+    if (!event.clipboardData || !selection || selection.isCollapsed) return
+    const span = this.isOn ? readSpan(this.page, this.editor) : null
+    const isField = fieldAround(selection.anchorNode) !== null
+    if (!span && !isField) return
+    if (span) copyBlocks(event.clipboardData, span.blocks)
+    else copyWords(event.clipboardData, selection)
+    event.preventDefault()
+    if (event.type !== 'cut') return
+    if (span) this.replace('')
+    else document.execCommand('delete')
+  }
+
+  private paste(event: ClipboardEvent): void {
+    const { clipboardData } = event
+    if (!clipboardData) return
+    const blocks = copiedBlocks(clipboardData)
+    const field = fieldAround(event.target as Node)
+    if (blocks.length === 0 && !this.isOn) return
+    const wasSpan = this.replace('')
+    const id = (wasSpan ? fieldAround(document.activeElement) : field)?.dataset['block']
+    if (!id) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (blocks.length > 0) this.pasteBlocks(id, blocks)
+    else {
+      const text = readPaste(clipboardData)
+      if (!this.editor.pasteBlocks(id, text.markdown)) {
+        text.insert({ plain: false, singleLine: false })
+      }
+    }
+  }
+
+  private pasteBlocks(id: string, blocks: ReturnType<typeof copiedBlocks>): void {
+    const isEmpty = this.editor.textIn(id).trim() === ''
+    const last = blocks.at(-1)
+    this.editor.edit({
+      ops: [
+        { op: 'insert', position: { after: id }, blocks },
+        ...(isEmpty ? ([{ op: 'delete', target: [id] }] as const) : []),
+      ],
+      ...(isTextBlock(last) && { focus: { id: last.id, where: 'end' } }),
+    })
+  }
+}

@@ -1,0 +1,75 @@
+import { isTextBlock, type DocBlock, type DocTab, type DocText } from '../document'
+import { escapeHtml, inlineHtml, type ChipText } from '../inline/render'
+import { chartRows } from './chart-rows'
+
+type Inline = (source: string) => string
+
+const listOf = (block: DocBlock | undefined): string | null => {
+  if (block?.type === 'numbered') return 'ol'
+  return block?.type === 'bullet' || block?.type === 'task' ? 'ul' : null
+}
+
+/** The blocks as a page that any program can read. */
+export function blocksHtml(tab: Pick<DocTab, 'blocks'>, chipText: ChipText): string {
+  const { blocks } = tab
+  const inline: Inline = (source) => inlineHtml(source, chipText)
+  const parts = blocks.map((block, at) => {
+    const list = listOf(block)
+    const opens = list && listOf(blocks[at - 1]) !== list ? `<${list}>` : ''
+    const closes = list && listOf(blocks[at + 1]) !== list ? `</${list}>` : ''
+    return `${opens}${blockHtml(block, tab, inline)}${closes}`
+  })
+  return parts.join('')
+}
+
+function textHtml(block: DocText, inline: Inline): string {
+  const text = inline(block.text)
+  const level = block.indent ? ` style="margin-left:${block.indent * 1.5}rem"` : ''
+  switch (block.type) {
+    case 'heading':
+      return `<h${(block.level ?? 2) + 1}>${text}</h${(block.level ?? 2) + 1}>`
+    case 'bullet':
+    case 'numbered':
+      return `<li${level}>${text}</li>`
+    case 'task':
+      return `<li${level}><input type="checkbox" disabled${block.done ? ' checked' : ''}> ${text}</li>`
+    case 'quote':
+      return `<blockquote>${text}</blockquote>`
+    case 'callout':
+      return `<aside>${block.title ? `<strong>${escapeHtml(block.title)}</strong><br>` : ''}${text}</aside>`
+    case 'paragraph':
+      return `<p>${text}</p>`
+  }
+}
+
+function blockHtml(block: DocBlock, tab: Pick<DocTab, 'blocks'>, inline: Inline): string {
+  if (isTextBlock(block)) return textHtml(block, inline)
+  switch (block.type) {
+    case 'table':
+      return tableHtml([
+        block.columns.map(({ name }) => escapeHtml(name)),
+        ...block.rows.map(({ cells }) => block.columns.map(({ id }) => inline(cells[id] ?? ''))),
+      ])
+    case 'chart':
+      return `<figure>${tableHtml(chartRows(block, tab).map((row) => row.map(escapeHtml)))}<figcaption>${escapeHtml(block.title)}</figcaption></figure>`
+    case 'metrics':
+      return tableHtml([
+        block.items.map(({ label }) => escapeHtml(label)),
+        block.items.map(({ value, delta }) => escapeHtml(delta ? `${value} (${delta})` : value)),
+      ])
+    case 'code':
+      return `<pre><code>${escapeHtml(block.code)}</code></pre>`
+    case 'image':
+      return `<figure><img src="${escapeHtml(block.src)}" alt="${escapeHtml(block.alt)}"><figcaption>${inline(block.caption ?? '')}</figcaption></figure>`
+    case 'divider':
+      return '<hr>'
+    case 'pending':
+      return ''
+  }
+}
+
+function tableHtml([head = [], ...rows]: readonly (readonly string[])[]): string {
+  const line = (cells: readonly string[], tag: string) =>
+    `<tr>${cells.map((cell) => `<${tag}>${cell}</${tag}>`).join('')}</tr>`
+  return `<table>${line(head, 'th')}${rows.map((row) => line(row, 'td')).join('')}</table>`
+}
