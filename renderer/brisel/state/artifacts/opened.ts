@@ -3,11 +3,15 @@ import { createStore } from '../../../lib/store'
 import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { openBeside } from '../beside'
+import { selection } from '../store/selection'
+import { shownTask } from '../store/shown-conversation'
 
 export interface OpenedArtifact {
   /** Each opening begins anew, also one of the same artifact. */
   readonly number: number
   readonly artifact: ArtifactRecord
+  /** The task that it was opened from. */
+  readonly taskId: string | null
 }
 
 export const openedArtifact = createStore<OpenedArtifact | null>(null)
@@ -18,7 +22,8 @@ let openings = 0
 export function openArtifact(artifact: ArtifactRecord): void {
   if (isDocArtifact(artifact)) return openBeside({ kind: 'document', artifact })
   openings += 1
-  openedArtifact.set({ number: openings, artifact })
+  const taskId = selection.get().route === 'task' ? (shownTask()?.id ?? null) : null
+  openedArtifact.set({ number: openings, artifact, taskId })
 }
 
 export const closeArtifact = (): void => openedArtifact.set(null)

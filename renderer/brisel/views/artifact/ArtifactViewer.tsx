@@ -1,12 +1,18 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from '../../../lib/store'
 import { Modal } from '../../../ui'
-import { closeArtifact, openedArtifact, type OpenedArtifact } from '../../state/artifacts/opened'
+import { openedArtifact, type OpenedArtifact } from '../../state/artifacts/opened'
 import { isViewerMaximized, toggleViewerSize } from '../../state/artifacts/viewer-layout'
 import { useKnownArtifact } from '../../state/data/artifacts'
+import { VersionComparison } from './compare/Comparison'
+import { LiveEditPanel } from './edit/LiveEdit'
 import { ViewerHead } from './head/ViewerHead'
+import { useCanEditLive } from './layers'
+import { leaveArtifact } from './leave'
+import { ModeRail } from './ModeRail'
 import { Notices } from './Notices'
-import { createViewerSession, SessionContext } from './session'
+import { QuickEdit } from './quick/QuickEdit'
+import { createViewerSession, SessionContext, useSession } from './session'
 import { Stage } from './stage/Stage'
 import './viewer.css'
 
@@ -25,28 +31,43 @@ interface ViewerProps {
 }
 
 function Viewer({ opened, isOpen }: ViewerProps) {
-  const [session] = useState(() => createViewerSession(opened.artifact))
+  const [session] = useState(() => createViewerSession(opened))
   useEffect(() => session.begin(), [session])
-  const artifact = useKnownArtifact(opened.artifact)
   const maximized = useStore(isViewerMaximized)
   useSizeShortcut(isOpen)
+  const leave = () => void leaveArtifact(session)
   return (
     <Modal
       open={isOpen}
-      onClose={closeArtifact}
+      onClose={leave}
       size="lg"
       height="min(820px, 88vh)"
       fullBleed={maximized}
       labelledBy="artifact-viewer-title"
     >
       <SessionContext value={session}>
-        <div className="artifact-viewer" ref={takeFocus} tabIndex={-1}>
-          <ViewerHead artifact={artifact} onClose={closeArtifact} />
-          <Notices />
-          <Stage artifact={artifact} />
-        </div>
+        <Surface onClose={leave} />
       </SessionContext>
     </Modal>
+  )
+}
+
+function Surface({ onClose }: { readonly onClose: () => void }) {
+  const { opened, workspace, layer } = useSession()
+  const artifact = useKnownArtifact(opened.artifact)
+  const { comparison } = useStore(workspace.state)
+  const shown = useStore(layer)
+  const isEditing = useCanEditLive() && shown === 'source'
+  return (
+    <div className="artifact-viewer" ref={takeFocus} tabIndex={-1}>
+      <ViewerHead artifact={artifact} onClose={onClose} />
+      <Notices />
+      <Stage artifact={artifact} isEditing={isEditing} />
+      {isEditing && <LiveEditPanel />}
+      <ModeRail artifact={artifact} />
+      <QuickEdit />
+      {comparison && <VersionComparison key={comparison.before.id} comparison={comparison} />}
+    </div>
   )
 }
 

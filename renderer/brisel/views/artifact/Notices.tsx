@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Icon, IconButton } from '../../../ui'
@@ -6,13 +7,13 @@ import { useSession } from './session'
 /** What the person should know about the artifact, a line each. */
 export function Notices() {
   const t = useTexts('artifacts')
-  const { failure } = useSession()
+  const { failure, workspace } = useSession()
   const failed = useStore(failure)
+  const { error, status } = useStore(workspace.state)
   return (
     <div className="viewer-notes">
       {failed && (
-        <div className="viewer-note is-alert" role="alert">
-          <Icon of="alert" size={14} />
+        <Alert>
           <span>{failed}</span>
           <IconButton
             of="close"
@@ -20,8 +21,25 @@ export function Notices() {
             label={t('publish.dismiss')}
             onClick={() => failure.set('')}
           />
-        </div>
+        </Alert>
+      )}
+      {error && (
+        <Alert>
+          <span>{error}</span>
+        </Alert>
+      )}
+      {status === 'conflict' && (
+        <Alert>
+          <span>{t('viewer.conflict')}</span>
+        </Alert>
       )}
     </div>
   )
 }
+
+const Alert = ({ children }: { readonly children: ReactNode }) => (
+  <div className="viewer-note is-alert" role="alert">
+    <Icon of="alert" size={14} />
+    {children}
+  </div>
+)

@@ -27,7 +27,7 @@ export interface ArtifactActions {
 /** Each says itself what went wrong, where the artifact stands. */
 export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
   const t = useTexts('artifacts')
-  const { failure, reloads } = useSession()
+  const { failure, reload } = useSession()
   const { path = '', publishedUrl = '' } = artifact
   const isHere = path !== '' && host.isDesktop && host.isLocalApiOrigin()
   const attempt =
@@ -56,7 +56,7 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
   return {
     reload() {
       failure.set('')
-      reloads.set(reloads.get() + 1)
+      reload()
     },
     remove: () =>
       void confirm({

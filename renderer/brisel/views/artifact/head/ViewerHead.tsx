@@ -9,6 +9,7 @@ import { AddressPill } from './AddressPill'
 import { MoreMenu } from './MoreMenu'
 import { OpenButton } from './OpenButton'
 import { PageProblems } from './PageProblems'
+import { RevisionBar } from './RevisionBar'
 import './head.css'
 
 export interface ViewerHeadProps {
@@ -25,6 +26,7 @@ export function ViewerHead({ artifact, onClose }: ViewerHeadProps) {
         <h2 id="artifact-viewer-title" className="cut" title={title}>
           {title}
         </h2>
+        <RevisionBar />
       </div>
       <AddressPill artifact={artifact} />
       <div className="artifact-viewer-action-zone">

@@ -8,6 +8,7 @@ import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { fetchAuthResource } from '../../../state/auth-files'
 import { useArtifactActions } from '../actions'
 import { useSession } from '../session'
+import { SourceEditor } from '../edit/SourceEditor'
 import { ImagePreview } from './ImagePreview'
 import { PagePreview } from './PagePreview'
 import { TextPreview } from './TextPreview'
@@ -16,13 +17,14 @@ interface StageProps {
   readonly artifact: ArtifactRecord
 }
 
-/** The artifact itself. */
-export function Stage({ artifact }: StageProps) {
+/** The artifact itself, or what it is written in. */
+export function Stage({ artifact, isEditing }: StageProps & { readonly isEditing: boolean }) {
   const { reloads } = useSession()
   const version = `${artifact.mtime ?? 0}.${useStore(reloads)}`
   return (
     <div className="artifact-review-stage">
       <Preview artifact={artifact} version={version} />
+      {isEditing && <SourceEditor />}
     </div>
   )
 }

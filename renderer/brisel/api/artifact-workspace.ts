@@ -1,0 +1,183 @@
+/** The source of an artifact, with all its versions, and the agent's suggestions for it. */
+import { isRecord, type JsonRecord } from '../../../shared/json'
+import { sharedTranslator } from '../../lib/i18n'
+import { artifactUuid } from '../lib/artifacts/artifact-keys'
+import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
+import { identified, shaped, textOf, type Identified, type Shaped } from '../lib/records'
+import {
+  ApiError,
+  BASE,
+  apiRecord,
+  authFetch,
+  route,
+  sending,
+  toApiError,
+  withQuery,
+} from './core'
+
+const REVISION = { number: 'number', summary: 'text', path: 'text', content: 'text' } as const
+
+/** One version of a file. Its content comes only when it is asked for. */
+export type Revision = Identified & Shaped<typeof REVISION>
+
+export const readRevision = (value: unknown): Revision | null =>
+  identified([value]).map((one) => ({ ...shaped(one, REVISION), id: one.id }))[0] ?? null
+
+const CAPABILITIES = {
+  role: 'text',
+  canEdit: 'flag',
+  canQuickEdit: 'flag',
+  quickEditDirect: 'flag',
+  canAddressWithAgent: 'flag',
+  canPublish: 'flag',
+  exportFormats: 'texts',
+} as const
+export type ArtifactCapabilities = Shaped<typeof CAPABILITIES>
+
+export const readCapabilities = (value: unknown): ArtifactCapabilities | null =>
+  isRecord(value) ? shaped(value, CAPABILITIES) : null
+
+const REPAIR = {
+  status: 'text',
+  path: 'text',
+  revisionId: 'text',
+  commentThreadId: 'text',
+} as const
+/** A change that the agent proposes for a comment, until the person has decided. */
+export type Repair = Identified & Shaped<typeof REPAIR> & { readonly superseded: boolean }
+
+export const readRepair = (value: unknown): Repair | null =>
+  identified([value]).map((one) => ({
+    ...shaped(one, REPAIR),
+    id: one.id,
+    superseded: one['superseded'] === true,
+  }))[0] ?? null
+
+export interface ArtifactSource {
+  readonly path: string
+  readonly contentType: string
+  /** No text to edit. */
+  readonly binary: boolean
+  readonly content: string
+  readonly revision: Revision
+  readonly revisions: readonly Revision[]
+  readonly publishedRevision: Revision | null
+  readonly capabilities: ArtifactCapabilities | null
+  readonly repair: Repair | null
+}
+
+const readRevisions = (value: unknown): readonly Revision[] =>
+  identified(value).flatMap((one) => readRevision(one) ?? [])
+
+function readSource(answer: JsonRecord): ArtifactSource {
+  const revision = readRevision(answer['revision'])
+  if (!revision) throw new ApiError('This artifact has no version', { status: 422 })
+  return {
+    path: textOf(answer['path']),
+    contentType: textOf(answer['contentType']),
+    binary: answer['binary'] === true,
+    content: textOf(answer['content']),
+    revision,
+    revisions: readRevisions(answer['revisions']),
+    publishedRevision: readRevision(answer['publishedRevision']),
+    capabilities: readCapabilities(answer['capabilities']),
+    repair: readRepair(answer['repair']),
+  }
+}
+
+/** Null for an artifact that the server keeps no workspace for. */
+export function workspacePath(artifact: ArtifactRecord): string | null {
+  const id = artifactUuid(artifact)
+  return id ? route`/artifacts/workspace/${artifact.projectId || 'local'}/${id}` : null
+}
+
+function baseOf(artifact: ArtifactRecord): string {
+  const base = workspacePath(artifact)
+  if (!base) throw new Error('Artifact has no full identity')
+  return base
+}
+
+export const loadArtifactSource = async (artifact: ArtifactRecord): Promise<ArtifactSource> =>
+  readSource(await apiRecord(baseOf(artifact)))
+
+export interface SourceChange {
+  readonly content: string
+  readonly path: string
+  readonly summary: string
+  /** The version that the change was made to: another one in force refuses it. */
+  readonly expectedRevisionId: string | null
+}
+
+export const saveArtifactSource = async (
+  artifact: ArtifactRecord,
+  change: SourceChange,
+): Promise<ArtifactSource> => readSource(await apiRecord(baseOf(artifact), sending('PUT', change)))
+
+export const listArtifactRevisions = async (
+  artifact: ArtifactRecord,
+  path: string,
+): Promise<readonly Revision[]> => {
+  const answer = await apiRecord(withQuery(`${baseOf(artifact)}/revisions`, { path }))
+  return readRevisions(answer['revisions'])
+}
+
+export const getArtifactRevision = async (
+  artifact: ArtifactRecord,
+  id: string,
+): Promise<Revision | null> =>
+  readRevision(await apiRecord(baseOf(artifact) + route`/revisions/${id}`))
+
+export const restoreArtifactRevision = async (
+  artifact: ArtifactRecord,
+  id: string,
+  expectedRevisionId: string,
+): Promise<ArtifactSource> =>
+  readSource(
+    await apiRecord(
+      baseOf(artifact) + route`/revisions/${id}/restore`,
+      sending('POST', { expectedRevisionId }),
+    ),
+  )
+
+/** The version in force, where a refusal tells it. */
+export function currentRevisionOf(error: unknown): Revision | null {
+  const detail = refusalDetail(error)
+  const current = detail['currentRevision']
+  return readRevision(typeof current === 'string' ? { id: current } : current)
+}
+
+export function refusalDetail(error: unknown): JsonRecord {
+  const detail = error instanceof ApiError ? error.body?.['detail'] : null
+  return isRecord(detail) ? detail : {}
+}
+
+// --- Changes asked for beside the artifact ----------------------------------------------------
+
+/** Answers with the stream of what becomes of the request. */
+export async function startQuickEdit(
+  artifact: ArtifactRecord,
+  request: JsonRecord,
+  signal: AbortSignal,
+): Promise<Response> {
+  const response = await authFetch(`${BASE}${baseOf(artifact)}/quick-edits`, {
+    ...sending('POST', request),
+    headers: { 'Content-Type': 'application/json', Accept: 'text/event-stream' },
+    signal,
+  })
+  if (response.ok) return response
+  const { status } = response
+  const failed = sharedTranslator('projects')('messages.artifactWorkspaceApi.requestFailed', {
+    status,
+  })
+  throw await toApiError(response, failed)
+}
+
+export const undoQuickEdit = async (
+  artifact: ArtifactRecord,
+  editId: string,
+  expectedRevisionId: string | null,
+): Promise<Revision | null> => {
+  const path = baseOf(artifact) + route`/quick-edits/${editId}/undo`
+  const answer = await apiRecord(path, sending('POST', { expectedRevisionId }))
+  return readRevision(answer['revision'])
+}

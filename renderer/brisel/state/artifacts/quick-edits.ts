@@ -1,0 +1,260 @@
+/** Changes that a person asks for where they have an artifact open: one at a time, in their order. */
+import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
+import { createStore, type Store } from '../../../lib/store'
+import { currentRevisionOf, startQuickEdit, undoQuickEdit } from '../../api/artifact-workspace'
+import { isAbort, refusalStatus } from '../../api/core'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { textOf } from '../../lib/records'
+import { readSseEvents } from '../../lib/turn/sse-frames'
+import type { MessageAttachment } from '../../lib/turn/types'
+import { runPageCheck } from '../data/page-checks'
+import {
+  NEW_REPLY,
+  quickEditErrorText,
+  undoErrorText,
+  type QuickExchange,
+  type QuickReply,
+  type QuickRequest,
+} from './quick-requests'
+
+/** The artifact's surroundings, as they are when they are asked for. */
+export interface QuickEditPlace {
+  readonly headRevisionId: () => string
+  /** False where requests go straight to the chat. */
+  readonly isDirect: () => boolean
+  readonly picks: () => { readonly model: string | null; readonly reasoningEffort: string | null }
+  readonly conversationId: () => string | null
+  readonly countInChat: (prompt: string) => number
+  /** Answers whether it was sent. */
+  readonly continueInChat: (
+    prompt: string,
+    images: readonly MessageAttachment[],
+  ) => Promise<boolean>
+  /** The artifact has another version now. The page may show it already. */
+  readonly onChanged: (change: {
+    readonly isShown: boolean
+    readonly threadId: string | null
+  }) => void
+}
+
+export interface QuickEditsState {
+  readonly exchanges: readonly QuickExchange[]
+  readonly queue: readonly QuickRequest[]
+  readonly isRunning: boolean
+}
+
+export interface QuickEdits {
+  readonly state: Store<QuickEditsState>
+  /** Answers whether there was something to ask for. */
+  readonly send: (text: string, more?: Partial<Omit<QuickRequest, 'id' | 'text'>>) => boolean
+  readonly removeQueued: (id: string) => void
+  readonly askAgent: (exchange: QuickExchange) => void
+  readonly undo: (exchange: QuickExchange) => Promise<void>
+  readonly close: () => void
+}
+
+const HISTORY_LENGTH = 12
+let lastId = 0
+
+/** The one change that can be taken back here. */
+export const undoableOf = ({ exchanges }: QuickEditsState): QuickExchange | undefined => {
+  const last = exchanges.findLast(({ reply }) => reply.state === 'applied' && reply.undo !== 'done')
+  return last?.reply.undo === 'none' ? undefined : last
+}
+
+const historyOf = (exchanges: readonly QuickExchange[]): readonly JsonRecord[] =>
+  exchanges
+    .flatMap(({ text, reply }) => [
+      { role: 'user', text },
+      ...(reply.summary ? [{ role: 'assistant', text: reply.summary }] : []),
+    ])
+    .slice(-HISTORY_LENGTH)
+
+async function encode({ name, pendingFile }: MessageAttachment): Promise<readonly JsonRecord[]> {
+  if (!pendingFile) return []
+  const address = await new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.addEventListener('load', () =>
+      resolve(typeof reader.result === 'string' ? reader.result : ''),
+    )
+    reader.addEventListener('error', () => reject(reader.error ?? new Error('unreadable')))
+    reader.readAsDataURL(pendingFile)
+  })
+  return [{ name: name ?? null, data: address.slice(address.indexOf(',') + 1) }]
+}
+
+export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace): QuickEdits {
+  const t = sharedTranslator('artifacts')
+  const state = createStore<QuickEditsState>({ exchanges: [], queue: [], isRunning: false })
+  let running: AbortController | null = null
+  const set = (change: Partial<QuickEditsState>) => state.set({ ...state.get(), ...change })
+  const update = (id: string, change: Partial<QuickReply>) =>
+    set({
+      exchanges: state
+        .get()
+        .exchanges.map((one) =>
+          one.id === id ? { ...one, reply: { ...one.reply, ...change } } : one,
+        ),
+    })
+
+  async function handOver({ id, text, images }: QuickRequest, summary = ''): Promise<void> {
+    const name = artifact.slug || artifact.title
+    const chatPrompt = name ? `${text}\n\n(About the artifact \`${name}\`.)` : text
+    const chatBefore = place.countInChat(chatPrompt)
+    update(id, { state: 'handing-off', summary, chatPrompt, chatBefore })
+    const isSent = await place.continueInChat(chatPrompt, images).catch(() => false)
+    update(
+      id,
+      isSent ? { state: 'chat' } : { state: 'error', error: t('quickEdit.errors.chatFailed') },
+    )
+  }
+
+  /** Follows the answer to its end. Says whether anything had arrived when it broke off. */
+  async function follow(request: QuickRequest, response: Response, signal: AbortSignal) {
+    let writes = 0
+    let shownWrites = -1
+    let check = Promise.resolve()
+    for await (const event of readSseEvents(response)) {
+      if (signal.aborted) return
+      if (!isRecord(event)) continue
+      switch (event['type']) {
+        case 'route': {
+          const { route } = event
+          update(request.id, { route: route === 'agent' || route === 'reply' ? route : 'edit' })
+          break
+        }
+        case 'progress': {
+          const stage = textOf(event['stage'])
+          if (stage === 'writing' || stage === 'fixing') writes += 1
+          update(request.id, { stage })
+          break
+        }
+        case 'check_request': {
+          update(request.id, { stage: 'checking' })
+          const checked = writes
+          check = runPageCheck(event).then((result) => {
+            if (result && result.status !== 'unavailable') shownWrites = checked
+          })
+          break
+        }
+        case 'error':
+          update(request.id, {
+            state: 'error',
+            error: textOf(event['message']) || t('quickEdit.errors.failed'),
+          })
+          return
+        case 'done':
+          await check
+          return finish(request, event, shownWrites === writes)
+      }
+    }
+    if (!signal.aborted)
+      update(request.id, { state: 'error', error: t('quickEdit.errors.stopped') })
+  }
+
+  async function finish(request: QuickRequest, event: JsonRecord, isShown: boolean): Promise<void> {
+    const { id, threadId } = request
+    const summary = textOf(event['summary'])
+    switch (event['status']) {
+      case 'applied': {
+        const editId = textOf(event['editId'])
+        const undo = event['undoable'] === true && editId ? 'offered' : 'none'
+        const revisionId = textOf(event['revisionId'])
+        update(id, { state: 'applied', summary, editId, revisionId, undo })
+        return place.onChanged({ isShown, threadId })
+      }
+      case 'noop':
+      case 'failed':
+        return update(id, { state: event['status'], summary })
+      case 'reply':
+        if (summary.trim() === '') return handOver(request)
+        return update(id, { state: 'replied', summary })
+      case 'agent':
+      case 'escalate':
+        return handOver(request, summary)
+      default:
+        return update(id, { state: 'error', error: summary || t('quickEdit.errors.failed') })
+    }
+  }
+
+  async function ask(request: QuickRequest, forceRoute: 'agent' | null, signal: AbortSignal) {
+    const before = state.get().exchanges
+    set({ exchanges: [...before, { ...request, reply: NEW_REPLY }] })
+    if (!place.isDirect() && !forceRoute) return handOver(request)
+    const images = (await Promise.all(request.images.map(encode))).flat()
+    const body = {
+      message: request.text,
+      ...(images.length > 0 && { images }),
+      history: historyOf(before),
+      conversationId: place.conversationId(),
+      forceRoute,
+      allowReply: true,
+      ...place.picks(),
+    }
+    const post = (expectedRevisionId: string) =>
+      startQuickEdit(artifact, { ...body, expectedRevisionId: expectedRevisionId || null }, signal)
+    // What somebody changed meanwhile is no reason to ask the person to ask again.
+    const response = await post(place.headRevisionId()).catch((error: unknown) => {
+      const current = currentRevisionOf(error)
+      if (!current || signal.aborted) throw error
+      place.onChanged({ isShown: false, threadId: null })
+      return post(current.id)
+    })
+    return follow(request, response, signal)
+  }
+
+  async function run(request: QuickRequest, forceRoute: 'agent' | null = null): Promise<void> {
+    const mine = new AbortController()
+    running = mine
+    set({ isRunning: true })
+    try {
+      await ask(request, forceRoute, mine.signal)
+    } catch (error) {
+      if (!mine.signal.aborted && !isAbort(error)) {
+        update(request.id, { state: 'error', error: quickEditErrorText(error) })
+      }
+    }
+    if (running !== mine) return
+    running = null
+    const [next, ...queue] = state.get().queue
+    set({ isRunning: next !== undefined, queue })
+    if (next) void run(next)
+  }
+
+  return {
+    state,
+    send(given, { images = [], threadId = null } = {}) {
+      const text = given.trim()
+      if (text === '') return false
+      lastId += 1
+      const request = { id: `qe-${lastId}`, text, images, threadId }
+      if (running) set({ queue: [...state.get().queue, request] })
+      else void run(request)
+      return true
+    },
+    removeQueued: (id) => set({ queue: state.get().queue.filter((one) => one.id !== id) }),
+    askAgent({ text, images, threadId }) {
+      if (running) return
+      lastId += 1
+      void run({ id: `qe-${lastId}`, text, images, threadId }, 'agent')
+    },
+    async undo({ id, reply }) {
+      if (running || reply.undo !== 'offered') return
+      update(id, { undo: 'running', undoError: '' })
+      try {
+        await undoQuickEdit(artifact, reply.editId, reply.revisionId || null)
+        update(id, { undo: 'done' })
+        place.onChanged({ isShown: false, threadId: null })
+      } catch (error) {
+        const isGone = refusalStatus(error) === 404
+        update(id, { undo: isGone ? 'none' : 'offered', undoError: undoErrorText(error) })
+        if (currentRevisionOf(error)) place.onChanged({ isShown: false, threadId: null })
+      }
+    },
+    close() {
+      running?.abort()
+      running = null
+    },
+  }
+}

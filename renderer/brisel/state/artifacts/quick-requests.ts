@@ -1,0 +1,122 @@
+/** What a person asked for beside an open artifact, and what became of it. */
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { currentRevisionOf, refusalDetail } from '../../api/artifact-workspace'
+import { refusalStatus } from '../../api/core'
+import { textOf } from '../../lib/records'
+import type { DisplayMessage, MessageAttachment } from '../../lib/turn/types'
+
+export type ReplyState =
+  | 'running'
+  | 'handing-off'
+  | 'chat'
+  | 'applied'
+  | 'noop'
+  | 'failed'
+  | 'replied'
+  | 'error'
+
+export interface QuickReply {
+  readonly state: ReplyState
+  readonly route: 'agent' | 'reply' | 'edit' | null
+  readonly stage: string
+  readonly summary: string
+  /** As it was put to the agent in the chat, and how often that had been asked before. */
+  readonly chatPrompt: string
+  readonly chatBefore: number
+  /** Of the change that was made. Empty where there was none. */
+  readonly editId: string
+  readonly revisionId: string
+  readonly undo: 'none' | 'offered' | 'running' | 'done'
+  readonly undoError: string
+  readonly error: string
+}
+
+export interface QuickRequest {
+  readonly id: string
+  readonly text: string
+  readonly images: readonly MessageAttachment[]
+  /** The comment that asked for it. */
+  readonly threadId: string | null
+}
+
+export interface QuickExchange extends QuickRequest {
+  readonly reply: QuickReply
+}
+
+export const NEW_REPLY: QuickReply = {
+  state: 'running',
+  route: null,
+  stage: '',
+  summary: '',
+  chatPrompt: '',
+  chatBefore: 0,
+  editId: '',
+  revisionId: '',
+  undo: 'none',
+  undoError: '',
+  error: '',
+}
+
+/** What went wrong, as people can use it. */
+export function quickEditErrorText(error: unknown): string {
+  const t = sharedTranslator('artifacts')
+  if (refusalStatus(error) !== 409) return messageOf(error) || t('quickEdit.errors.failed')
+  if (currentRevisionOf(error)) return t('quickEdit.errors.stale')
+  const { reason, paths } = refusalDetail(error)
+  switch (reason) {
+    case 'files_changed': {
+      const names = Array.isArray(paths) ? paths.map(textOf).filter(Boolean).slice(0, 3) : []
+      return names.length > 0
+        ? t('quickEdit.errors.filesChangedNamed', { paths: names.join(', ') })
+        : t('quickEdit.errors.filesChanged')
+    }
+    case 'already_undone':
+      return t('quickEdit.errors.alreadyUndone')
+    case 'repair_pending':
+      return t('quickEdit.errors.repairPending')
+    default:
+      return t('quickEdit.errors.busy')
+  }
+}
+
+export const undoErrorText = (error: unknown): string =>
+  refusalStatus(error) === 404
+    ? sharedTranslator('artifacts')('quickEdit.errors.undoGone')
+    : quickEditErrorText(error)
+
+export interface ChatAnswer {
+  readonly text: string
+  readonly isLive: boolean
+  readonly needsPerson: boolean
+  readonly hasFailed: boolean
+}
+
+const isAsked = (message: DisplayMessage, prompt: string): boolean =>
+  message.role === 'user' && message.content === prompt
+
+export const countAsked = (messages: readonly DisplayMessage[], prompt: string): number =>
+  messages.filter((message) => isAsked(message, prompt)).length
+
+/** Finds what the agent said in the chat to a request that went there. Null while it isn't there. */
+export function findChatAnswer(
+  messages: readonly DisplayMessage[],
+  { chatPrompt, chatBefore }: Pick<QuickReply, 'chatPrompt' | 'chatBefore'>,
+): ChatAnswer | null {
+  const asked = messages.filter((message) => isAsked(message, chatPrompt))[chatBefore]
+  if (!asked || chatPrompt === '') return null
+  const after = messages.slice(messages.indexOf(asked) + 1)
+  const end = after.findIndex(({ role }) => role === 'user')
+  const answers = end === -1 ? after : after.slice(0, end)
+  const said = answers.filter(({ role }) => role === 'assistant' || role === '_streaming')
+  return {
+    text: said.findLast(({ content }) => content)?.content ?? '',
+    isLive: said.some(({ role }) => role === '_streaming'),
+    needsPerson: said.some(({ steps = [] }) =>
+      steps.some(
+        (step) => step.badge === 'AskUser' && !step.data.answer && step.status !== 'completed',
+      ),
+    ),
+    hasFailed: answers.some(({ role }) => role === 'error'),
+  }
+}

@@ -1,0 +1,227 @@
+/** The editable source of an open artifact: its versions, and what the person has changed in it. */
+import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { createStore, type Store } from '../../../lib/store'
+import {
+  currentRevisionOf,
+  getArtifactRevision,
+  listArtifactRevisions,
+  loadArtifactSource,
+  restoreArtifactRevision,
+  saveArtifactSource,
+  workspacePath,
+  type ArtifactSource,
+  type Revision,
+} from '../../api/artifact-workspace'
+import { refusalStatus } from '../../api/core'
+import { artifactUuid } from '../../lib/artifacts/artifact-keys'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { dropKeptDraft, keepDraft, readKeptDraft } from './kept-draft'
+
+export type WorkspaceStatus =
+  | 'loading'
+  | 'ready'
+  /** There is nothing that can be edited. */
+  | 'unsupported'
+  | 'saving'
+  | 'saved'
+  /** Another version came in between. What was typed is still here. */
+  | 'conflict'
+
+export interface Comparison {
+  readonly kind: 'revision' | 'agent'
+  readonly before: Revision
+  readonly after: Revision
+}
+
+export interface WorkspaceState {
+  readonly status: WorkspaceStatus
+  readonly source: ArtifactSource | null
+  readonly draft: string
+  /** What the next save expects to be in force. */
+  readonly baseRevisionId: string
+  readonly comparison: Comparison | null
+  readonly error: string
+}
+
+export interface Workspace {
+  readonly state: Store<WorkspaceState>
+  readonly load: () => Promise<void>
+  readonly edit: (draft: string) => void
+  /** Answers with the new version, or null where nothing was saved. */
+  readonly save: (content?: string) => Promise<Revision | null>
+  readonly discard: () => void
+  readonly compareWith: (revisionId: string) => Promise<void>
+  readonly compare: (comparison: Comparison | null) => void
+  readonly restore: (revisionId: string) => Promise<boolean>
+  /** Nothing that is still under way changes it any more. */
+  readonly close: () => void
+}
+
+const EMPTY: WorkspaceState = {
+  status: 'loading',
+  source: null,
+  draft: '',
+  baseRevisionId: '',
+  comparison: null,
+  error: '',
+}
+
+export const isDirty = ({ source, draft }: WorkspaceState): boolean =>
+  source !== null && !source.binary && draft !== source.content
+
+/** What was typed into the version that is in force now, or into one before it. */
+function withKeptDraft(artifactId: string, source: ArtifactSource): Partial<WorkspaceState> {
+  const fresh = { source, draft: source.content, baseRevisionId: source.revision.id }
+  const kept = source.binary ? null : readKeptDraft(artifactId)
+  if (!kept || kept.content === source.content) return { ...fresh, status: 'ready' }
+  const isBehind = kept.revisionId !== source.revision.id
+  return {
+    source,
+    draft: kept.content,
+    baseRevisionId: kept.revisionId,
+    status: isBehind ? 'conflict' : 'ready',
+  }
+}
+
+/** @param onChanged hears of each new version that is made here */
+export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void): Workspace {
+  const id = artifactUuid(artifact)
+  const state = createStore(EMPTY)
+  /** Answers to what was asked for before the last of these steps come too late. */
+  let generation = 0
+  let keepTimer: ReturnType<typeof setTimeout> | undefined
+  const set = (change: Partial<WorkspaceState>) => state.set({ ...state.get(), ...change })
+  const fail = (error: unknown, fallback: PlainTextKey<'artifacts'>) =>
+    set({ status: 'ready', error: messageOf(error) || sharedTranslator('artifacts')(fallback) })
+
+  async function load(): Promise<void> {
+    if (keepTimer !== undefined) keepNow()
+    generation += 1
+    const mine = generation
+    if (!workspacePath(artifact)) return set({ ...EMPTY, status: 'unsupported' })
+    set({ status: 'loading', error: '' })
+    try {
+      const source = await loadArtifactSource(artifact)
+      if (mine === generation) set({ comparison: null, ...withKeptDraft(id, source) })
+    } catch (error) {
+      if (mine !== generation) return
+      const isNoSource = [403, 404, 422].includes(refusalStatus(error))
+      if (isNoSource) set({ ...EMPTY, status: 'unsupported' })
+      else fail(error, 'workspace.loadSourceFailed')
+    }
+  }
+
+  /** Takes over a new version, unless the person has typed on meanwhile. */
+  async function take(saved: ArtifactSource, sent: string): Promise<void> {
+    const { draft, source } = state.get()
+    const revisions = saved.revisions.length > 0 ? saved.revisions : (source?.revisions ?? [])
+    const isSame = draft === sent
+    if (isSame) dropKeptDraft(id)
+    set({
+      status: 'saved',
+      source: { ...saved, revisions },
+      draft: isSame ? saved.content : draft,
+      baseRevisionId: saved.revision.id,
+    })
+    onChanged()
+    if (saved.revisions.length > 0) return
+    const mine = generation
+    const listed = await listArtifactRevisions(artifact, saved.path).catch(() => [])
+    const { source: now } = state.get()
+    if (mine === generation && now && listed.length > 0)
+      set({ source: { ...now, revisions: listed } })
+  }
+
+  async function save(content = state.get().draft): Promise<Revision | null> {
+    const { source, status, baseRevisionId } = state.get()
+    if (!source || source.binary || status === 'saving') return null
+    if (content === source.content && status !== 'conflict') return source.revision
+    const mine = generation
+    set({ status: 'saving', error: '' })
+    const { path } = source
+    const change = { content, path, summary: 'Edited artifact', expectedRevisionId: baseRevisionId }
+    try {
+      const saved = await saveArtifactSource(artifact, change)
+      if (mine !== generation) return null
+      await take(saved, content)
+      return saved.revision
+    } catch (error) {
+      if (mine !== generation) return null
+      const current = currentRevisionOf(error)
+      // Who saves once more after the warning puts their text above the other, which history keeps.
+      if (current) set({ status: 'conflict', baseRevisionId: current.id })
+      else fail(error, 'workspace.saveFailed')
+      return null
+    }
+  }
+
+  const keepNow = () => {
+    clearTimeout(keepTimer)
+    keepTimer = undefined
+    const { draft, baseRevisionId } = state.get()
+    if (isDirty(state.get())) keepDraft(id, { content: draft, revisionId: baseRevisionId })
+    else dropKeptDraft(id)
+  }
+
+  return {
+    state,
+    load,
+    edit(draft) {
+      const { status } = state.get()
+      set({ draft, status: status === 'saved' ? 'ready' : status })
+      clearTimeout(keepTimer)
+      keepTimer = setTimeout(keepNow, KEEP_DELAY_MS)
+    },
+    save,
+    discard() {
+      const { source, status } = state.get()
+      clearTimeout(keepTimer)
+      keepTimer = undefined
+      dropKeptDraft(id)
+      set({ draft: source?.content ?? '', error: '', status: 'ready' })
+      if (status === 'conflict') void load()
+      else set({ baseRevisionId: source?.revision.id ?? '' })
+    },
+    async compareWith(revisionId) {
+      const { source } = state.get()
+      if (!source) return
+      const mine = generation
+      try {
+        const before = await getArtifactRevision(artifact, revisionId)
+        if (mine !== generation || !before) return
+        const after = { ...source.revision, path: source.path, content: source.content }
+        set({ comparison: { kind: 'revision', before, after }, error: '' })
+      } catch (error) {
+        if (mine === generation) fail(error, 'workspace.loadRevisionFailed')
+      }
+    },
+    compare: (comparison) => set({ comparison }),
+    async restore(revisionId) {
+      // What was typed becomes a version of its own first, so that there is a way back to it.
+      if (isDirty(state.get()) && !(await save())) return false
+      const { source } = state.get()
+      if (!source) return false
+      const mine = generation
+      set({ status: 'saving', error: '' })
+      try {
+        const restored = await restoreArtifactRevision(artifact, revisionId, source.revision.id)
+        if (mine !== generation) return false
+        await take(restored, state.get().draft)
+        set({ comparison: null })
+        return true
+      } catch (error) {
+        if (mine !== generation) return false
+        fail(error, 'workspace.restoreFailed')
+        if (refusalStatus(error) === 409) set({ status: 'conflict', comparison: null })
+        return false
+      }
+    },
+    close() {
+      if (keepTimer !== undefined) keepNow()
+      generation += 1
+    },
+  }
+}
+
+const KEEP_DELAY_MS = 250

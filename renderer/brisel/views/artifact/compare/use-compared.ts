@@ -1,0 +1,51 @@
+import { useEffect, useState } from 'react'
+import type { Revision } from '../../../api/artifact-workspace'
+import { pageWork } from '../../../components/artifact/page-work'
+import { comparisonNavigator } from '../../../lib/artifacts/comparison-navigator'
+import { lineDiff, type LineDiff } from '../../../lib/artifacts/line-diff'
+import type { PageComparison } from '../../../lib/artifacts/page-comparison'
+
+export interface Compared {
+  readonly lines: LineDiff
+  /** Null for files that are no pages. */
+  readonly pages: PageComparison | null
+  /** A word that only this comparison and its frames know. */
+  readonly token: string
+}
+
+/** Which change is shown, and how many steps led there: the same one again is shown anew. */
+export interface ChangePlace {
+  readonly index: number
+  readonly steps: number
+}
+
+const isPage = ({ path = '' }: Revision): boolean => /\.html?$/i.test(path)
+
+async function compare(before: Revision, after: Revision): Promise<Compared> {
+  const [old = '', now = ''] = [before.content, after.content]
+  const token = crypto.randomUUID()
+  const script = comparisonNavigator(token)
+  const [lines, pages] = await Promise.all([
+    pageWork('lineDiff', old, now),
+    isPage(after) ? pageWork('comparePages', old, now, { script }) : null,
+  ])
+  return { lines, pages, token }
+}
+
+/** Null until it is known how two versions differ. */
+export function useCompared(before: Revision, after: Revision): Compared | null {
+  const [compared, setCompared] = useState<Compared | null>(null)
+  useEffect(() => {
+    let isCurrent = true
+    const show = (result: Compared) => isCurrent && setCompared(result)
+    compare(before, after).then(show, () => {
+      // Without help from aside: the lines alone, which are soon compared.
+      const lines = lineDiff(before.content ?? '', after.content ?? '')
+      show({ lines, pages: null, token: '' })
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [before, after])
+  return compared
+}

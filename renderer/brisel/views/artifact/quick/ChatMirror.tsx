@@ -1,0 +1,44 @@
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { Button, Spinner } from '../../../../ui'
+import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
+import { findChatAnswer, type QuickReply } from '../../../state/artifacts/quick-requests'
+import { tasks } from '../../../state/store/tasks'
+import { useCloseToTask } from '../leave'
+import { useSession } from '../session'
+
+const NONE: readonly never[] = []
+
+/** What the agent says in the chat to a request that went there. */
+export function ChatMirror({ reply }: { readonly reply: QuickReply }) {
+  const t = useTexts('artifacts')
+  const { taskId } = useSession()
+  const openChat = useCloseToTask()
+  const messages = useStore(tasks).find(({ id }) => id === taskId)?.messages ?? NONE
+  const answer = findChatAnswer(messages, reply)
+  if (answer?.needsPerson) {
+    return (
+      <p>
+        {t('quickEdit.needsAnswer')}
+        <Button variant="subtle" size="xs" onClick={() => openChat(taskId)}>
+          {t('quickEdit.openInChat')}
+        </Button>
+      </p>
+    )
+  }
+  if (answer?.text) {
+    const { text, isLive } = answer
+    return (
+      <div className="grow">
+        <MarkdownContent text={text} dense isAssistant enableForms={false} complete={!isLive} />
+        {isLive && <Spinner />}
+      </div>
+    )
+  }
+  if (answer?.hasFailed) return <p>{t('quickEdit.chatStopped')}</p>
+  return (
+    <p>
+      {answer && <Spinner />} {t(answer ? 'quickEdit.workingInChat' : 'quickEdit.sentToChat')}
+    </p>
+  )
+}

@@ -1,0 +1,133 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { cx, IconButton, isComposing, useCloseOnFrameFocus } from '../../../../ui'
+import { ModelControls } from '../../../components/composer/ModelControls'
+import { isDirty } from '../../../state/artifacts/workspace'
+import { useCapabilities, useSession } from '../session'
+import { QuickThread } from './QuickThread'
+import { QuickQueue } from './QuickQueue'
+import { UnsavedQuestion } from './UnsavedQuestion'
+import './quick.css'
+
+/** Long enough for whoever is about to do something else. */
+const FOCUS_AFTER_MS = 220
+
+/** One line under the artifact: what should change, and above it what became of it. */
+export function QuickEdit() {
+  const { canQuickEdit, canEdit, quickEditDirect } = useCapabilities()
+  if (canQuickEdit !== true || canEdit === false) return null
+  return <QuickEditLine isDirect={quickEditDirect !== false} />
+}
+
+function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
+  const t = useTexts('artifacts')
+  const { quickEdits, workspace, taskId } = useSession()
+  const { exchanges, queue, isRunning } = useStore(quickEdits.state)
+  const [text, setText] = useState('')
+  const [isAsking, setIsAsking] = useState(false)
+  const frame = useRef<HTMLDivElement>(null)
+  const field = useFieldFocus()
+  const [isOpen, setIsOpen] = useFold(frame, isRunning, exchanges.length)
+
+  const send = () => {
+    setIsAsking(false)
+    if (quickEdits.send(text)) setText('')
+    setIsOpen(true)
+    field.current?.focus()
+  }
+  const submit = () => {
+    if (text.trim() === '' || isAsking) return
+    if (isDirty(workspace.state.get())) setIsAsking(true)
+    else send()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+    event.preventDefault()
+    submit()
+  }
+  const isShown = isOpen && exchanges.length > 0
+  return (
+    <section className={cx('quick', isShown && 'is-open')} aria-label={t('quickEdit.ariaLabel')}>
+      <div
+        ref={frame}
+        className="composer-frame"
+        onPointerEnter={() => setIsOpen(true)}
+        onFocus={() => setIsOpen(true)}
+      >
+        {isShown && <QuickThread onHide={() => setIsOpen(false)} />}
+        {isAsking && (
+          <UnsavedQuestion
+            onSend={send}
+            onCancel={() => {
+              setIsAsking(false)
+              field.current?.focus()
+            }}
+          />
+        )}
+        {queue.length > 0 && <QuickQueue queue={queue} />}
+        <div className="quick-line">
+          <textarea
+            ref={field}
+            rows={1}
+            value={text}
+            aria-label={t('quickEdit.inputLabel')}
+            placeholder={t(isDirect ? 'quickEdit.placeholder' : 'quickEdit.placeholderChat')}
+            onChange={(event) => setText(event.target.value)}
+            onKeyDown={onKeyDown}
+          />
+          {isDirect && <ModelControls taskId={taskId ?? undefined} />}
+          <IconButton
+            of="arrowUp"
+            variant="primary"
+            size="sm"
+            className="quick-send"
+            label={t('quickEdit.send')}
+            disabled={text.trim() === '' || isAsking}
+            onClick={submit}
+          />
+        </div>
+      </div>
+    </section>
+  )
+}
+
+/** People come to read, and often to ask for something next. Whoever has begun otherwise is left alone. */
+function useFieldFocus() {
+  const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      const isIdle = document.activeElement?.classList.contains('artifact-viewer')
+      const isTouch = matchMedia('(pointer: coarse), (max-width: 767px)').matches
+      if (isIdle && !isTouch) field.current?.focus({ preventScroll: true })
+    }, FOCUS_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return field
+}
+
+/** Messages make way for the page when the person turns to it, unless there is something going on. */
+function useFold(
+  frame: { readonly current: HTMLElement | null },
+  isBusy: boolean,
+  count: number,
+): readonly [boolean, (isOpen: boolean) => void] {
+  const [isOpen, setIsOpen] = useState(true)
+  const [seen, setSeen] = useState(count)
+  if (count !== seen) {
+    setSeen(count)
+    setIsOpen(true)
+  }
+  const canFold = isOpen && !isBusy && count > 0
+  useCloseOnFrameFocus(canFold, () => setIsOpen(false))
+  useEffect(() => {
+    if (!canFold) return
+    const onPress = ({ target }: PointerEvent) => {
+      const isElsewhere = target instanceof Element && !target.closest('.popup, .tooltip')
+      if (isElsewhere && !frame.current?.contains(target)) setIsOpen(false)
+    }
+    window.addEventListener('pointerdown', onPress, true)
+    return () => window.removeEventListener('pointerdown', onPress, true)
+  }, [canFold, frame])
+  return [isOpen, setIsOpen]
+}

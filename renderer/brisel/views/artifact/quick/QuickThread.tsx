@@ -1,0 +1,145 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { Button, Icon, IconButton, Spinner } from '../../../../ui'
+import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
+import { undoableOf } from '../../../state/artifacts/quick-edits'
+import type { QuickExchange, QuickReply } from '../../../state/artifacts/quick-requests'
+import { useSession } from '../session'
+import { ChatMirror } from './ChatMirror'
+
+/** What was asked for and what became of it, the newest below. */
+export function QuickThread({ onHide }: { readonly onHide: () => void }) {
+  const t = useTexts('artifacts')
+  const state = useStore(useSession().quickEdits.state)
+  const list = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const end = list.current
+    end?.scrollTo({ top: end.scrollHeight })
+  }, [state])
+  return (
+    <div className="quick-thread">
+      <IconButton
+        of="chevDown"
+        size="xs"
+        className="quick-hide"
+        label={t('quickEdit.hide')}
+        onClick={onHide}
+      />
+      <div ref={list} className="quick-messages" aria-live="polite">
+        {state.exchanges.map((exchange) => (
+          <Exchange
+            key={exchange.id}
+            exchange={exchange}
+            isUndoable={exchange === undoableOf(state)}
+            isRunning={state.isRunning}
+          />
+        ))}
+      </div>
+    </div>
+  )
+}
+
+interface ExchangeProps {
+  readonly exchange: QuickExchange
+  readonly isUndoable: boolean
+  readonly isRunning: boolean
+}
+
+function Exchange({ exchange, isUndoable, isRunning }: ExchangeProps) {
+  const t = useTexts('artifacts')
+  const { quickEdits } = useSession()
+  const { reply, text } = exchange
+  return (
+    <>
+      <p className="asked">{text}</p>
+      <div className="reply">
+        <ReplyBody reply={reply} />
+        {reply.undo === 'done' && (
+          <output className="quick-undone">
+            <Icon of="check" size={14} /> {t('quickEdit.undone')}
+          </output>
+        )}
+        {isUndoable && (
+          <Button
+            variant="subtle"
+            size="xs"
+            disabled={isRunning}
+            busy={reply.undo === 'running'}
+            onClick={() => void quickEdits.undo(exchange)}
+          >
+            {reply.undo === 'running' ? <Spinner /> : <Icon of="undo" size={14} />}
+            {t(reply.undo === 'running' ? 'quickEdit.undoing' : 'quickEdit.undo')}
+          </Button>
+        )}
+        {(reply.state === 'failed' || reply.state === 'replied') && (
+          <AskAgent exchange={exchange} isRunning={isRunning} />
+        )}
+      </div>
+    </>
+  )
+}
+
+function AskAgent({ exchange, isRunning }: Omit<ExchangeProps, 'isUndoable'>) {
+  const t = useTexts('artifacts')
+  const { quickEdits } = useSession()
+  const [isAsked, setIsAsked] = useState(false)
+  if (isAsked) return null
+  return (
+    <Button
+      variant="subtle"
+      size="xs"
+      disabled={isRunning}
+      onClick={() => {
+        setIsAsked(true)
+        quickEdits.askAgent(exchange)
+      }}
+    >
+      <Icon of="spark" size={14} />
+      {t('quickEdit.askAgent')}
+    </Button>
+  )
+}
+
+const STAGES: Readonly<Record<string, PlainTextKey<'artifacts'>>> = {
+  reading: 'quickEdit.stage.reading',
+  writing: 'quickEdit.stage.writing',
+  checking: 'quickEdit.stage.checking',
+  fixing: 'quickEdit.stage.fixing',
+}
+
+function workKey({ state, stage, route }: QuickReply): PlainTextKey<'artifacts'> {
+  if (state === 'handing-off') return 'quickEdit.handingOff'
+  return STAGES[stage] ?? (route ? `quickEdit.route.${route}` : 'quickEdit.stage.routing')
+}
+
+function ReplyBody({ reply }: { readonly reply: QuickReply }) {
+  const t = useTexts('artifacts')
+  const { summary, undoError } = reply
+  switch (reply.state) {
+    case 'running':
+    case 'handing-off':
+      return (
+        <p>
+          <Spinner /> {t(workKey(reply))}
+        </p>
+      )
+    case 'applied':
+      return (
+        <p>
+          {summary || t('quickEdit.applied')}
+          {undoError && <span role="alert">{undoError}</span>}
+        </p>
+      )
+    case 'noop':
+      return <p>{`${t('quickEdit.noop')} ${summary}`.trim()}</p>
+    case 'failed':
+      return <p>{summary || t('quickEdit.failed')}</p>
+    case 'replied':
+      return <MarkdownContent text={summary} dense isAssistant enableForms={false} />
+    case 'chat':
+      return <ChatMirror reply={reply} />
+    case 'error':
+      return <p role="alert">{reply.error}</p>
+  }
+}
