@@ -2,6 +2,8 @@
 
 /** Set in the server's environment to the protocol's number: the hand-off follows on its input. */
 export const STDIN_FLAG = 'BRISEL_APP_SECRET_STDIN'
+/** Set in the server's environment to the app's process number: a server whose app was killed goes too. */
+export const APP_PID_VARIABLE = 'BRISEL_APP_PID'
 /** A server whose health answer names another number is too old for this desktop. */
 export const HANDOFF_PROTOCOL = 2
 /** Marks a request as one of the app's own window or of the main process. */

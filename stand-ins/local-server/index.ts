@@ -3,7 +3,7 @@ import { parseArgs } from 'node:util'
 import { SERVER_REFUSAL_PREFIX } from '../../shared/server-launch'
 import { serve } from '../http/serve'
 import { createAgent } from './agent/choose'
-import { readFirstLine, readLaunch } from './launch'
+import { onAppGone, readFirstLine, readLaunch } from './launch'
 import { createLocalServer } from './server'
 
 const HANDOFF_TIMEOUT_MS = 10_000
@@ -35,6 +35,10 @@ async function main() {
   const result = readLaunch(process.env, await readFirstLine(process.stdin, HANDOFF_TIMEOUT_MS))
   if (!result.ok) refuseToStart(result.reason)
   const launch = { ...result.launch, release: options.release }
+  let stop: () => void = () => process.exit(0)
+  onAppGone(process.env, () => stop())
+  // Whoever read the output may be gone with the app, and the last turns still have to be written down.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   if (options.silent) {
     setInterval(() => console.log('Still getting ready'), 60_000)
     return
@@ -56,9 +60,7 @@ async function main() {
   setInterval(runDue, SCHEDULE_CHECK_MS)
 
   // Turns that run are written down before the program goes.
-  const stop = () => {
-    void turns.close().finally(() => process.exit(0))
-  }
+  stop = () => void turns.close().finally(() => process.exit(0))
   process.once('SIGTERM', stop)
   process.once('SIGINT', stop)
 }

@@ -1,7 +1,7 @@
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { recordIn } from '../http/calls'
-import { HANDOFF_PROTOCOL, STDIN_FLAG } from '../../shared/server-launch'
+import { APP_PID_VARIABLE, HANDOFF_PROTOCOL, STDIN_FLAG } from '../../shared/server-launch'
 import type { LaunchHandOff } from '../../shared/server-launch'
 
 /** What the program was started with. */
@@ -68,6 +68,32 @@ function storeRoot(env: Environment) {
 }
 
 const accountHome = (env: Environment) => env.BRISEL_HOME ?? join(homedir(), '.brisel')
+
+const LOOK_FOR_APP_MS = 2000
+
+/**
+ * Tells when the app that started this program is gone. It may have gone through a launcher, which ends
+ * while the app lives, so that the parent process says nothing.
+ */
+export function onAppGone(env: Environment, gone: () => void): void {
+  const pid = Number(env[APP_PID_VARIABLE])
+  if (!(pid > 0)) return
+  const timer = setInterval(() => {
+    if (isAlive(pid)) return
+    clearInterval(timer)
+    gone()
+  }, LOOK_FOR_APP_MS)
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    // Another person's process can't be asked, but it is there.
+    return error instanceof Error && 'code' in error && error.code === 'EPERM'
+  }
+}
 
 /** The first line of a stream, or null when it ends or stays silent too long. */
 export function readFirstLine(

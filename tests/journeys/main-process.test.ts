@@ -139,6 +139,8 @@ test('a server that cannot run says why, and the next try works', async () => {
     await app.see('Hello! I looked into your project')
     await app.crashPage()
     await app.see('Hello! I looked into your project')
+    await app.kill('SIGKILL')
+    await expect.poll(programs, { timeout: 10_000 }).toEqual([])
   })
 })
 
