@@ -63,10 +63,7 @@ export async function addDriveFilesToMessage(composer: string, project: string):
   )
 }
 
-/**
- * @public for the project's files beside a task
- * @returns all that the account has granted; nothing when the person turned away
- */
+/** @returns all that the account has granted; nothing when the person turned away */
 export const addDriveFilesToProject = async (
   project: string,
 ): Promise<readonly PickedFile[] | null> =>

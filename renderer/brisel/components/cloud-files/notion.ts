@@ -51,6 +51,5 @@ export async function addNotionPagesToMessage(composer: string, project: string)
   })
 }
 
-/** @public for the project's files beside a task */
 export const addNotionPagesToProject = async (project: string): Promise<void> =>
   savePages(await pickPages(), project)

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Menu, type AnchorRectangle, type MenuEntry } from '../../../ui'
+import { Menu, type AnchorRectangle, type IconName, type MenuEntry } from '../../../ui'
 import { ItemButton } from './ItemButton'
 
 interface MoreActionsMenuProps {
@@ -7,6 +7,7 @@ interface MoreActionsMenuProps {
   readonly label: string
   /** Read when the menu is drawn. */
   readonly items: () => readonly MenuEntry[]
+  readonly icon?: IconName
   readonly width?: number
   readonly align?: 'start' | 'end'
   readonly className?: string
@@ -21,7 +22,7 @@ export function MoreActionsMenu(props: MoreActionsMenuProps) {
   return (
     <>
       <ItemButton
-        of="more"
+        of={props.icon ?? 'more'}
         label={label}
         className={className}
         disabled={props.disabled}

@@ -3,7 +3,7 @@ import { diagnostic } from '../../../../shared/diagnostics'
 import { formatList, useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
-import { IconButton } from '../../../ui'
+import { Icon } from '../../../ui'
 import {
   deleteProjectFile,
   listProjectFiles,
@@ -14,16 +14,17 @@ import type { ProjectRecord } from '../../lib/projects'
 import { confirm } from '../../state/dialogs'
 import { FileDropOverlay, useFileDrop } from '../composer/useFileDrop'
 import { ItemButton } from '../collection/ItemButton'
+import { MoreActionsMenu } from '../collection/MoreActionsMenu'
 import { canDeleteFile, isInstructions, projectFile } from '../context-file/context-file'
 import { openContextFile } from '../context-file/open'
 import { useFileChooser } from '../project/use-file-chooser'
 import { fileIcon } from './rail-artifacts'
 import { RailHeading } from './RailCard'
+import { LinkedFileRow, linkedFiles, useLinkedFilesMenu } from './LinkedFiles'
 import { RailHint, RailRow } from './RailRow'
+import { CONTEXT_SCOPE } from './scope'
 import { shortAge } from './short-age'
 import { useLoaded } from './use-loaded'
-
-export const CONTEXT_SCOPE = 'renderer.brisel.components.rail.ContextCard'
 
 const isHidden = (path: string): boolean => path.split('/').some((part) => part.startsWith('.'))
 
@@ -54,16 +55,26 @@ export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps)
   const { chooser, chooseFiles } = useFileChooser(upload)
   const { isDragging, dropHandlers } = useFileDrop({ onFiles: upload, disabled: isUploading })
   const files = listed(value?.files ?? [])
+  const linked = useLoaded(name, refreshKey, () => linkedFiles(name))
+  const linking = { project: name, onChanged: linked.reload, onError: setError }
+  const services = useLinkedFilesMenu(linking)
+  const count = files.length + (linked.value?.length ?? 0)
   return (
     <div className="rail-list" {...dropHandlers}>
-      <RailHeading title={t('rail.context.projectFiles')} count={files.length}>
-        <IconButton
-          of="plus"
-          size="xs"
-          label={t('rail.context.addToProject')}
-          tooltip={t(isUploading ? 'rail.context.uploading' : 'rail.context.addToProject')}
+      <RailHeading title={t('rail.context.projectFiles')} count={count}>
+        <MoreActionsMenu
+          icon="plus"
+          label={t(isUploading ? 'rail.context.uploading' : 'rail.context.addToProject')}
+          width={220}
           disabled={isUploading}
-          onClick={chooseFiles}
+          items={() => [
+            {
+              label: t('rail.context.attachFiles'),
+              icon: <Icon of="paperclip" size={14} />,
+              onClick: chooseFiles,
+            },
+            ...services,
+          ]}
         />
       </RailHeading>
       {error && (
@@ -71,7 +82,7 @@ export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps)
           {error}
         </p>
       )}
-      {value && files.length === 0 && !isUploading && (
+      {value && count === 0 && !isUploading && (
         <RailHint icon="upload" text={t('rail.context.emptyProjectFiles')} onClick={chooseFiles} />
       )}
       <div className="rail-scrolls">
@@ -82,6 +93,13 @@ export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps)
             file={file}
             onChanged={reload}
             onError={setError}
+          />
+        ))}
+        {linked.value?.map((one) => (
+          <LinkedFileRow
+            key={`${one.service.engine} ${String(one.file['id'])}`}
+            linked={one}
+            {...linking}
           />
         ))}
       </div>

@@ -39,10 +39,7 @@ export async function connectFileService({ engine, label }: FileService): Promis
 
 export type ProjectFile = PickedFile & { readonly _connectionName: string }
 
-/**
- * What a project has of a service. A connection that cannot be read adds nothing.
- * @public for the project's files beside a task
- */
+/** What a project has of a service. A connection that cannot be read adds nothing. */
 export async function pickedFilesOfProject(
   service: FileService,
   project: string,
@@ -60,7 +57,6 @@ export async function pickedFilesOfProject(
 
 type Removal = { readonly ok: true } | { readonly ok: false; readonly reason: string }
 
-/** @public for the project's files beside a task */
 export async function removeFromProject(
   { engine, label }: FileService,
   file: { readonly id: string; readonly connection: string; readonly project: string },

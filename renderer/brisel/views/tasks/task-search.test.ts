@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
 import { groupTasksBySchedule, latestRun } from '../../components/task-rows/task-entries'
 import type { TaskRecord } from '../../lib/turn/types'
-import { filterEntries, projectsOfTasks, sortable, sortEntries } from './task-search'
+import {
+  filterEntries,
+  projectsOfTasks,
+  sortable,
+  sortEntries,
+  type SortableEntry,
+} from './task-search'
 
 const task = (id: string, projectName: string, day: number, more: Partial<TaskRecord> = {}) => ({
   id,
@@ -22,7 +28,7 @@ const TASKS: readonly TaskRecord[] = [
 const entries = groupTasksBySchedule(TASKS, [{ id: 's', title: 'Digest', project: 'Alpha' }]).map(
   (entry) => sortable(entry, 'Scheduled task'),
 )
-const titles = (shown: typeof entries) => shown.map(({ title }) => title)
+const titles = (shown: readonly SortableEntry[]) => shown.map(({ title }) => title)
 
 test('runs of a schedule are one entry, where the first of them stood', () => {
   expect(titles(entries)).toEqual(['Task c', 'Digest', 'Task a', 'Task b'])

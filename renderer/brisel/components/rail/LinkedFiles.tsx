@@ -1,0 +1,147 @@
+import { useState } from 'react'
+import { diagnostic } from '../../../../shared/diagnostics'
+import { useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { host } from '../../../platform/host'
+import { Icon, type MenuEntry } from '../../../ui'
+import { useOrgMode } from '../../lib/feature-flags'
+import { textOf } from '../../lib/records'
+import {
+  GOOGLE_DRIVE,
+  NOTION,
+  pickedFilesOfProject,
+  removeFromProject,
+  type FileService,
+  type ProjectFile,
+} from '../../state/connections/picked-files'
+import { confirm } from '../../state/dialogs'
+import { ItemButton } from '../collection/ItemButton'
+import { RailRow } from './RailRow'
+import { CONTEXT_SCOPE } from './scope'
+
+export const linkedFiles = async (project: string): Promise<readonly LinkedFile[]> => {
+  const lists = [GOOGLE_DRIVE, NOTION].map(async (service) =>
+    (await pickedFilesOfProject(service, project)).map((file) => ({ service, file })),
+  )
+  return (await Promise.all(lists)).flat()
+}
+
+export interface LinkedFile {
+  readonly service: FileService
+  readonly file: ProjectFile
+}
+
+interface LinkedFilesMenuOptions {
+  readonly project: string
+  readonly onChanged: () => Promise<void>
+  readonly onError: (message: string) => void
+}
+
+/** Ways to files that lie with other services. */
+export function useLinkedFilesMenu(options: LinkedFilesMenuOptions): readonly MenuEntry[] {
+  const { project, onChanged, onError } = options
+  const t = useTexts('shell')
+  const isOrganization = useOrgMode()
+  const [isBusy, setIsBusy] = useState(false)
+  const attempt = (add: () => Promise<unknown>, failure: string) => async () => {
+    setIsBusy(true)
+    onError('')
+    try {
+      await add()
+      await onChanged()
+    } catch (error) {
+      onError(messageOf(error) || failure)
+    }
+    setIsBusy(false)
+  }
+  const addDriveFiles = attempt(async () => {
+    const { addDriveFilesToProject } = await import('../cloud-files/drive')
+    await addDriveFilesToProject(project)
+  }, t('rail.context.addDriveFilesFailed'))
+  const addPages = attempt(async () => {
+    const { addNotionPagesToProject } = await import('../cloud-files/notion')
+    await addNotionPagesToProject(project)
+  }, 'Could not add Notion pages.')
+  const importFiles = attempt(async () => {
+    const { startSharePointImport } = await import('../sharepoint/import')
+    await startSharePointImport(project)
+  }, '')
+  return [
+    {
+      label: t(isBusy ? 'rail.context.connecting' : 'rail.context.attachDriveFiles'),
+      icon: <Icon of="folder" size={14} />,
+      disabled: isBusy,
+      onClick: () => void addDriveFiles(),
+    },
+    {
+      label: 'Add pages from Notion',
+      icon: <Icon of="doc" size={14} />,
+      disabled: isBusy,
+      onClick: () => void addPages(),
+    },
+    !isOrganization && {
+      label: t('rail.context.addFromSharePoint'),
+      icon: <Icon of="building" size={14} />,
+      disabled: isBusy,
+      onClick: () => void importFiles(),
+    },
+  ]
+}
+
+interface LinkedFileRowProps extends LinkedFilesMenuOptions {
+  readonly linked: LinkedFile
+}
+
+/** A file that stays where it is, and that the agent may read. */
+export function LinkedFileRow({ linked, project, onChanged, onError }: LinkedFileRowProps) {
+  const t = useTexts('shell')
+  const { service, file } = linked
+  const [id, url] = [textOf(file['id']), textOf(file['url'])]
+  const isPage = service.engine === 'notion'
+  const name = textOf(file['name']) || t('rail.context.untitled')
+  const remove = async () => {
+    const isSure = await confirm({
+      title: t('rail.context.removeDriveFileTitle', { name }),
+      message: isPage
+        ? 'The agent will no longer be pointed to this page in this project. The page itself is not affected in Notion.'
+        : t('rail.context.removeDriveFileMessage'),
+      confirmLabel: t('common.remove'),
+      cancelLabel: t('common.keep'),
+      destructive: true,
+    })
+    if (!isSure) return
+    const answer = await removeFromProject(service, {
+      id,
+      connection: file._connectionName,
+      project,
+    })
+    if (!answer.ok) {
+      const event = isPage
+        ? 'context_remove_notion_page_failed'
+        : 'context_remove_drive_file_failed'
+      diagnostic(CONTEXT_SCOPE, 'ERROR', event, answer.reason)
+      onError(answer.reason || t('rail.context.removeFileFailed'))
+    }
+    await onChanged()
+  }
+  return (
+    <RailRow
+      icon={isPage ? 'doc' : 'folder'}
+      title={name}
+      tooltip={t(isPage ? 'rail.context.openNamedInNotion' : 'rail.context.openNamedInDrive', {
+        name,
+      })}
+      onOpen={() => {
+        if (url) void host.openExternal(url)
+      }}
+      actions={
+        <ItemButton
+          of="trash"
+          label={t('rail.context.removeFromProjectFilesAriaLabel', { name })}
+          tooltip={t('rail.context.removeFromProjectFiles')}
+          onClick={() => void remove()}
+        />
+      }
+    />
+  )
+}
