@@ -2,7 +2,10 @@ import { memo } from 'react'
 import type { DocBlock, DocTab } from '../../../../shared/documents/document'
 import { isTextBlock } from '../../../../shared/documents/document'
 import { cx } from '../../../ui'
+import { CodeBlock } from '../blocks/CodeBlock'
 import { DividerBlock } from '../blocks/DividerBlock'
+import { ImageFigure } from '../blocks/ImageFigure'
+import { MetricsBlock } from '../blocks/MetricsBlock'
 import { PendingBlock } from '../blocks/PendingBlock'
 import { TextBlock } from '../blocks/TextBlock'
 import { blockLabel } from '../insert/block-label'
@@ -50,11 +53,14 @@ function BlockContent(props: BlockRowProps) {
       return <DividerBlock />
     case 'pending':
       return <PendingBlock block={block} live={props.agentLive} />
+    case 'metrics':
+      return <MetricsBlock block={block} editable={editable} onOps={editor.post} />
+    case 'code':
+      return <CodeBlock block={block} editable={editable} onOps={editor.post} />
+    case 'image':
+      return <ImageFigure block={block} editable={editable} onOps={editor.post} />
     case 'table':
     case 'chart':
-    case 'metrics':
-    case 'code':
-    case 'image':
       return null
   }
 }

@@ -1,0 +1,184 @@
+import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
+import type { DocCode } from '../../../../shared/documents/document'
+import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { useTexts } from '../../../lib/i18n'
+import { cx, IconButton, isComposing } from '../../../ui'
+import { copyTextToClipboard } from '../../components/markdown/clipboard'
+import {
+  CODE_FENCE_ALIASES,
+  highlightCode,
+  isKnownLanguage,
+} from '../../components/markdown/code/highlight-code'
+import { useDirtyFlag } from '../text/saving-tracker'
+import { useUnmountFlush } from '../text/unsaved-fields'
+import '../../components/markdown/code/code.css'
+import './code-block.css'
+
+interface CodeBlockProps {
+  readonly block: DocCode
+  readonly editable: boolean
+  readonly onOps: (ops: readonly DocOp[]) => unknown
+}
+
+const COPIED_MS = 1200
+/** Colours are drawn anew with each key. */
+const LONGEST_COLOURED = 20_000
+const INDENT = '  '
+const BYTE_ORDER_MARK = '\uFEFF'
+
+const LANGUAGES = [...new Set(Object.values(CODE_FENCE_ALIASES).map(([, name]) => name))]
+
+/** Colours lie under the text, so both must break and measure alike. */
+export const canHighlightCode = (code: string, language: string): boolean =>
+  isKnownLanguage(language) &&
+  code.length <= LONGEST_COLOURED &&
+  !code.includes('\r') &&
+  !code.startsWith(BYTE_ORDER_MARK)
+
+function LanguageField({
+  block,
+  editable,
+  onOps,
+  onShown,
+}: CodeBlockProps & {
+  readonly onShown: (language: string | null) => void
+}) {
+  const t = useTexts('docs')
+  const list = useId()
+  const { id, language } = block
+  const [typed, setTyped] = useState<string | null>(null)
+  const show = (text: string | null) => {
+    setTyped(text)
+    onShown(text)
+  }
+  return (
+    <>
+      <input
+        className="code-language"
+        aria-label={t('code.language')}
+        placeholder={t('code.plainText')}
+        list={list}
+        readOnly={!editable}
+        value={typed ?? language}
+        onFocus={() => show(language)}
+        onChange={(event) => show(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && !isComposing(event)) event.currentTarget.blur()
+        }}
+        onBlur={() => {
+          if (typed !== null && typed !== language) {
+            void onOps([{ op: 'update', id, set: { language: typed } }])
+          }
+          show(null)
+        }}
+      />
+      <datalist id={list}>
+        {LANGUAGES.map((name) => (
+          <option key={name}>{name}</option>
+        ))}
+      </datalist>
+    </>
+  )
+}
+
+function CopyButton({ code }: { readonly code: string }) {
+  const t = useTexts('docs')
+  const [copies, setCopies] = useState(0)
+  useEffect(() => {
+    if (copies === 0) return undefined
+    const timer = setTimeout(() => setCopies(0), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [copies])
+  const copy = async () => {
+    if (await copyTextToClipboard(code)) setCopies((count) => count + 1)
+  }
+  return copies > 0 ? (
+    <span className="code-copied">{t('code.copied')}</span>
+  ) : (
+    <IconButton of="copy" size="xs" label={t('code.copy')} onClick={() => void copy()} />
+  )
+}
+
+/** What is written in the block, which wins over what others write there meanwhile. */
+function useCodeBuffer({ block, onOps }: CodeBlockProps) {
+  const { id, code } = block
+  const [buffer, setBuffer] = useState(code)
+  const [known, setKnown] = useState(code)
+  const [isFocused, setFocused] = useState(false)
+  const setDirty = useDirtyFlag()
+  if (code !== known) {
+    setKnown(code)
+    if (!isFocused) setBuffer(code)
+  }
+  const commit = () => {
+    setDirty(false)
+    if (buffer !== code) void onOps([{ op: 'update', id, set: { code: buffer } }])
+  }
+  useUnmountFlush(commit)
+  return {
+    buffer,
+    change: (text: string) => {
+      setBuffer(text)
+      setDirty(true)
+    },
+    focus: () => setFocused(true),
+    leave: () => {
+      setFocused(false)
+      commit()
+    },
+  }
+}
+
+/** A listing, coloured while it is written. */
+export function CodeBlock(props: CodeBlockProps) {
+  const { block, editable } = props
+  const t = useTexts('docs')
+  const { buffer, change, focus, leave } = useCodeBuffer(props)
+  const colours = useRef<HTMLPreElement>(null)
+  const [shownLanguage, setShownLanguage] = useState<string | null>(null)
+  const language = shownLanguage ?? block.language
+  const isColoured = canHighlightCode(buffer, language)
+
+  const indent = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (event.key !== 'Tab' || !editable || isComposing(event)) return
+    event.preventDefault()
+    const area = event.currentTarget
+    const { selectionStart: start, selectionEnd: end } = area
+    change(buffer.slice(0, start) + INDENT + buffer.slice(end))
+    const caret = start + INDENT.length
+    requestAnimationFrame(() => area.setSelectionRange(caret, caret))
+  }
+  return (
+    <div className="doc-code">
+      <div className="doc-code-bar">
+        <LanguageField {...props} onShown={setShownLanguage} />
+        <CopyButton code={buffer} />
+      </div>
+      <div className={cx('doc-code-body', isColoured && 'is-coloured')}>
+        {isColoured && (
+          <pre ref={colours} aria-hidden="true">
+            {/* The highlighter escapes every character of the code. */}
+            <code
+              className="hljs"
+              dangerouslySetInnerHTML={{ __html: `${highlightCode(language, buffer).html}\n` }}
+            />
+          </pre>
+        )}
+        <textarea
+          rows={1}
+          spellCheck={false}
+          aria-label={t('code.label')}
+          readOnly={!editable}
+          value={buffer}
+          onChange={(event) => change(event.target.value)}
+          onKeyDown={indent}
+          onFocus={focus}
+          onBlur={leave}
+          onScroll={({ currentTarget }) =>
+            colours.current?.scrollTo(currentTarget.scrollLeft, currentTarget.scrollTop)
+          }
+        />
+      </div>
+    </div>
+  )
+}
