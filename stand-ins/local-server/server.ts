@@ -87,6 +87,7 @@ export async function createLocalServer(
     ...customMcpRoutes(stores.mcpServers, via, launch.appSecret),
     ...connectorRoutes({
       connections: stores.connections,
+      drafts: openCollection(join(root, 'server'), 'connectors'),
       others: () => customMcpRows(stores.mcpServers),
       appSecret: launch.appSecret,
       origin: process.env.BRISEL_PROVIDER_ORIGIN ?? '',

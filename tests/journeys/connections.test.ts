@@ -1,5 +1,6 @@
 // The agent asks for access: a person fills a form in, fails once, mends it, and connects an account
 // in their browser.
+import { spawnSync } from 'node:child_process'
 import { createServer } from 'node:net'
 import { delimiter } from 'node:path'
 import { writeFileSync } from 'node:fs'
@@ -31,7 +32,11 @@ async function fill(app: JourneyApp, field: string, text: string): Promise<void>
 const SIZE = { width: 1200, height: 800 }
 
 test('a database is connected at the second try', async () => {
-  const database = createServer()
+  const database = createServer((socket) => {
+    socket.on('error', () => {})
+    // As PostgreSQL lets in somebody who needs no password, and waits for questions.
+    socket.on('data', () => socket.write(Buffer.from('R\0\0\0\x08\0\0\0\0Z\0\0\0\x05I', 'latin1')))
+  })
   await new Promise<void>((resolve) => database.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => void database.close())
   const address = database.address()
@@ -67,17 +72,101 @@ test('a database is connected at the second try', async () => {
   })
 })
 
-test('an account is connected with one press', async () => {
+async function withServices() {
   const { url, folder } = await startHosted()
   writeFileSync(join(folder, 'xdg-open'), BROWSER, { mode: 0o755 })
-  const env = {
+  return {
     BRISEL_PROVIDER_ORIGIN: `${url}/services`,
     BRISEL_OPEN_ENV: JSON.stringify({ PATH: folder + delimiter + process.env.PATH }),
   }
+}
+
+test('an account is connected with one press', async () => {
+  const env = await withServices()
   await journey('connect an account', { size: SIZE, env }, async (app) => {
     await openHome(app)
     await ask(app, 'account')
     await app.click('Authorize with Google Drive')
     await app.see('Google Drive connected')
+  })
+})
+
+/**
+ * The files in which a text is left. A keychain that cannot be reached may still have an entry, so the
+ * file in its place notes that it counts as gone, by its name.
+ */
+const kept = (home: string, text: string): string =>
+  spawnSync('grep', [
+    ...['-rl', '--exclude-dir=browser', '--exclude=keychain-fallback.json'],
+    ...[text, home],
+  ]).stdout.toString()
+
+test('what was connected from the directory can be changed, used and taken away', async () => {
+  const env = await withServices()
+  await journey('connections page', { size: SIZE, env }, async (app) => {
+    await openHome(app)
+    // Whoever has nothing yet is shown what there is.
+    await app.click('Connect Apps and Data')
+    await app.see('Connectors Directory')
+    await app.type('wiki')
+    await app.click('Search pages and databases')
+    await app.click('Authorize with Notion')
+    await app.see('Notion connected')
+    await app.click('Connected Apps and Data')
+    await app.see('Read only')
+    expect(kept(app.home, 'Nordlicht Bakery')).not.toBe('')
+
+    await app.click('.item-activator')
+    await app.click('Tool access')
+    await app.click('Read and write')
+    await app.click('Close')
+    await app.notSee('Tool access')
+    await app.see('Read and write')
+
+    await app.click('New task')
+    await app.click('Add context')
+    await app.click('Add pages from Notion')
+    await app.see('Search your Notion and pick pages for this message.')
+    await app.type('hours')
+    await app.click('Opening hours')
+    await app.click('Add page')
+    await app.see('.attachment-chip')
+
+    await app.click('Connected Apps and Data')
+    await app.click('Disconnect')
+    await app.see('Disconnect notion/nordlicht-bakery?')
+    await app.press('Enter')
+    await app.see('No apps connected yet')
+    expect(kept(app.home, 'alex@example.com:nordlicht')).toBe('')
+  })
+})
+
+test('files of a site are copied into a project, with a connection that is made on the way', async () => {
+  await journey('sharepoint', { size: SIZE }, async (app) => {
+    const write = async (label: string, text: string) => {
+      await app.click(label)
+      await app.press('Control+a')
+      await app.type(text)
+    }
+    await openHome(app)
+    await app.click('Add context')
+    await app.click('Add files from SharePoint')
+    await app.see('Connect SharePoint')
+    await write('Connection name', 'shop')
+    await write('Directory (tenant) ID', '4f1c2a90')
+    await write('Application (client) ID', 'b8e3d514')
+    await write('Client secret', 'wrong')
+    await write('Site addresses', 'https://nordlicht.example/sites/shop')
+    await app.click('Save')
+    await app.see('Microsoft refused this client secret.')
+    await write('Client secret', 'right')
+    await app.click('Save')
+    await app.click('Expand Orders')
+    await app.click('Pick How we take orders.md')
+    await app.click('Pick Orders')
+    await app.see('1 of 100 picked.')
+    await app.click('Import into General')
+    await app.see('Imported 3 files.')
+    expect(kept(app.home, 'Until Thursday evening.')).toContain('How we take orders.md')
   })
 })

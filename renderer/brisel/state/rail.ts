@@ -3,6 +3,7 @@ import { useSyncExternalStore } from 'react'
 import { createStore, useStore } from '../../lib/store'
 import type { ProjectRecord } from '../lib/projects'
 import type { TaskRecord } from '../lib/turn/types'
+import { getDataVaultFormSpec, subscribeDataVaultForms } from './store/data-vault-forms'
 import { projectOfTask, projects, selectedProject } from './store/projects'
 import { selection } from './store/selection'
 import { listedTasks } from './store/tasks'
@@ -12,14 +13,23 @@ const isOpen = createStore(true)
 const isDrawerOpen = createStore(false)
 selection.subscribe(() => isDrawerOpen.set(false))
 
-const COLUMN_FROM = '(min-width: 1040px)'
+const COLUMN_FROM = 1040
+/** People ask about a form while they fill it in: form and chat need the room more. */
+const BESIDE_FORM_FROM = 1410
 
 const subscribeWidth = (changed: () => void): (() => void) => {
-  const room = window.matchMedia(COLUMN_FROM)
-  room.addEventListener('change', changed)
-  return () => room.removeEventListener('change', changed)
+  window.addEventListener('resize', changed)
+  const endForms = subscribeDataVaultForms(changed)
+  return () => {
+    window.removeEventListener('resize', changed)
+    endForms()
+  }
 }
-const hasRoom = (): boolean => window.matchMedia(COLUMN_FROM).matches
+function hasRoom(): boolean {
+  const { route, activeTaskId } = selection.get()
+  const hasForm = route === 'task' && getDataVaultFormSpec(activeTaskId ?? '') !== null
+  return window.innerWidth >= (hasForm ? BESIDE_FORM_FROM : COLUMN_FROM)
+}
 
 export function toggleRail(): void {
   const shown = hasRoom() ? isOpen : isDrawerOpen

@@ -1,5 +1,8 @@
+import { isRecord } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { list, text } from '../../http/calls'
 import { databaseMethod, keyMethod, ownClientMethod, sharePointMethod } from './forms'
-import type { Method } from './forms'
+import type { Field, Method } from './forms'
 
 /** A service that can be connected, as the page lists it. */
 export interface Connector {
@@ -11,6 +14,8 @@ export interface Connector {
   readonly logo: string
   readonly featured: boolean
   readonly notice?: string
+  /** The agent built it. */
+  readonly custom?: true
   readonly form: {
     readonly form_id: string
     readonly title: string
@@ -127,3 +132,29 @@ export const catalogueWith = (origin: string): readonly Connector[] => [
   ...BY_KEY.map((row) => connector(row, [keyMethod(row[1])])),
   { ...connector(SHAREPOINT, [sharePointMethod]), notice: 'Needs an app that an admin registers.' },
 ]
+
+/** A connector as the agent wrote it. Null for what names none. */
+export function readDraft(draft: JsonRecord): Connector | null {
+  const id = text(draft.connector_id)
+  const label = text(draft.label) || id
+  if (!/^[a-z\d_-]{1,64}$/.test(id)) return null
+  const fields = list(draft.fields)
+    .filter(isRecord)
+    .map((field): Field => ({
+      name: text(field.name),
+      label: text(field.label) || text(field.name),
+      type: field.secret === true ? 'password' : 'text',
+      secret: field.secret === true,
+      required: field.required === true,
+      placeholder: text(field.placeholder),
+      help: text(field.help),
+    }))
+  const method = {
+    id: 'own',
+    label: `Access to ${label}`,
+    description: text(draft.usage_notes),
+    fields,
+  }
+  const about = text(draft.description)
+  return { ...connector([id, label, 'other', '', about], [method]), custom: true }
+}

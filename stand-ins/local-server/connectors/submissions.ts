@@ -5,6 +5,7 @@ import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { text } from '../../http/calls'
 import type { Connections } from './connections'
+import { logInToPostgres } from './postgres'
 
 /** What a person filled in, on its way to become a connection. */
 export interface Submission {
@@ -78,7 +79,7 @@ export function openSubmissions(connections: Connections): Submissions {
     const { values, label, engine } = submission
     const host = text(values['host'])
     if (host) {
-      const fault = await reach(host, portOf(values))
+      const fault = engine === 'postgres' ? await logIn(values) : await reach(host, portOf(values))
       return fault ? failed(fault) : save(submission)
     }
     const key = text(values['api_key'])
@@ -142,6 +143,24 @@ const reach = (host: string, port: number): Promise<string | null> =>
       )
     })
   })
+
+/** Why a login is refused. Null: it is right. */
+async function logIn(values: JsonRecord): Promise<string | null> {
+  const [host = '', database = '', username = '', password = ''] = [
+    'host',
+    'database',
+    'username',
+    'password',
+  ].map((name) => text(values[name]))
+  const login = { host: host.trim(), port: portOf(values), database, username, password }
+  return (
+    (await reach(login.host, login.port)) ??
+    logInToPostgres(login, TEST_TIMEOUT_MS).then(
+      () => null,
+      (error: Error) => error.message,
+    )
+  )
+}
 
 const ORDER = { order: 4117, customer: 'Café on the pier', pieces: 24, paid: true }
 

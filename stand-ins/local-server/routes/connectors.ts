@@ -4,15 +4,18 @@ import { list, text } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Handler } from '../../http/router'
-import { catalogueWith } from '../connectors/catalogue'
+import { catalogueWith, readDraft } from '../connectors/catalogue'
 import { detailOf, pickedIn, rowOf } from '../connectors/connections'
 import type { Connections } from '../connectors/connections'
 import { isSameSecret } from '../http/app-secret'
+import type { Collection } from '../store/collection'
 
 const ONE = '/connectors/connections/{engine}/{name}'
 
 interface Services {
   readonly connections: Connections
+  /** Connectors that the agent wrote and the person kept. */
+  readonly drafts: Collection
   /** The rows of other kinds of connections. */
   readonly others: () => readonly object[]
   readonly appSecret: string
@@ -22,10 +25,12 @@ interface Services {
 }
 
 /** The catalogue of services, and the accounts that a person connected. */
-export function connectorRoutes({ connections, others, appSecret, origin, env }: Services) {
-  const catalogue = catalogueWith(origin)
+export function connectorRoutes(services: Services) {
+  const { connections, drafts, others, appSecret, origin, env } = services
+  const ready = catalogueWith(origin)
+  const catalogue = () => [...drafts.all().flatMap((draft) => readDraft(draft) ?? []), ...ready]
   const labelOf = ({ engine }: { readonly engine: string }) => ({
-    label: catalogue.find(({ id }) => id === engine)?.label,
+    label: catalogue().find(({ id }) => id === engine)?.label,
   })
   const guarded = (pattern: Parameters<typeof route>[0], handler: Handler) =>
     route(pattern, (call) =>
@@ -54,11 +59,20 @@ export function connectorRoutes({ connections, others, appSecret, origin, env }:
   const picked = (files: readonly JsonRecord[]) => ({ _picked_files: JSON.stringify(files) })
 
   return [
-    route('GET /connectors/specs', () => json(catalogue)),
+    route('GET /connectors/specs', () => json(catalogue())),
     route('GET /connectors/specs/custom-availability', () => json({ can_build: true })),
     route('GET /connectors/specs/{id}', ({ params }) => {
-      const entry = catalogue.find(({ id }) => id === params.id)
+      const entry = catalogue().find(({ id }) => id === params.id)
       return entry ? json(entry) : notFound('This connector')
+    }),
+    route('POST /connectors/custom', async (call) => {
+      const draft = await call.json()
+      const entry = readDraft(draft)
+      if (!entry || ready.some(({ id }) => id === entry.id)) {
+        return refuse(422, 'This connector needs an id of its own.')
+      }
+      await drafts.put({ ...draft, id: entry.id })
+      return json(entry)
     }),
     route('GET /connectors/oauth/{engine}/credentials', ({ params: { engine = '' } }) => {
       const client = clientOf(engine, origin, env)

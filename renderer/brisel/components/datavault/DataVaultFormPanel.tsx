@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { Button, Callout, cx, Icon, IconButton, Spinner } from '../../../ui'
+import { Button, Callout, Icon, IconButton, Spinner } from '../../../ui'
 import {
   type DataVaultForm,
   type DataVaultMethod,
@@ -30,19 +30,17 @@ import './datavault.css'
 
 export interface DataVaultFormPanelProps {
   readonly conversationId: string
-  /** Its card in the chat is pointed at. */
-  readonly highlighted?: boolean
 }
 
 /** The open form of a task. Beside the chat, where people can ask about what it wants. */
-export function DataVaultFormPanel({ conversationId, highlighted }: DataVaultFormPanelProps) {
+export function DataVaultFormPanel({ conversationId }: DataVaultFormPanelProps) {
   const open = useDataVaultForm(conversationId)
   const t = useTexts('library')
   if (!open) return null
   return (
     <dialog
       open
-      className={cx('modal vault-panel', highlighted && 'is-pointed-at')}
+      className="modal vault-panel"
       aria-label={t('connections.connect')}
       onKeyDown={(event) => {
         if (event.key === 'Escape' && !event.defaultPrevented) closeForm(conversationId)

@@ -2,11 +2,12 @@ import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { editInComposer } from '../../state/actions/chat'
 import { requestDeleteTurn } from '../../state/settle/delete-turn'
+import { ConnectorPromptCard } from '../connections/chat/ConnectorPromptCard'
 import { PlainTextMarkdown } from '../markdown/MarkdownContent'
 import { FailureBoundary } from '../shell/FailureBoundary'
 import { FailureTurn } from './failures/FailureTurn'
 import { UsageAlertCard } from './failures/UsageAlertCard'
-import type { TranscriptRow, UserRow } from './message-rows'
+import type { ConnectorRow, TranscriptRow, UserRow } from './message-rows'
 import { haveSameFields } from '../../../lib/same-fields'
 import { useTranscript } from './transcript-context'
 import { AgentTurn } from './turns/AgentTurn'
@@ -54,9 +55,20 @@ function DrawnRow({ row }: MessageRowProps) {
       return <FailureTurn row={row} />
     case 'notice':
       return <UsageAlertCard notice={row.notice} />
+    case 'connector':
+      return <ConnectorRowCard row={row} />
     case 'quick-edits':
       return <QuickEditCard row={row} />
   }
+}
+
+function ConnectorRowCard({ row }: { readonly row: ConnectorRow }) {
+  const { taskId } = useTranscript()
+  return (
+    <article className="answer-turn">
+      <ConnectorPromptCard taskId={taskId} title={row.title} prompt={row.prompt} />
+    </article>
+  )
 }
 
 function UserMessageRow({ row }: { readonly row: UserRow }) {

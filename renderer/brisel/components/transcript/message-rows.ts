@@ -2,7 +2,7 @@
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { isFailure } from '../../lib/turn/history'
 import { quickEditCards, type QuickEditGroup } from '../../lib/turn/quick-edits'
-import type { DisplayMessage, TaskUsageNotice } from '../../lib/turn/types'
+import type { ConnectorPrompt, DisplayMessage, TaskUsageNotice } from '../../lib/turn/types'
 import {
   exchangeId,
   isSupersededAnswer,
@@ -52,10 +52,20 @@ export interface FailureRow extends RowOf<'failure'> {
 export interface QuickEditsRow extends RowOf<'quick-edits'> {
   readonly group: QuickEditGroup
 }
+export interface ConnectorRow extends RowOf<'connector'> {
+  readonly title?: string
+  readonly prompt: ConnectorPrompt
+}
 export interface NoticeRow extends RowOf<'notice'> {
   readonly notice: TaskUsageNotice
 }
-export type TranscriptRow = UserRow | AnswerRow | FailureRow | QuickEditsRow | NoticeRow
+export type TranscriptRow =
+  | UserRow
+  | AnswerRow
+  | FailureRow
+  | QuickEditsRow
+  | ConnectorRow
+  | NoticeRow
 
 export interface RowFacts {
   /** Without the live row. */
@@ -107,6 +117,8 @@ export function buildMessageRows(facts: RowFacts): {
     const base = { key: keys[index] ?? `${index}`, deleting: isDeleting(index) }
     if (group) return { kind: 'quick-edits', ...base, group }
     if (edits.hidden.has(index) || message.role === 'activity') return null
+    const { content: title, connectorPrompt: prompt } = message
+    if (prompt) return { kind: 'connector', ...base, title, prompt }
     const isLast = index === lastIndex
     if (message.role === 'user') {
       const canDelete =

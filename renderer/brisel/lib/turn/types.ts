@@ -325,6 +325,7 @@ export interface DisplayMessage extends FailureFields {
   readonly figureSources?: FigureSourceTable | null
   readonly incompleteReason?: string | null
   readonly quickEditGroup?: JsonRecord
+  readonly connectorPrompt?: ConnectorPrompt
   /** As stored, before `normalizeHistory` turns them into steps. */
   readonly events?: readonly TurnStreamEvent[]
   readonly streamStatus?: TurnStatus
@@ -346,6 +347,17 @@ export interface DisplayMessage extends FailureFields {
   readonly _dropped?: boolean
   readonly _reconnecting?: boolean
   readonly _userMessageId?: string | null
+}
+
+/** A service that is being connected, with the form that does it. */
+export interface ConnectorPrompt {
+  readonly label: string
+  readonly form: JsonRecord
+  readonly logo?: string
+  readonly logoUrl?: string
+  readonly color?: string
+  /** The connection whose place the new one takes. Without a name it can't be removed from here. */
+  readonly changes?: ConnectionRef
 }
 
 /** Why a turn failed, as far as the server says. */

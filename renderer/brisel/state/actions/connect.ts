@@ -8,7 +8,11 @@ import { type ConnectorEntry, fetchConnector } from '../../api/connections/conne
 import type { DataVaultFormSpec } from '../../lib/data-vault/form'
 import { chooseConnectorSpec } from '../../lib/data-vault/organization-forms'
 import { isOrgMode } from '../../lib/feature-flags'
-import type { DisplayMessage } from '../../lib/turn/types'
+import { textOf } from '../../lib/records'
+import type { ConnectionRef, ConnectorPrompt, DisplayMessage } from '../../lib/turn/types'
+import { disconnectConnection } from '../connections/disconnect'
+import { confirm } from '../dialogs'
+import { navigateTo } from '../navigation'
 import {
   clearDataVaultForm,
   getDataVaultFormSpec,
@@ -49,8 +53,7 @@ const FOLLOW_UPS = [
 const origins = new Map<string, Selection>()
 
 /**
- * The one way in which every screen begins to connect a service.
- * @public for the directory of connectors and the connections page
+ * Begins to connect a service. Screens call `connectService`, which knows services with a form of their own.
  * @returns the task's id; null where there is none
  */
 export async function connectConnector(
@@ -76,9 +79,15 @@ export async function connectConnector(
   const spec = entry?.form ? specFor(entry, entry.form, name, options) : null
   const id = makeTemporaryId().replace(/^tmp-/, 'tmp-connect-')
   const followUp = FOLLOW_UPS[Math.floor(Math.random() * FOLLOW_UPS.length)] ?? 'fields'
+  const title = t('connect.taskTitle', { name })
   const messages: readonly DisplayMessage[] = spec
     ? [
-        { role: 'assistant', kind: 'connect_intro', content: fenced(spec) },
+        {
+          role: 'assistant',
+          kind: 'connect_intro',
+          content: title,
+          connectorPrompt: promptFor(name, spec, options),
+        },
         { role: 'assistant', content: t(`connect.followups.${followUp}`) },
       ]
     : [
@@ -90,7 +99,7 @@ export async function connectConnector(
   const project = selectedRunnableProject()
   putTaskFirst({
     id,
-    title: t('connect.taskTitle', { name }),
+    title,
     subtitle: t('common.justNow'),
     status: 'idle',
     messages,
@@ -108,9 +117,22 @@ export async function connectConnector(
   return id
 }
 
-/** The chat shows it as a line that opens the form again. */
-const fenced = (spec: DataVaultFormSpec): string =>
-  `\`\`\`data-vault-form\n${JSON.stringify(spec)}\n\`\`\``
+/** The chat shows it as a card that opens the form again. */
+const promptFor = (
+  label: string,
+  form: DataVaultFormSpec,
+  { existingName, editing }: ConnectOptions,
+): ConnectorPrompt => ({
+  label,
+  form,
+  logo: textOf(form['logo']) || undefined,
+  logoUrl: textOf(form['logo_url']) || undefined,
+  color: textOf(form['logo_color']) || undefined,
+  // An organisation's database is removed where it is listed.
+  ...((existingName || editing) && {
+    changes: { engine: textOf(form['engine']), name: editing ? '' : (existingName ?? '') },
+  }),
+})
 
 function specFor(
   entry: ConnectorEntry,
@@ -144,4 +166,26 @@ export function closeForm(taskId: string): void {
   origins.delete(taskId)
   dropTasks(({ id }) => id === taskId)
   if (selection.get().activeTaskId === taskId) select(origin)
+}
+
+/** Leaves a connection as it is. */
+export function cancelModify(taskId: string): void {
+  origins.delete(taskId)
+  clearDataVaultForm(taskId)
+  dropTasks(({ id }) => id === taskId)
+  navigateTo('customize')
+}
+
+/** Removes the connection that the person was about to change. */
+export async function disconnectModify(taskId: string, connection: ConnectionRef): Promise<void> {
+  const t = sharedTranslator('library')
+  const isGone = await confirm({
+    title: t('connectionCard.disconnectTitle', { ...connection }),
+    message: t('connectionCard.disconnectShared'),
+    confirmLabel: t('connectionCard.disconnect'),
+    busyLabel: t('connectionCard.removing'),
+    destructive: true,
+    act: () => disconnectConnection(connection),
+  })
+  if (isGone) cancelModify(taskId)
 }

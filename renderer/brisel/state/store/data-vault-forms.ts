@@ -68,6 +68,8 @@ const forms = createStore<ReadonlyMap<string, OpenForm>>(new Map())
 export const useDataVaultForm = (conversationId: string): OpenForm | null =>
   useStore(forms).get(conversationId) ?? null
 
+export const subscribeDataVaultForms = forms.subscribe
+
 export const changeForm = (key: string, changes: Partial<Omit<OpenForm, 'spec'>>): void =>
   change(key, changes)
 

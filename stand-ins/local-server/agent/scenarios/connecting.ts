@@ -44,4 +44,37 @@ const key: Scenario = {
   },
 }
 
-export const connecting: readonly Scenario[] = [database, account, key]
+const TILL = {
+  connector_id: 'nordlicht_till',
+  label: 'Nordlicht till',
+  description: 'Orders and stock from the till in the shop.',
+  help_url: 'https://till.example/settings/export',
+  usage_notes:
+    'Reads new orders every five minutes, and the stock once a night. It never changes an order.',
+  fields: [
+    {
+      name: 'api_key',
+      label: 'API key',
+      secret: true,
+      required: true,
+      placeholder: 'till_7f3c…',
+      help: 'A key that may only read is enough.',
+    },
+    { name: 'shop_id', label: 'Shop number', required: true, placeholder: '2' },
+    { name: 'since', label: 'Since', placeholder: '2026-01-01', help: 'Leaves older orders out.' },
+  ],
+}
+
+const connector: Scenario = {
+  name: 'connector',
+  shows: 'writes a connector for a system that has none',
+  async play({ stage, think, say }) {
+    await think('The till has an interface of its own. I can describe how it is reached.')
+    stage.emit({ type: 'response.connector_drafted', connector: TILL })
+    await say(
+      'The till answers over an interface of its own, and nobody has a connector for it yet. I wrote one that reads orders and changes nothing.',
+    )
+  },
+}
+
+export const connecting: readonly Scenario[] = [database, account, key, connector]

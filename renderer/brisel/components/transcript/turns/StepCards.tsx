@@ -3,6 +3,7 @@ import { artifactCardFromStep } from '../../chat/artifact/artifact-card'
 import { artifactPath, isArtifactStep } from '../../chat/artifact/artifact-steps'
 import { ChatArtifactCard } from '../../chat/artifact/ChatArtifactCard'
 import type { TurnStep } from '../../../lib/turn/types'
+import { ConnectorDraftCard } from '../../connections/chat/ConnectorDraftCard'
 import { LatestArtifactsContext, stepPlace } from '../latest-artifacts'
 import { useTranscript } from '../transcript-context'
 
@@ -11,7 +12,7 @@ export interface StepCardsProps {
   readonly steps: readonly TurnStep[]
 }
 
-/** The artifacts that a turn made or changed. */
+/** What a turn made or changed: artifacts, and connectors. */
 export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCardsProps) {
   const { rowKey, steps } = props
   const { projectPath } = useTranscript()
@@ -23,7 +24,8 @@ export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCard
         .map((step) => ({ step, artifact: artifactCardFromStep(step, projectPath) })),
     [steps, projectPath],
   )
-  if (cards.length === 0) return null
+  const connectors = steps.filter((step) => step.badge === 'Connector')
+  if (cards.length === 0 && connectors.length === 0) return null
   return (
     <div className="step-cards">
       {cards.map(({ step, artifact }) => (
@@ -32,6 +34,9 @@ export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCard
           artifact={artifact}
           isSuperseded={latest[artifactPath(step)] !== stepPlace(rowKey, step)}
         />
+      ))}
+      {connectors.map(({ id, data }) => (
+        <ConnectorDraftCard key={id} connector={data} />
       ))}
     </div>
   )

@@ -43,7 +43,7 @@ export function ToolAccessChoice(props: ToolAccessChoiceProps) {
       }
     >
       <Select
-        width="100%"
+        width="calc(100% + 11px)"
         ariaLabel={t('connections.toolAccess.title')}
         value={saving ?? toolAccessOf(mode)}
         disabled={saving !== null}
