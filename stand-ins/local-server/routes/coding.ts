@@ -36,7 +36,7 @@ export function codingRoutes(computers: Collection, release: string) {
     route('GET /coding/terminal-shells', () =>
       json({
         items: [
-          { id: 'auto', label: 'Automatic' },
+          { id: 'auto', label: `Automatic (${shells[0]})` },
           ...shells.map((id) => ({ id, label: id })),
           { id: 'system', label: 'System default' },
         ],

@@ -45,11 +45,15 @@ export function hostedAccountRoutes(root: string, hosted: HostedCredential) {
   let deletion: object | null = null
   const branding = (organization: JsonRecord) => {
     const looks = isRecord(kept) ? kept : {}
+    const look = looks[text(organization.id)]
+    const appearance = isRecord(look) ? look : {}
+    const name = text(organization.displayName) || text(organization.name)
     return {
       enabled: true,
       can_edit: true,
-      org_name: text(organization.displayName) || text(organization.name),
-      appearance: looks[text(organization.id)] ?? {},
+      org_name: name,
+      sidebar_title: text(appearance.sidebar_title) || name,
+      appearance,
     }
   }
   return [

@@ -3,6 +3,8 @@ import { useOrgMode } from '../../../lib/feature-flags'
 import { configuredProviders, HOSTED } from '../../../lib/settings/provider-entries'
 import { roleProvider } from '../../../lib/settings/provider-roles'
 import { settings } from '../../../state/data/settings'
+import { BrowserSection } from '../browser/BrowserSection'
+import { UsageEventsCard } from '../browser/UsageEventsCard'
 import { useDrafted } from '../draft/settings-draft'
 import { SettingsSaveBar } from '../layout/SettingsSaveBar'
 import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
@@ -26,6 +28,8 @@ export function AgentSettingsPanel() {
     <SettingsSaveFooter footer={<SettingsSaveBar />}>
       {hasProvider ? cards.reverse() : cards}
       <MemorySection />
+      <BrowserSection />
+      <UsageEventsCard />
       {isHosted && <VoiceSection />}
       <AdvancedSection />
     </SettingsSaveFooter>

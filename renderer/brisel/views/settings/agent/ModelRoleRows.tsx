@@ -21,6 +21,7 @@ import {
   providerLabel,
   roleRow,
 } from '../../../lib/settings/role-rows'
+import { DecisionModelSection } from '../browser/DecisionModelSection'
 import { changeScreen, setTypesModel, useScreen } from '../draft/screen-state'
 import { draftedSettings, setSetting, setSettings, useDrafted } from '../draft/settings-draft'
 import { SettingsRow, SettingsSectionCard } from '../layout/SettingsSectionCard'
@@ -42,6 +43,7 @@ export function ModelRoleRows() {
       {hasRouter && <RoleRow of="router" />}
       <RoleRow of="coding" />
       <ImageModelRow />
+      <DecisionModelSection />
     </SettingsSectionCard>
   )
 }

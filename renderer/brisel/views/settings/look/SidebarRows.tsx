@@ -7,6 +7,7 @@ import { Button } from '../../../../ui'
 import { textOf } from '../../../lib/records'
 import { autoSaveSetting } from '../draft/auto-save'
 import { useSetting } from '../draft/settings-draft'
+import { useLatest } from '../draft/use-latest'
 import { AutoSaveBadge } from '../layout/AutoSaveBadge'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import { SettingsTextField } from '../layout/SettingsTextField'
@@ -178,17 +179,4 @@ function ImageSetting({ name, value, alt, accept, read, texts }: ImageSettingPro
       )}
     </>
   )
-}
-
-/** Each call begins something anew, and answers how to find out whether it is still the latest. */
-function useLatest(): () => () => boolean {
-  const [begin] = useState(() => {
-    let count = 0
-    return () => {
-      count += 1
-      const own = count
-      return () => own === count
-    }
-  })
-  return begin
 }
