@@ -6,6 +6,8 @@ import { defineConfig, type Plugin } from 'vite'
 const scripts = {
   docx: 'renderer/frames/documents/docx/render.ts',
   pdf: 'renderer/frames/documents/pdf/render.ts',
+  // The same with a large decoder, which few files need and all would wait for.
+  pdf_jpeg2000: 'renderer/frames/documents/pdf/render.ts',
   pptx: 'renderer/frames/documents/pptx/render.ts',
   xlsx: 'renderer/frames/documents/xlsx/render.ts',
 }
@@ -22,6 +24,11 @@ function forInlineDocuments(): Plugin {
         if (chunk.type !== 'chunk') continue
         chunk.code = chunk.code
           .replaceAll('\r', String.raw`\r`)
+          // One sign beyond these doubles what the whole text takes up, and the time that it needs.
+          .replaceAll(
+            /[^\0-\x7f]/g,
+            (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`,
+          )
           .replaceAll(
             /<(\/?)(s)(?=cript)/gi,
             (_found, slash: string, letter: string) =>
@@ -40,19 +47,37 @@ function forInlineDocuments(): Plugin {
   }
 }
 
-/**
- * The PDF library loads its decoder for one kind of picture only when it meets one, from an address. A
- * frame loads nothing, so the decoder comes along.
- */
-function withPictureDecoder(): Plugin {
-  const load = /import\(\s*(?:\/\*.*?\*\/\s*)*path\s*\)/
+/** The PDF library as a frame needs it: what is not there need not be read before the first page. */
+const PDF_CHANGES: readonly (readonly [RegExp, string])[] = [
+  // It loads the decoder for JPEG 2000 from an address. A frame loads nothing.
+  [/await import\(\s*(?:\/\*.*?\*\/\s*)*path\s*\)/, '{ default: decoder }'],
+  // Forms of a kind that only one program fills in, and the merging of files.
+  [/new XFAFactory\(data\)/, 'null'],
+  [/XFAFactory\.getRichTextAsHtml\(.*?\)\)/g, 'null'],
+  [/new PDFEditor\(\)/, 'null'],
+  // Built with a large dictionary at once, for files that hardly exist yet.
+  [
+    /let BrotliDecode = makeBrotliDecode\(\)/,
+    'let BrotliDecode = (bytes) => (BrotliDecode = makeBrotliDecode())(bytes)',
+  ],
+]
+
+function fittedPdfLibrary(): Plugin {
   return {
-    name: 'with-picture-decoder',
+    name: 'fitted-pdf-library',
     transform(code, id) {
       if (!id.endsWith('pdf.worker.mjs')) return null
-      if (!load.test(code)) this.error('The PDF library loads its decoder in another way')
+      const fitted = PDF_CHANGES.reduce((text, [from, to]) => {
+        const changed = text.replace(from, to)
+        if (changed === text) this.error(`The PDF library has changed: no ${from} in it`)
+        return changed
+      }, code)
+      const decoder =
+        this.environment.name === 'pdf'
+          ? 'const decoder = null'
+          : "import decoder from '../wasm/openjpeg_nowasm_fallback.js'"
       return {
-        code: `import decoder from '../wasm/openjpeg_nowasm_fallback.js'\n${code.replace(load, '({ default: decoder })')}`,
+        code: `${decoder}\n${fitted}`,
         map: null,
       }
     },
@@ -62,7 +87,7 @@ function withPictureDecoder(): Plugin {
 /** What runs in frames of its own: the page takes the scripts as texts. */
 export default defineConfig({
   publicDir: false,
-  plugins: [withPictureDecoder(), forInlineDocuments()],
+  plugins: [fittedPdfLibrary(), forInlineDocuments()],
   builder: {
     async buildApp(builder) {
       for (const environment of Object.values(builder.environments)) {

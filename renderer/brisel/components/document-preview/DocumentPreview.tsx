@@ -9,7 +9,12 @@ import { loadFrameFont } from './frame-look'
 import { PREVIEW_HOST_LIMITS, PreviewError, type PreviewFailure } from './preview-error'
 import { PreviewFailureNote, TruncationNote, type WholeFile } from './PreviewNotes'
 import { readBodyCapped } from './read-body'
-import { DOCUMENT_PREVIEW_RENDERERS, loadPreviewRenderer, type RendererBundle } from './renderers'
+import {
+  DOCUMENT_PREVIEW_RENDERERS,
+  fitRenderer,
+  loadPreviewRenderer,
+  type RendererBundle,
+} from './renderers'
 import './document-preview.css'
 
 export interface DocumentPreviewSource {
@@ -61,15 +66,21 @@ async function load(
 ): Promise<Loaded> {
   const readFile = async () =>
     readBodyCapped(await fetchFile(source.url, signal), PREVIEW_HOST_LIMITS.maxBytes, signal)
-  const loadRenderer = async () => {
+  const orFail = async (loading: Promise<RendererBundle | null>) => {
     try {
-      return await loadPreviewRenderer(DOCUMENT_PREVIEW_RENDERERS, source.previewType)
+      return await loading
     } catch (cause) {
       const message = "The preview's renderer bundle did not load."
       throw new PreviewError('internal', message, { cause })
     }
   }
-  const [bytes, bundle, font] = await Promise.all([readFile(), loadRenderer(), loadFrameFont()])
+  const { previewType } = source
+  const [bytes, usual, font] = await Promise.all([
+    readFile(),
+    orFail(loadPreviewRenderer(DOCUMENT_PREVIEW_RENDERERS, previewType)),
+    loadFrameFont(),
+  ])
+  const bundle = await orFail(fitRenderer(usual, previewType, bytes))
   if (!bundle) throw new PreviewError('unsupported')
   return { bytes, bundle, font }
 }

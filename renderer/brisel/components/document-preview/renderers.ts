@@ -30,15 +30,18 @@ const scripts = import.meta.glob<string>('../../../../dist/frames/*.js', {
 function rendererOf(
   type: PreviewType,
   loadAssets: PreviewRenderer['loadAssets'] = null,
+  script: string = type,
 ): readonly PreviewRenderer[] {
-  const scriptSha256 = digests[`../../../../dist/frames/${type}.sha256`]
-  const loadScript = scripts[`../../../../dist/frames/${type}.js`]
+  const scriptSha256 = digests[`../../../../dist/frames/${script}.sha256`]
+  const loadScript = scripts[`../../../../dist/frames/${script}.js`]
   return scriptSha256 && loadScript ? [{ type, scriptSha256, loadScript, loadAssets }] : []
 }
 
+const loadPdfAssets = async () => (await import('./pdf-assets')).assetProvider()
+
 export const DOCUMENT_PREVIEW_RENDERERS: readonly PreviewRenderer[] = [
   ...rendererOf('docx'),
-  ...rendererOf('pdf', async () => (await import('./pdf-assets')).assetProvider()),
+  ...rendererOf('pdf', loadPdfAssets),
   ...rendererOf('pptx'),
   ...rendererOf('xlsx'),
 ]
@@ -52,4 +55,16 @@ export async function loadPreviewRenderer(
   const { scriptSha256, loadScript, loadAssets } = renderer
   const [scriptText, assets] = await Promise.all([loadScript(), loadAssets?.() ?? null])
   return { scriptText, scriptSha256, assets }
+}
+
+const JPEG_2000_RENDERER = rendererOf('pdf', loadPdfAssets, 'pdf_jpeg2000')
+
+/** Some scans hold pictures that only a larger renderer draws. What a picture is stands in plain. */
+export async function fitRenderer(
+  bundle: RendererBundle | null,
+  type: PreviewType,
+  bytes: ArrayBuffer,
+): Promise<RendererBundle | null> {
+  const isScan = type === 'pdf' && new TextDecoder('latin1').decode(bytes).includes('/JPXDecode')
+  return isScan ? loadPreviewRenderer(JPEG_2000_RENDERER, type) : bundle
 }

@@ -43,6 +43,11 @@ export class PagePicture {
     return canvas
   }
 
+  /** Whether what is on the page can be selected. */
+  get isComplete(): boolean {
+    return !this.canvas || this.#text !== null
+  }
+
   async sharpen(limits: Limits): Promise<void> {
     const page = await this.file.getPage(this.number)
     const width = this.paper.clientWidth
@@ -51,8 +56,14 @@ export class PagePicture {
     this.canvas?.remove()
     this.canvas = canvas
     this.paper.append(canvas)
-    await this.#writeText(page, width)
-    if (!this.sketch) await this.#keepSketch(canvas)
+    this.#text?.remove()
+    this.#text = null
+  }
+
+  async complete(): Promise<void> {
+    const page = await this.file.getPage(this.number)
+    await this.#writeText(page, this.paper.clientWidth)
+    if (!this.sketch && this.canvas) await this.#keepSketch(this.canvas)
   }
 
   /** Draws it small alone, for pages that come into view faster than they can be drawn. */
@@ -79,7 +90,6 @@ export class PagePicture {
 
   /** Lies over the picture unseen, so that people can select and copy what they read. */
   async #writeText(page: PDFPageProxy, width: number): Promise<void> {
-    this.#text?.remove()
     const text = document.createElement('div')
     text.className = 'text'
     const viewport = page.getViewport({ scale: width / page.getViewport({ scale: 1 }).width })

@@ -63,6 +63,8 @@ export class Painter {
     if (unseen && !isResting) return this.#try(unseen.page, () => unseen.page.draft(limits))
     const blurred = isResting ? (inView.find(({ page }) => !page.isSharp) ?? null) : null
     if (blurred) return this.#sharpen(blurred.page, alive)
+    const incomplete = near.find(({ page }) => !page.isComplete)
+    if (incomplete) return this.#try(incomplete.page, () => incomplete.page.complete())
     const missing = near.find(({ page }) => !page.sketch)
     if (missing) return this.#try(missing.page, () => missing.page.draft(limits))
     const next = isResting && alive.find(({ page, distance }) => distance < 1.5 && !page.isSharp)

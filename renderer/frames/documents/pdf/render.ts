@@ -1,5 +1,5 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import { servePreview, type PreviewHost } from '../connection'
+import { servePreview } from '../connection'
 import { addStyles, layGround, layPaper, resizePaper } from '../papers'
 import { openPdf } from './document'
 import { PagePicture, PIXELS_A_POINT } from './page-picture'
@@ -19,7 +19,8 @@ servePreview('pdf', async (file, host) => {
   })
   ground.append(...pages.map(({ paper }) => paper))
   await pages[0]?.sharpen(host.limits)
-  void host.draw(() => measure(pages, pdf, host)).then(() => new Painter(ground, pages, host).run())
+  void host.draw(() => measure(pages, pdf))
+  void new Painter(ground, pages, host).run()
   return { units, truncated: units < pdf.numPages }
 })
 
@@ -28,11 +29,7 @@ async function sizeOf(pdf: PDFDocumentProxy, number: number) {
   return { width, height }
 }
 
-async function measure(
-  pages: readonly PagePicture[],
-  pdf: PDFDocumentProxy,
-  host: PreviewHost,
-): Promise<void> {
+async function measure(pages: readonly PagePicture[], pdf: PDFDocumentProxy): Promise<void> {
   for (const page of pages) {
     try {
       const { width, height } = await sizeOf(pdf, page.number)
@@ -40,6 +37,5 @@ async function measure(
     } catch {
       page.isBroken = true
     }
-    host.progress(page.number, pages.length)
   }
 }

@@ -7,7 +7,7 @@ import type { Cell, Grid, Row, Span } from './grid'
 const LEAST_ROWS = 40
 const LEAST_COLUMNS = 8
 const ROWS_A_BLOCK = 50
-const ROW_HEIGHT = 26
+const ROW_HEIGHT = 27
 const MOST_FROZEN_ROWS = 10
 
 interface Sheet {
@@ -124,6 +124,21 @@ function drawHead(sheet: Sheet): HTMLElement {
   return head
 }
 
+/**
+ * The browser lays out what comes into view, but a frame late for those who scroll fast: these blocks
+ * are drawn long before.
+ */
+const NEAR = '3000px 0px'
+
+function drawAhead(holder: HTMLElement): IntersectionObserver {
+  const near = (entries: readonly IntersectionObserverEntry[]) => {
+    for (const { target, isIntersecting } of entries) {
+      target.toggleAttribute('data-near', isIntersecting)
+    }
+  }
+  return new IntersectionObserver(near, { root: holder, rootMargin: NEAR })
+}
+
 /** Where a block can end: no merged cell reaches over its edge. */
 function blockEnd(from: number, last: number, { spans }: Grid): number {
   let end = Math.min(last, from + ROWS_A_BLOCK - 1)
@@ -148,6 +163,7 @@ export function* drawTable(grid: Grid, looks: CellLooks, holder: HTMLElement): G
   all.append(drawHead(sheet))
   holder.replaceChildren(all)
 
+  const ahead = drawAhead(holder)
   const rows = new Map(grid.rows.map((row) => [row.number, row]))
   const total = Math.max(LEAST_ROWS, last.row)
   const frozen = grid.frozenRows <= MOST_FROZEN_ROWS ? grid.frozenRows : 0
@@ -164,6 +180,7 @@ export function* drawTable(grid: Grid, looks: CellLooks, holder: HTMLElement): G
     block.style.containIntrinsicHeight = `auto ${Math.round(height)}px`
     block.append(tableOf(sheet, drawn))
     all.append(block)
+    ahead.observe(block)
     if (end > frozen) yield
   }
 }

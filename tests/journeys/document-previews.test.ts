@@ -12,7 +12,8 @@ import { journey } from './tools/app'
 
 const PREVIEW = 'iframe[name=brisel-document-preview]'
 
-const fixture = (name: string): Buffer => readFileSync(join(import.meta.dirname, 'documents', name))
+const fixture = (name: string): Buffer =>
+  readFileSync(join(import.meta.dirname, 'document-previews', name))
 
 /** Opens a file in the preview, and answers its frame or what is said in its place. */
 async function open(page: Page, name: string, body: Buffer): Promise<Frame | string> {
@@ -31,7 +32,7 @@ const textOf = (frame: Frame | string, selector: string): Promise<readonly strin
     : frame.locator(selector).evaluateAll((found) => found.map((each) => each.textContent ?? ''))
 
 test('spreadsheets, letters, slides and pages show as they are', async () => {
-  await withPage('document-page', 'show', async (page) => {
+  await withPage('preview-page', 'show', async (page) => {
     const sheet = await open(page, 'budget.xlsx', fixture('budget.xlsx'))
     expect(await textOf(sheet, '.block tr:nth-of-type(10) td')).toContain('100300')
     expect(await textOf(sheet, '[role=tab]')).toEqual(['First half', 'Colours', '日本語の表'])
@@ -71,7 +72,7 @@ test('spreadsheets, letters, slides and pages show as they are', async () => {
 const bomb = Buffer.from(zipSync({ 'word/document.xml': new Uint8Array(65 * 1024 * 1024) }))
 
 test('what cannot be shown says why', async () => {
-  await withPage('document-page', 'show', async (page) => {
+  await withPage('preview-page', 'show', async (page) => {
     const cases = [
       ['locked.pdf', fixture('locked.pdf'), 'uses something the preview does not support'],
       ['broken.pdf', Buffer.from('%PDF-1.4 nonsense'), "can't be read"],
