@@ -19,7 +19,8 @@ import {
 } from './core'
 import { readFileListing, type FileListing } from './projects'
 
-const LISTED_CONVERSATIONS = 200
+export const LISTED_CONVERSATIONS = 200
+const ALL_CONVERSATIONS = 100_000
 const MESSAGE_PAGE_SIZE = 50
 /** These open without a wait. */
 const PREFETCH_CONVERSATIONS = 50
@@ -151,8 +152,10 @@ const loadedTask = (row: JsonRecord, page: MessagePage): TaskRecord => ({
   ...pagingOf(page),
 })
 
-async function listConversations(): Promise<readonly JsonRecord[]> {
-  const query = { project: 'all', limit: LISTED_CONVERSATIONS }
+async function listConversations(
+  limit = LISTED_CONVERSATIONS,
+): Promise<readonly JsonRecord[]> {
+  const query = { project: 'all', limit }
   const { conversations } = await apiRecord(withQuery('/conversations/', query))
   return recordsOf(conversations)
 }
@@ -163,12 +166,19 @@ export const fetchConversationList = (): Promise<readonly JsonRecord[]> =>
 
 type PageReport = (id: string, messages: readonly DisplayMessage[], paging: MessagePaging) => void
 
-/** Every task, still without messages. The most recent ones follow through `onItems`. */
-export async function fetchSessions({ onItems }: { readonly onItems?: PageReport } = {}): Promise<
+interface SessionOptions {
+  /** Hears of the messages of the most recent tasks. */
+  readonly onItems?: PageReport
+  /** Also those that nobody has touched for long. */
+  readonly all?: boolean
+}
+
+/** The tasks, still without messages. */
+export async function fetchSessions({ onItems, all = false }: SessionOptions = {}): Promise<
   readonly TaskRecord[] | { readonly error: true; readonly status: number }
 > {
   try {
-    const rows = await listConversations()
+    const rows = await listConversations(all ? ALL_CONVERSATIONS : undefined)
     if (onItems) prefetchPages(rows, onItems)
     return rows.flatMap(listedTask)
   } catch (error) {

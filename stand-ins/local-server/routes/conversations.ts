@@ -35,7 +35,7 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
         return wanted === 'all' || wanted === id || wanted === name
       }
       const rows = conversations.list().filter(fits)
-      const shown = rows.slice(0, numberOf(query.get('limit'), PAGE_LIMIT))
+      const shown = rows.slice(0, numberOf(query.get('limit'), Infinity, PAGE_LIMIT))
       return json({ conversations: shown.map(record) })
     }),
     route('POST /conversations', async (call) => {
@@ -102,9 +102,9 @@ export async function removeTask(stores: Stores, turns: Turns, id: string): Prom
   return true
 }
 
-const numberOf = (value: string | null, most: number) => {
+const numberOf = (value: string | null, most: number, usual = most) => {
   const number = Math.trunc(Number(value))
-  return number > 0 ? Math.min(number, most) : most
+  return number > 0 ? Math.min(number, most) : usual
 }
 
 /** A message's question with all that answered it; what was added to the running turn included. */

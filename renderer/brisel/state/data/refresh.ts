@@ -1,6 +1,6 @@
 /** Loads the App's lists. */
 import '../../../lib/english-home'
-import { fetchPins, fetchSessions } from '../../api/conversations'
+import { LISTED_CONVERSATIONS, fetchPins, fetchSessions } from '../../api/conversations'
 import { trackAppInstalled } from '../../lib/analytics'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
@@ -39,6 +39,12 @@ const receiveFirstPage: PageReport = (id, messages, paging) =>
   )
 
 export const reloadTasks = async (): Promise<void> => receiveServerTasks(await fetchSessions())
+
+/** For screens that show more than what is recent. The list keeps what it once knew. */
+export async function loadOlderTasks(): Promise<void> {
+  if (tasks.get().length < LISTED_CONVERSATIONS) return
+  receiveServerTasks(await fetchSessions({ all: true }))
+}
 
 let refreshing: Promise<void> | null = null
 

@@ -13,9 +13,11 @@ import {
   BreadcrumbSeparator,
 } from '../../components/shell/Breadcrumbs'
 import { ProjectTaskList } from '../../components/task-rows/ProjectTaskList'
+import { taskTime } from '../../components/task-rows/task-entries'
 import { indexProjectTasks } from '../../lib/project-facts'
 import { projectDisplayName } from '../../lib/project-names'
 import { isGeneralProject, type ProjectRecord } from '../../lib/projects'
+import { timeOf } from '../../lib/relative-time'
 import { renameProject, useIsDeleting } from '../../state/actions/projects'
 import { navigateTo } from '../../state/navigation'
 import { sendFromComposer } from '../../state/send/start-task'
@@ -30,7 +32,13 @@ interface ProjectDetailProps {
 export function ProjectDetail({ project }: ProjectDetailProps) {
   const t = useTexts('projects')
   const tasks = useStore(listedTasks)
-  const own = useMemo(() => indexProjectTasks(tasks)(project), [tasks, project])
+  const own = useMemo(
+    () =>
+      indexProjectTasks(tasks)(project).toSorted(
+        (one, other) => timeOf(taskTime(other)) - timeOf(taskTime(one)),
+      ),
+    [tasks, project],
+  )
   return (
     <div className="project-detail">
       <Head project={project} />

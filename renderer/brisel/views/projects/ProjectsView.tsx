@@ -1,5 +1,7 @@
+import { useEffect } from 'react'
 import { useStore } from '../../../lib/store'
 import { ScreenLoading } from '../../components/shell/screen-states'
+import { loadOlderTasks } from '../../state/data/refresh'
 import { pendingProjectId, selectedProject } from '../../state/store/projects'
 import { ProjectDetail } from './ProjectDetail'
 import { ProjectsList } from './ProjectsList'
@@ -10,6 +12,7 @@ import './projects.css'
 export function ProjectsView() {
   const project = useStore(selectedProject)
   const isFinding = useStore(pendingProjectId) !== null
+  useEffect(() => void loadOlderTasks(), [])
   if (isFinding) return <ScreenLoading />
   if (!project) return <ProjectsList />
   const key = project.id ?? project.name

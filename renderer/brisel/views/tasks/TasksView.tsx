@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
 import { PixelSprite } from '../../../ui'
@@ -23,7 +23,7 @@ import {
   keyOfEntry,
 } from '../../components/task-rows/task-entries'
 import { ScheduledTaskRow, TaskColumns, TaskRow } from '../../components/task-rows/TaskRow'
-import { refreshData } from '../../state/data/refresh'
+import { loadOlderTasks, refreshData } from '../../state/data/refresh'
 import { schedules } from '../../state/data/schedules'
 import { projects } from '../../state/store/projects'
 import { listedTasks, tasksStatus } from '../../state/store/tasks'
@@ -56,6 +56,7 @@ export function TasksView() {
   const total = useStore(listedTasks).length
   const status = useStore(tasksStatus)
   const shown = useShownEntries()
+  useEffect(() => void loadOlderTasks(), [])
   return (
     <CollectionPage name="tasks">
       <CollectionHeader title={t('mobile.tasks')} subtitle={t('tasks.subtitle')} />
