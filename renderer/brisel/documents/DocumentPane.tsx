@@ -1,9 +1,10 @@
-import { useCallback } from 'react'
+import { useCallback, useRef } from 'react'
 import { findTab } from '../../../shared/documents/document'
 import type { DocOp } from '../../../shared/documents/operations/operation'
 import { useTexts } from '../../lib/i18n'
 import { IconButton, SkeletonBar } from '../../ui'
 import { DocBody } from './body/DocBody'
+import { useUndoKeys } from './pane/undo-keys'
 import { useDocStore } from './store/useDocStore'
 import { SavingTrackerContext, useSavingTracker } from './text/saving-tracker'
 import './document-pane.css'
@@ -30,9 +31,12 @@ export function DocumentPane({ projectId, documentId, title, onClose }: Document
     (blockId: string, ops: readonly DocOp[]) => noteTyping(blockId, ops, tabId),
     [noteTyping, tabId],
   )
+  const root = useRef<HTMLElement>(null)
+  const canEdit = doc !== null && store.capabilities?.canEdit !== false
+  useUndoKeys(root, canEdit, (direction) => store[direction]())
   const name = doc?.title ?? title ?? t('doc')
   return (
-    <section className="doc" aria-label={name}>
+    <section ref={root} className="doc" aria-label={name}>
       <header className="doc-head">
         <span className="doc-name">{name}</span>
         <span className="doc-state" aria-live="polite">
@@ -49,7 +53,7 @@ export function DocumentPane({ projectId, documentId, title, onClose }: Document
               key={tab.id}
               doc={doc}
               tab={tab}
-              editable={store.capabilities?.canEdit !== false}
+              editable={canEdit}
               apply={applyHere}
               noteTyping={noteHere}
               flash={store.flash}

@@ -9,6 +9,7 @@ import { MetricsBlock } from '../blocks/MetricsBlock'
 import { PendingBlock } from '../blocks/PendingBlock'
 import { TextBlock } from '../blocks/TextBlock'
 import { blockLabel } from '../insert/block-label'
+import { TableBlock } from '../table/TableBlock'
 import type { DocEditableProps } from '../text/DocEditable'
 import { BlockGutter } from './BlockGutter'
 import type { DocEditor } from './editor'
@@ -60,6 +61,7 @@ function BlockContent(props: BlockRowProps) {
     case 'image':
       return <ImageFigure block={block} editable={editable} onOps={editor.post} />
     case 'table':
+      return <TableBlock block={block} editable={editable} onOps={editor.post} />
     case 'chart':
       return null
   }

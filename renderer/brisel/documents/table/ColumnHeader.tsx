@@ -1,0 +1,117 @@
+import { AlignLeft, ArrowDownAZ, ArrowUpAZ, CircleDot } from 'lucide-react'
+import type { DocColumn, DocTable } from '../../../../shared/documents/document'
+import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { useTexts } from '../../../lib/i18n'
+import { cx, Icon, isComposing, type IconProps, type MenuEntry } from '../../../ui'
+import { DocEditable } from '../text/DocEditable'
+import { MenuButton } from './MenuButton'
+
+const COLUMN_KINDS = ['text', 'number', 'status', 'date'] as const
+
+const COLUMN_KIND_ICONS: Readonly<Record<string, IconProps['of']>> = {
+  text: AlignLeft,
+  number: 'hash',
+  status: CircleDot,
+  date: 'calendar',
+}
+
+const iconOf = (kind: string): IconProps['of'] => COLUMN_KIND_ICONS[kind] ?? AlignLeft
+
+interface ColumnHeaderProps {
+  readonly table: DocTable
+  readonly column: DocColumn
+  /** Its place, from 0. */
+  readonly index: number
+  readonly editable: boolean
+  readonly onOps: (ops: readonly DocOp[]) => unknown
+}
+
+export function ColumnHeader({ table, column, index, editable, onOps }: ColumnHeaderProps) {
+  const t = useTexts('docs')
+  const { id: col, name, kind } = column
+  const place = { table: table.id, col }
+  const change = (set: { name: string } | { kind: string }) =>
+    void onOps([{ op: 'update_column', ...place, ...set }])
+  const insertAt = (position: number) =>
+    void onOps([{ op: 'add_column', table: table.id, name: 'Column', index: position }])
+
+  const items = (): readonly MenuEntry[] => [
+    { heading: t('table.type') },
+    ...COLUMN_KINDS.map((one) => ({
+      key: one,
+      label: t(`table.kind.${one}`),
+      icon: <Icon of={iconOf(one)} size={14} />,
+      hint: one === kind && <Icon of="check" size={14} />,
+      onClick: () => change({ kind: one }),
+    })),
+    { divider: true },
+    {
+      label: t('table.sortAsc'),
+      icon: <Icon of={ArrowDownAZ} size={14} />,
+      onClick: () => void onOps([{ op: 'sort_rows', ...place }]),
+    },
+    {
+      label: t('table.sortDesc'),
+      icon: <Icon of={ArrowUpAZ} size={14} />,
+      onClick: () => void onOps([{ op: 'sort_rows', ...place, descending: true }]),
+    },
+    { divider: true },
+    {
+      label: t('table.insertLeft'),
+      icon: <Icon of="arrowLeft" size={14} />,
+      onClick: () => insertAt(index + 1),
+    },
+    {
+      label: t('table.insertRight'),
+      icon: <Icon of="arrowRight" size={14} />,
+      onClick: () => insertAt(index + 2),
+    },
+    ...(table.columns.length > 1
+      ? [
+          { divider: true },
+          {
+            label: t('table.deleteColumn'),
+            icon: <Icon of="trash" size={14} />,
+            danger: true,
+            onClick: () => void onOps([{ op: 'delete_column', ...place }]),
+          },
+        ]
+      : []),
+  ]
+
+  return (
+    <th className={cx(kind === 'number' && 'is-number')} scope="col">
+      {editable && (
+        <MenuButton
+          className="doc-col-menu"
+          label={t('table.columnOptions', { column: name })}
+          menuLabel={t('table.columnMenu', { column: name })}
+          items={items}
+        >
+          <Icon of="grip" size={12} />
+        </MenuButton>
+      )}
+      <span className="doc-col-name">
+        <Icon of={iconOf(kind)} size={12} />
+        <DocEditable
+          value={name}
+          plain
+          singleLine
+          editable={editable}
+          ariaLabel={t('table.columnName')}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || isComposing(event)) return
+            event.preventDefault()
+            event.currentTarget.blur()
+          }}
+          onCommit={(text) => {
+            const typed = text.trim()
+            if (typed === '') return false
+            if (typed !== name) change({ name: typed })
+            return true
+          }}
+        />
+      </span>
+    </th>
+  )
+}

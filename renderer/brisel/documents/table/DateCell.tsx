@@ -1,0 +1,52 @@
+import { useRef, useState } from 'react'
+import { normalizeDocDate } from '../../../../shared/documents/cells'
+import { useTexts } from '../../../lib/i18n'
+import { formatDocDate } from '../model/format-date'
+import type { CellProps } from './StatusCell'
+
+export function DateCell({ value, editable, onChange }: Omit<CellProps, 'column'>) {
+  const t = useTexts('docs')
+  const [isOpen, setOpen] = useState(false)
+  const isChanged = useRef(false)
+  const date = normalizeDocDate(value)
+  const shown = date ? formatDocDate(date) : value
+  if (!editable) return <span className="doc-cell">{shown}</span>
+  if (!isOpen) {
+    return (
+      <button
+        type="button"
+        className="doc-cell doc-cell-button"
+        aria-label={shown ? t('table.dateValue', { value: shown }) : t('table.dateEmpty')}
+        onClick={() => {
+          isChanged.current = false
+          setOpen(true)
+        }}
+      >
+        {shown || <span className="doc-cell-none">—</span>}
+      </button>
+    )
+  }
+  return (
+    <input
+      ref={(input) => {
+        if (input && document.activeElement !== input) input.focus()
+      }}
+      type="date"
+      className="doc-cell-input"
+      aria-label={t('table.dateValue', { value: shown })}
+      defaultValue={date ?? ''}
+      onChange={() => {
+        isChanged.current = true
+      }}
+      onKeyDown={(event) => {
+        if (event.key === 'Escape') isChanged.current = false
+        if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
+      }}
+      onBlur={(event) => {
+        const chosen = event.currentTarget.value
+        setOpen(false)
+        if (isChanged.current && chosen !== (date ?? value)) onChange(chosen)
+      }}
+    />
+  )
+}

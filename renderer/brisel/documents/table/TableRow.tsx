@@ -1,0 +1,125 @@
+import { memo, type KeyboardEvent } from 'react'
+import type { DocColumn, DocRow } from '../../../../shared/documents/document'
+import { useTexts } from '../../../lib/i18n'
+import { cx, Icon, isComposing } from '../../../ui'
+import { DocEditable } from '../text/DocEditable'
+import { cellBeside, focusCell, type CellStep } from './cell-focus'
+import { DateCell } from './DateCell'
+import { MenuButton } from './MenuButton'
+import { StatusCell } from './StatusCell'
+
+/** What a row can ask of its table. It stays the same from drawing to drawing. */
+export interface TableActions {
+  readonly setCell: (row: string, col: string, value: string) => void
+  /** At a place from 0, or at the end. */
+  readonly addRow: (place?: number) => void
+  readonly deleteRow: (row: string) => void
+}
+
+interface TableRowProps {
+  readonly row: DocRow
+  /** Its place, from 0. */
+  readonly index: number
+  readonly columns: readonly DocColumn[]
+  readonly editable: boolean
+  readonly actions: TableActions
+}
+
+function RowMenu({ row, index, actions }: Pick<TableRowProps, 'row' | 'index' | 'actions'>) {
+  const t = useTexts('docs')
+  return (
+    <MenuButton
+      className="doc-row-menu"
+      label={t('table.rowOptionsFor', { number: index + 1 })}
+      menuLabel={t('table.rowOptions')}
+      items={() => [
+        {
+          label: t('table.insertAbove'),
+          icon: <Icon of="arrowUp" size={14} />,
+          onClick: () => actions.addRow(index),
+        },
+        {
+          label: t('table.insertBelow'),
+          icon: <Icon of="arrowDown" size={14} />,
+          onClick: () => actions.addRow(index + 1),
+        },
+        { divider: true },
+        {
+          label: t('table.deleteRow'),
+          icon: <Icon of="trash" size={14} />,
+          danger: true,
+          onClick: () => actions.deleteRow(row.id),
+        },
+      ]}
+    >
+      <Icon of="grip" size={12} />
+    </MenuButton>
+  )
+}
+
+function stepFor({ key, shiftKey }: KeyboardEvent): CellStep | null {
+  if (key === 'Tab') return shiftKey ? 'previous' : 'next'
+  return key === 'Enter' && !shiftKey ? 'below' : null
+}
+
+function Cell({
+  row,
+  index,
+  editable,
+  actions,
+  column,
+}: TableRowProps & {
+  readonly column: DocColumn
+}) {
+  const t = useTexts('docs')
+  const value = row.cells[column.id] ?? ''
+  const common = {
+    value,
+    editable,
+    onChange: (text: string) => actions.setCell(row.id, column.id, text),
+  }
+  if (column.kind === 'status') return <StatusCell {...common} column={column} />
+  if (column.kind === 'date') return <DateCell {...common} />
+  return (
+    <DocEditable
+      className="doc-cell"
+      value={value}
+      singleLine
+      editable={editable}
+      ariaLabel={t('table.cell', { column: column.name, number: index + 1 })}
+      onCommit={common.onChange}
+      onKeyDown={(event, field) => {
+        if (isComposing(event)) return
+        const step = stepFor(event)
+        if (event.key === 'Escape') event.currentTarget.blur()
+        if (!step) return
+        event.preventDefault()
+        const next = cellBeside(event.currentTarget, step)
+        field.flush()
+        if (!focusCell(next) && step !== 'previous') actions.addRow()
+      }}
+    />
+  )
+}
+
+export const TableRow = memo(function TableRow(props: TableRowProps) {
+  const { columns, editable } = props
+  return (
+    <tr>
+      {columns.map((column, at) => (
+        <td
+          key={column.id}
+          data-col={column.id}
+          className={cx(
+            column.kind === 'number' && 'is-number',
+            (column.kind === 'status' || column.kind === 'date') && 'is-fixed',
+          )}
+        >
+          {at === 0 && editable && <RowMenu {...props} />}
+          <Cell {...props} column={column} />
+        </td>
+      ))}
+      {editable && <td className="doc-col-add" aria-hidden="true" />}
+    </tr>
+  )
+})
