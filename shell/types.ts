@@ -216,8 +216,8 @@ export interface Navigation {
 
 export interface ViewRules {
   navigate?(navigation: Navigation): 'allow' | 'deny'
-  /** The app's page can adopt none. */
-  popup?(url: string): 'deny' | 'adopt'
+  /** Scripts open windows by themselves, too. The app's page can adopt none. */
+  popup?(url: string, isByPerson: boolean): 'deny' | 'adopt'
   permission?(
     name: string,
     request: { readonly origin: string; readonly isMainFrame: boolean },

@@ -136,8 +136,9 @@ function pageRules(shell: Shell, window: AppWindow, guard: DocumentPreviewGuard)
       openOutside(navigation.url)
       return 'deny'
     },
-    popup(url) {
-      openOutside(url)
+    popup(url, isByPerson) {
+      // What an agent made runs here, too, and may not send people anywhere by itself.
+      if (isByPerson) openOutside(url)
       return 'deny'
     },
     permission: rendererPermission(APP_ORIGIN),

@@ -14,7 +14,12 @@ export interface Frames {
   setRules(rules: Pick<ViewRules, 'navigate' | 'login'>): void
   /** The next load of the main frame is the app's own wish, which the rules don't judge. */
   expectOwnLoad(): void
+  /** Whether a window was asked for with a press of a key or a button. */
+  readonly isOpenedByPerson: (url: string) => boolean
 }
+
+/** More than that and nobody waits for the first of them. */
+const MOST_OPENED = 100
 
 interface Tree {
   readonly connection: Connection
@@ -27,6 +32,8 @@ interface Tree {
   /** Which frame asked for the navigation that a frame is about to make. */
   readonly askedBy: Map<string, string>
   readonly sessions: Set<Session>
+  /** The windows that were asked for last, and whether a person did. */
+  readonly opened: Map<string, boolean>
   rules: Pick<ViewRules, 'navigate' | 'login'>
   ownLoad: boolean
 }
@@ -48,6 +55,7 @@ export async function followFrames(
     announce: frames.emit,
     askedBy: new Map(),
     sessions: new Set(),
+    opened: new Map(),
     rules: {},
     ownLoad: false,
   }
@@ -70,6 +78,11 @@ export async function followFrames(
     },
     expectOwnLoad() {
       tree.ownLoad = true
+    },
+    isOpenedByPerson(url) {
+      const isByPerson = tree.opened.get(url) ?? true
+      tree.opened.delete(url)
+      return isByPerson
     },
   }
 }
@@ -96,6 +109,11 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
   })
   session.on('Page.frameRequestedNavigation', ({ frameId }) => {
     tree.askedBy.set(frameId, rootFrameId)
+  })
+  session.on('Page.windowOpen', ({ url, userGesture }) => {
+    const [oldest] = tree.opened.keys()
+    if (tree.opened.size >= MOST_OPENED && oldest !== undefined) tree.opened.delete(oldest)
+    tree.opened.set(url, userGesture)
   })
   session.on('Fetch.requestPaused', (request) => void judge(tree, session, request))
   session.on('Fetch.authRequired', (challenge) => void logIn(tree, session, challenge))

@@ -122,15 +122,22 @@ test('Dialogs, sign-in and permissions are answered by the rules', async () => {
 })
 
 test('A refused pop-up gives the app’s page no window; an adopted one keeps its opener', async () => {
-  const wanted: string[] = []
+  const wanted: [string, boolean][] = []
   page.setRules({
-    popup: (url) => {
-      wanted.push(url)
+    popup: (...asked) => {
+      wanted.push(asked)
       return 'deny'
     },
   })
   expect(await page.evaluate(`open('${siteUrl}/out', '_blank')`)).toBeNull()
-  await expect.poll(() => wanted).toEqual([`${siteUrl}/out`])
+  const expression = `void open('${siteUrl}/pressed')`
+  await page.protocol().send('Runtime.evaluate', { expression, userGesture: true })
+  await expect
+    .poll(() => wanted)
+    .toEqual([
+      [`${siteUrl}/out`, false],
+      [`${siteUrl}/pressed`, true],
+    ])
 
   const tab = await addTab()
   tab.setRules({ popup: () => 'adopt' })

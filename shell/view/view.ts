@@ -239,10 +239,12 @@ function createHearing(
   const responsive = createListeners<[boolean]>()
   const adopted = createListeners<[View]>()
   let rules: ViewRules = {}
+  let isByPerson: Frames['isOpenedByPerson'] = () => true
   return {
     rules: () => rules,
     setRules(next: ViewRules, frames: Frames, isAppPage: boolean) {
       rules = next
+      isByPerson = frames.isOpenedByPerson
       frames.setRules(next)
       if (isAppPage) grantNotifications(home.engine.connection.root, next)
     },
@@ -253,7 +255,11 @@ function createHearing(
         const { level, message: text, source, line } = event
         if (text.startsWith(mark)) report(JSON.parse(text.slice(mark.length)) as Report)
         else consoleMessages.emit({ level: consoleLevels[level + 1] ?? 'info', text, source, line })
-      } else if (event.kind === 'popup' && rules.popup?.(event.url) === 'adopt' && !view.isAppPage)
+      } else if (
+        event.kind === 'popup' &&
+        rules.popup?.(event.url, isByPerson(event.url)) === 'adopt' &&
+        !view.isAppPage
+      )
         void home.adopt(event.requestId, view).then(adopted.emit, () => undefined)
       else if ('requestId' in event)
         void answerWish(event, rules, loads.url()).then(({ accept, text }) =>
