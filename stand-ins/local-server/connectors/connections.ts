@@ -53,7 +53,9 @@ export function openConnections(records: Collection<Connection>): Connections {
             other.engine === engine && account && other.fields['account_email'] === account,
         )
       const saved = known?.name ?? freeName(name || label || account || engine)
-      const kept = Object.entries(values).filter(([, value]) => !KEEP_MARKS.includes(value))
+      const kept = Object.entries(values).filter(
+        ([field, value]) => field !== 'user_label' && !KEEP_MARKS.includes(value),
+      )
       return records.put({
         id: `${engine}:${saved}`,
         engine,

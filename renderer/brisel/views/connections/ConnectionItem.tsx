@@ -55,7 +55,7 @@ export function ConnectionItem({ entry, view }: ConnectionItemProps) {
           {badge}
         </Badge>
       ))}
-      description={subtitle}
+      description={<span title={subtitle}>{subtitle}</span>}
       onActivate={open}
       activateLabel={t('connectionCard.activateLabel', {
         action: facts.isManaged ? 'view' : facts.needsReconnect ? 'reconnect' : 'manage',

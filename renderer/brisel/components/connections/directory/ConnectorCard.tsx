@@ -46,7 +46,7 @@ export const DirectoryEntry = ({ logo, label, description, marks, onClick }: Ent
   <button type="button" className="directory-entry" onClick={onClick}>
     {logo}
     <span className="directory-name">
-      <b className="cut">{label}</b>
+      <b>{label}</b>
       {marks}
     </span>
     {description && <span className="directory-about">{description}</span>}
