@@ -8,6 +8,7 @@ import { ImageFigure } from '../blocks/ImageFigure'
 import { MetricsBlock } from '../blocks/MetricsBlock'
 import { PendingBlock } from '../blocks/PendingBlock'
 import { TextBlock } from '../blocks/TextBlock'
+import { ChartBlock } from '../chart/ChartBlock'
 import { blockLabel } from '../insert/block-label'
 import { TableBlock } from '../table/TableBlock'
 import type { DocEditableProps } from '../text/DocEditable'
@@ -34,6 +35,11 @@ export interface BlockRowProps {
   readonly commented: boolean
   readonly selected: boolean
 }
+
+const showBlock = (id: string): void =>
+  document
+    .querySelector(`[data-block-id="${id}"]`)
+    ?.scrollIntoView({ block: 'center', behavior: 'smooth' })
 
 function BlockContent(props: BlockRowProps) {
   const { block, editor, editable } = props
@@ -63,7 +69,17 @@ function BlockContent(props: BlockRowProps) {
     case 'table':
       return <TableBlock block={block} editable={editable} onOps={editor.post} />
     case 'chart':
-      return null
+      return (
+        props.tab && (
+          <ChartBlock
+            block={block}
+            tab={props.tab}
+            editable={editable}
+            onOps={editor.post}
+            onShowTable={showBlock}
+          />
+        )
+      )
   }
 }
 
