@@ -152,9 +152,7 @@ const loadedTask = (row: JsonRecord, page: MessagePage): TaskRecord => ({
   ...pagingOf(page),
 })
 
-async function listConversations(
-  limit = LISTED_CONVERSATIONS,
-): Promise<readonly JsonRecord[]> {
+async function listConversations(limit = LISTED_CONVERSATIONS): Promise<readonly JsonRecord[]> {
   const query = { project: 'all', limit }
   const { conversations } = await apiRecord(withQuery('/conversations/', query))
   return recordsOf(conversations)

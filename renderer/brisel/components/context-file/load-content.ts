@@ -47,11 +47,14 @@ async function read(file: ContextFile, signal: AbortSignal): Promise<FileContent
     return page ? { kind: 'page', url: page } : { kind: 'binary' }
   }
   if (file.readText) return { kind: 'text', text: await file.readText() }
-  return { kind: 'text', text: await readTextCapped(url ?? '', signal) }
+  const response = await fetchAuthResource(url ?? '', { signal })
+  // Not every picture is called by its kind.
+  return response.headers.get('content-type')?.startsWith('image/')
+    ? { kind: 'image', picture: await response.blob() }
+    : { kind: 'text', text: await readTextCapped(response, signal) }
 }
 
-async function readTextCapped(url: string, signal: AbortSignal): Promise<string> {
-  const response = await fetchAuthResource(url, { signal })
+async function readTextCapped(response: Response, signal: AbortSignal): Promise<string> {
   const bytes = await readBodyCapped(response, MOST_TEXT_BYTES, signal)
   // Many binary files are valid text to the letter, but no text has this character.
   const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)

@@ -1,11 +1,12 @@
-import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import type { TaskRecord } from '../../lib/turn/types'
 import type { ChatSend } from '../../state/actions/chat'
-import { FileDialog, type ShownFile } from './FileDialog'
+import { readOnlyFile } from '../context-file/context-file'
+import { openContextFile } from '../context-file/open'
 import { ChatScroller } from './scroll/ChatScroller'
 import { useScrollStick } from './scroll/useScrollStick'
 import { Transcript } from './Transcript'
+import type { ShownFile } from './transcript-context'
 import { TranscriptContexts } from './TranscriptContexts'
 import './transcript.css'
 
@@ -17,13 +18,15 @@ export interface TaskTranscriptProps {
   readonly pane?: boolean
 }
 
+const viewFile = ({ title, url, note }: ShownFile): void =>
+  void openContextFile(readOnlyFile(title, url, note))
+
 /** A conversation in a box of its own, which follows what comes. */
 export function TaskTranscript({ task, send = null, pane = false }: TaskTranscriptProps) {
   const t = useTexts('chat')
   const stick = useScrollStick()
-  const [file, setFile] = useState<ShownFile | null>(null)
   return (
-    <TranscriptContexts {...{ task, pane, send }} viewFile={setFile}>
+    <TranscriptContexts {...{ task, pane, send }} viewFile={viewFile}>
       <ChatScroller
         stick={stick}
         className="transcript"
@@ -32,7 +35,6 @@ export function TaskTranscript({ task, send = null, pane = false }: TaskTranscri
       >
         <Transcript task={task} stick={stick} />
       </ChatScroller>
-      {file && <FileDialog file={file} onClose={() => setFile(null)} />}
     </TranscriptContexts>
   )
 }

@@ -10,8 +10,7 @@ import { beside } from '../../state/beside'
 import { settings } from '../../state/data/settings'
 import { projectOfTask, projects } from '../../state/store/projects'
 import { ArtifactOpenerContext, ImageSourceContext } from '../chat/contexts'
-import type { ShownFile } from './FileDialog'
-import { TranscriptContext, type TranscriptFacts } from './transcript-context'
+import { TranscriptContext, type ShownFile, type TranscriptFacts } from './transcript-context'
 
 export interface TranscriptContextsProps {
   readonly task: TaskRecord

@@ -1,6 +1,12 @@
 import { createContext, useContext } from 'react'
 import type { ChatSend } from '../../state/actions/chat'
-import type { ShownFile } from './FileDialog'
+
+/** A file of the project or of the task, as the person looks it up from an answer. */
+export interface ShownFile {
+  readonly url: string
+  readonly title: string
+  readonly note?: string
+}
 
 /** What all rows of a transcript share. It stays the same object while an answer streams. */
 export interface TranscriptFacts {

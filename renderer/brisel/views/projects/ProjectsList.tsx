@@ -16,8 +16,9 @@ import { LongList } from '../../components/collection/LongList'
 import { useCollectionView } from '../../components/collection/use-collection-view'
 import { startNewProject } from '../../components/project/new-project'
 import { pinKey, pinnedProjects } from '../../state/data/pinned-projects'
+import { refreshData } from '../../state/data/refresh'
 import { projects, projectsLoaded } from '../../state/store/projects'
-import { agentLabel } from '../../state/store/server'
+import { agentLabel, isServerOnline } from '../../state/store/server'
 import { listedTasks } from '../../state/store/tasks'
 import {
   findProjects,
@@ -50,7 +51,9 @@ const SORTS = [
 export function ProjectsList() {
   const t = useTexts('projects')
   const total = useStore(projects).length
+  const shell = useTexts('shell')
   const isLoading = !useStore(projectsLoaded)
+  const isOnline = useStore(isServerOnline)
   const { query } = useStore(choices)
   const agent = useStore(agentLabel) || t('projectsView.theAgent')
   const shown = useShownProjects()
@@ -84,6 +87,14 @@ export function ProjectsList() {
       )}
       <CollectionContainer
         loading={isLoading}
+        failure={
+          isOnline
+            ? null
+            : {
+                title: shell('loadStatus.failed', { what: t('projectsView.title') }),
+                onRetry: () => void refreshData(),
+              }
+        }
         skeleton={view === 'grid' ? 'cards' : 'rows'}
         total={total}
         shown={shown.length}
