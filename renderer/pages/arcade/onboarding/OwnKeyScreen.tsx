@@ -43,7 +43,12 @@ export function OwnKeyScreen({ flow, state }: OwnKeyScreenProps) {
     <ArcadeFrame title={t('onboarding.byok.title')} subtitle={t('onboarding.byok.subtitle')} caret>
       <div className="arc-column">
         {isBusy ? (
-          <BusyBlock />
+          <>
+            <BusyBlock />
+            <button type="button" className="arc-btn" onClick={flow.cancelConnecting}>
+              {t('onboarding.signupWait.cancel')}
+            </button>
+          </>
         ) : (
           <>
             <p className="arc-small">

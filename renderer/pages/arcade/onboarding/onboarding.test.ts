@@ -90,6 +90,20 @@ test('a server of one’s own needs an address and a model, but no key', async (
   expect(saved()[0]).toContain('VEKKO_CODING_MODEL=mine')
 })
 
+test('a check that takes too long can be called off, and has no say any more', async () => {
+  let answer = (_valid: { readonly ok: true }) => {}
+  const validateProvider = () => new Promise<{ readonly ok: true }>((done) => (answer = done))
+  const { flow, saved, view } = start({ validateProvider })
+  flow.continueWithoutAccount()
+  flow.change({ providerKey: 'sk' })
+  const connecting = flow.connectOwnProvider()
+  flow.cancelConnecting()
+  expect([view(), flow.state.get().providerKey]).toEqual(['own-key', 'sk'])
+  answer({ ok: true })
+  await connecting
+  expect(saved()).toEqual([])
+})
+
 test.each([
   ['localhost:11434', 'http://localhost:11434'],
   ['192.168.1.20:8080/v1', 'http://192.168.1.20:8080/v1'],

@@ -25,7 +25,12 @@ export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
     change({ ...cleared, provider, model: first ?? CUSTOM_MODEL })
   }
 
+  /** Rises with each check that begins or is called off, and only the latest has a say. */
+  let checks = 0
+
   async function connectOwnProvider(): Promise<void> {
+    checks += 1
+    const check = checks
     const entry = state.get()
     const key = effectiveKey(entry)
     const model = effectiveModel(entry)
@@ -33,6 +38,7 @@ export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
     const { provider, baseUrl } = validationTarget(entry.provider, entry.baseUrl)
     // A check that nobody could make keeps no one out.
     const answer = await outside.validateProvider(provider, key, baseUrl, model).catch(() => null)
+    if (check !== checks) return
     if (answer?.ok === false) {
       const error = answer.error || text('onboarding.errors.validationFailed')
       change({ phase: 'quorl-no-llm', error })
@@ -49,5 +55,11 @@ export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
     }
   }
 
-  return { selectProvider, connectOwnProvider }
+  /** Some servers take minutes before their first word. */
+  function cancelConnecting(): void {
+    checks += 1
+    change({ phase: 'quorl-no-llm' })
+  }
+
+  return { selectProvider, connectOwnProvider, cancelConnecting }
 }
