@@ -8,6 +8,7 @@ import { grants } from '../oauth/grants'
 import { TOKEN_EXCHANGE_TIMEOUT_MS } from '../oauth/oauth-service'
 import { providerAddress } from '../oauth/provider-addresses'
 import { lifetimeOf, refreshRequest } from '../oauth/refresh-request'
+import { betweenRefreshes } from '../oauth/token-refresh'
 import { askServer, recordIn } from '../server-requests'
 
 export interface PickerAccess {
@@ -24,11 +25,20 @@ const refuse = (reason: string): Refusal => ({ ok: false, reason })
 export const parseAppIdFromClientId = (clientId: string): string =>
   /^(\d+)-/.exec(clientId)?.[1] ?? ''
 
-/** A token for the widget alone, which is kept nowhere. Google's refresh tokens stay the same. */
-export async function getPickerAccess(
+const world = { ask: askServer, send: fetchWithSecret, held: grants }
+
+/** A token for the widget alone, which is kept nowhere. No other renewal of the account runs meanwhile. */
+export const getPickerAccess = (
   engine: string,
   accountEmail: string,
-  { ask = askServer, send = fetchWithSecret, held = grants } = {},
+  outside = world,
+): Promise<PickerAccess | Refusal> =>
+  betweenRefreshes(engine, accountEmail, () => askForAccess(engine, accountEmail, outside))
+
+async function askForAccess(
+  engine: string,
+  accountEmail: string,
+  { ask, send, held }: typeof world,
 ): Promise<PickerAccess | Refusal> {
   if (!isOAuthEngine(engine)) return refuse(`No OAuth credentials configured for "${engine}".`)
   let client: ConnectorClientValues
@@ -53,7 +63,13 @@ export async function getPickerAccess(
       signal: AbortSignal.timeout(TOKEN_EXCHANGE_TIMEOUT_MS),
     })
     if (!response.ok) return refuse(`Token endpoint returned ${response.status}.`)
-    const { access_token: accessToken, expires_in: expiresIn } = await recordIn(response)
+    const {
+      access_token: accessToken,
+      expires_in: expiresIn,
+      refresh_token: next,
+    } = await recordIn(response)
+    // Google's stay the same. Should one come all the same, the one before is spent.
+    if (isText(next)) await held.renew(engine, accountEmail, grant, next)
     if (!isText(accessToken)) return refuse('Token endpoint returned no access token.')
     return {
       ok: true,

@@ -36,7 +36,11 @@ async function startDatabase(method: string): Promise<number> {
   const data = join(folder, 'data')
   const made = spawnSync(
     ...asItself(join(bin, 'initdb'), [
-      ...['-D', data, '-U', 'reader', '-A', method, '--no-sync', `--pwfile=${secret}`],
+      '--no-sync',
+      `--pwfile=${secret}`,
+      `--auth=${method}`,
+      '--username=reader',
+      `--pgdata=${data}`,
     ]),
   )
   expect(made.status, String(made.stderr)).toBe(0)

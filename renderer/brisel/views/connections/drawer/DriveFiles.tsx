@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { normalizeExternalBrowserUrl } from '../../../../../shared/external-url'
+import { parseJson } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { host } from '../../../../platform/host'
@@ -15,14 +16,17 @@ interface Granted {
   readonly mimeType: string
 }
 
-type Picking =
-  | { readonly kind: 'idle' | 'waiting' }
-  | { readonly kind: 'failed'; readonly reason: string }
-  | {
-      readonly kind: 'done'
-      readonly files: readonly Granted[]
-      readonly failed: readonly { readonly name: string; readonly reason: string }[]
-    }
+type Failures = readonly { readonly name: string; readonly reason: string }[]
+
+interface Picking {
+  readonly isWaiting: boolean
+  /** Why nothing came of the last try. */
+  readonly error: string
+  /** All that the account has granted. Null until something was picked. */
+  readonly files: readonly Granted[] | null
+  /** Picked, and not granted all the same. */
+  readonly failed: Failures
+}
 
 const grantedFiles = (value: unknown): readonly Granted[] =>
   recordsOf(value).map(({ id, name, url, mimeType }) => ({
@@ -32,21 +36,21 @@ const grantedFiles = (value: unknown): readonly Granted[] =>
     mimeType: textOf(mimeType),
   }))
 
-function storedFiles({ fields }: SavedConnection): Picking {
-  const stored = textOf(fields?.['_picked_files'])
-  if (!stored) return { kind: 'idle' }
-  try {
-    return { kind: 'done', files: grantedFiles(JSON.parse(stored)), failed: [] }
-  } catch {
-    return { kind: 'idle' }
-  }
+function storedFiles({ fields }: SavedConnection): Picking['files'] {
+  const stored = parseJson(textOf(fields?.['_picked_files']))
+  return Array.isArray(stored) ? grantedFiles(stored) : null
 }
 
 /** The files that the person let the agent read, which they choose in their browser. */
 function usePicking(connection: SavedConnection) {
   const t = useTexts('library')
-  const [picking, setPicking] = useState(() => storedFiles(connection))
-  const [before, setBefore] = useState(picking)
+  const [picking, setPicking] = useState<Picking>(() => ({
+    isWaiting: false,
+    error: '',
+    files: storedFiles(connection),
+    failed: [],
+  }))
+  const change = (changes: Partial<Picking>) => setPicking((now) => ({ ...now, ...changes }))
   /** An answer that comes after the person gave up says nothing any more. */
   const latest = useRef(0)
   useEffect(
@@ -59,28 +63,24 @@ function usePicking(connection: SavedConnection) {
 
   async function pickDriveFilesForConnection(): Promise<void> {
     const account = textOf(fields?.['account_email'])
-    if (!account) {
-      setPicking({ kind: 'failed', reason: t('connections.drive.noAccountEmail') })
-      return
-    }
+    if (!account) return change({ error: t('connections.drive.noAccountEmail') })
     latest.current += 1
     const mine = latest.current
-    setBefore(picking)
-    setPicking({ kind: 'waiting' })
-    const next = await host.pickDriveFiles(engine, name, account).then(
-      (answer): Picking =>
+    change({ isWaiting: true, error: '' })
+    const outcome = await host.pickDriveFiles(engine, name, account).then(
+      (answer): Partial<Picking> =>
         answer.ok
-          ? { kind: 'done', files: grantedFiles(answer.files), failed: answer.failed ?? [] }
-          : { kind: 'failed', reason: answer.reason || t('connections.drive.pickerFailed') },
-      (error: unknown): Picking => ({ kind: 'failed', reason: messageOf(error) }),
+          ? { files: grantedFiles(answer.files), failed: answer.failed ?? [] }
+          : { error: answer.reason || t('connections.drive.pickerFailed') },
+      (error: unknown) => ({ error: messageOf(error) }),
     )
-    if (mine === latest.current) setPicking(next)
+    if (mine === latest.current) change({ isWaiting: false, ...outcome })
   }
 
   const cancel = () => {
     latest.current += 1
     void host.cancelDrivePicker()
-    setPicking(before)
+    change({ isWaiting: false })
   }
   return { picking, pick: pickDriveFilesForConnection, cancel }
 }
@@ -94,9 +94,10 @@ const ICONS: readonly (readonly [fits: RegExp, icon: IconName])[] = [
 export function DriveFiles({ connection }: { readonly connection: SavedConnection }) {
   const t = useTexts('library')
   const { picking, pick, cancel } = usePicking(connection)
+  const { isWaiting, error, files, failed } = picking
   return (
     <DrawerPart title={t('connections.drive.title')} intro={t('connections.drive.intro')}>
-      {picking.kind === 'waiting' ? (
+      {isWaiting ? (
         <div className="drive-waiting">
           <Spinner />
           <p className="drawer-note">{t('connections.drive.waiting')}</p>
@@ -109,17 +110,22 @@ export function DriveFiles({ connection }: { readonly connection: SavedConnectio
           {t('connections.drive.select')}
         </Button>
       )}
-      {picking.kind === 'failed' && (
+      {error && (
         <p className="field-error" role="alert">
-          {picking.reason}
+          {error}
         </p>
       )}
-      {picking.kind === 'done' && <Files {...picking} />}
+      {files && <Files {...{ files, failed }} />}
     </DrawerPart>
   )
 }
 
-function Files({ files, failed }: Extract<Picking, { kind: 'done' }>) {
+interface FilesProps {
+  readonly files: readonly Granted[]
+  readonly failed: Failures
+}
+
+function Files({ files, failed }: FilesProps) {
   const t = useTexts('library')
   return (
     <>
