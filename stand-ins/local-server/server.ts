@@ -17,6 +17,7 @@ import { codingRoutes } from './routes/coding'
 import { connectorRoutes } from './routes/connectors'
 import { customMcpRoutes, customMcpRows } from './routes/custom-mcp'
 import { documentRoutes } from './routes/docs'
+import { exportRoutes } from './routes/exports'
 import { folderRoutes } from './routes/folders'
 import { healthRoutes } from './routes/health'
 import { hostedAccountRoutes } from './routes/hosted-account'
@@ -77,6 +78,7 @@ export async function createLocalServer(
     ...artifactRoutes(stores, previews),
     ...workspaceRoutes(stores),
     ...quickEditRoutes(stores, turns),
+    ...exportRoutes(stores, previews),
     ...documentRoutes(documents),
     ...pinRoutes(stores),
     ...searchRoutes(stores),

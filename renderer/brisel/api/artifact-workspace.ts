@@ -4,16 +4,7 @@ import { sharedTranslator } from '../../lib/i18n'
 import { artifactUuid } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { identified, shaped, textOf, type Identified, type Shaped } from '../lib/records'
-import {
-  ApiError,
-  BASE,
-  apiRecord,
-  authFetch,
-  route,
-  sending,
-  toApiError,
-  withQuery,
-} from './core'
+import { ApiError, BASE, apiRecord, authFetch, route, sending, toApiError, withQuery } from './core'
 
 const REVISION = { number: 'number', summary: 'text', path: 'text', content: 'text' } as const
 
@@ -180,4 +171,26 @@ export const undoQuickEdit = async (
   const path = baseOf(artifact) + route`/quick-edits/${editId}/undo`
   const answer = await apiRecord(path, sending('POST', { expectedRevisionId }))
   return readRevision(answer['revision'])
+}
+
+// --- Other forms of it --------------------------------------------------------------------------
+
+export interface ExportedFile {
+  readonly filename: string
+  /** Where it can be fetched. Empty where that is not told. */
+  readonly address: string
+  /** How many things outside the artifact it goes without. */
+  readonly omittedCount: number
+}
+
+export async function exportArtifactSource(
+  artifact: ArtifactRecord,
+  format: string,
+): Promise<ExportedFile> {
+  const answer = await apiRecord(`${baseOf(artifact)}/export`, sending('POST', { format }))
+  return {
+    filename: textOf(answer['filename']),
+    address: textOf(answer['serveUrl']) || textOf(answer['draftUrl']),
+    omittedCount: Number(answer['omittedCount']) || 0,
+  }
 }

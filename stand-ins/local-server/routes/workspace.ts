@@ -8,11 +8,12 @@ import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import { typeOfFile } from '../../http/send-file'
 import { hasModel } from '../agent/choose'
+import { exportFormatsOf } from './exports'
 import type { Artifact, ArtifactChange, Revision } from '../store/artifacts'
 import type { Stores } from '../store/stores'
 
 /** Without a model, what is asked for beside an artifact goes to the chat. */
-const capabilities = (stores: Stores) => ({
+const capabilities = (stores: Stores, { file }: Artifact) => ({
   role: 'owner',
   canPreview: true,
   canComment: false,
@@ -22,7 +23,7 @@ const capabilities = (stores: Stores) => ({
   canPublish: false,
   canQuickEdit: true,
   quickEditDirect: hasModel(stores),
-  exportFormats: [],
+  exportFormats: exportFormatsOf(file),
 })
 const BINARY = /\.(pdf|docx|xlsx|pptx|png|jpe?g|gif|webp)$/i
 
@@ -56,7 +57,7 @@ export const workspaceRoutes = (stores: Stores) => {
       content: await contentOf(artifact, revision),
       revision,
       revisions,
-      capabilities: capabilities(stores),
+      capabilities: capabilities(stores, artifact),
       repair: null,
     })
   }
@@ -94,7 +95,7 @@ export const workspaceRoutes = (stores: Stores) => {
       `GET ${at}/review`,
       onArtifact(async (artifact) => {
         const [currentRevision = null] = await artifacts.revisions(artifact)
-        return json({ capabilities: capabilities(stores), currentRevision })
+        return json({ capabilities: capabilities(stores, artifact), currentRevision })
       }),
     ),
     route(

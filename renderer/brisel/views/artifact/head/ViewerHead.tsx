@@ -6,6 +6,7 @@ import { artifactTitle } from '../../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { isViewerMaximized, toggleViewerSize } from '../../../state/artifacts/viewer-layout'
 import { AddressPill } from './AddressPill'
+import { ExportMenu } from './ExportMenu'
 import { MoreMenu } from './MoreMenu'
 import { OpenButton } from './OpenButton'
 import { PageProblems } from './PageProblems'
@@ -32,6 +33,7 @@ export function ViewerHead({ artifact, onClose }: ViewerHeadProps) {
       <div className="artifact-viewer-action-zone">
         <PageProblems />
         <OpenButton artifact={artifact} />
+        <ExportMenu artifact={artifact} />
         <MoreMenu artifact={artifact} />
         <WindowControls onClose={onClose} />
       </div>

@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { Button, Icon, Menu, Spinner } from '../../../../ui'
+import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import {
+  EXPORT_FORMATS,
+  exportArtifact,
+  isExportFormat,
+  type ExportFormat,
+  type ExportNotice,
+} from '../../../state/artifacts/export'
+import { useCapabilities } from '../session'
+
+const NOTICE_MS = 6000
+
+/** Saves the artifact in another form. */
+export function ExportMenu({ artifact }: { readonly artifact: ArtifactRecord }) {
+  const t = useTexts('artifacts')
+  const formats = (useCapabilities().exportFormats ?? []).filter(isExportFormat)
+  const [isBusy, setIsBusy] = useState(false)
+  const [notice, setNotice] = useState<ExportNotice | null>(null)
+  useEffect(() => {
+    if (!notice) return
+    const timer = setTimeout(() => setNotice(null), NOTICE_MS)
+    return () => clearTimeout(timer)
+  }, [notice])
+  if (formats.length === 0) return null
+  const start = async (format: ExportFormat) => {
+    setIsBusy(true)
+    setNotice(null)
+    setNotice(await exportArtifact(artifact, format))
+    setIsBusy(false)
+  }
+  return (
+    <span className="viewer-export">
+      <Menu
+        ariaLabel={t('export.formatsAriaLabel')}
+        width={140}
+        items={formats.map((format) => ({
+          label: EXPORT_FORMATS[format],
+          onClick: () => void start(format),
+        }))}
+        trigger={
+          <Button variant="subtle" size="sm" busy={isBusy}>
+            {isBusy && <Spinner />}
+            {t(isBusy ? 'export.exporting' : 'export.export')}
+            {!isBusy && <Icon of="chevDown" size={12} />}
+          </Button>
+        }
+      />
+      {notice && (
+        <output className="viewer-export-notice popup" data-tone={notice.tone}>
+          {notice.text}
+        </output>
+      )}
+    </span>
+  )
+}
