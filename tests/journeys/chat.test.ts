@@ -79,7 +79,9 @@ test('who reads on is left in peace', async () => {
     await app.see('practice agent')
     await comesToTop()
 
-    // The map leads to a turn, and keeps nobody there.
+    // The map leads to a turn, and keeps nobody there. It stands where the rail leaves room for it.
+    await app.click('Collapse panel')
+    await app.see('.chat-minimap__tick')
     const toFirst = `document.querySelector('.chat-minimap__tick').click()`
     await app.evaluate(toFirst)
     await expect.poll(top).toBeLessThan(50)
