@@ -97,8 +97,11 @@ test('an account is connected with one press', async () => {
  */
 const kept = (home: string, text: string): string =>
   spawnSync('grep', [
-    ...['-rl', '--exclude-dir=browser', '--exclude=keychain-fallback.json'],
-    ...[text, home],
+    '-rl',
+    '--exclude-dir=browser',
+    '--exclude=keychain-fallback.json',
+    text,
+    home,
   ]).stdout.toString()
 
 test('what was connected from the directory can be changed, used and taken away', async () => {

@@ -110,13 +110,15 @@ function useConnections() {
 
 const OFFERED_AFTER_MS = 200
 
-/** Whoever has nothing connected came to change that. */
+/** Whoever has nothing connected came to change that. Who has just removed the last one did not. */
 function useFirstConnection(): void {
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
     const look = () => {
       clearTimeout(timer)
-      if (savedConnections.get()?.length !== 0) return
+      const known = savedConnections.get()
+      if (!known) return
+      if (known.length > 0) return end()
       timer = setTimeout(() => {
         end()
         void openConnectorPicker()

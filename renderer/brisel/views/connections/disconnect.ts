@@ -44,6 +44,7 @@ export async function disconnect(entry: ConnectionEntry): Promise<boolean> {
   } catch (error) {
     const scope = 'renderer.brisel.views.CustomizeView'
     diagnostic(scope, 'ERROR', 'connectors_delete_failed', error)
+    setRemoving(entry.key, false)
     const load = async () => (await import('./DisconnectFailed')).DisconnectFailed
     await openDialog('disconnect-failed', load, { reason: messageOf(error) })
     return false
