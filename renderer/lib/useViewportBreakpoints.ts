@@ -5,6 +5,8 @@ const NARROW_BELOW = 900
 /** Below this a pane at the side lies over the content instead of taking a column of it. */
 const PANE_FLOATS_BELOW = 1160
 
+export const isMobileWindow = (): boolean => window.innerWidth < MOBILE_BELOW
+
 const readClass = (): string => {
   const width = window.innerWidth
   return [MOBILE_BELOW, NARROW_BELOW, PANE_FLOATS_BELOW].map((edge) => width < edge).join()

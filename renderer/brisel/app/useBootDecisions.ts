@@ -5,11 +5,14 @@ import { ensureGeneralProject } from '../state/data/projects'
 import { openServerHelp } from '../components/shell/open-dialogs'
 import { projects, selectedProject } from '../state/store/projects'
 import { selection } from '../state/store/selection'
-import { isServerOnline } from '../state/store/server'
+import { health, isServerOnline } from '../state/store/server'
+import { openSettings } from '../state/settings-dialog'
+import { takePendingSettingsPage } from '../lib/settings/deep-link'
 
 const HELP_AFTER_MS = 12_000
 
 let wasHelpOffered = false
+let wereSettingsOffered = false
 
 /** What the App does once by itself when it sees how the server is. */
 export function useBootDecisions(): void {
@@ -22,6 +25,17 @@ export function useBootDecisions(): void {
     }, HELP_AFTER_MS)
     return () => clearTimeout(timer)
   }, [online])
+
+  const isUnconfigured = useStore(health)['config_ready'] === false
+  useEffect(() => {
+    if (!online || !isUnconfigured || wereSettingsOffered || !host.isDesktop) return
+    wereSettingsOffered = true
+    openSettings('agent')
+  }, [online, isUnconfigured])
+  useEffect(() => {
+    const asked = takePendingSettingsPage()
+    if (asked) openSettings(asked.page, asked.section ?? undefined)
+  }, [])
 
   // Everything that has no project of its own goes to the general one.
   const isSelectionMissing = useStore(selectedProject) === null

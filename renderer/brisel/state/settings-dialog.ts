@@ -1,4 +1,5 @@
 import { createStore } from '../../lib/store'
+import { isMobileWindow } from '../../lib/useViewportBreakpoints'
 import type { SettingsSectionId } from '../lib/settings/sections'
 import type { SettingsPatch } from '../lib/settings/settings-model'
 
@@ -14,12 +15,23 @@ export interface SettingsPlace {
 /** Where the settings are open. Null: nowhere. */
 export const settingsPlace = createStore<SettingsPlace | null>(null)
 
-/** Callable from everywhere: the frame draws the dialog. */
+let lastSection: SettingsSectionId = 'agent'
+settingsPlace.subscribe(() => {
+  lastSection = settingsPlace.get()?.section ?? lastSection
+})
+
+/**
+ * Callable from everywhere: the frame draws the dialog.
+ * @param section without one they open where they were left, or with the list if that takes the window
+ */
 export const openSettings = (
-  section: SettingsSectionId = 'agent',
+  section?: SettingsSectionId,
   anchor?: string,
   onMended?: () => void,
-): void => settingsPlace.set({ section, anchor, onMended })
+): void => {
+  const left = isMobileWindow() ? null : lastSection
+  settingsPlace.set({ section: section ?? left, anchor, onMended })
+}
 
 /** What somebody tries in the settings, before it is saved. */
 export const settingsPreview = createStore<SettingsPatch>({})

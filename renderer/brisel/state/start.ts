@@ -6,10 +6,12 @@ import { isServerOnline, refreshHealth } from './store/server'
 import { tasksStatus } from './store/tasks'
 import { watchAccount } from './data/account'
 import { watchAppUpdates } from './data/app-updates'
+import { watchBlockedModels } from './account/blocked-models'
 import { watchBranding } from './data/branding'
 import { reloadConnections, watchPendingConnections, watchSignIns } from './data/connections'
 import { watchInFlight } from './settle/in-flight'
 import { watchServerStart } from './data/local-server'
+import { watchMissingModels } from './data/missing-models'
 import { watchPageChrome } from './data/page-chrome'
 import { watchPresence } from './data/presence'
 import { watchPinnedProjects } from './data/pinned-projects'
@@ -29,6 +31,7 @@ const watchers: readonly (() => () => void)[] = [
   watchSignIns,
   watchPendingConnections,
   watchSettings,
+  watchMissingModels,
   watchPageChrome,
   watchPresence,
   watchBranding,
@@ -36,6 +39,7 @@ const watchers: readonly (() => () => void)[] = [
   watchSso,
   watchAppUpdates,
   watchUsage,
+  watchBlockedModels,
   watchServerNotices,
   watchPlace,
   watchPinnedProjects,

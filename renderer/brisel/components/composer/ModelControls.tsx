@@ -12,6 +12,7 @@ import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ModelOption } from '../../lib/models/model-options'
 import { textOf } from '../../lib/records'
 import { connectedModel, useOfferedModels } from '../../state/data/models'
+import { hostedModels } from '../../state/data/missing-models'
 import { refreshModels, settings, settingsLoaded } from '../../state/data/settings'
 import { openSettings } from '../../state/settings-dialog'
 import { isServerOnline } from '../../state/store/server'
@@ -36,14 +37,15 @@ export const ModelControls = memo(function ModelControls({ taskId }: ModelContro
   const isOnline = useStore(isServerOnline)
   const isReady = useStore(settingsLoaded) && isOnline
   const isLooking = useLookForModels(isEmpty && isReady)
-  const isWaiting = isEmpty && (!isReady || isLooking)
+  const hosted = useStore(hostedModels)
+  const isWaiting = isEmpty && (!isReady || isLooking || hosted !== 'there')
   const haveCome = useArrival(isWaiting) && !isEmpty
   return (
     <>
       <output className="unseen">{haveCome && t('composer.model.loaded')}</output>
       {isWaiting && (
         <ModelButtonPlaceholder
-          unavailable={!isOnline}
+          unavailable={!isOnline || hosted === 'unavailable'}
           onRetry={() => void refreshModels()}
           onFocusLost={() => requestAnimationFrame(() => picker.current?.focus())}
         />

@@ -94,7 +94,6 @@ let knownScopes: readonly unknown[] = []
 export const recordRefreshScopes = (scopes: unknown): void => {
   knownScopes = Array.isArray(scopes) ? scopes : []
 }
-/** @public for the settings, which refresh the hosted models alone */
 export const canRefreshScope = (scope: RefreshScope): boolean => knownScopes.includes(scope)
 
 /** Whether two plain values hold the same. */

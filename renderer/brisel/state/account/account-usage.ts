@@ -17,7 +17,7 @@ import { planningProviderType, settings } from '../data/settings'
 const POLL_EVERY_MS = 30_000
 const UNREACHABLE: UsageRecord = { reachable: false }
 
-const usage = createStore<UsageRecord | null>(null)
+export const accountUsage = createStore<UsageRecord | null>(null)
 
 /** Null while nobody is signed in. */
 let subject: string | null = null
@@ -28,11 +28,11 @@ async function refreshUsage(): Promise<void> {
   const asked = generation
   const answer = subject === null ? UNREACHABLE : readUsage(await fetchHubUsage())
   if (asked !== generation) return
-  const before = usage.get()
+  const before = accountUsage.get()
   // The last figures are better than none.
   const next = answer.reachable || !before?.reachable || subject === null ? answer : before
   if (sameValues(before, next)) return
-  usage.set(next)
+  accountUsage.set(next)
   setCurrentPlanTier(parsePlanUsage(next)?.tier)
 }
 
@@ -73,7 +73,7 @@ export function watchUsage(): () => void {
 }
 
 export function useAccountUsage(): UsageContextValue {
-  const shown = useStore(usage)
+  const shown = useStore(accountUsage)
   const providerType = planningProviderType(useStore(settings))
   return useMemo(
     () => ({ usage: shown, providerType, refresh: () => void refreshUsage() }),

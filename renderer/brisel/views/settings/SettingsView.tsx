@@ -51,7 +51,7 @@ export function SettingsView({ place, titleId }: SettingsViewProps) {
   const body = useRef<HTMLDivElement>(null)
   useEffect(openSettingsState, [])
   useFirstFocus(body)
-  useKeyField(section, useWayIn(place))
+  useAnchor(section, useWayIn(place))
   const Section = section && SECTION_PARTS[section]
   return (
     <>
@@ -144,23 +144,26 @@ function useWayIn(place: SettingsPlace): string | undefined {
   return place === opened && !hasProvider ? (place.anchor ?? HOSTED) : place.anchor
 }
 
-const KEY_SEEN_WITHIN_MS = 3000
+const SEEN_WITHIN_MS = 3000
 
-/** Leads to the key of a provider. The section may still have to load. */
-function useKeyField(section: SettingsSectionId | null, provider: string | undefined): void {
+/** Leads to a part of the section, which may still have to load. Of a provider that is its key. */
+function useAnchor(section: SettingsSectionId | null, anchor: string | undefined): void {
   useEffect(() => {
-    if (!section || !provider) return
-    const end = Date.now() + KEY_SEEN_WITHIN_MS
-    let frame = 0
-    const look = () => {
-      const row = document.getElementById(`settings-${section}-${provider}`)
-      const field = row?.querySelector<HTMLElement>('input[type=password]')
-      if (field) {
-        row?.scrollIntoView({ block: 'center' })
-        field.focus({ preventScroll: true })
-      } else if (Date.now() < end) frame = requestAnimationFrame(look)
+    if (!section || !anchor) return
+    const end = Date.now() + SEEN_WITHIN_MS
+    // A dialog that opens takes the focus in the next frame.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(look)
+    })
+    function look() {
+      const part = document.getElementById(`settings-${section}-${anchor}`)
+      const key = part?.querySelector<HTMLElement>('input[type=password]')
+      if (key) {
+        key.scrollIntoView({ block: 'center' })
+        key.focus({ preventScroll: true })
+      } else if (part && section !== 'agent') part.scrollIntoView()
+      else if (Date.now() < end) frame = requestAnimationFrame(look)
     }
-    look()
     return () => cancelAnimationFrame(frame)
-  }, [section, provider])
+  }, [section, anchor])
 }

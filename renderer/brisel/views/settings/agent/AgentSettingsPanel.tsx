@@ -2,6 +2,7 @@ import { useStore } from '../../../../lib/store'
 import { useOrgMode } from '../../../lib/feature-flags'
 import { configuredProviders, HOSTED } from '../../../lib/settings/provider-entries'
 import { roleProvider } from '../../../lib/settings/provider-roles'
+import { isSsoConnected } from '../../../state/account/sso'
 import { settings } from '../../../state/data/settings'
 import { BrowserSection } from '../browser/BrowserSection'
 import { UsageEventsCard } from '../browser/UsageEventsCard'
@@ -19,14 +20,15 @@ export function AgentSettingsPanel() {
   const isOrganization = useOrgMode()
   const isHosted = useDrafted((drafted) => roleProvider(drafted, 'planning') === HOSTED)
   // What is missing comes first. It stays there until it is saved: nothing moves under a first key.
-  const hasProvider = configuredProviders(useStore(settings)).length > 0
+  const hasKey = configuredProviders(useStore(settings)).length > 0
+  const isSignedIn = useStore(isSsoConnected)
   const cards = [
     !isOrganization && <ProvidersSection key="providers" />,
     <ModelRoleRows key="roles" />,
   ]
   return (
     <SettingsSaveFooter footer={<SettingsSaveBar />}>
-      {hasProvider ? cards.reverse() : cards}
+      {hasKey || isSignedIn ? cards.reverse() : cards}
       <MemorySection />
       <BrowserSection />
       <UsageEventsCard />

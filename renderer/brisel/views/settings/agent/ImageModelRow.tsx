@@ -4,21 +4,20 @@ import { ModelPicker } from '../../../components/model-picker/ModelPicker'
 import { useOrgMode } from '../../../lib/feature-flags'
 import { buildModelOptions } from '../../../lib/models/model-options'
 import { textOf } from '../../../lib/records'
-import { configuredProviders, HOSTED } from '../../../lib/settings/provider-entries'
+import { HOSTED } from '../../../lib/settings/provider-entries'
 import { imageModelOrDefault, modelSelectState } from '../../../lib/settings/provider-roles'
 import { setSetting, useDrafted } from '../draft/settings-draft'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import { ModelAvailabilityHint } from './ModelAvailabilityHint'
 import { useModelRefresh } from './use-model-refresh'
+import { useIsHostedConnected } from './use-provider'
 import './roles.css'
 
 export function ImageModelRow() {
   const t = useTexts('settings')
   const isOrganization = useOrgMode()
-  const { offered, isHosted } = useDrafted((drafted) => ({
-    offered: drafted.imageModels ?? [],
-    isHosted: configuredProviders(drafted).some(({ type }) => type === HOSTED),
-  }))
+  const isHosted = useIsHostedConnected()
+  const offered = useDrafted(({ imageModels = [] }) => imageModels)
   const words = { title: t('agent.roles.image'), subtitle: t('agent.roles.imageSubtitle') }
   if (offered.length > 0) {
     return (

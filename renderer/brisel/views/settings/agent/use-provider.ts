@@ -1,7 +1,9 @@
 import { useStore } from '../../../../lib/store'
 import {
+  HOSTED,
   addedProvider,
   changedProvider,
+  configuredProviders,
   isProviderConfigured,
   listedProviders,
   newProviderEntry,
@@ -57,4 +59,13 @@ export function useProviderStatus(type: string): ProviderStatus {
       configured: isProviderConfigured(listedProviders(drafted).find((one) => one.type === type)),
     }),
   )
+}
+
+/** By a key, or by the account that somebody is signed in with. */
+export function useIsHostedConnected(): boolean {
+  const isSignedIn = useStore(isSsoConnected)
+  const hasKey = useDrafted((drafted) =>
+    configuredProviders(drafted).some(({ type }) => type === HOSTED),
+  )
+  return isSignedIn || hasKey
 }

@@ -3,13 +3,8 @@ import { isRecord } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Button, FormField, Icon, Input, Select } from '../../../../ui'
-import {
-  HOSTED,
-  isProviderConfigured,
-  listedProviders,
-} from '../../../lib/settings/provider-entries'
-import { isSsoConnected } from '../../../state/account/sso'
 import { agentLabel } from '../../../state/store/server'
+import { useIsHostedConnected } from '../agent/use-provider'
 import { setSetting, setSettings, useDrafted } from '../draft/settings-draft'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import { DecisionFields } from './DecisionFields'
@@ -22,15 +17,12 @@ const HOSTED_MODEL = 'tavik'
 export function DecisionModelSection() {
   const t = useTexts('settingsTools')
   const [isOpen, setIsOpen] = useState(false)
-  const isSignedIn = useStore(isSsoConnected)
-  const hasHostedKey = useDrafted((drafted) =>
-    isProviderConfigured(listedProviders(drafted).find(({ type }) => type === HOSTED)),
-  )
+  const isConnected = useIsHostedConnected()
   const canSet = useDrafted(
     ({ routing }) => isRecord(routing) && routing['canSetDecisionModel'] === true,
   )
   const { url, key } = useDecisionModel()
-  const isHosted = (isSignedIn || hasHostedKey) && url.trim() === '' && key === ''
+  const isHosted = isConnected && url.trim() === '' && key === ''
   if (!isHosted && !canSet) return null
   return (
     <>
