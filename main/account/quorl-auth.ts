@@ -6,7 +6,15 @@ import {
   scheduleCredentialHandoffRetry,
 } from './hosted/credential-retry'
 import { exchangeRefreshToken, type RefreshAnswer, type Tokens } from './hosted/identity-server'
-import { createSchedule, retryDelay } from './hosted/refresh-schedule'
+import { createSchedule } from './hosted/refresh-schedule'
+import {
+  beginSigningOut,
+  callOffRenewals,
+  endSigningOut,
+  type RenewalMoment,
+  takeMoment,
+  whileMoving,
+} from './hosted/renewal-moment'
 import {
   hasUserSuppliedQuorlCredential,
   isQuorlCredentialSidecarReachable,
@@ -51,31 +59,19 @@ const without = (status: Exclude<RefreshOutcome['status'], 'ok' | 'handoff_pendi
   ({ status, token: null }) as const
 
 let exchange: Promise<RefreshOutcome> | null = null
-/** Rises with each cancel, and with it all that was under way loses its say. */
-let epoch = 0
-let signOuts = 0
-let orgMoves = 0
 
 // --- When ------------------------------------------------------------------------------------
 
-let failures = 0
 const schedule = createSchedule(() => void refreshTokensOnly())
 
 /** Plans the next renewal for shortly before the token ends. */
 export function scheduleRefresh(lifetimeS: number): void {
-  failures = 0
   schedule.plan(Math.max(lifetimeS * 1000 - EXPIRY_BUFFER_MS, SHORTEST_DELAY_MS))
-}
-
-function scheduleRefreshRetry(): void {
-  schedule.plan(retryDelay(failures))
-  failures += 1
 }
 
 export function cancelScheduledRefresh(): void {
   schedule.clear()
-  failures = 0
-  epoch += 1
+  callOffRenewals()
   cancelCredentialHandoffRetry()
 }
 
@@ -97,17 +93,8 @@ export function refreshTokensOnly(): Promise<RefreshOutcome> {
   return exchange
 }
 
-/** What was in force when an exchange began stays so for it. */
-interface Start {
-  readonly epoch: number
-  /** A sign-out only wants a token to revoke with. */
-  readonly isSuppressed: boolean
-  /** The server still serves the organisation that is being left. */
-  readonly isDeferred: boolean
-}
-
 async function renew(): Promise<RefreshOutcome> {
-  const start: Start = { epoch, isSuppressed: signOuts > 0, isDeferred: orgMoves > 0 }
+  const start = takeMoment()
   const sent = getRefreshToken()
   if (!sent) {
     settleQuorlResumeCredentialGate(false)
@@ -115,33 +102,32 @@ async function renew(): Promise<RefreshOutcome> {
   }
   const version = getTokenStoreVersion()
   const answer = await exchangeRefreshToken(sent)
-  const isCancelled = epoch !== start.epoch
   if (getTokenStoreVersion() !== version) {
-    if (!isCancelled && !start.isSuppressed) void settleResumeGateFromSelectedCredential()
+    if (!start.isOver() && !start.isSigningOut) void settleResumeGateFromSelectedCredential()
     return without('superseded')
   }
   if (answer.kind === 'tokens') {
     const { accessToken, lifetimeS, refreshToken } = answer.tokens
     // On another device the person may work as another organisation by now. The page and the server
     // here go on with the data of this one, until it is changed here or the app starts again.
-    const staysInOrganization = !start.isDeferred && isQuorlCredentialSidecarReachable()
+    const staysInOrganization = !start.isMoving && isQuorlCredentialSidecarReachable()
     // Also for a sign-out that began meanwhile: it ends the session with the newest token.
     saveTokens(accessToken, lifetimeS, refreshToken || sent, { staysInOrganization })
-    return isCancelled ? without('superseded') : handOver(answer.tokens, start)
+    return start.isOver() ? without('superseded') : handOver(answer.tokens, start)
   }
-  return isCancelled ? without('superseded') : judgeFailure(answer, start)
+  return start.isOver() ? without('superseded') : judgeFailure(answer, start)
 }
 
 function judgeFailure(
   answer: Exclude<RefreshAnswer, { readonly kind: 'tokens' }>,
-  { isSuppressed }: Start,
+  { isSigningOut }: RenewalMoment,
 ): RefreshOutcome {
   switch (answer.kind) {
     case 'ended':
       warn('quorl_auth_refresh_token_rejected_invalid_grant_clearing_session')
       clearTokens()
       cancelScheduledRefresh()
-      if (!isSuppressed) void settleResumeGateFromSelectedCredential(true)
+      if (!isSigningOut) void settleResumeGateFromSelectedCredential(true)
       return without('invalid_grant')
     case 'refused':
       warn('quorl_auth_token_refresh_failed_transiently_http_keeping_tokens', {
@@ -157,22 +143,22 @@ function judgeFailure(
         describeFetchError(answer.error),
       )
   }
-  if (!isSuppressed) scheduleRefreshRetry()
+  if (!isSigningOut) schedule.planRetry()
   return without('transient')
 }
 
 async function handOver(
   { accessToken: token, lifetimeS }: Tokens,
-  start: Start,
+  start: RenewalMoment,
 ): Promise<RefreshOutcome> {
-  if (start.isSuppressed) return { status: 'ok', token }
-  if (start.isDeferred) {
+  if (start.isSigningOut) return { status: 'ok', token }
+  if (start.isMoving) {
     scheduleRefresh(lifetimeS)
     return { status: 'handoff_pending', token }
   }
   const version = getTokenStoreVersion()
   const hasArrived = await syncUsableQuorlCredential()
-  if (epoch !== start.epoch) return without('superseded')
+  if (start.isOver()) return without('superseded')
   if (getTokenStoreVersion() !== version) {
     await settleResumeGateFromSelectedCredential()
     return without('superseded')
@@ -193,9 +179,9 @@ async function handOver(
 
 /** Hands over what counts now, and lets held turns go or fail by what came of it. */
 async function settleResumeGateFromSelectedCredential(invalidateCatalog = false): Promise<void> {
-  const started = epoch
+  const started = takeMoment()
   const isReady = await syncUsableQuorlCredential({ invalidateCatalog })
-  if (epoch === started) settleQuorlResumeCredentialGate(isReady)
+  if (!started.isOver()) settleQuorlResumeCredentialGate(isReady)
 }
 
 // --- For whoever needs a token ---------------------------------------------------------------
@@ -252,27 +238,25 @@ export function refreshQuorlCredentialAfterResume(): Promise<RefreshOutcome | nu
 }
 
 async function renewAfterResume(): Promise<RefreshOutcome> {
-  const started = epoch
+  const started = takeMoment()
   const isIndependent = await hasUserSuppliedQuorlCredential()
-  if (epoch !== started) return without('superseded')
+  if (started.isOver()) return without('superseded')
   if (isIndependent) settleQuorlResumeCredentialGate(true)
   // One from before the sleep lost its connection there, and its deadline stood still.
   await exchange?.catch(() => {})
-  return epoch === started ? refreshTokensOnly() : without('superseded')
+  return started.isOver() ? without('superseded') : refreshTokensOnly()
 }
 
 // --- Fences ----------------------------------------------------------------------------------
 
 /** While a sign-out goes on, a renewed token is kept but handed to nobody. */
 export function beginQuorlCredentialSignOut(): void {
-  signOuts += 1
+  beginSigningOut()
   cancelScheduledRefresh()
   settleQuorlResumeCredentialGate(false)
 }
 
-export function endQuorlCredentialSignOut(): void {
-  signOuts = Math.max(0, signOuts - 1)
-}
+export const endQuorlCredentialSignOut = endSigningOut
 
 /**
  * Gets a token that names the organisation just switched to. The server must not have it before it
@@ -281,10 +265,5 @@ export function endQuorlCredentialSignOut(): void {
 export async function refreshAfterOrgSwitch(): Promise<string | null> {
   // One under way cannot name the new organisation.
   while (exchange) await exchange.catch(() => {})
-  orgMoves += 1
-  try {
-    return (await refreshTokensOnly()).token
-  } finally {
-    orgMoves = Math.max(0, orgMoves - 1)
-  }
+  return (await whileMoving(refreshTokensOnly)).token
 }

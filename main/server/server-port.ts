@@ -6,7 +6,7 @@ import { buildKind } from '../home/brisel-home'
 import { findFreePort } from './launch/port-holders'
 import { probeHealthOnce } from './server-health'
 import { isOwnerTokenOurs } from './launch/owner'
-import { DEFAULT_PORT, server } from './server-state'
+import { DEFAULT_PORT, server, settlePort, moveToPort } from './server-state'
 
 /** How many ports the people of one machine share. */
 const PORT_SPAN = 2000
@@ -41,19 +41,15 @@ function portFromEnvironment(): number {
 export async function moveToFreePort(): Promise<boolean> {
   const free = server.portPinned ? 0 : await findFreePort()
   if (free === 0) return false
-  server.port = free
+  moveToPort(free)
   diagnostic(LOG, 'INFO', 'server_port_held_by_a_foreign_server_using_instead')
   return true
 }
 
 async function choosePort(): Promise<void> {
   const named = portFromEnvironment()
-  server.portPinned = named !== 0
-  if (named !== 0) {
-    server.port = named
-    return
-  }
-  server.port = isPackaged ? preferredServerPort() : DEFAULT_PORT
+  if (named !== 0) return moveToPort(named, true)
+  moveToPort(isPackaged ? preferredServerPort() : DEFAULT_PORT, false)
   const { owner } = await probeHealthOnce(server.port, ADOPTION_PROBE_MS)
   if (owner !== null && !isOwnerTokenOurs(owner)) await moveToFreePort()
 }
@@ -67,6 +63,6 @@ export async function resolveServerPort(): Promise<number> {
     const event = 'server_resolveserverport_failed_falling_back_to_preferred_port'
     diagnostic(LOG, 'WARNING', event, error)
   }
-  server.portResolved = true
+  settlePort()
   return server.port
 }

@@ -20,7 +20,13 @@ import { ensureSidecarOnCurrentAccountRoot } from './server-accounts'
 import { appSecretGeneration, serverTrust } from './app-secret'
 import { authHeader, getServerAuthToken, getWindowProof } from './server-auth'
 import { setServerStartedHook, startServer } from './server-process'
-import { getServerDiagnostics, isServerRunning, isServerStarting, server } from './server-state'
+import {
+  getServerDiagnostics,
+  isServerRunning,
+  isServerStarting,
+  server,
+  moveToPort,
+} from './server-state'
 import { forceReapServer, stopServer } from './server-stop'
 
 let trial: Trial
@@ -197,7 +203,7 @@ it('leaves another program alone: names it on a pinned port, moves off any other
     expect(getServerDiagnostics().portHolderPid).toBe(process.pid)
 
     delete process.env['BRISEL_SERVER_PORT']
-    server.portPinned = false
+    moveToPort(port, false)
     const moved = await startServer()
     expect(moved).toMatchObject({ ok: true })
     expect(moved.port).not.toBe(port)

@@ -11,7 +11,7 @@ import { probeHealthOnce } from './server-health'
 import { withServerLifecycle } from './server-lifecycle'
 import { ADOPTION_PROBE_MS, resolveServerPort } from './server-port'
 import { getDevServerDir } from './server-source'
-import { server, startFailed } from './server-state'
+import { beginAttempt, joinStart, server, startFailed, moveToPort } from './server-state'
 import { stopServerUnlocked } from './server-stop'
 import { getBriselServerBin, resolveUv } from './uv-paths'
 
@@ -61,11 +61,7 @@ async function startServerUnlocked(
   reaps: number,
 ): Promise<ServerStartResult> {
   if (server.started && !server.handedOff) return { ok: true, port: server.port }
-  server.pendingStart ??= begin(options, reaps).finally(() => {
-    server.pendingStart = null
-    server.starting = null
-  })
-  return server.pendingStart
+  return joinStart(() => begin(options, reaps))
 }
 
 async function begin(options: StartOptions, reaps: number): Promise<ServerStartResult> {
@@ -79,11 +75,11 @@ async function begin(options: StartOptions, reaps: number): Promise<ServerStartR
   }
   holdRequestsForStart(capMs + HOLD_MARGIN_MS)
   if (options.port === undefined) await resolveServerPort()
-  else server.port = options.port
+  else moveToPort(options.port)
 
   const refused = await clearPort(options.port !== undefined)
   if (refused) return refused
-  resetDiagnostics()
+  beginAttempt()
   const command = await findServerCommand()
   if (typeof command === 'string') return startFailed('not-installed', command)
   return launchServer(command, { capMs, reaps })
@@ -97,15 +93,6 @@ async function handedOffServerIsWell(): Promise<boolean> {
     probe.owner === currentOwnerToken() &&
     judgeServer(probe, challenge) === serverTrust()
   )
-}
-
-function resetDiagnostics(): void {
-  server.lastStartAt = Date.now()
-  server.log = null
-  server.lastErrorKind = null
-  server.portHolderPid = null
-  server.lastStopIntentional = null
-  server.handedOff = false
 }
 
 /** What to run, or why nothing can be run. */

@@ -12,10 +12,7 @@ import type { Stores } from './launch/stores'
 
 export const DEFAULT_PORT = 26866
 
-/**
- * All that the main process knows of the local server. Only the modules that start, stop and place
- * it write here; everyone else asks through the functions below.
- */
+/** All that the main process knows of the local server. */
 interface ServerState {
   /** The supervised child; null when there is none, or once its exit was seen. */
   child: ChildProcess | null
@@ -47,7 +44,7 @@ interface ServerState {
   lastStopIntentional: boolean | null
 }
 
-export const server: ServerState = {
+const state: ServerState = {
   child: null,
   latestChild: null,
   signalled: new WeakSet(),
@@ -69,17 +66,122 @@ export const server: ServerState = {
   lastStopIntentional: null,
 }
 
+/** For reading. It changes by the steps below alone, which only the modules that start and stop it take. */
+export const server: Readonly<ServerState> = state
+
+// --- Where it listens ------------------------------------------------------------------------
+
+export function moveToPort(port: number, isPinned = state.portPinned): void {
+  state.port = port
+  state.portPinned = isPinned
+}
+
+/** From now on the port stays, until the next stop. */
+export function settlePort(): void {
+  state.portResolved = true
+}
+
+// --- A start, from its beginning to its outcome ----------------------------------------------
+
+/** Whoever asks for a start while one is under way gets that one's outcome. */
+export function joinStart(begin: () => Promise<ServerStartResult>): Promise<ServerStartResult> {
+  state.pendingStart ??= begin().finally(() => {
+    state.pendingStart = null
+    state.starting = null
+  })
+  return state.pendingStart
+}
+
+/** What the help panel says of the run before no longer holds. */
+export function beginAttempt(): void {
+  state.lastStartAt = Date.now()
+  state.log = null
+  state.lastErrorKind = null
+  state.portHolderPid = null
+  state.lastStopIntentional = null
+  state.handedOff = false
+}
+
+export function beginLaunch(stores: Stores, log: ServerLog): void {
+  state.starting = stores
+  state.log = log
+}
+
+export function noteSpawned(child: ChildProcess): void {
+  state.child = child
+  state.latestChild = child
+}
+
+export function noteProved(stores: Stores): void {
+  state.started = true
+  state.running = stores
+  state.lastStopIntentional = null
+  state.lastError = null
+  state.lastErrorKind = null
+  state.portHolderPid = null
+}
+
 /** Keeps why a start failed for the help panel, and answers it. Without a port there is no server. */
 export function startFailed(
   kind: ServerStartFailureKind | null,
   reason: string,
   at: { readonly port?: number; readonly portHolderPid?: number | null } = {},
 ): ServerStartResult {
-  server.lastError = reason
-  server.lastErrorKind = kind
-  server.portHolderPid = at.portHolderPid ?? null
+  state.lastError = reason
+  state.lastErrorKind = kind
+  state.portHolderPid = at.portHolderPid ?? null
   return at.port === undefined ? { ok: false, reason } : { ok: false, reason, port: at.port }
 }
+
+// --- Its end ---------------------------------------------------------------------------------
+
+/** Before any signal: the exit must count as asked for. */
+export function noteSignalled(child: ChildProcess): void {
+  state.signalled.add(child)
+}
+
+/** The process that launched the server is gone, and the server may live. */
+export function noteHandedOff(): void {
+  state.handedOff = true
+}
+
+/** Until then the child keeps its place, so that no start spawns a second one. */
+export function noteChildGone(child: ChildProcess): void {
+  if (state.child === child) state.child = null
+}
+
+/** The server ended, by itself or because we wanted it to. */
+export function noteDown(exitCode: number | null, wasAskedFor: boolean): void {
+  leaveServer()
+  state.handedOff = false
+  state.lastExitCode = exitCode
+  state.lastStopIntentional = wasAskedFor
+}
+
+/** From here on nobody is sent to it, though it may take a while to end. */
+export function leaveServer(): void {
+  state.started = false
+  state.running = null
+}
+
+/** The next start may take another port. */
+export function beginStop(): void {
+  state.portResolved = false
+}
+
+/** There was no process of ours to wait for. */
+export function noteStoppedWithoutChild(): void {
+  leaveServer()
+  state.handedOff = false
+  state.lastStopIntentional = true
+}
+
+/** A start that is under way sees it, and spawns nothing. */
+export function noteReap(): void {
+  state.reaps += 1
+}
+
+// --- What others ask -------------------------------------------------------------------------
 
 export const isServerRunning = (): boolean =>
   server.started && (server.handedOff || server.child !== null)

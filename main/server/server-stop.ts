@@ -5,7 +5,16 @@ import { endServersOnPort, killProcessOnPort } from './launch/port-holders'
 import { endTree, killTree } from './launch/process-tree'
 import { authHeader, clearServerCredentials } from './server-auth'
 import { withServerLifecycle } from './server-lifecycle'
-import { getServerOrigin, server } from './server-state'
+import {
+  beginStop,
+  getServerOrigin,
+  leaveServer,
+  noteChildGone,
+  noteReap,
+  noteSignalled,
+  noteStoppedWithoutChild,
+  server,
+} from './server-state'
 
 const LOG = 'main.server-process'
 const PREPARE_SHUTDOWN_TIMEOUT_MS = 1000
@@ -65,34 +74,26 @@ async function prepareServerForStop(): Promise<void> {
   if (server.started) await Promise.all(FAREWELLS.map(sendFarewell))
 }
 
-function forgetRunningServer(): void {
-  clearServerCredentials()
-  server.started = false
-  server.running = null
-}
-
 async function stopWithoutChild(): Promise<void> {
   const { handedOff, port } = server
   if (handedOff) await prepareServerForStop()
-  forgetRunningServer()
-  server.lastStopIntentional = true
-  server.handedOff = false
+  clearServerCredentials()
+  noteStoppedWithoutChild()
   if (handedOff) await endServersOnPort(port)
 }
 
 async function stopChild(child: ChildProcess): Promise<void> {
-  // Before any signal: its exit must count as asked for.
-  server.signalled.add(child)
+  noteSignalled(child)
   await prepareServerForStop()
-  forgetRunningServer()
-  // The child stays in its place until its exit was seen, so that no start spawns a second one.
+  clearServerCredentials()
+  leaveServer()
   await endTree(child, SIGTERM_GRACE_MS, SIGKILL_GRACE_MS)
-  if (server.child === child) server.child = null
+  noteChildGone(child)
 }
 
 /** For callers that already have their turn in the lifecycle queue. */
 export async function stopServerUnlocked(): Promise<void> {
-  server.portResolved = false
+  beginStop()
   clearAppSecret()
   await (server.child ? stopChild(server.child) : stopWithoutChild())
 }
@@ -103,13 +104,14 @@ export const stopServer = (): Promise<void> => withServerLifecycle(stopServerUnl
 /** The last resort of a quit: waits for no turn and asks nobody. A start under way ends with it. */
 export async function forceReapServer(): Promise<void> {
   const { child, handedOff, port } = server
-  server.reaps += 1
-  forgetRunningServer()
+  noteReap()
+  clearServerCredentials()
+  leaveServer()
   if (child) {
-    server.signalled.add(child)
+    noteSignalled(child)
     await killTree(child, 'SIGKILL')
   }
   // Before there is a server of ours, another home's may be on the port.
   if (child || handedOff) await killProcessOnPort(port, 'SIGKILL')
-  if (server.child === child) server.child = null
+  if (child) noteChildGone(child)
 }

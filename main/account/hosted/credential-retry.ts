@@ -1,21 +1,16 @@
 import { syncQuorlCredentialSelection } from '../quorl-credential'
 import { settleQuorlResumeCredentialGate } from './quorl-resume-gate'
-import { createSchedule, retryDelay } from './refresh-schedule'
+import { createSchedule } from './refresh-schedule'
 
-/** Hands a fresh credential over again that a running server did not take, ever less often. */
-let attempt = 0
 /** Rises with each cancel: a try under way then changes nothing more. */
 let generation = 0
 const schedule = createSchedule(() => void retry(generation))
 
-export function scheduleCredentialHandoffRetry(): void {
-  schedule.plan(retryDelay(attempt))
-  attempt += 1
-}
+/** Hands a fresh credential over again that a running server did not take, ever less often. */
+export const scheduleCredentialHandoffRetry = schedule.planRetry
 
 export function cancelCredentialHandoffRetry(): void {
   generation += 1
-  attempt = 0
   schedule.clear()
 }
 

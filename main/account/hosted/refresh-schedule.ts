@@ -13,8 +13,10 @@ export function retryDelay(attempt: number, random = Math.random): number {
 }
 
 export interface Schedule {
-  /** Replaces what was planned. */
+  /** Replaces what was planned, and begins the count of tries anew. */
   readonly plan: (delayMs: number) => void
+  /** Plans one more try after a failure, ever later. */
+  readonly planRetry: () => void
   readonly clear: () => void
   /** Keeps the plan from being carried out, until the answer is called. */
   readonly hold: () => () => void
@@ -25,6 +27,7 @@ export function createSchedule(act: () => void): Schedule {
   let timer: NodeJS.Timeout | null = null
   let dueAt: number | null = null
   let holds = 0
+  let tries = 0
 
   const stop = () => {
     if (timer) clearTimeout(timer)
@@ -43,14 +46,24 @@ export function createSchedule(act: () => void): Schedule {
     )
   }
 
+  const planIn = (delayMs: number) => {
+    dueAt = Date.now() + delayMs
+    start()
+  }
+
   return {
     plan(delayMs) {
-      dueAt = Date.now() + delayMs
-      start()
+      tries = 0
+      planIn(delayMs)
+    },
+    planRetry() {
+      planIn(retryDelay(tries))
+      tries += 1
     },
     clear() {
       stop()
       dueAt = null
+      tries = 0
     },
     hold() {
       let isHeld = true

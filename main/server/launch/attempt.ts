@@ -17,7 +17,7 @@ import {
   publishServerCredentials,
 } from '../server-auth'
 import { type HealthProbe, probeHealthOnce } from '../server-health'
-import { server, startFailed } from '../server-state'
+import { noteChildGone, noteProved, noteSignalled, server, startFailed } from '../server-state'
 import { handOver, type ServerChild, type ServerCommand, spawnServer } from './child'
 import { endServersOnPort, findPortHolders } from './port-holders'
 import { endTree } from './process-tree'
@@ -62,13 +62,8 @@ export async function launchServer(
 
   publishServerCredentials(credentials)
   releaseRequestsHeldForStart()
-  server.started = true
-  server.running = child.stores
+  noteProved(child.stores)
   if (child.exited) void handOver(child)
-  server.lastStopIntentional = null
-  server.lastError = null
-  server.lastErrorKind = null
-  server.portHolderPid = null
   noteServerClearsPendingCredentials(probe.clearsPendingCredentials)
   diagnostic(LOG, 'INFO', 'server_healthy_on_port_after_ms')
   return { ok: true, port: server.port }
@@ -111,11 +106,11 @@ async function failed(
   const { port } = server
   diagnostic(LOG, 'ERROR', 'server_start_failed_on_port')
   if (child.exited) await Promise.race([child.silent, sleep(LAST_WORDS_MS)])
-  server.signalled.add(child.process)
+  noteSignalled(child.process)
   await endTree(child.process, FAILED_TERM_GRACE_MS, FAILED_KILL_GRACE_MS)
   if (why === 'untrusted') await endServersOnPort(port)
   const [holder] = await findPortHolders(port)
-  if (server.child === child.process) server.child = null
+  noteChildGone(child.process)
   clearServerCredentials()
 
   const details = { port, portHolderPid: holder ?? null }

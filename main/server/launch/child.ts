@@ -7,7 +7,14 @@ import { judgeServer, newAppChallenge, setServerTrust } from '../app-secret'
 import { clearServerCredentials } from '../server-auth'
 import { probeHealthOnce } from '../server-health'
 import { openServerLog, type ServerLog } from '../server-log'
-import { server } from '../server-state'
+import {
+  beginLaunch,
+  noteChildGone,
+  noteDown,
+  noteHandedOff,
+  noteSpawned,
+  server,
+} from '../server-state'
 import { serverEnvironment } from './environment'
 import { rememberServer } from './last-server'
 import { ownerTokenFor } from './owner'
@@ -48,7 +55,6 @@ export function spawnServer(
   clients: Readonly<Record<string, string>>,
 ): ServerChild | string {
   const { stores, environment } = storesToServe()
-  server.starting = stores
   const owner = ownerTokenFor(stores)
   diagnostic(LOG, 'INFO', 'server_build_kind_data_home')
   const env = serverEnvironment({
@@ -59,7 +65,7 @@ export function spawnServer(
     clients,
   })
   const log = openServerLog()
-  server.log = log
+  beginLaunch(stores, log)
   let child: ChildProcess
   try {
     const { file, args, options } = startable(command.file, command.args)
@@ -78,8 +84,7 @@ export function spawnServer(
   }
   endWithApp(child)
   if (child.pid !== undefined) rememberServer({ port: server.port, pid: child.pid })
-  server.child = child
-  server.latestChild = child
+  noteSpawned(child)
   pipeOutput(child, log)
   // Ending the input at once gives a closed one to whatever the server starts.
   child.stdin?.on('error', (error) => {
@@ -141,14 +146,14 @@ function watch(
 function onExit(child: ServerChild, code: number | null, signal: string | null): void {
   // A replaced process that exits late changes nothing.
   if (server.latestChild !== child.process) return
-  server.child = null
+  noteChildGone(child.process)
   if (code === 0 && server.started && !server.signalled.has(child.process)) void handOver(child)
   else noteServerDown(child, code, signal)
 }
 
 /** A launcher may go once its server answers. Whether one is left, only the port can tell. */
 export async function handOver(child: ServerChild): Promise<void> {
-  server.handedOff = true
+  noteHandedOff()
   const challenge = newAppChallenge()
   const probe = await probeHealthOnce(server.port, HAND_OVER_PROBE_MS, challenge)
   const isWell = probe.owner === child.owner && judgeServer(probe, challenge) === 'protected'
@@ -159,11 +164,7 @@ export async function handOver(child: ServerChild): Promise<void> {
 
 function noteServerDown(child: ServerChild, code: number | null, signal: string | null): void {
   const wasAskedFor = server.signalled.has(child.process)
-  server.started = false
-  server.handedOff = false
-  server.running = null
-  server.lastExitCode = code
-  server.lastStopIntentional = wasAskedFor
+  noteDown(code, wasAskedFor)
   if (wasAskedFor) return
   // Whatever takes the port next must get no token.
   setServerTrust('none')
