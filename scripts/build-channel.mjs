@@ -21,9 +21,19 @@ const constants = {
   BUILD_UV_INSTALL_SHA256: '',
 }
 
+const values = Object.fromEntries(
+  Object.entries(constants).map(([name, value]) => [name, process.env[name] ?? value]),
+)
+if (release && !/^[0-9a-f]{64}$/i.test(values.BUILD_UV_INSTALL_SHA256)) {
+  console.error(
+    'A release needs BUILD_UV_INSTALL_SHA256, the SHA-256 digest of uv’s install script for its platform: without it, the app cannot set itself up where uv is missing.',
+  )
+  process.exit(1)
+}
+
 const quoted = (text) => `'${text.replace(/[\\']/g, '\\$&')}'`
-const lines = Object.entries(constants).map(
-  ([name, value]) => `export const ${name}: string = ${quoted(process.env[name] ?? value)}\n`,
+const lines = Object.entries(values).map(
+  ([name, value]) => `export const ${name}: string = ${quoted(value)}\n`,
 )
 writeFileSync(
   join(root, 'shared/build-channel.gen.ts'),

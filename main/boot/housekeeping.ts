@@ -5,6 +5,7 @@ import { checkChannelConsistency } from '../../shared/channels'
 import { diagnostic } from '../../shared/diagnostics'
 import { folderPath } from '../../shell/application'
 import type { Partition } from '../../shell/types'
+import { getAppDisplayVersion } from '../home/app-version'
 import { briselHome, buildKind, migrateLegacyHome } from '../home/brisel-home'
 import { accountIdFromToken } from '../account/jwt'
 import {
@@ -14,7 +15,6 @@ import {
 } from '../home/ownership'
 import { QUORL_API_HOST } from '../home/quorl-urls'
 import { getRefreshToken } from '../account/token-store'
-import { getAppDisplayVersion } from '../server/server-source'
 import { applyChannelUvIsolation } from '../server/uv-paths'
 import { updateFileAtomic } from '../system/write-file-atomic'
 

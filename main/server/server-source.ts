@@ -1,14 +1,13 @@
 import { existsSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import {
-  BUILD_APP_VERSION,
   BUILD_BRISEL_SERVER_CHANNEL,
   BUILD_BRISEL_SERVER_MIN_VERSION,
   BUILD_BRISEL_SERVER_REF,
   BUILD_VEKKO_REF,
 } from '../../shared/build-channel.gen'
 import { CHANNELS } from '../../shared/channels'
-import { appPath, appVersion, isPackaged } from '../../shell/application'
+import { appPath, isPackaged } from '../../shell/application'
 import { buildKind } from '../home/brisel-home'
 
 /** Where the server and its agent are installed from. Installer and updater both ask here. */
@@ -56,9 +55,6 @@ export function getBriselRef(): string {
 }
 
 export const getVekkoRef = (): string => pick('main', process.env['VEKKO_REF'], BUILD_VEKKO_REF)
-
-/** The version that people see. */
-export const getAppDisplayVersion = (): string => BUILD_APP_VERSION || appVersion
 
 export interface InstallSpec {
   /** What `uv tool install` is asked for. */

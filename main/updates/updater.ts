@@ -1,6 +1,6 @@
 import { IPC } from '../../shared/ipc-channels'
 import type { ShellUpdateSnapshot, UpdateCheckResult } from '../../shared/ipc-records'
-import { appVersion } from '../../shell/application'
+import { getAppDisplayVersion } from '../home/app-version'
 import { answer } from '../system/ipc'
 
 /** This build never updates itself. It says so, and never that everything is up to date. */
@@ -8,7 +8,7 @@ const SNAPSHOT: ShellUpdateSnapshot = {
   phase: 'disabled',
   mode: 'auto',
   channel: 'preview',
-  currentVersion: appVersion,
+  currentVersion: getAppDisplayVersion(),
   disabledReason: 'not-packaged',
 }
 const NOT_CHECKED: UpdateCheckResult = {
