@@ -20,6 +20,7 @@ async function openTab(): Promise<Tab> {
     import('./lib/drafts/composer-drafts'),
     import('./lib/organization/organization-epoch'),
   ])
+  modules[0].watchOrganizationTransition()
   return Object.assign({}, ...modules)
 }
 

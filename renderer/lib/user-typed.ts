@@ -8,10 +8,11 @@ export const markUserTyped = (): void => {
 
 const NOT_TYPING: readonly string[] = ['checkbox', 'radio', 'range', 'color']
 
-document.addEventListener(
-  'input',
-  ({ target }) => {
+/** Gives back how to end it. */
+export function watchTyping(): () => void {
+  const look = ({ target }: Event) => {
     if (!(target instanceof HTMLInputElement && NOT_TYPING.includes(target.type))) markUserTyped()
-  },
-  { capture: true },
-)
+  }
+  document.addEventListener('input', look, { capture: true })
+  return () => document.removeEventListener('input', look, { capture: true })
+}

@@ -4,7 +4,10 @@ import {
   watchLocalOwners,
 } from '../brisel/lib/account/account-data'
 import { readUserClaims } from '../brisel/lib/account/user'
-import { requestOrganizationReload } from '../lib/organization/organizationTransition'
+import {
+  requestOrganizationReload,
+  watchOrganizationTransition,
+} from '../lib/organization/organizationTransition'
 import { provideWebModules } from '../platform/host'
 
 /**
@@ -12,8 +15,13 @@ import { provideWebModules } from '../platform/host'
  * this browser kept for somebody else.
  */
 export async function openHostedPage(): Promise<void> {
+  watchOrganizationTransition()
   const signIn = () => import('./sign-in')
-  provideWebModules({ signIn, boundary: () => import('../organizationRequestBoundary') })
+  provideWebModules({
+    signIn,
+    boundary: () => import('../organizationRequestBoundary'),
+    drivePicker: () => import('./drive-picker'),
+  })
   if (!(await isForMembers())) return
   const { identityClient, mobileSession, mobileShellAdapter } = await signIn()
   const restored = await mobileSession?.restore()

@@ -98,7 +98,7 @@ test('what waited when the agent asks goes to the composer as the answer', async
   expect(page.queueOf(id)).toHaveLength(2)
   await page.sendInTask('By date', [])
   await until(() => expect(page.queueOf(id)).toEqual([]))
-  expect(page.composerPrefill.get()).toMatchObject({ text: 'Blue', append: true })
+  expect(page.getComposerDraft(id)).toBe('Blue')
   expect(page.composerAttachments(id)).toHaveLength(1)
   expect(page.rows()).toBe('user assistant user _streaming')
 })
@@ -131,7 +131,7 @@ test('a stop ends the turn here and there, and gives back what waited', async ()
   expect(page.rows()).toBe('user assistant')
   expect(page.last()).toMatchObject({ incompleteReason: 'user_stopped' })
   expect(page.queueOf(id)).toEqual([])
-  expect(page.composerPrefill.get()).toMatchObject({ text: 'Too late', append: true })
+  expect(page.getComposerDraft(id)).toBe('Too late')
   // Nothing runs on that would refuse the next message.
   await page.sendInTask('/scenario hello', [])
   await until(() => expect(page.rows()).toBe('user assistant user assistant'))
@@ -239,25 +239,15 @@ test('a message that never reached the server can be sent again', async () => {
   await until(() => expect(page.last()?.code).toBe('worker_unresponsive'))
 })
 
-test('a message that had not left when the page went is in the composer again', async () => {
-  const server = await startServer()
-  const page = await openPage(server.port)
-  await page.startNewTask('Which bread keeps longest?', { attachments: [aFile('list.txt')] })
-  window.dispatchEvent(new Event('pagehide'))
-  expect(page.getComposerDraft('new')).toBe('Which bread keeps longest?')
-  expect(page.composerAttachments('new')).toMatchObject([{ name: 'list.txt' }])
-  await until(() => expect(page.rows()).toBe('user assistant'))
-})
-
 test('a reload in mid-answer loses nothing, and a restart finds everything', async () => {
   const server = await startServer(20)
   const first = await openPage(server.port)
   const id = await startAndWork(first, '/scenario long')
   await first.sendInTask('Mind the allergens', [aFile('list.txt')])
-  window.dispatchEvent(new Event('pagehide'))
+  first.leave()
 
   const second = await openPage(server.port)
-  expect(second.getComposerDraft(id)).toBe('Mind the allergens')
+  await until(() => expect(second.getComposerDraft(id)).toBe('Mind the allergens'))
   await second.refreshData()
   await second.open(second.only().id)
   expect(second.last()?.role).toBe('_streaming')
@@ -327,9 +317,14 @@ test('what the server never got outlives the deletion of another exchange, and t
   await page.startNewTask('Which yeast is best?')
   await until(() => expect(page.last()?.code).toBe('brisel_unavailable'))
   page.setComposerDraft(page.only().id, 'And which cake?')
-  window.dispatchEvent(new Event('pagehide'))
-  expect(page.getComposerDraft(id)).toBe('Is anybody there?')
-  expect(page.getComposerDraft('new')).toContain('Which yeast is best?\nAnd which cake?')
+  page.leave()
+
+  const next = await openPage(server.port)
+  await next.refreshData()
+  await until(() => expect(next.getComposerDraft(id)).toBe('Is anybody there?'))
+  await until(() =>
+    expect(next.getComposerDraft('new')).toContain('Which yeast is best?\nAnd which cake?'),
+  )
 })
 
 test('a task that the server keeps comes back with its draft', async () => {

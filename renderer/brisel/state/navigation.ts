@@ -47,9 +47,6 @@ export function showNewTask(): void {
   focusComposer()
 }
 
-// A text that was put into one composer must not turn up in the next.
-selection.subscribe(() => composerPrefill.set(null))
-
 /**
  * Starts a new task with a text in its composer.
  * @public for the skills screen, which proposes texts

@@ -1,7 +1,12 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
 import { isWindowVisible } from '../../lib/window-visibility'
 import { watchSso } from './account/sso'
+import { watchDrafts } from '../../lib/drafts/composer-drafts'
+import { watchTyping } from '../../lib/user-typed'
 import { watchPlace } from './beside'
+import { watchQueue } from './send/follow-up'
+import { watchUnsent } from './settle/left-behind'
+import { watchComposer } from './store/composer'
 import { isServerOnline, refreshHealth } from './store/server'
 import { tasksStatus } from './store/tasks'
 import { watchAccount } from './data/account'
@@ -23,6 +28,11 @@ import { watchUsage } from './account/account-usage'
 
 /** Each begins something, and gives back how to end it. */
 const watchers: readonly (() => () => void)[] = [
+  watchTyping,
+  watchDrafts,
+  watchComposer,
+  watchUnsent,
+  watchQueue,
   followServer,
   watchServerStart,
   () => whenTold('vekko:projects-changed', () => Promise.all([reloadProjects(), reloadTasks()])),

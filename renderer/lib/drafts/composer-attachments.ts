@@ -2,7 +2,6 @@ import { isRecord, type JsonRecord } from '../../../shared/json'
 import { draftFiles } from './draft-file-store'
 import { isPageCurrent } from '../organization/organization-epoch'
 import { organizationRecord } from '../organization/organization-storage'
-import { onPageHide } from '../page-hide'
 import { markUserTyped } from '../user-typed'
 
 const MAX_DRAFTS = 40
@@ -129,9 +128,10 @@ function cancelSave(): void {
   saveTimer = undefined
 }
 
-onPageHide(() => {
+/** Writes down what changed last. */
+export function saveDraftAttachments(): void {
   if (saveTimer !== undefined) save()
-})
+}
 
 /** Writes what changed, and leaves the drafts of other windows as they are. */
 function save(): void {

@@ -14,6 +14,9 @@ async function openWindow(): Promise<Window> {
     import('./composer-drafts'),
     import('../user-typed'),
   ])
+  const [, { watchDrafts }, { watchTyping }] = modules
+  watchDrafts()
+  watchTyping()
   return Object.assign({}, ...modules)
 }
 

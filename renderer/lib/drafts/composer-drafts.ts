@@ -1,5 +1,10 @@
 import { isRecord } from '../../../shared/json'
-import { clearAllDraftAttachments, moveDraftAttachments } from './composer-attachments'
+import {
+  clearAllDraftAttachments,
+  moveDraftAttachments,
+  saveDraftAttachments,
+} from './composer-attachments'
+import { clearUnsentMessages } from './unsent-messages'
 import { organizationRecord } from '../organization/organization-storage'
 import { onPageHide } from '../page-hide'
 import { isTemporaryId } from '../temporary-id'
@@ -53,9 +58,23 @@ function dropOldest(texts: Map<string, string>): void {
   }
 }
 
-onPageHide(() => {
-  if (saveTimer !== undefined) save()
-})
+/** What is typed last is kept when the page goes. Gives back how to end it. */
+export const watchDrafts = (): (() => void) =>
+  onPageHide(() => {
+    saveComposerDrafts()
+    saveDraftAttachments()
+  })
+
+const listeners = new Set<() => void>()
+
+/** Calls back with each change, until the returned function is called. */
+export function subscribeComposerDrafts(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+const tellListeners = (): void => {
+  for (const listener of listeners) listener()
+}
 
 /** The composer of a task that has only just got its id may still hold the temporary one. */
 const movedTo = new Map<string, string>()
@@ -77,12 +96,19 @@ export function setComposerDraft(givenKey: string | null, text: string): void {
   dropOldest(current())
   // Later changes ride along: whoever types without a pause is saved all the same.
   saveTimer ??= setTimeout(save, SAVE_DELAY_MS)
+  tellListeners()
+}
+
+/** Writes down what was typed last. */
+export function saveComposerDrafts(): void {
+  if (saveTimer !== undefined) save()
 }
 
 export function deleteComposerDraft(key: string | null): void {
   if (!key || !current().delete(key)) return
   changed.add(key)
   save()
+  tellListeners()
 }
 
 /** Takes text and attachments along when a new task gets its own id. */
@@ -104,4 +130,6 @@ export function clearComposerDrafts(): void {
   changed.clear()
   drafts = new Map()
   record.remove()
+  clearUnsentMessages()
+  tellListeners()
 }

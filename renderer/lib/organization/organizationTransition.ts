@@ -178,14 +178,17 @@ function catchUp(record: TransitionRecord | null): void {
   reloadIfOutdated(record)
 }
 
-window.addEventListener('storage', ({ key, newValue }) => {
-  if (key === TRANSITION_KEY) catchUp(noteTransition(newValue))
-})
-window.addEventListener('pageshow', () => catchUp(readTransition()))
-window.addEventListener('pagehide', () => {
-  // A page that leaves in the middle of its own change cannot tell how it ended.
-  if (!ownTransition) return
-  finish(ownTransition)
-  clearTenantState()
-})
-catchUp(readTransition())
+/** Follows the changes of other tabs, for as long as the page lives. */
+export function watchOrganizationTransition(): void {
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === TRANSITION_KEY) catchUp(noteTransition(newValue))
+  })
+  window.addEventListener('pageshow', () => catchUp(readTransition()))
+  window.addEventListener('pagehide', () => {
+    // A page that leaves in the middle of its own change cannot tell how it ended.
+    if (!ownTransition) return
+    finish(ownTransition)
+    clearTenantState()
+  })
+  catchUp(readTransition())
+}

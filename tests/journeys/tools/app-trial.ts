@@ -115,6 +115,11 @@ export async function openPage(port: number) {
   const open = await import('../../../renderer/brisel/state/settle/open-conversation')
   const tasks = await import('../../../renderer/brisel/state/store/tasks')
   const { connectNotices } = await import('../../../renderer/brisel/state/store/notices')
+  const { watchUnsent } = await import('../../../renderer/brisel/state/settle/left-behind')
+  const { watchComposer } = await import('../../../renderer/brisel/state/store/composer')
+  const { watchQueue } = await import('../../../renderer/brisel/state/send/follow-up')
+  const { watchDrafts } = await import('../../../renderer/lib/drafts/composer-drafts')
+  const ends = [watchUnsent, watchComposer, watchQueue, watchDrafts].map((watch) => watch())
   const told: Toast[] = []
   connectNotices({ add: (notice) => told.push(notice), close: () => undefined })
   return {
@@ -144,6 +149,11 @@ export async function openPage(port: number) {
     ...(await import('../../../renderer/brisel/state/store/work')),
     /** What the person was told. */
     told,
+    /** The page goes, and nothing more happens by itself. */
+    leave() {
+      window.dispatchEvent(new Event('pagehide'))
+      for (const end of ends) end()
+    },
     /** Opens a task as a click in the sidebar does. */
     async open(id: string) {
       const { status, ...result } = await open.fetchConversationForRoute(id)

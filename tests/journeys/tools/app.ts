@@ -1,4 +1,4 @@
-import { type ChildProcess, fork } from 'node:child_process'
+import { type ChildProcess, execFileSync, fork } from 'node:child_process'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -37,6 +37,8 @@ export interface JourneyApp {
   /** Ends the app as a person does, and answers its exit code. */
   quit(): Promise<number | null>
   kill(signal: NodeJS.Signals): Promise<void>
+  /** Ends everything at once and without a word, as a power cut does: the app, its browser, its server. */
+  crash(): Promise<void>
   /** Everything that the app printed. */
   log(): string
 }
@@ -308,6 +310,29 @@ function endings(child: ChildProcess) {
       child.kill(signal)
       await ended
     },
+    async crash() {
+      for (const pid of processesBelow(child.pid ?? 0)) killQuietly(pid)
+      await ended
+    },
+  }
+}
+
+/** A process and all that it has started, and so on. */
+function processesBelow(first: number): readonly number[] {
+  const lines = execFileSync('ps', ['-A', '-o', 'pid=,ppid=']).toString().trim().split('\n')
+  const pairs = lines.map((line) => line.trim().split(/\s+/).map(Number))
+  const found = [first]
+  for (const parent of found) {
+    for (const [pid = 0, of] of pairs) if (of === parent) found.push(pid)
+  }
+  return found
+}
+
+function killQuietly(pid: number): void {
+  try {
+    process.kill(pid, 'SIGKILL')
+  } catch {
+    // It had ended by itself.
   }
 }
 

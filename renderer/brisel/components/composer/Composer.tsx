@@ -11,7 +11,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { subscribeDraftAttachments } from '../../../lib/drafts/composer-attachments'
-import { getComposerDraft } from '../../../lib/drafts/composer-drafts'
+import { getComposerDraft, saveComposerDrafts } from '../../../lib/drafts/composer-drafts'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
@@ -221,6 +221,7 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
   const send = async (value: string): Promise<void> => {
     if (!isSendable(value) || underWay.current.has(draftKey)) return
     underWay.current.add(draftKey)
+    saveComposerDrafts()
     setIsBusy(true)
     try {
       const sent = await props.onSend(value.trim(), output ? { output } : {})

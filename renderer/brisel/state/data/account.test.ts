@@ -48,6 +48,7 @@ async function openPage() {
     import('../../../lib/look/look'),
     import('../../../lib/look/org-branding'),
   ])
+  drafts.watchDrafts()
   return {
     ...account,
     ...branding,

@@ -23,6 +23,7 @@ import {
   putBackInQueue,
   takeFromQueue,
 } from '../store/queue'
+import { forgetPrompts, holdPrompt, letGoOfPrompt } from '../store/sent-prompts'
 import { canSend, isServerOnline } from '../store/server'
 import { shownTask } from '../store/shown-conversation'
 import { onTaskFree, taskFree } from '../store/task-free'
@@ -181,6 +182,7 @@ const mutedFor = (work: TaskWork, { disabledConnections }: FollowUpOptions) =>
 async function startTurn(message: Message): Promise<void> {
   const { work, text, attachments, options } = message
   work.isSending = true
+  holdPrompt(work, text, attachments)
   const { generation } = work
   addId(inFlightIds, work.id)
   try {
@@ -199,7 +201,6 @@ async function startTurn(message: Message): Promise<void> {
       attachments: [...(task.attachments ?? []), ...sent.merged],
       messages: appendThinkingRow([...task.messages, prompt]),
     }))
-    work.unconfirmedPrompt = { composerKey: work.id, text, attachments }
     const task = findTask(work.id)
     const input = withContext(
       text,
@@ -220,6 +221,8 @@ async function startTurn(message: Message): Promise<void> {
     )
   } catch (error) {
     work.isSending = false
+    // Whoever sent it still has it.
+    letGoOfPrompt(work)
     removeId(inFlightIds, work.id)
     throw messageOf(error) ? error : new Error(sharedTranslator('app')('attachments.sendFailed'))
   }
@@ -270,6 +273,7 @@ function drainNextQueuedMessage(preferred: string | null): void {
   const work = workOf(task.id)
   const { text, attachments, disabledConnections, output, docContext } = item
   const options = { targetTask: task, disabledConnections, output, docContext }
+  holdPrompt(work, text, attachments)
   takeFromQueue(task.id, item)
   draining.add(work)
   void send({ work, text, attachments, options, wasQueued: true })
@@ -283,8 +287,10 @@ function drainNextQueuedMessage(preferred: string | null): void {
       if (sent !== 'refused') return
       // It stays for the person to send again, with its files.
       putBackInQueue(work.id, { ...item, paused: true, unconfirmed: true })
+      forgetPrompts(work, text)
       settleWaiters(work, { ok: false, error: 'not sent' })
     })
 }
 
-onTaskFree(drainNextQueuedMessage)
+/** Sends what waits as soon as it can go. Gives back how to end it. */
+export const watchQueue = (): (() => void) => onTaskFree(drainNextQueuedMessage)

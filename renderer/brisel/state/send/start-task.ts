@@ -25,6 +25,7 @@ import { composerAttachments, composerKey, newTaskPicks, dropAttachments } from 
 import { holdConversationId, releaseConversationId } from '../store/held-ids'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
 import { selection, showTask, watchSteps } from '../store/selection'
+import { holdPrompt } from '../store/sent-prompts'
 import { canSend } from '../store/server'
 import { changeTask, findTask, putTaskFirst } from '../store/tasks'
 import { workOf } from '../store/work'
@@ -76,8 +77,7 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   }
   const work = workOf(id)
   work.isSending = true
-  // Before the server knows the task, only a new one can take the text back.
-  work.unconfirmedPrompt = { composerKey: 'new', text, attachments }
+  holdPrompt(work, text, attachments)
   putTaskFirst(task)
   if (!options.background && !hasGoneOn()) showTask(id)
   trackStart(text, attachments.length, options)
@@ -130,7 +130,7 @@ function newTaskRow(id: string, text: string, project: ProjectRecord | null): Ta
 function showUnsentTask(text: string, options: NewTaskOptions): void {
   const project = options.project ?? selectedRunnableProject() ?? runnableGeneral() ?? null
   const id = options.placeholderId ?? makeTemporaryId()
-  workOf(id).unconfirmedPrompt = { composerKey: 'new', text, attachments: [] }
+  holdPrompt(workOf(id), text, [])
   putTaskFirst({
     ...newTaskRow(id, text, project),
     messages: [

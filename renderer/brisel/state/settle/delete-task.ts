@@ -13,6 +13,7 @@ import { forgetConversation } from './addons'
 import { focusComposerAfterDialog } from '../store/composer'
 import { notify } from '../store/notices'
 import { clearQueue } from '../store/queue'
+import { forgetPrompts } from '../store/sent-prompts'
 import { select, selection } from '../store/selection'
 import {
   changeTask,
@@ -97,7 +98,7 @@ export function forgetTask(id: string): void {
   const work = workOf(id)
   takeTurn(work)
   work.isSending = false
-  work.unconfirmedPrompt = null
+  forgetPrompts(work)
   clearQueue(id)
   forgetDrafts(id)
   removeTurnCache(id)

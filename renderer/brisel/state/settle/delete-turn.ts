@@ -16,6 +16,7 @@ import { pageOf } from '../data/history'
 import { confirm } from '../dialogs'
 import { focusComposerAfterDialog } from '../store/composer'
 import { notify } from '../store/notices'
+import { forgetPrompts } from '../store/sent-prompts'
 import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
@@ -85,8 +86,7 @@ function removeLocalRow(taskId: string, row: DisplayMessage): void {
     const end = endOfExchange(task.messages, at)
     return { ...task, messages: task.messages.toSpliced(at, end - at) }
   })
-  const work = workOf(taskId)
-  if (work.unconfirmedPrompt?.text === row.content) work.unconfirmedPrompt = null
+  forgetPrompts(workOf(taskId), row.content)
 }
 
 // --- Which rows make up the exchange --------------------------------------------------------

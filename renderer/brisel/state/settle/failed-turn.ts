@@ -10,6 +10,7 @@ import { lastFailureFromEvents } from '../../lib/turn/turn-replay'
 import { settleRoundText } from '../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage, type ConversationPage } from '../data/history'
+import { letGoOfPrompt } from '../store/sent-prompts'
 import { refreshHealth } from '../store/server'
 import { changeTask, knownMessageIds } from '../store/tasks'
 import { inFlightIds, removeId, type TaskWork } from '../store/work'
@@ -36,6 +37,7 @@ const isLost = (failure: TurnFailure): boolean =>
 export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Promise<boolean> {
   work.isSending = false
   const { message, details } = failure
+  if (details.user_message_id) letGoOfPrompt(work)
   const isConfigError = isProviderSetupError(message, details)
   trackFirstOutcome({ failed: true, code: textOrNull(details.code), isConfigError })
   work.generation += 1

@@ -7,10 +7,12 @@ import { createFrameScheduler } from '../../../lib/frame-scheduler'
 import { applyTurnEvent, createTurnActivity } from '../../lib/turn/turn-activity'
 import { trackTurnEvent } from '../../lib/turn/turn-analytics'
 import type { TurnActivity, TurnStep, TurnStreamEvent } from '../../lib/turn/types'
+import { noteCheckEvent } from '../data/page-checks'
 import { noteArtifactSteps } from '../data/artifacts'
 import { onStreamSteps } from './addons'
 import { answerForPerson } from './questions'
 import { redirectQueuedAnswer } from './redirect'
+import { letGoOfPrompt } from '../store/sent-prompts'
 import { renameTask } from '../store/task-id'
 import { changeTask } from '../store/tasks'
 import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
@@ -88,9 +90,10 @@ export function followTurn(
       if (!isFollowed()) return
       const id = conversationIdOf(event)
       if (id) renameTask(work, id)
+      noteCheckEvent(event)
       const activity = applyTurnEvent(turn.activity, event)
       if (activity === turn.activity) return
-      if (activity.responseId) work.unconfirmedPrompt = null
+      if (activity.responseId || activity.userMessageId) letGoOfPrompt(work)
       trackTurnEvent(turn.activity, activity, event)
       const isText = isSameButText(turn.activity, activity)
       turn.activity = activity
@@ -100,6 +103,7 @@ export function followTurn(
     onDone(id) {
       if (!isFollowed()) return
       if (id && isTemporaryId(work.id)) renameTask(work, id)
+      letGoOfPrompt(work)
       ends.done(end())
     },
     onError(message, details) {

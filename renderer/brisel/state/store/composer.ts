@@ -95,12 +95,15 @@ export function returnAttachments(key: string, attachments: readonly MessageAtta
   if (missing.length > 0) setDraftAttachments(key, [...held, ...missing.map((one) => ({ ...one }))])
 }
 
-// A new task starts without the switches of the last one that was looked at.
-let shownRoute = selection.get().route
-selection.subscribe(() => {
-  const { route } = selection.get()
-  if (shownRoute === 'task' && (route === 'home' || route === 'projects')) {
-    pickForNewTask({ disabledConnections: [], browserOff: false })
-  }
-  shownRoute = route
-})
+/** What belongs to one composer must not turn up in the next. Gives back how to end it. */
+export function watchComposer(): () => void {
+  let shownRoute = selection.get().route
+  return selection.subscribe(() => {
+    composerPrefill.set(null)
+    const { route } = selection.get()
+    if (shownRoute === 'task' && (route === 'home' || route === 'projects')) {
+      pickForNewTask({ disabledConnections: [], browserOff: false })
+    }
+    shownRoute = route
+  })
+}

@@ -6,8 +6,12 @@ type Listener = (taskId: string | null) => void
 
 let listener: Listener = () => undefined
 
-export function onTaskFree(run: Listener): void {
+/** Gives back how to end it. */
+export function onTaskFree(run: Listener): () => void {
   listener = run
+  return () => {
+    listener = () => undefined
+  }
 }
 
 /** @param taskId the task whose messages come first */

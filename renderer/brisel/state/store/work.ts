@@ -25,9 +25,11 @@ export type TurnOutcome =
 
 /** What the person sent, as the composer had it. */
 export interface SentPrompt {
-  readonly composerKey: string
+  readonly id: string
+  readonly work: TaskWork
   readonly text: string
   readonly attachments: readonly MessageAttachment[]
+  readonly sentAt: number
 }
 
 /** An exchange that was to be deleted, until a page of the history tells whether it is gone. */

@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DisplayMessage } from '../../lib/turn/types'
+
+// Each load reads many modules, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 30_000 })
+
+/** What the server has of each task. */
+let stored: Readonly<Record<string, readonly DisplayMessage[]>> = {}
+vi.mock('../../api/conversations', async (load) => ({
+  ...(await load<object>()),
+  fetchSession: async (id: string) => ({ id, title: '', messages: stored[id] ?? [] }),
+}))
+
+beforeEach(() => {
+  stored = {}
+  localStorage.clear()
+})
+afterEach(() => vi.useRealTimers())
+
+/** One load of the page. It goes without a word: nothing tells a killed one. */
+async function openPage() {
+  vi.resetModules()
+  const [leftBehind, drafts, queue, prompts, work, tasks, composer] = await Promise.all([
+    import('./left-behind'),
+    import('../../../lib/drafts/composer-drafts'),
+    import('../store/queue'),
+    import('../store/sent-prompts'),
+    import('../store/work'),
+    import('../store/tasks'),
+    import('../store/composer'),
+  ])
+  leftBehind.watchUnsent()
+  return { ...drafts, ...queue, ...prompts, ...work, ...tasks, ...composer }
+}
+
+const waiting = { attachments: [], disabledConnections: [] }
+
+test('what had not reached the server when the page was killed is back in its composer', async () => {
+  const page = await openPage()
+  page.holdPrompt(page.workOf('tmp-1'), 'Plan the party', [])
+  page.holdPrompt(page.workOf('known'), 'Add a band', [])
+  const attachments = [{ id: 'plan', source: 'gdrive' }]
+  page.enqueueMessage('known', { text: 'And a cake', ...waiting, attachments })
+  page.holdPrompt(page.workOf('done'), 'Thanks', [])
+  page.letGoOfPrompt(page.workOf('done'))
+
+  const next = await openPage()
+  next.tasksStatus.set('ready')
+  await vi.waitFor(() => expect(next.getComposerDraft('known')).toBe('Add a band\nAnd a cake'))
+  expect([next.getComposerDraft('new'), next.getComposerDraft('done')]).toEqual([
+    'Plan the party',
+    '',
+  ])
+  await vi.waitFor(() => expect(next.composerAttachments('known')).toEqual(attachments))
+  await vi.waitFor(() => expect(Object.keys(localStorage).join()).not.toContain('unsent'))
+})
+
+test('what the server has after all does not come back', async () => {
+  const page = await openPage()
+  page.holdPrompt(page.workOf('tmp-1'), 'Plan the party', [])
+  page.holdPrompt(page.workOf('known'), 'Add a band', [])
+  const has = (content: string) => [{ role: 'user', content, createdAt: Date.now() }] as const
+  stored = { party: has('Plan the party'), known: has('Add a band') }
+
+  const next = await openPage()
+  next.setTasks([{ id: 'party', title: '', messages: [], createdAt: Date.now() }])
+  next.tasksStatus.set('ready')
+  await vi.waitFor(() => expect(localStorage).toHaveLength(0))
+  expect([next.getComposerDraft('new'), next.getComposerDraft('known')]).toEqual(['', ''])
+})

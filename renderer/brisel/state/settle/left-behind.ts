@@ -1,0 +1,138 @@
+/**
+ * What the person sent is stored until the server has it, or what waits has been sent. When the page goes
+ * before that, in whatever way, the next one puts it back into the composers.
+ */
+import {
+  clearDraftAttachments,
+  moveDraftAttachments,
+  saveDraftAttachments,
+  setDraftAttachments,
+} from '../../../lib/drafts/composer-attachments'
+import {
+  deleteComposerDraft,
+  getComposerDraft,
+  saveComposerDrafts,
+} from '../../../lib/drafts/composer-drafts'
+import {
+  adoptUnsentMessages,
+  keepUnsentMessages,
+  type UnsentMessage,
+} from '../../../lib/drafts/unsent-messages'
+import { isTemporaryId } from '../../../lib/temporary-id'
+import { fetchSession } from '../../api/conversations'
+import { messageTime } from '../../lib/turn/message-rules'
+import { parseTime } from '../../lib/turn/parse-time'
+import type { DisplayMessage, MessageAttachment } from '../../lib/turn/types'
+import { messageQueue } from '../store/queue'
+import { sentPrompts } from '../store/sent-prompts'
+import { tasks, tasksStatus } from '../store/tasks'
+import { addToDraft } from './redirect'
+
+type Held = UnsentMessage & { readonly attachments: readonly MessageAttachment[] }
+
+const filesOf = (id: string): string => `unsent:${id}`
+
+const unsentMessages = (): readonly Held[] => [
+  ...sentPrompts.get().map(({ id, work, text, attachments, sentAt }) => ({
+    id,
+    taskId: work.id,
+    text,
+    attachments,
+    sentAt,
+  })),
+  ...[...messageQueue.get()].flatMap(([taskId, queue]) =>
+    queue.map(({ id, text, attachments }) => ({ id, taskId, text, attachments, sentAt: null })),
+  ),
+]
+
+/** Begins when the App mounts. Gives back how to end it. */
+export function watchUnsent(): () => void {
+  let held: readonly Held[] = []
+  const keep = () => {
+    const next = unsentMessages()
+    keepUnsentMessages(next.map(({ id, taskId, text, sentAt }) => ({ id, taskId, text, sentAt })))
+    for (const { id, attachments } of next) {
+      setDraftAttachments(
+        filesOf(id),
+        attachments.map((one) => ({ ...one })),
+      )
+    }
+    for (const { id } of held) {
+      if (!next.some((message) => message.id === id)) clearDraftAttachments(filesOf(id))
+    }
+    saveDraftAttachments()
+    held = next
+  }
+  adoptUnsentMessages(putBack)
+  const ends = [sentPrompts.subscribe(keep), messageQueue.subscribe(keep)]
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+async function putBack(messages: readonly UnsentMessage[]): Promise<void> {
+  for (const message of messages) {
+    const { id, taskId, text } = message
+    if (await isDelivered(message)) {
+      clearDraftAttachments(filesOf(id))
+      continue
+    }
+    // A task that the server never named is gone with its page, and a new one can take its text.
+    const key = isTemporaryId(taskId) ? 'new' : taskId
+    if (!holdsText(getComposerDraft(key), text)) addToDraft(key, text)
+    moveDraftAttachments(filesOf(id), key)
+    if (key !== taskId) moveToNewTask(taskId)
+  }
+  // Only then is the other copy forgotten.
+  saveComposerDrafts()
+  saveDraftAttachments()
+}
+
+/** The page may have gone after the text was stored elsewhere, and before it was forgotten here. */
+const holdsText = (draft: string, text: string): boolean => `\n${draft}\n`.includes(`\n${text}\n`)
+
+function moveToNewTask(taskId: string): void {
+  const text = getComposerDraft(taskId)
+  if (text) addToDraft('new', text)
+  deleteComposerDraft(taskId)
+  moveDraftAttachments(taskId, 'new')
+}
+
+// --- What the server has after all ----------------------------------------------------------
+
+const LISTED_WITHIN_MS = 10_000
+/** Of one machine's clock, as the server rounds it. */
+const CLOCK_STEP_MS = 2000
+
+async function isDelivered({ taskId, text, sentAt }: UnsentMessage): Promise<boolean> {
+  if (sentAt === null) return false
+  const isIt = (message: DisplayMessage): boolean =>
+    message.role === 'user' &&
+    message.content?.trim() === text &&
+    (parseTime(messageTime(message)) ?? 0) > sentAt - CLOCK_STEP_MS
+  const isIn = async (id: string): Promise<boolean> =>
+    (await fetchSession(id))?.messages.some(isIt) ?? false
+  if (!isTemporaryId(taskId)) return isIn(taskId)
+  await untilListed()
+  const begun = tasks
+    .get()
+    .filter(({ createdAt }) => (parseTime(createdAt) ?? 0) > sentAt - CLOCK_STEP_MS)
+  return (await Promise.all(begun.map(({ id }) => isIn(id)))).includes(true)
+}
+
+function untilListed(): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (tasksStatus.get() === 'loading') return
+      end()
+      clearTimeout(timer)
+      resolve()
+    }
+    const timer = setTimeout(() => {
+      end()
+      resolve()
+    }, LISTED_WITHIN_MS)
+    const end = tasksStatus.subscribe(look)
+    look()
+  })
+}

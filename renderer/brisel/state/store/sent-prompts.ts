@@ -1,0 +1,36 @@
+import { createStore } from '../../../lib/store'
+import { randomText } from '../../lib/random-text'
+import type { MessageAttachment } from '../../lib/turn/types'
+import type { SentPrompt, TaskWork } from './work'
+
+/** What the person sent and the server has not told that it has, in all tasks. */
+export const sentPrompts = createStore<readonly SentPrompt[]>([])
+
+/** Another try takes the place of the one before. */
+export function holdPrompt(
+  work: TaskWork,
+  text: string,
+  attachments: readonly MessageAttachment[],
+): void {
+  letGo((prompt) => prompt.work === work && prompt.text === text)
+  const prompt = { id: randomText(8), work, text, attachments, sentAt: Date.now() }
+  work.unconfirmedPrompt = prompt
+  sentPrompts.set([...sentPrompts.get(), prompt])
+}
+
+/** The server has it, or it is somewhere else where it is safe. */
+export function letGoOfPrompt(work: TaskWork): void {
+  const { unconfirmedPrompt: gone } = work
+  if (!gone) return
+  work.unconfirmedPrompt = null
+  letGo((prompt) => prompt === gone)
+}
+
+/** @param text without it, all that was sent to the task */
+export const forgetPrompts = (work: TaskWork, text?: string): void =>
+  letGo((prompt) => prompt.work === work && (text === undefined || prompt.text === text))
+
+function letGo(isGone: (prompt: SentPrompt) => boolean): void {
+  const left = sentPrompts.get().filter((prompt) => !isGone(prompt))
+  if (left.length < sentPrompts.get().length) sentPrompts.set(left)
+}

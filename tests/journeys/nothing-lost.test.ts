@@ -1,0 +1,112 @@
+// However the app ends, what a person wrote and chose is there at the next start. BRISEL_ROUNDS asks for more
+// than the few rounds of each run.
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, onTestFinished, test } from 'vitest'
+import { type JourneyApp, startApp } from './tools/app'
+import { openHome } from './tools/picture'
+
+const ROUNDS = Number(process.env['BRISEL_ROUNDS'] ?? 4)
+const FIELD = '.composer-frame textarea'
+/** By then a text is kept that nobody has sent. A message is kept at once. */
+const TYPED_MS = 700
+const SENT_MS = 100
+
+const ENDS = [
+  ['a power cut', (app: JourneyApp) => app.crash()],
+  ['a quit', (app: JourneyApp) => app.quit()],
+  ['a killed app', (app: JourneyApp) => app.kill('SIGKILL')],
+] as const
+
+/** All that can be found again: what the composers hold, and what the server has. */
+const FIND_ALL = `(async () => {
+  const api = 'http://127.0.0.1:' + vekkotron.serverPort + '/api/v1/conversations/'
+  const read = async (path) => (await fetch(api + path)).text()
+  const { conversations } = JSON.parse(await read('?project=all&limit=200'))
+  const histories = await Promise.all(conversations.map(({ id }) => read(id + '/items?limit=200')))
+  return [localStorage.getItem('vekko.composerDrafts'), ...histories].join()
+})()`
+
+interface Step {
+  readonly act: (app: JourneyApp, text: string) => Promise<void>
+  readonly ms: number
+}
+
+const write = async (app: JourneyApp, text: string): Promise<void> => {
+  await app.click(FIELD)
+  // The press may have fallen into what stands there.
+  await app.press('Control+End')
+  await app.type(text)
+}
+const send = async (app: JourneyApp, text: string): Promise<void> => {
+  await write(app, text)
+  await app.press('Enter')
+}
+
+/** A sitting: it may end after each of these. */
+const STEPS: Readonly<Record<string, Step>> = {
+  'A note': { act: write, ms: TYPED_MS },
+  'A task': { act: send, ms: SENT_MS },
+  'Another question': { act: send, ms: SENT_MS },
+  'And one more': { act: send, ms: SENT_MS },
+  'Half a thought': { act: write, ms: TYPED_MS },
+}
+
+const SHOWN_THEME = 'document.body.dataset.theme'
+
+async function changeTheme(app: JourneyApp): Promise<string> {
+  const next = (await app.evaluate(SHOWN_THEME)) === 'dark' ? 'Light' : 'Dark'
+  await app.click('.display-entry')
+  await app.click(next)
+  await app.press('Escape')
+  await app.notSee('.modal')
+  return next.toLowerCase()
+}
+
+/** Answers what must be there afterwards. */
+async function work(app: JourneyApp, round: number): Promise<readonly string[]> {
+  const steps = Object.entries(STEPS).slice(0, 1 + ((round * 3 + 1) % 5))
+  const texts: string[] = []
+  for (const [what, { act, ms }] of steps) {
+    const text = `${what} of sitting ${round}.`
+    await act(app, text)
+    texts.push(text)
+    await wait(ms)
+  }
+  return texts
+}
+
+test('nothing is lost, however the app ends', { timeout: 60_000 + ROUNDS * 30_000 }, async () => {
+  const home = await mkdtemp(join(tmpdir(), 'brisel-lost-'))
+  onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
+  // An answer takes longer than a sitting.
+  const env = { BRISEL_AGENT_SPEED: '1' }
+  let expected: readonly string[] = []
+  let theme = 'dark'
+  for (let round = 0; round <= ROUNDS; round += 1) {
+    const [ending, end] = ENDS[round % ENDS.length] ?? ENDS[0]
+    const app = await startApp({ home, env })
+    try {
+      if (round === 0) await openHome(app)
+      await app.see(FIELD)
+      expect(await app.evaluate(SHOWN_THEME)).toBe(theme)
+      await expect
+        .poll(
+          async () => {
+            const all = await app.evaluate<string>(FIND_ALL)
+            return expected.filter((text) => !all.includes(text))
+          },
+          { timeout: 10_000, message: `lost before sitting ${round}` },
+        )
+        .toEqual([])
+      theme = await changeTheme(app)
+      expected = [...expected, ...(await work(app, round))]
+      await end(app)
+    } catch (error) {
+      await app.quit()
+      throw new Error(`After ${ending}, in round ${round}: ${String(error)}`, { cause: error })
+    }
+  }
+})
