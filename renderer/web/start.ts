@@ -17,11 +17,7 @@ import { provideWebModules } from '../platform/host'
 export async function openHostedPage(): Promise<void> {
   watchOrganizationTransition()
   const signIn = () => import('./sign-in')
-  provideWebModules({
-    signIn,
-    boundary: () => import('../organizationRequestBoundary'),
-    drivePicker: () => import('./drive-picker'),
-  })
+  provideWebModules({ signIn, boundary: () => import('../organizationRequestBoundary') })
   if (!(await isForMembers())) return
   const { identityClient, mobileSession, mobileShellAdapter } = await signIn()
   const restored = await mobileSession?.restore()
