@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
-import { startModelServer } from './tools/model-server'
+import { setUpOwnModel, startModelServer } from './tools/model-server'
 import { openHome } from './tools/picture'
 
 const COMPOSER = '.composer-frame textarea'
@@ -40,18 +40,6 @@ const addFile = (app: JourneyApp, name: string): Promise<void> =>
   })()`)
 
 // --- The steps, in the order in which a person takes them --------------------------------------
-
-async function setUpOwnModel(app: JourneyApp, modelServer: string): Promise<void> {
-  await app.click('Continue without an account →')
-  await app.click('Custom')
-  await app.click('http://127.0.0.1:11434/v1')
-  await app.type(`${modelServer}/v1`)
-  await app.click('Enter model name...')
-  await app.type('small-model')
-  await app.click('Connect')
-  await app.see('SETUP COMPLETE!')
-  await app.see('No tasks yet')
-}
 
 async function talk(app: JourneyApp): Promise<void> {
   await write(app, 'Which bread keeps longest?')
@@ -170,7 +158,7 @@ test(
 test('with a provider’s key, the model has the whole conversation', async () => {
   const key = 'sk-journey'
   const settings = {
-    anthropic_base_url: await startModelServer(key),
+    anthropic_base_url: await startModelServer(() => key),
     anthropic_api_key: key,
     planning_provider: 'anthropic',
   }

@@ -2,8 +2,10 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 import { onTestFinished } from 'vitest'
+import type { JourneyApp } from './app'
 
 interface Asked {
+  readonly model: string
   readonly stream?: boolean
   readonly messages: readonly { readonly role: string }[]
 }
@@ -20,17 +22,24 @@ const PIECES = {
 /**
  * A model, as people run one on their own machine (`/v1/chat/completions`) or reach with a key
  * (`/v1/messages`). It counts the questions, which tells whether it was given the whole conversation.
+ * @param keyNow the only key that it takes, which may change
  */
-export async function startModelServer(key?: string): Promise<string> {
+export async function startModelServer(
+  keyNow: () => string = () => '',
+  name = 'small-model',
+): Promise<string> {
   const server = createServer(async (request, response) => {
-    if (request.method === 'GET') return response.end('{"data":[{"id":"small-model"}]}')
-    if (key && request.headers['x-api-key'] !== key) return response.writeHead(401).end('{}')
-    const { stream, messages } = (await json(request)) as Asked
+    const { 'x-api-key': sent, authorization } = request.headers
+    if (keyNow() && ![sent, authorization?.replace('Bearer ', '')].includes(keyNow())) {
+      return response.writeHead(401).end('{}')
+    }
+    if (request.method === 'GET') return response.end(JSON.stringify({ data: [{ id: name }] }))
+    const { model, stream, messages } = (await json(request)) as Asked
     const questions = messages.filter(({ role }) => role === 'user').length
     const kind = request.url?.endsWith('/messages') ? 'messages' : 'completions'
     if (!stream) return response.end('{}')
     response.writeHead(200, { 'Content-Type': 'text/event-stream' })
-    for (const piece of ['Rye keeps longest. ', `That was question ${questions}.`]) {
+    for (const piece of ['Rye keeps longest. ', `That was question ${questions}.`, ` – ${model}`]) {
       response.write(`data: ${JSON.stringify(PIECES[kind](piece))}\n\n`)
     }
     return response.end('data: {"type":"message_stop"}\n\ndata: [DONE]\n\n')
@@ -41,4 +50,17 @@ export async function startModelServer(key?: string): Promise<string> {
     server.close()
   })
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}
+
+/** The first run of somebody who has a model of their own. */
+export async function setUpOwnModel(app: JourneyApp, modelServer: string): Promise<void> {
+  await app.click('Continue without an account →')
+  await app.click('Custom')
+  await app.click('http://127.0.0.1:11434/v1')
+  await app.type(`${modelServer}/v1`)
+  await app.click('Enter model name...')
+  await app.type('small-model')
+  await app.click('Connect')
+  await app.see('SETUP COMPLETE!')
+  await app.see('No tasks yet')
 }
