@@ -79,7 +79,11 @@ function withSpaceOutside(runs: readonly InlineRun[]): readonly InlineRun[] {
     const before = parts.slice(0, at).findLast((part) => !isSpace(part))
     const after = parts.slice(at + 1).find((part) => !isSpace(part))
     const around = sharedMarks(before?.marks ?? [], after?.marks ?? [])
-    return { ...run, marks: sharedMarks(run.marks, around) }
+    // Between two bold words a space is as good as bold, and they stay together.
+    const unseen = around.findIndex((mark) => mark !== 'strong' && mark !== 'em')
+    const own = sharedMarks(run.marks, around)
+    const joined = unseen < 0 ? around : around.slice(0, unseen)
+    return { ...run, marks: own.length > joined.length ? own : joined }
   })
 }
 

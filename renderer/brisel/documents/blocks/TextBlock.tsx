@@ -20,7 +20,11 @@ export interface TextBlockProps {
 
 const BULLETS = ['•', '◦', '▪'] as const
 
-const bulletOf = ({ indent = 0 }: DocText): string | undefined => BULLETS[indent % BULLETS.length]
+/** Drawn by the stylesheet: it is no text of the page, and the caret passes it. */
+function signOf({ type, indent = 0 }: DocText, number = 1): string | undefined {
+  if (type === 'numbered') return `${number}.`
+  return type === 'bullet' ? BULLETS[indent % BULLETS.length] : undefined
+}
 
 export const CalloutIcon = ({ tone = 'info' }: { readonly tone?: string }) => (
   <Icon of={CALLOUT_TONE_ICONS[tone] ?? 'info'} />
@@ -63,16 +67,14 @@ function TaskBox({ block, editable, onOps }: Omit<TextBlockProps, 'edit' | 'lone
 }
 
 function markOf(props: TextBlockProps): ReactNode {
-  const { block, number = 1 } = props
+  const { block } = props
   switch (block.type) {
     case 'task':
       return <TaskBox {...props} />
-    case 'numbered':
-      return <span className="doc-mark" data-mark={`${number}.`} />
-    case 'bullet':
-      return <span className="doc-mark" data-mark={bulletOf(block)} />
     case 'callout':
       return <CalloutIcon tone={block.tone} />
+    case 'numbered':
+    case 'bullet':
     case 'paragraph':
     case 'heading':
     case 'quote':
@@ -108,6 +110,7 @@ export function TextBlock(props: TextBlockProps) {
       data-level={block.type === 'heading' ? (block.level ?? 2) : undefined}
       data-tone={block.type === 'callout' ? (block.tone ?? 'info') : undefined}
       data-indent={block.indent || undefined}
+      data-sign={signOf(block, props.number)}
     >
       {markOf(props)}
       <CalloutTitle {...props} />

@@ -1,0 +1,271 @@
+import type { CDPSession, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, afterEach, describe, expect, test } from 'vitest'
+import { servePage, type ServedPage } from '../benchmarks/tools/page'
+
+/** Writing in a document, by key and by pointer, where carets and selections are real. */
+
+let served: ServedPage
+let page: Page
+let method: CDPSession
+
+beforeAll(async () => {
+  served = await servePage('document-page')
+})
+afterAll(() => served?.close())
+beforeEach(async () => {
+  page = await served.open('blocksOf')
+  method = await page.context().newCDPSession(page)
+})
+afterEach(() => page.close())
+
+const open = async (markdown: string) => {
+  await page.evaluate(`open(${JSON.stringify(markdown)})`)
+  await page.locator('.doc-page').waitFor()
+}
+const keys = async (...pressed: readonly string[]) => {
+  for (const key of pressed) await page.keyboard.press(key)
+}
+const type = (text: string) => page.keyboard.type(text)
+
+/** What the server has of the document, a line a block. */
+const saved = () =>
+  page.evaluate<
+    readonly string[]
+  >(`server.doc.tabs[0].blocks.map(({ type, text = '', level, indent }) =>
+    [type, level ?? (indent || ''), ' ', text].join(''))`)
+const expectSaved = (...lines: readonly string[]) => expect.poll(saved).toEqual(lines)
+
+/** Where a text stands in the window, so many characters into it. */
+const placeOf = (text: string, offset = 0) =>
+  page.evaluate<readonly [number, number]>(`(() => {
+    const walker = document.createTreeWalker(document.querySelector('.doc-page'), NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) {
+      const at = walker.currentNode.data.indexOf(${JSON.stringify(text)})
+      if (at < 0) continue
+      const range = document.createRange()
+      range.setStart(walker.currentNode, at + ${offset})
+      const { x, y, height } = range.getBoundingClientRect()
+      return [x, y + height / 2]
+    }
+  })()`)
+const click = async (text: string, offset = 0, clickCount = 1) =>
+  page.mouse.click(...(await placeOf(text, offset)), { clickCount })
+const drag = async (from: readonly [string, number], to: readonly [string, number]) => {
+  await page.mouse.move(...(await placeOf(...from)))
+  await page.mouse.down()
+  await page.mouse.move(...(await placeOf(...to)), { steps: 6 })
+  await page.mouse.up()
+}
+const selected = () => page.evaluate<string>('getSelection().toString()')
+const compose = (text: string) =>
+  method.send('Input.imeSetComposition', {
+    text,
+    selectionStart: text.length,
+    selectionEnd: text.length,
+  })
+const agentWrites = (block: number, text: string) =>
+  page.evaluate(`server.change([{ op: 'update', id: server.doc.tabs[0].blocks[${block}].id,
+    set: { text: ${JSON.stringify(text)} } }], 'agent')`)
+
+test('a page is written without taking the hands off the keys', async () => {
+  await open('')
+  await page.locator('.doc-empty-area').click()
+  await type('Findings')
+  await keys('Enter')
+  await type('- one')
+  await keys('Enter', 'Tab')
+  await type('two')
+  await keys('Enter', 'Shift+Tab', 'Enter')
+  await type('## Why')
+  await keys('Enter')
+  await type('---')
+  await type('Most ')
+  await keys('Control+b')
+  await type('left')
+  await keys('Control+b')
+  await type(' early')
+  await expectSaved(
+    'paragraph Findings',
+    'bullet one',
+    'bullet1 two',
+    'heading2 Why',
+    'divider ',
+    'paragraph Most **left** early',
+  )
+  await keys('ArrowUp', 'Home')
+  await type('Reasons: ')
+  await keys('Home', 'Backspace')
+  await expect.poll(saved).toContain('paragraph Reasons: Why')
+})
+
+describe('splitting and joining', () => {
+  test('bold text stays bold on both sides, and becomes one again', async () => {
+    await open('a **bold word** b')
+    await click('bold', 5)
+    await keys('Enter')
+    await expectSaved('paragraph a **bold** ', 'paragraph **word** b')
+    await keys('Backspace')
+    await expectSaved('paragraph a **bold word** b')
+    await type('|')
+    await expectSaved('paragraph a **bold |word** b')
+  })
+
+  test('what was selected gives way to the line break', async () => {
+    await open('one two three')
+    await drag(['one', 4], ['three', 0])
+    await keys('Enter')
+    await expectSaved('paragraph one ', 'paragraph three')
+  })
+})
+
+describe('a selection over several blocks', () => {
+  const text = 'Alpha one\n\nBeta **two**\n\n- Gamma three\n\nDelta'
+
+  test('is drawn with the pointer, and typed over', async () => {
+    await open(text)
+    await drag(['Alpha', 6], ['Gamma', 5])
+    expect(await selected()).toBe('one\nBeta two\nGamma')
+    await type('new')
+    await expectSaved('paragraph Alpha new three', 'paragraph Delta')
+  })
+
+  test('grows with Shift, and is deleted', async () => {
+    await open(text)
+    await click('Beta', 4)
+    await keys('Shift+ArrowDown', 'Shift+ArrowDown', 'Delete')
+    await expectSaved('paragraph Alpha one', 'paragraph Betaa')
+    await keys('Control+z')
+    await expect.poll(async () => (await saved()).length).toBe(4)
+  })
+
+  test('is copied with its kinds and marks, and pasted as new blocks', async () => {
+    await open(text)
+    await click('Beta')
+    await keys('Control+a', 'Control+a', 'Control+c', 'ArrowRight', 'Enter', 'Control+v')
+    const lines = [
+      'paragraph Alpha one',
+      'paragraph Beta **two**',
+      'bullet Gamma three',
+      'paragraph Delta',
+    ]
+    await expectSaved(...lines, ...lines)
+  })
+
+  test('gives way to what an input method composes', async () => {
+    await open(text)
+    await drag(['Alpha', 6], ['Gamma', 6])
+    await compose('に')
+    await compose('にほん')
+    await method.send('Input.insertText', { text: '日本' })
+    await type('!')
+    await expectSaved('paragraph Alpha 日本!three', 'paragraph Delta')
+  })
+})
+
+describe('while another writes in the same paragraph', () => {
+  test('both texts stay, and the caret where it was', async () => {
+    await open('The price rose.')
+    await click('rose', 4)
+    await type(' fast')
+    await agentWrites(0, 'In June, the price rose.')
+    await type('er')
+    await expectSaved('paragraph In June, the price rose faster.')
+  })
+
+  test('a composition goes on undisturbed', async () => {
+    await open('価格')
+    await click('価格', 2)
+    await compose('が')
+    await agentWrites(0, '新しい価格')
+    await compose('があ')
+    await method.send('Input.insertText', { text: 'が上がる' })
+    await expectSaved('paragraph 新しい価格が上がる')
+  })
+
+  test('what is typed survives that its paragraph is replaced', async () => {
+    await open('The price rose.')
+    await click('rose', 4)
+    await type(' by half')
+    await page.evaluate(`server.change([{ op: 'replace', target: server.doc.tabs[0].blocks[0].id,
+      markdown: '# Prices\\n\\nThey went up.' }], 'agent')`)
+    await expect.poll(async () => (await saved()).join()).toContain('by half')
+  })
+})
+
+test('a refused change is tried again, and what was typed since is kept', async () => {
+  await open('One')
+  await page.evaluate('server.refusal = 503')
+  await click('One', 3)
+  await type(' two')
+  await expect.poll(() => page.locator('.doc-state').textContent()).toBe('Not saved yet')
+  await type(' three')
+  await page.evaluate('server.refusal = 0')
+  await expectSaved('paragraph One two three')
+})
+
+describe('pasting', () => {
+  const paste = (html: string, text = '') =>
+    page.evaluate(`(() => {
+      const data = new DataTransfer()
+      data.setData('text/html', ${JSON.stringify(html)})
+      data.setData('text/plain', ${JSON.stringify(text)})
+      const event = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true })
+      document.activeElement.dispatchEvent(event)
+    })()`)
+
+  test.each<[string, string, readonly string[]]>([
+    [
+      'a web page',
+      `<h2 style="color:red">Why</h2><p>Most <b>left</b>, see <a href="https://x.org/a" onclick="alert(1)">notes</a>.</p>
+       <ul><li>one</li><li>two<ol><li>deep</li></ol></li></ul><script>alert(1)</script><blockquote>Said</blockquote>`,
+      [
+        'heading2 Why',
+        'paragraph Most **left**, see [notes](https://x.org/a).',
+        'bullet one',
+        'bullet two',
+        'numbered1 deep',
+        'quote Said',
+      ],
+    ],
+    [
+      'a word processor',
+      `<html><body><!--StartFragment--><p class=MsoNormal><b>Plan</b><o:p></o:p></p>
+       <p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>·<span>&nbsp;</span></span>first</p>
+       <p class=MsoListParagraph style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>o<span>&nbsp;</span></span>nested</p><!--EndFragment--></body></html>`,
+      ['paragraph **Plan**', 'bullet first', 'bullet1 nested'],
+    ],
+    [
+      'an online document',
+      `<b style="font-weight:normal" id="docs-internal-guid-1"><p><span style="font-weight:400">plain </span><span style="font-weight:700">bold</span></p><p><span style="font-style:italic">slanted</span></p></b>`,
+      ['paragraph plain **bold**', 'paragraph *slanted*'],
+    ],
+    ['plain text', '', ['paragraph first line', 'paragraph second line']],
+  ])('%s', async (_name, html, lines) => {
+    await open('')
+    await page.locator('.doc-empty-area').click()
+    await paste(html, 'first line\n\nsecond line')
+    await expectSaved(...lines)
+  })
+
+  test('a few words go into the line with their marks, and a spreadsheet becomes a table', async () => {
+    await open('Price')
+    await click('Price', 5)
+    await type(': ')
+    await paste('<span style="font-size:30px">up <i>fast</i></span>', 'up fast')
+    await expectSaved('paragraph Price: up *fast*')
+    await paste(
+      '<table><tr><td>Plan</td><td>Left</td></tr><tr><td>Team</td><td>31</td></tr></table>',
+    )
+    await expect.poll(saved).toEqual(['paragraph Price: up *fast*', 'table '])
+  })
+
+  test('code keeps its lines', async () => {
+    await open('')
+    await page.locator('.doc-empty-area').click()
+    await type('x')
+    const html =
+      '<div style="font-family: monospace; white-space: pre;"><span style="color:blue">a</span> = 1</div>'
+    await paste(html, 'a = 1')
+    await expectSaved('paragraph xa = 1')
+  })
+})
