@@ -4,10 +4,12 @@ import { defineConfig, type Plugin } from 'vite'
 
 /** What runs in frames of its own, each as one script. */
 const scripts = {
+  editor: 'renderer/frames/page/editor.ts',
   docx: 'renderer/frames/documents/docx/render.ts',
   pdf: 'renderer/frames/documents/pdf/render.ts',
   // The same with a large decoder, which few files need and all would wait for.
   pdf_jpeg2000: 'renderer/frames/documents/pdf/render.ts',
+  preview: 'renderer/frames/page/preview.ts',
   pptx: 'renderer/frames/documents/pptx/render.ts',
   xlsx: 'renderer/frames/documents/xlsx/render.ts',
 }

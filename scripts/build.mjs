@@ -23,7 +23,15 @@ const targets = [
   {
     name: 'node',
     config: 'vite.node.config.ts',
-    sources: ['main', 'shell', 'stand-ins', 'shared', 'vite.node.config.ts', 'package-lock.json'],
+    sources: [
+      'main',
+      'shell',
+      'stand-ins',
+      'renderer/frames',
+      'shared',
+      'vite.node.config.ts',
+      'package-lock.json',
+    ],
   },
 ]
 

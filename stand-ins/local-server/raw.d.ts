@@ -4,3 +4,11 @@ declare module '*?raw' {
   // oxlint-disable-next-line import/no-default-export
   export default text
 }
+
+interface ImportMeta {
+  /** Files that may not be there yet, as text. */
+  glob(
+    files: string,
+    options: { readonly query: '?raw'; readonly import: 'default'; readonly eager: true },
+  ): Readonly<Record<string, string>>
+}

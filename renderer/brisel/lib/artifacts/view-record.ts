@@ -9,6 +9,7 @@ import {
   type ViewInput,
   type ViewRecord,
 } from '../../../../shared/preview-view'
+import { textOf } from '../records'
 
 function isPath(value: unknown): value is string {
   if (typeof value !== 'string' || value === '' || value.length > LIMITS.path) return false
@@ -25,7 +26,9 @@ function readInput(value: unknown): ViewInput | null {
   if (type === 'key' && typeof key === 'string' && Object.hasOwn(KEY_CODES, key)) {
     return { type, key, shiftKey: value['shiftKey'] === true }
   }
-  return type === 'click' && isPath(path) ? { type, path, label: clip(label, LIMITS.label) } : null
+  return type === 'click' && isPath(path)
+    ? { type, path, label: clip(textOf(label), LIMITS.label) }
+    : null
 }
 
 /** What a page says of its reader's place, as far as it keeps to the rules. Null where it doesn't. */
@@ -53,6 +56,6 @@ export function parseViewRecord(message: unknown): ViewRecord | null {
         : null,
     inputs,
     overflow,
-    heading: typeof heading === 'string' ? clip(heading, LIMITS.heading) : '',
+    heading: clip(textOf(heading), LIMITS.heading),
   }
 }

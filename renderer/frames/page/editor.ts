@@ -1,0 +1,227 @@
+/**
+ * Lets people write in a page where they read it. It is the page's first script, so that its listeners
+ * run ahead of the page's own, and the page never learns the token that its messages carry.
+ */
+import { isRecord } from '../../../shared/json'
+import type { ViewRecord } from '../../../shared/preview-view'
+import { recordView } from './recorder'
+import { replayView } from './replay'
+
+const FROM_PAGE = 'brisel-artifact-visual-editor'
+const FROM_APP = 'brisel-artifact-visual-editor-parent'
+const MARK = 'data-brisel-editable-id'
+const SELECTED = 'data-brisel-editor-selected'
+const MODE = 'data-brisel-editor-mode'
+
+const own = document.currentScript as HTMLScriptElement | null
+const token = own?.dataset['token'] ?? ''
+own?.remove()
+
+let mode: 'edit' | 'navigate' = 'edit'
+let active: HTMLElement | null = null
+/** What the active block held when it was chosen. */
+let before = ''
+/** The focus that follows a press is no key's doing. */
+let isPressed = false
+let isSyncing = false
+let hasShownView = false
+
+const tell = (type: string, fields: object = {}): void =>
+  parent.postMessage({ source: FROM_PAGE, token, type, ...fields }, '*')
+
+const blocks = (): readonly HTMLElement[] => [
+  ...document.querySelectorAll<HTMLElement>(`[${MARK}]`),
+]
+const blockOf = (target: EventTarget | null): HTMLElement | null => {
+  const element = target instanceof Element ? target : (target as Node | null)?.parentElement
+  return element?.closest<HTMLElement>(`[${MARK}]`) ?? null
+}
+const idOf = (block: HTMLElement): string => block.getAttribute(MARK) ?? ''
+
+const KINDS: Readonly<Record<string, string>> = {
+  p: 'Paragraph',
+  li: 'List item',
+  button: 'Button label',
+  figcaption: 'Caption',
+  caption: 'Caption',
+}
+const labelOf = (block: HTMLElement): string =>
+  block.ariaLabel ||
+  (/^h[1-6]$/.test(block.localName) ? 'Heading' : (KINDS[block.localName] ?? 'Text'))
+
+function finish(): void {
+  if (!active) return
+  for (const name of ['contenteditable', 'spellcheck', SELECTED]) active.removeAttribute(name)
+  active = null
+  before = ''
+  tell('selection', { elementId: null, label: null })
+}
+
+function activate(block: HTMLElement, placesCaret: boolean): void {
+  if (block === active) return
+  finish()
+  active = block
+  before = block.innerHTML
+  block.setAttribute('contenteditable', 'true')
+  block.setAttribute('spellcheck', 'true')
+  block.setAttribute(SELECTED, '')
+  if (placesCaret) {
+    block.focus({ preventScroll: true })
+    getSelection()?.selectAllChildren(block)
+    getSelection()?.collapseToEnd()
+  }
+  tell('selection', { elementId: idOf(block), label: labelOf(block) })
+}
+
+const tellChange = (): void => {
+  if (active) tell('change', { elementId: idOf(active), html: active.innerHTML })
+}
+
+function setMode(wanted: unknown): void {
+  if (wanted !== 'edit' && wanted !== 'navigate') return
+  finish()
+  mode = wanted
+  document.documentElement.setAttribute(MODE, mode)
+}
+
+// --- The person's hands: ahead of the page's own listeners ---------------------------------------
+
+const isHeld = ({ isTrusted }: Event): boolean => isTrusted && mode === 'edit' && !isSyncing
+
+addEventListener(
+  'pointerdown',
+  (event) => {
+    if (!isHeld(event)) return
+    isPressed = true
+    setTimeout(() => (isPressed = false))
+    event.stopImmediatePropagation()
+    const block = blockOf(event.target)
+    if (block) activate(block, false)
+    else finish()
+  },
+  true,
+)
+for (const type of ['mousedown', 'pointerup', 'mouseup', 'dblclick', 'contextmenu']) {
+  addEventListener(type, (event) => isHeld(event) && event.stopImmediatePropagation(), true)
+}
+// No link opens and no form is sent while someone writes.
+for (const type of ['click', 'auxclick', 'submit']) {
+  const hold = (event: Event) => {
+    if (!isHeld(event)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  addEventListener(type, hold, true)
+}
+
+function insertLineBreak(): void {
+  document.execCommand('insertLineBreak')
+  tellChange()
+}
+
+function step(event: KeyboardEvent): void {
+  const all = blocks()
+  const next = all[all.indexOf(active as HTMLElement) + (event.shiftKey ? -1 : 1)]
+  if (!next) return finish()
+  event.preventDefault()
+  activate(next, true)
+}
+
+function cancel(): void {
+  if (!active) return
+  active.innerHTML = before
+  tell('cancel', { elementId: idOf(active) })
+  finish()
+}
+
+addEventListener(
+  'keydown',
+  (event) => {
+    if (!event.isTrusted || !active || isSyncing) return
+    event.stopImmediatePropagation()
+    const { key, ctrlKey, metaKey, isComposing } = event
+    // These belong to whoever writes with an input method.
+    if (isComposing) return
+    if ((ctrlKey || metaKey) && key.toLowerCase() === 's') {
+      event.preventDefault()
+      tell('save')
+    } else if (key === 'Escape') {
+      event.preventDefault()
+      cancel()
+    } else if (key === 'Tab') {
+      step(event)
+    } else if (key === 'Enter') {
+      event.preventDefault()
+      insertLineBreak()
+    }
+  },
+  true,
+)
+
+// --- What the page has to be there for -----------------------------------------------------------
+
+const isInActive = ({ isTrusted, target }: Event): boolean =>
+  isTrusted && active !== null && active.contains(target as Node)
+
+function listen(): void {
+  document.addEventListener('focusin', (event) => {
+    const block = blockOf(event.target)
+    if (event.isTrusted && mode === 'edit' && !isPressed && block) activate(block, true)
+  })
+  const hearInput = (event: Event) => {
+    if (!isInActive(event)) return
+    event.stopImmediatePropagation()
+    tellChange()
+  }
+  document.addEventListener('input', hearInput, true)
+  const paste = (event: ClipboardEvent) => {
+    if (!isInActive(event)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    const text = event.clipboardData?.getData('text/plain')
+    if (text) document.execCommand('insertText', false, text)
+    tellChange()
+  }
+  document.addEventListener('paste', paste, true)
+  const refuse = (event: Event) => isInActive(event) && event.preventDefault()
+  document.addEventListener('drop', refuse, true)
+}
+
+const recorder = recordView({
+  tell: (view) => tell('view', { view }),
+  isPaused: () => isSyncing,
+  countsClicks: () => mode === 'navigate',
+  edited: () => active,
+})
+
+async function showView(view: unknown): Promise<void> {
+  if (hasShownView || !isRecord(view)) return
+  hasShownView = true
+  finish()
+  isSyncing = true
+  const record = view as unknown as ViewRecord
+  const status = await replayView(record)
+  isSyncing = false
+  tell('view-applied', { status })
+  if (status === 'ok') recorder.take(Array.isArray(record.inputs) ? record.inputs : [])
+}
+
+function begin(): void {
+  document.documentElement.setAttribute(MODE, mode)
+  const tellReady = () => tell('ready', { editableCount: blocks().length })
+  tellReady()
+  listen()
+  addEventListener('message', ({ isTrusted, source, data }: MessageEvent<unknown>) => {
+    if (!isTrusted || source !== parent || !isRecord(data) || data['source'] !== FROM_APP) return
+    if (data['type'] === 'status') tellReady()
+    if (data['type'] === 'mode') setMode(data['mode'])
+    if (data['type'] === 'view') void showView(data['view'])
+    if (data['type'] === 'finish') {
+      active?.blur()
+      finish()
+    }
+  })
+}
+
+if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', begin)
+else begin()

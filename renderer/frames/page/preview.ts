@@ -1,0 +1,48 @@
+/**
+ * Runs in each previewed page, ahead of the page's own scripts. By it the app knows where the reader
+ * is and what goes wrong, and leads them back to their place when the page was built anew.
+ */
+import { isRecord } from '../../../shared/json'
+import type { ViewRecord } from '../../../shared/preview-view'
+import { reportProblems } from './problems'
+import { recordView } from './recorder'
+import { replayView } from './replay'
+import { reportSize } from './size'
+import { tellApp } from './tell'
+import { keepState } from './widget'
+
+function follow(): void {
+  tellApp('document-start')
+  reportProblems(tellApp)
+  reportSize(tellApp)
+  const takeState = keepState(tellApp)
+
+  let isRestoring = false
+  const recorder = recordView({
+    tell: (view) => tellApp('view', view),
+    isPaused: () => isRestoring,
+    countsClicks: () => true,
+    edited: () => null,
+  })
+  const restore = async (view: unknown) => {
+    if (!isRecord(view)) return
+    isRestoring = true
+    const record = view as unknown as ViewRecord
+    const status = await replayView(record)
+    isRestoring = false
+    tellApp('view-restored', { status })
+    if (status === 'ok') recorder.take(record.inputs)
+  }
+  addEventListener('message', ({ source, data }: MessageEvent<unknown>) => {
+    if (source !== parent || !isRecord(data) || data['source'] !== 'vekko-preview-parent') return
+    const { type, mode } = data
+    if (type === 'restore') void restore(data['view'])
+    if (type === 'theme' && (mode === 'dark' || mode === 'light')) {
+      document.documentElement.dataset['theme'] = mode
+      document.documentElement.style.colorScheme = mode
+    }
+    takeState(type, data)
+  })
+}
+
+if (parent !== window) follow()

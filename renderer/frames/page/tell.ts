@@ -1,0 +1,10 @@
+export type Tell = (type: string, fields?: object) => void
+
+/** Tells the app. What cannot be sent is not worth a fault in the page. */
+export const tellApp: Tell = (type, fields) => {
+  try {
+    parent.postMessage({ ...fields, source: 'vekko-preview', type }, '*')
+  } catch {
+    // It holds something that cannot leave the page.
+  }
+}

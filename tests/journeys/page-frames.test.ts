@@ -1,0 +1,157 @@
+// The scripts that run in pages of the agent: where the reader is, what goes wrong, and writing in place.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { type Browser, chromium, type FrameLocator, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../shell/browser/find-browser.mjs'
+import {
+  prepareEditableDocument,
+  replaceBlock,
+} from '../../renderer/brisel/lib/artifacts/html-visual-editor-document'
+import { parseViewRecord } from '../../renderer/brisel/lib/artifacts/view-record'
+
+const scriptOf = (name: string): string =>
+  readFileSync(join(import.meta.dirname, `../../dist/frames/${name}.js`), 'utf8')
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser() })
+})
+afterAll(() => browser?.close())
+
+interface Told {
+  readonly type: string
+  readonly [name: string]: unknown
+}
+
+interface Shown {
+  readonly page: Page
+  readonly frame: FrameLocator
+  readonly heard: () => Promise<readonly Told[]>
+  readonly say: (message: object) => Promise<void>
+  readonly last: (type: string) => Promise<Told | undefined>
+}
+
+/** Shows a document in a frame as the app does, and listens to it. */
+async function show(document: string): Promise<Shown> {
+  const page = await browser.newPage({ viewport: { width: 900, height: 600 } })
+  await page.setContent(
+    '<iframe sandbox="allow-scripts" style="width:800px;height:500px"></iframe>',
+  )
+  await page.evaluate((srcdoc) => {
+    const told: unknown[] = []
+    Object.assign(window, { told })
+    addEventListener('message', ({ data }) => told.push(data))
+    const frame = globalThis.document.querySelector('iframe')
+    if (frame) frame.srcdoc = srcdoc
+  }, document)
+  const heard = () => page.evaluate<readonly Told[]>('told')
+  return {
+    page,
+    frame: page.frameLocator('iframe'),
+    heard,
+    say: (message) =>
+      page.evaluate((data) => window.frames[0]?.postMessage(data, '*'), message).then(() => {}),
+    last: async (type) => (await heard()).findLast((message) => message.type === type),
+  }
+}
+
+const SLIDES = `<!doctype html><html><head><title>Slides</title></head><body style="margin:0">
+<h1 id="title">One</h1><p id="text">Some <b>words</b> to read</p><a id="link" href="https://example.com/">Leave</a>
+<button id="next" onclick="go(1)">Next</button><div id="list" style="height:60px;overflow:auto"><div style="height:900px">long</div></div>
+<script>let at = 0; const names = ['One', 'Two', 'Three']
+function go(by) { at = (at + by + 3) % 3; document.querySelector('h1').textContent = names[at] }
+addEventListener('keydown', ({ key }) => key === 'ArrowRight' && go(1))
+addEventListener('click', () => (window.clicks = (window.clicks ?? 0) + 1))</script></body></html>`
+
+const withPreview = (html: string) =>
+  html.replace('<head>', `<head><script>${scriptOf('preview')}</script>`)
+
+test('a page that was built anew is led to where its reader was', async () => {
+  const first = await show(withPreview(SLIDES))
+  await first.frame.locator('#next').click()
+  await first.frame.locator('h1').click()
+  // What happens right after a click counts as its doing.
+  await first.page.waitForTimeout(300)
+  await first.page.keyboard.press('ArrowRight')
+  await first.frame.locator('#list').evaluate((list) => list.scrollTo(0, 300))
+  await expect.poll(async () => (await first.last('view'))?.['container']).toBeTruthy()
+  const view = parseViewRecord(await first.last('view'))
+  expect(view).toMatchObject({
+    heading: 'Three',
+    inputs: [
+      { type: 'click', path: '#next' },
+      { type: 'key', key: 'ArrowRight' },
+    ],
+    container: { path: '#list', top: 300 },
+  })
+
+  const next = await show(withPreview(SLIDES))
+  await expect.poll(() => next.last('document-start')).toBeTruthy()
+  await next.say({ source: 'vekko-preview-parent', type: 'restore', view })
+  await expect.poll(() => next.last('view-restored')).toMatchObject({ status: 'ok' })
+  expect(await next.frame.locator('h1').textContent()).toBe('Three')
+  expect(await next.frame.locator('#list').evaluate((list) => list.scrollTop)).toBe(300)
+})
+
+test('what goes wrong in a page is told', async () => {
+  const { heard } = await show(
+    withPreview(`<!doctype html><html><head></head><body><img src="https://missing.invalid/a.png">
+    <script>console.error('careful', 3); Promise.reject(new Error('later')); missing()</script></body></html>`),
+  )
+  await expect
+    .poll(async () => (await heard()).map(({ type }) => type).toSorted())
+    .toEqual(
+      expect.arrayContaining([
+        'console',
+        'document-start',
+        'error',
+        'rejection',
+        'resource',
+        'size',
+      ]),
+    )
+  const told = await heard()
+  expect(told[0]?.type).toBe('document-start')
+  expect(told.find(({ type }) => type === 'console')).toMatchObject({ message: 'careful 3' })
+  expect(told.find(({ type }) => type === 'rejection')).toMatchObject({ message: 'later' })
+})
+
+test('people write in a page as in a text, and the page holds still', async () => {
+  const script = scriptOf('editor')
+  const { content, elements } = prepareEditableDocument(SLIDES, { baseUrl: '', token: 't', script })
+  const { page, frame, last, say } = await show(content)
+  await expect.poll(() => last('ready')).toMatchObject({ editableCount: 5, token: 't' })
+
+  await frame.locator('#link').click()
+  expect(await last('selection')).toMatchObject({ label: 'Text' })
+  expect(await frame.locator('body').evaluate(() => Reflect.get(window, 'clicks'))).toBeUndefined()
+
+  await frame.locator('#text').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('!')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('More')
+  const changed = await last('change')
+  expect(changed).toMatchObject({ html: 'Some <b>words</b> to read!<br>More' })
+  const { content: source } = replaceBlock(
+    { content: SLIDES, elements },
+    String(changed?.['elementId']),
+    String(changed?.['html']),
+  )
+  expect(source).toBe(SLIDES.replace('to read', 'to read!<br>More'))
+
+  await page.keyboard.press('Escape')
+  expect(await frame.locator('#text').innerHTML()).toBe('Some <b>words</b> to read')
+  expect(await last('cancel')).toMatchObject({ elementId: changed?.['elementId'] })
+
+  await frame.locator('#title').click()
+  await page.keyboard.press('Tab')
+  expect(await last('selection')).toMatchObject({ label: 'Paragraph' })
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => last('save')).toBeTruthy()
+
+  await say({ source: 'brisel-artifact-visual-editor-parent', type: 'mode', mode: 'navigate' })
+  await frame.locator('#next').click()
+  await expect.poll(() => last('view')).toMatchObject({ view: { heading: 'Two' } })
+})
