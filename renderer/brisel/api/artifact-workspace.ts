@@ -88,8 +88,11 @@ function baseOf(artifact: ArtifactRecord): string {
   return base
 }
 
-export const loadArtifactSource = async (artifact: ArtifactRecord): Promise<ArtifactSource> =>
-  readSource(await apiRecord(baseOf(artifact)))
+/** @param path of another file than the main one */
+export const loadArtifactSource = async (
+  artifact: ArtifactRecord,
+  path?: string,
+): Promise<ArtifactSource> => readSource(await apiRecord(withQuery(baseOf(artifact), { path })))
 
 export interface SourceChange {
   readonly content: string

@@ -90,12 +90,20 @@ function format(date: number, name: string, options: Intl.DateTimeFormatOptions)
   return known.format(date)
 }
 
+const clockOf = (date: number): string =>
+  format(date, 'clock', { hour: 'numeric', minute: '2-digit' })
+
+export function formatClock(time: unknown): string {
+  const date = parseTime(time)
+  return date === null ? '' : clockOf(date)
+}
+
 export function formatTurnTime(time: unknown): string {
   const date = parseTime(time)
   if (date === null) return ''
   return sharedTranslator('chat')('chatView.turn.metaDateTime', {
     month: format(date, 'month', { month: 'short' }),
     day: new Date(date).getDate(),
-    time: format(date, 'clock', { hour: 'numeric', minute: '2-digit' }),
+    time: clockOf(date),
   })
 }

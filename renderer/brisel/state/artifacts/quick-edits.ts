@@ -5,6 +5,7 @@ import { createStore, type Store } from '../../../lib/store'
 import { currentRevisionOf, startQuickEdit, undoQuickEdit } from '../../api/artifact-workspace'
 import { isAbort, refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { withArtifactNote } from '../../lib/artifacts/artifact-note'
 import { textOf } from '../../lib/records'
 import { readSseEvents } from '../../lib/turn/sse-frames'
 import type { MessageAttachment } from '../../lib/turn/types'
@@ -99,8 +100,7 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
     })
 
   async function handOver({ id, text, images }: QuickRequest, summary = ''): Promise<void> {
-    const name = artifact.slug || artifact.title
-    const chatPrompt = name ? `${text}\n\n(About the artifact \`${name}\`.)` : text
+    const chatPrompt = withArtifactNote(artifact, text)
     const chatBefore = place.countInChat(chatPrompt)
     update(id, { state: 'handing-off', summary, chatPrompt, chatBefore })
     const isSent = await place.continueInChat(chatPrompt, images).catch(() => false)

@@ -2,13 +2,20 @@
 import { createStore, useStore } from '../../../lib/store'
 import { deleteArtifact, fetchArtifactsStrict } from '../../api/artifacts'
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
-import { readArtifact, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { artifactUuid } from '../../lib/artifacts/artifact-keys'
+import {
+  isWidgetArtifact,
+  readArtifact,
+  type ArtifactRecord,
+} from '../../lib/artifacts/artifact-kinds'
 import type { TurnStep } from '../../lib/turn/types'
 
 type Artifacts = readonly ArtifactRecord[]
 
 export const artifacts = createStore<Artifacts>([])
 export const artifactsLoaded = createStore(false)
+/** Until the server has told its list once, nothing can be said to be missing in it. */
+const isComplete = createStore(false)
 
 /** Only the answer to the latest question counts. */
 let latest = 0
@@ -21,7 +28,10 @@ export async function reloadArtifacts(): Promise<void> {
   const answer = await fetchArtifactsStrict().catch(() => null)
   if (mine !== latest) return
   isLoading = false
-  if (answer) artifacts.set(answer)
+  if (answer) {
+    artifacts.set(answer)
+    isComplete.set(true)
+  }
   artifactsLoaded.set(true)
 }
 
@@ -34,24 +44,18 @@ export function changeArtifacts(change: (artifacts: Artifacts) => Artifacts): vo
   if (isLoading) void reloadArtifacts()
 }
 
-export function removeArtifact(path: string): void {
-  if (artifacts.get().some((one) => one.path === path)) {
-    changeArtifacts((all) => all.filter((one) => one.path !== path))
-  } else void reloadArtifacts()
-}
-
-/** Takes over a changed or renamed artifact by its path. */
-export const updateArtifact = (changed: ArtifactRecord): void =>
-  changeArtifacts((all) =>
-    all.some(({ path }) => path === changed.path)
-      ? all.map((one) => (one.path === changed.path ? { ...one, ...changed } : one))
-      : all,
-  )
-
 /** The list knows more of an artifact than the step that made it, and hears when it changes. */
 export function useKnownArtifact(artifact: ArtifactRecord): ArtifactRecord {
   const listed = useStore(artifacts).find((one) => sameArtifact(one, artifact))
   return listed ?? artifact
+}
+
+/** Whether it was deleted since a message spoke of it. */
+export function useIsArtifactGone(artifact: ArtifactRecord): boolean {
+  const isListed = useStore(artifacts).some((one) => sameArtifact(one, artifact))
+  // Lists leave small apps of the conversation out.
+  const isExpected = artifactUuid(artifact) !== '' && !isWidgetArtifact(artifact)
+  return useStore(isComplete) && isExpected && !isListed
 }
 
 export async function deleteListedArtifact(artifact: ArtifactRecord): Promise<void> {

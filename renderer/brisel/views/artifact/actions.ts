@@ -5,9 +5,9 @@ import { host } from '../../../platform/host'
 import { artifactServeUrl } from '../../api/artifacts'
 import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
 import { canDownload, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { deleteWithPage } from '../../state/actions/artifacts'
 import { closeArtifact } from '../../state/artifacts/opened'
 import { downloadAuthResource } from '../../state/auth-files'
-import { deleteListedArtifact } from '../../state/data/artifacts'
 import { confirm } from '../../state/dialogs'
 import { useSession } from './session'
 
@@ -58,15 +58,24 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
       failure.set('')
       reload()
     },
-    remove: () =>
+    remove() {
+      let note = ''
       void confirm({
         title: t('viewer.deleteTitle'),
         message: t('viewer.deleteMessage', { title: artifactTitle(artifact) }),
         confirmLabel: t('common.delete'),
         busyLabel: t('status.deleting'),
         destructive: true,
-        act: () => deleteListedArtifact(artifact),
-      }).then((isGone) => isGone && closeArtifact()),
+        act: async () => {
+          note = await deleteWithPage(artifact)
+        },
+      }).then((isGone) => {
+        if (!isGone) return
+        // A page that can still be opened is nothing to find out by chance.
+        if (note) failure.set(note)
+        else closeArtifact()
+      })
+    },
     openOutside,
     openFolder: isHere
       ? attempt(() => host.showItemInFolder(path), t('viewer.openFolderFailed'))

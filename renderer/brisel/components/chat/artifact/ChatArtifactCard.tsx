@@ -1,38 +1,50 @@
 import { memo, useContext } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
-import { Badge, cx, Icon, IconButton, type IconName } from '../../../../ui'
-import {
-  isDocumentFile,
-  isEmbeddedArtifact,
-  isHtmlArtifact,
-  isImageArtifact,
-  type ArtifactRecord,
-} from '../../../lib/artifacts/artifact-kinds'
+import { Badge, cx, Icon, IconButton } from '../../../../ui'
+import { isEmbeddedArtifact, isHtmlArtifact } from '../../../lib/artifacts/artifact-kinds'
 import { useOrgMode } from '../../../lib/feature-flags'
-import { cardOffer, type CardArtifact } from './artifact-card'
+import { useIsArtifactGone } from '../../../state/data/artifacts'
+import { artifactIcon } from '../../rail/rail-artifacts'
 import { ArtifactOpenerContext } from '../contexts'
+import { cardOffer, type CardArtifact } from './artifact-card'
 import { InlineArtifactPreview } from './InlineArtifactPreview'
 import { useArtifactActions } from './useArtifactActions'
 import './artifact-card.css'
-
-function iconOf(record: ArtifactRecord): IconName {
-  if (isImageArtifact(record)) return 'image'
-  if (isHtmlArtifact(record)) return 'globe'
-  return isDocumentFile(record) ? 'doc' : 'file'
-}
 
 const showLatest = (path = ''): void =>
   [...document.querySelectorAll(`[data-inline-artifact="${CSS.escape(path)}"]`)]
     .at(-1)
     ?.scrollIntoView({ behavior: 'smooth', block: 'start' })
 
-/** Something that the agent made: the card opens it. */
-export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
+interface ChatArtifactCardProps {
   readonly artifact: CardArtifact
   /** It was changed since: a small app runs where that happened last. */
   readonly isSuperseded?: boolean
-}) {
+}
+
+/** Something that the agent made: the card opens it, as long as it is there. */
+export const ChatArtifactCard = memo(function ChatArtifactCard(props: ChatArtifactCardProps) {
+  const isGone = useIsArtifactGone(props.artifact.record)
+  return isGone ? <GoneCard title={props.artifact.title} /> : <LiveCard {...props} />
+})
+
+function GoneCard({ title }: { readonly title: string }) {
+  const t = useTexts('chat')
+  return (
+    <article
+      className="chat-artifact-card is-off"
+      aria-label={t('chatView.artifactCard.deletedAriaLabel', { title })}
+      title={t('chatView.artifactCard.deletedTitle')}
+    >
+      <Icon of="trash" />
+      <span className="grow cut">{title}</span>
+      <Badge variant="muted">{t('chatView.artifactCard.deletedBadge')}</Badge>
+    </article>
+  )
+}
+
+function LiveCard(props: ChatArtifactCardProps) {
   const { artifact, isSuperseded = false } = props
   const t = useTexts('chat')
   const docs = useTexts('docs')
@@ -78,7 +90,7 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
       data-active={isShown || undefined}
       data-inline-artifact={isInline ? record.path : undefined}
     >
-      <Icon of={iconOf(record)} />
+      <Icon of={artifactIcon(record)} />
       <div className="grow">
         <button
           type="button"
@@ -138,4 +150,4 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: {
       {isInline && <InlineArtifactPreview artifact={record} title={title} />}
     </div>
   )
-})
+}

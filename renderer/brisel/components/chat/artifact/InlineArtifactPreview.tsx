@@ -1,8 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { shownTask } from '../../../state/store/shown-conversation'
 import { useKnownArtifact } from '../../../state/data/artifacts'
 import { useArtifactPreview } from '../../artifact/artifact-preview'
 import { createPagePort } from '../../artifact/page-port'
+import { useInlineState } from '../../artifact/use-inline-state'
 import { PageFrame } from '../../artifact/PageFrame'
 
 const LEAST_HEIGHT = 160
@@ -38,6 +40,7 @@ export function InlineArtifactPreview({ artifact, title }: InlineArtifactPreview
   const [height, setHeight] = useState(LEAST_HEIGHT)
   const [port] = useState(createPagePort)
   const known = useKnownArtifact(artifact)
+  useInlineState(known, port, shownTask()?.id ?? null)
   const preview = useArtifactPreview(known, String(known.mtime ?? 0))
   useEffect(
     () =>

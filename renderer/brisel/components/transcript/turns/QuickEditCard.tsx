@@ -1,21 +1,62 @@
-import { Icon } from '../../../../ui'
+import { useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { Badge, cx, Icon } from '../../../../ui'
+import { formatClock } from '../../../lib/turn/message-rules'
+import type { QuickEdit } from '../../../lib/turn/quick-edits'
+import { ArtifactRefPill } from '../../artifact/ArtifactRefPill'
 import type { QuickEditsRow } from '../message-rows'
 import './turns.css'
 
-/** Changes that the person had made to an artifact from its own view. */
+const SHOWN_AT_FIRST = 3
+
+/** Changes that the person had made to an artifact where they had it open. */
 export function QuickEditCard({ row }: { readonly row: QuickEditsRow }) {
-  const { artifactTitle, edits } = row.group
+  const t = useTexts('artifacts')
+  const [isWhole, setIsWhole] = useState(false)
+  const { artifactSlug, artifactTitle, edits } = row.group
+  const count = edits.length
+  if (count === 0) return null
+  const shown = isWhole ? edits : edits.slice(-SHOWN_AT_FIRST)
   return (
-    <article className="answer-turn quick-edits">
-      {artifactTitle && <p className="quick-edits-title">{artifactTitle}</p>}
+    <section className="answer-turn quick-edits log" aria-label={t('quickEditCard.title')}>
+      <header className="log-head">
+        <span className="log-mark">
+          <Icon of="edit" size={12} />
+        </span>
+        {t('quickEditCard.title')}
+        {artifactSlug && (
+          <ArtifactRefPill slug={artifactSlug} fallbackTitle={artifactTitle ?? ''} />
+        )}
+        <span className="quick-edits-count">{t('quickEditCard.count', { count })}</span>
+      </header>
       <ul>
-        {edits.map(({ editId, request, summary, undone }) => (
-          <li key={editId} data-undone={undone}>
-            <Icon of={undone ? 'undo' : 'edit'} size={12} />
-            {summary || request}
-          </li>
+        {shown.map((edit) => (
+          <EditRow key={`${edit.messageId} ${edit.editId}`} edit={edit} />
         ))}
       </ul>
-    </article>
+      {count > SHOWN_AT_FIRST && (
+        <button type="button" className="quick-edits-more" onClick={() => setIsWhole(!isWhole)}>
+          {isWhole ? t('quickEditCard.showFewer') : t('quickEditCard.showAll', { count })}
+        </button>
+      )}
+    </section>
+  )
+}
+
+function EditRow({ edit }: { readonly edit: QuickEdit }) {
+  const t = useTexts('artifacts')
+  const { request, summary, undone, at } = edit
+  return (
+    <li className={cx('log-row', undone && 'is-undone')}>
+      <span className="log-mark">
+        <Icon of={undone ? 'undo' : 'check'} size={12} />
+      </span>
+      <span className="log-words">
+        {request && <span className="quick-edits-asked">{request}</span>}
+        {summary || t('quickEdit.applied')}
+        {undone && <Badge size="sm">{t('quickEditCard.undone')}</Badge>}
+      </span>
+      <span className="log-time">{formatClock(at)}</span>
+    </li>
   )
 }

@@ -1,7 +1,9 @@
 import { memo } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon, type IconName } from '../../../../ui'
+import { parseArtifactNote } from '../../../lib/artifacts/artifact-note'
 import { attachmentRawUrl } from '../../../api/attachments'
+import { ArtifactRefPill } from '../../artifact/ArtifactRefPill'
 import { AttachmentThumbnail } from '../../composer/attachments'
 import type { MessageAttachment } from '../../../lib/turn/types'
 import { useTranscript } from '../transcript-context'
@@ -26,9 +28,11 @@ export const UserMessageTurn = memo(function UserMessageTurn(props: UserMessageT
   const { content, attachments = [], turnId, isLast, deleting = false } = props
   const { addonLabel, onEdit, onDelete } = props
   const t = useTexts('chat')
+  const note = parseArtifactNote(content)
   return (
     <UserTurn
-      content={content}
+      content={note?.text ?? content}
+      footer={note && <ArtifactRefPill slug={note.slug} />}
       turnId={turnId}
       deleting={deleting}
       attachments={

@@ -1,9 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { PageFrame } from '../../../components/artifact/PageFrame'
 import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
+import { useInlineState } from '../../../components/artifact/use-inline-state'
+import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { closeArtifact } from '../../../state/artifacts/opened'
 import { useSession } from '../session'
 
 interface PagePreviewProps {
+  readonly artifact: ArtifactRecord
   /** With another version of the page it is another address. */
   readonly url: string
   readonly title: string
@@ -13,8 +17,9 @@ interface PagePreviewProps {
 const PATIENCE_MS = 4000
 
 /** The page that is shown stays until the next one can be seen, so that no change flashes. */
-export function PagePreview({ url, title }: PagePreviewProps) {
-  const { page, noteLoaded } = useSession()
+export function PagePreview({ artifact, url, title }: PagePreviewProps) {
+  const { page, noteLoaded, taskId } = useSession()
+  useInlineState(artifact, page, taskId, closeArtifact)
   const [shown, setShown] = useState('')
   const reveal = useEffectEvent(() => setShown(url))
   useEffect(() => {

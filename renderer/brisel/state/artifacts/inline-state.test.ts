@@ -1,0 +1,92 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { JsonRecord } from '../../../../shared/json'
+import { tryApi } from '../../api/testing'
+import type * as Cache from './inline-cache'
+import type * as Inline from './inline-state'
+
+const trial = tryApi()
+let keep: typeof Inline.keepInlineState
+let cache: typeof Cache
+let files: Record<string, string>
+let artifact: { readonly id: string; readonly projectId: string; readonly path: string }
+let count = 0
+
+/** A page in a frame, as far as its messages go. */
+function openPage() {
+  let hear: (message: JsonRecord) => void = () => {}
+  const got: JsonRecord[] = []
+  const page = {
+    post: (message: JsonRecord) => void got.push(message),
+    listen(listener: typeof hear) {
+      hear = listener
+      return () => {
+        hear = () => {}
+      }
+    },
+  }
+  const say = (message: JsonRecord) => hear(message)
+  return { page, say, got, states: () => got.filter(({ type }) => type === 'state') }
+}
+
+beforeEach(async () => {
+  files = {}
+  count += 1
+  artifact = { id: String(count).padStart(32, '0'), projectId: 'p', path: '/p/a.html' }
+  trial.answer(({ method, path, body }, response) => {
+    const change = method === 'PUT' ? JSON.parse(body) : null
+    const name = change?.path ?? new URL(path, 'http://a').searchParams.get('path')
+    if (change) files[name] = change.content
+    const content = files[name]
+    if (content === undefined) return response.writeHead(404).end('{}')
+    return response.end(JSON.stringify({ path: name, content, revision: { id: 'r' } }))
+  })
+  ;({ keepInlineState: keep } = await import('./inline-state'))
+  cache = await import('./inline-cache')
+})
+
+test('what a person does in a page is saved, shown in its other frames and there again', async () => {
+  const [chat, viewer] = [openPage(), openPage()]
+  const ends = [keep(artifact, chat.page), keep(artifact, viewer.page)]
+  chat.say({ type: 'state', state: { flour: 500 } })
+  expect(viewer.states()).toEqual([{ type: 'state', state: { flour: 500 } }])
+  expect(chat.states()).toEqual([])
+  // Closed before the pause after the last change is over.
+  for (const end of ends) end()
+  await expect.poll(() => files['state.json']).toBe('{"flour":500}')
+
+  const later = openPage()
+  const end = keep(artifact, later.page)
+  later.say({ type: 'document-start' })
+  later.say({ type: 'state', state: { flour: 100 }, handed: false })
+  expect(later.states()).toEqual([{ type: 'state', state: { flour: 500 } }])
+  expect(cache.readInlineArtifactState(artifact)).toEqual({ flour: 500 })
+  end()
+})
+
+test('the server’s copy counts where this page has none', async () => {
+  files['state.json'] = '{"flour":7}'
+  files['snapshot.json'] = '{"text":"Seven"}'
+  const { page, say, got } = openPage()
+  const end = keep(artifact, page)
+  say({ type: 'document-start' })
+  await expect.poll(() => got).toHaveLength(2)
+  expect(got).toEqual([
+    { type: 'state', state: { flour: 7 } },
+    { type: 'snapshot', snapshot: { text: 'Seven' } },
+  ])
+  end()
+})
+
+test('a submission counts once, and nothing too large is kept', () => {
+  const onSubmit = vi.fn()
+  const { page, say } = openPage()
+  const end = keep(artifact, page, onSubmit)
+  const submission = { type: 'submit', state: { size: 'L' }, message: 'x'.repeat(3000) }
+  say(submission)
+  say(submission)
+  expect(onSubmit.mock.calls).toEqual([[{ state: { size: 'L' }, message: 'x'.repeat(2000) }]])
+  expect(cache.setInlineArtifactState(artifact, 'x'.repeat(40_000))).toBe(false)
+  expect(cache.setInlineArtifactState(artifact, { size: 'S' })).toBe(true)
+  end()
+  expect(cache.setInlineArtifactState(artifact, { size: 'M' })).toBe(false)
+})

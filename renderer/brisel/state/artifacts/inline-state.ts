@@ -1,0 +1,206 @@
+/** Keeps what a person does in a small page, between its frames, this page and the server. */
+import { diagnostic } from '../../../../shared/diagnostics'
+import { isRecord, parseJson, type JsonRecord } from '../../../../shared/json'
+import {
+  currentRevisionOf,
+  loadArtifactSource,
+  saveArtifactSource,
+  workspacePath,
+} from '../../api/artifact-workspace'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { textOf } from '../../lib/records'
+import {
+  addFrame,
+  inlineStateKey,
+  noteSaved,
+  readState,
+  serializeState,
+  snapshots,
+  writeState,
+} from './inline-cache'
+
+const SCOPE = 'renderer.brisel.components.artifact.useInlineArtifactState'
+const LONGEST_MESSAGE = 2000
+const SUBMIT_PAUSE_MS = 2000
+const SAME_SUBMIT_PAUSE_MS = 30_000
+
+/** The page that keeps something, as far as this needs it. */
+export interface KeepingPage {
+  readonly post: (message: { readonly type: string } & JsonRecord) => void
+  readonly listen: (hear: (message: JsonRecord) => void) => () => void
+}
+
+export interface InlineSubmission {
+  readonly state: unknown
+  readonly message: string
+}
+
+/** A file beside the page. Only the last of several changes is saved, and one after the other. */
+function createFile(artifact: ArtifactRecord, path: string, summary: string, delayMs: number) {
+  let revisionId: string | null = null
+  let pending: string | null = null
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let saving = Promise.resolve()
+
+  async function put(content: string): Promise<void> {
+    const change = { path, content, summary, expectedRevisionId: revisionId }
+    const saved = await saveArtifactSource(artifact, change).catch((error: unknown) => {
+      const current = currentRevisionOf(error)
+      if (!current) throw error
+      return saveArtifactSource(artifact, { ...change, expectedRevisionId: current.id })
+    })
+    revisionId = saved.revision.id
+  }
+  const flush = () => {
+    clearTimeout(timer)
+    saving = saving.then(async () => {
+      const content = pending
+      if (content === null) return
+      try {
+        await put(content)
+        if (pending === content) pending = null
+        noteSaved(inlineStateKey(artifact), content)
+      } catch (error) {
+        diagnostic(SCOPE, 'WARNING', `inline_${path.replace('.json', '')}_save_failed`, error)
+      }
+    })
+    return saving
+  }
+  return {
+    isPending: () => pending !== null,
+    flush,
+    save(content: string) {
+      pending = content
+      clearTimeout(timer)
+      timer = setTimeout(flush, delayMs)
+    },
+    async read(): Promise<string> {
+      const { revision, content } = await loadArtifactSource(artifact, path)
+      revisionId = revision.id
+      return content
+    },
+    /** What still waits leaves at once. */
+    close: () => (pending === null ? undefined : void flush()),
+  }
+}
+
+const isSnapshot = (value: unknown): value is JsonRecord =>
+  isRecord(value) && (Array.isArray(value['controls']) || typeof value['text'] === 'string')
+
+const submitted = new Map<string, { readonly at: number; readonly sent: string }>()
+
+/** A press that counted twice, or a page that submits by itself, starts no second turn. */
+function maySubmit(key: string, sent: string): boolean {
+  const last = submitted.get(key)
+  const since = Date.now() - (last?.at ?? Number.NEGATIVE_INFINITY)
+  if (since < SUBMIT_PAUSE_MS || (last?.sent === sent && since < SAME_SUBMIT_PAUSE_MS)) {
+    diagnostic(SCOPE, 'WARNING', 'inline_submit_dropped')
+    return false
+  }
+  submitted.set(key, { at: Date.now(), sent })
+  return true
+}
+
+/** Begins to keep what the page holds, until the returned function is called. */
+export function keepInlineState(
+  artifact: ArtifactRecord,
+  page: KeepingPage,
+  onSubmit: (submission: InlineSubmission) => void = () => {},
+): () => void {
+  const key = inlineStateKey(artifact)
+  if (key === '') return () => {}
+  const hasServer = workspacePath(artifact) !== null
+  const stateFile = createFile(artifact, 'state.json', 'Inline state', 600)
+  const snapshotFile = createFile(artifact, 'snapshot.json', 'Inline snapshot', 1000)
+  /** What the page and the app agree on. */
+  let exchanged: string | null = null
+  let wasHanded = false
+  let generation = 0
+
+  const hand = (content: string) => {
+    const state = parseJson(content)
+    if (state === undefined) return
+    exchanged = content
+    wasHanded = true
+    page.post({ type: 'state', state })
+  }
+  const save = hasServer ? (content: string) => stateFile.save(content) : null
+  const frame = { receive: (content: string) => content !== exchanged && hand(content), save }
+
+  const adopt = (content: string) => {
+    exchanged = content
+    const known = readState(key)
+    if (known?.content === content && !stateFile.isPending()) return
+    writeState(key, { content, unsaved: hasServer }, frame)
+    save?.(content)
+  }
+
+  async function start(): Promise<void> {
+    generation += 1
+    const mine = generation
+    exchanged = null
+    wasHanded = false
+    const kept = readState(key)
+    if (kept) hand(kept.content)
+    const snapshot = snapshots.get(key)
+    if (snapshot) page.post({ type: 'snapshot', snapshot: parseJson(snapshot) })
+    if (!hasServer) return
+    const [state, shown] = await Promise.all(
+      [stateFile, snapshotFile].map((file) => file.read().catch(() => '')),
+    )
+    if (mine !== generation) return
+    // What the person did here since is newer than what the server has.
+    const isNewer = readState(key) !== kept || readState(key)?.unsaved || stateFile.isPending()
+    if (state && parseJson(state) !== undefined && !isNewer) {
+      writeState(key, { content: state, unsaved: false }, frame)
+      if (state !== exchanged) hand(state)
+    }
+    if (shown && !snapshots.get(key) && isSnapshot(parseJson(shown))) {
+      snapshots.set(key, shown)
+      page.post({ type: 'snapshot', snapshot: parseJson(shown) })
+    }
+  }
+
+  const end = page.listen((message) => {
+    switch (message['type']) {
+      case 'document-start':
+        return void start()
+      case 'view-restored': {
+        const kept = readState(key)
+        return kept && hand(kept.content)
+      }
+      case 'state': {
+        const content = serializeState(message['state'])
+        if (content === null || content === exchanged) return
+        // What a page begins with is nothing that a person did.
+        const isOwnStart = message['handed'] === false
+        if (!isOwnStart || (!wasHanded && !readState(key))) adopt(content)
+        return
+      }
+      case 'snapshot': {
+        const { snapshot } = message
+        const content = isSnapshot(snapshot) ? serializeState(snapshot) : null
+        if (content === null || content === snapshots.get(key)) return
+        snapshots.set(key, content)
+        if (hasServer) snapshotFile.save(content)
+        return
+      }
+      case 'submit': {
+        const content = serializeState(message['state'])
+        const text = textOf(message['message']).slice(0, LONGEST_MESSAGE)
+        if (content === null || !maySubmit(key, `${content}\n${text}`)) return
+        adopt(content)
+        void stateFile.flush()
+        return onSubmit({ state: message['state'], message: text })
+      }
+    }
+  })
+  const remove = addFrame(key, frame)
+  return () => {
+    generation += 1
+    end()
+    remove()
+    stateFile.close()
+    snapshotFile.close()
+  }
+}
