@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { IconButton, useOverlayPresence } from '../../../ui'
@@ -19,6 +19,7 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
   const t = useTexts('chat')
   const isDrawer = place === 'drawer'
   const isWorking = useStore(inFlightIds).has(task?.id ?? '')
+  const closer = useRef<HTMLButtonElement>(null)
   useOverlayPresence(isDrawer)
   useEffect(() => {
     if (!isDrawer) return
@@ -26,7 +27,12 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
       if (event.key === 'Escape' && !event.defaultPrevented) toggleRail()
     }
     window.addEventListener('keydown', onKeyDown)
-    return () => window.removeEventListener('keydown', onKeyDown)
+    closer.current?.focus()
+    return () => {
+      window.removeEventListener('keydown', onKeyDown)
+      // The button that called it comes back with the next drawing.
+      requestAnimationFrame(() => document.querySelector<HTMLElement>('.rail-toggle')?.focus())
+    }
   }, [isDrawer])
   return (
     <>
@@ -34,6 +40,7 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
       <aside className="rail" data-place={place} aria-label={task?.title || project?.name}>
         <header className="rail-head">
           <IconButton
+            ref={closer}
             of="panelRight"
             size="sm"
             iconSize={16}

@@ -86,7 +86,9 @@ function Head({ project }: ProjectDetailProps) {
           onDone={rename}
         />
       ) : (
-        <BreadcrumbCurrent label={name} />
+        <h1 className="project-title">
+          <BreadcrumbCurrent label={name} />
+        </h1>
       )}
       {isDeleting && <output className="project-deleting">{t('projectsView.deleting')}</output>}
       {!isRenaming && !isDeleting && !isGeneralProject(project.name) && (

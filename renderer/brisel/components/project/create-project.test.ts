@@ -1,0 +1,82 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import '../../../lib/english'
+import { connectNotices } from '../../state/store/notices'
+import { createProjectFrom, FolderUnsupported, type ProjectDraft } from './create-project'
+
+/** What the server answers, by the end of the address. */
+function serve(answers: Readonly<Record<string, () => Response>>) {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async (input: RequestInfo | URL, init?: RequestInit) => {
+    const { pathname } = new URL(input instanceof Request ? input.url : input, 'http://localhost')
+    const end = Object.keys(answers).find((one) => pathname.endsWith(one))
+    asked.push(`${init?.method ?? 'GET'} ${end}`)
+    return end ? (answers[end]?.() ?? Response.error()) : Response.json({})
+  })
+  return asked
+}
+const told: string[] = []
+connectNotices({
+  add: ({ title, description }) => {
+    told.push([title, description].filter(Boolean).join(' '))
+    return ''
+  },
+  close: () => {},
+})
+afterEach(() => {
+  vi.unstubAllGlobals()
+  told.length = 0
+})
+
+const draft = (more: Partial<ProjectDraft>): ProjectDraft => ({
+  name: ' Bakery ',
+  instructions: '',
+  folder: '',
+  files: [],
+  ...more,
+})
+const files = [new File(['a'], 'a.txt'), new File(['b'], 'b.txt')]
+const made = () => Response.json({ id: '1', name: 'Bakery' })
+
+test('a project is there although its instructions could not be written', async () => {
+  const asked = serve({
+    '/projects/': made,
+    '/vekko.md': () => new Response('', { status: 500 }),
+  })
+  await expect(createProjectFrom(draft({ instructions: 'Grams.' }))).resolves.toMatchObject({
+    name: 'Bakery',
+  })
+  expect(asked).toEqual(['POST /projects/', 'PUT /vekko.md'])
+  await createProjectFrom(draft({ instructions: ' \n ' }))
+  expect(asked).toHaveLength(3)
+})
+
+test('a server that takes no folders says so, and made a project all the same', async () => {
+  serve({ '/projects/': made })
+  await expect(createProjectFrom(draft({ folder: '/home/me/bakery' }))).rejects.toThrow(
+    FolderUnsupported,
+  )
+})
+
+test.each([
+  [
+    'some are left out',
+    () =>
+      Response.json({
+        results: [
+          { name: 'a.txt', ok: false },
+          { name: 'b.txt', ok: true },
+        ],
+      }),
+    /not all of its files uploaded\. Files not uploaded: a\.txt\./,
+  ],
+  [
+    'they are refused',
+    () => Response.json({ detail: 'Too much.' }, { status: 413 }),
+    /its files didn't upload\./,
+  ],
+  ['nobody knows', () => Response.error(), /Check its files before trying the upload again\.$/],
+])('files that did not arrive are told of, when %s', async (_, answer, expected) => {
+  serve({ '/projects/': made, '/upload': answer })
+  await createProjectFrom(draft({ files }))
+  expect(told.join()).toMatch(expected)
+})
