@@ -8,6 +8,7 @@ import {
   galleryImageOrigins,
   orgBrandImageOrigins,
   withDraftLinkFrameSources,
+  withDrivePickerSources,
   withGalleryImageSources,
   withOrgBrandImageSources,
   withSignInSources,
@@ -28,7 +29,7 @@ function hostedPage(): Plugin {
         const gallery = withGalleryImageSources(page, galleryImageOrigins(environment))
         const images = withOrgBrandImageSources(gallery, orgBrandImageOrigins(environment))
         const reach = withSignInSources(images, hostedServiceUrl('auth', apiUrl))
-        return withDeploymentBrand(withDraftLinkFrameSources(reach))
+        return withDeploymentBrand(withDrivePickerSources(withDraftLinkFrameSources(reach)))
       },
     },
     generateBundle() {

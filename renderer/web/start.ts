@@ -17,7 +17,11 @@ import { provideWebModules } from '../platform/host'
 export async function openHostedPage(): Promise<void> {
   watchOrganizationTransition()
   const signIn = () => import('./sign-in')
-  provideWebModules({ signIn, boundary: () => import('../organizationRequestBoundary') })
+  provideWebModules({
+    signIn,
+    boundary: () => import('../organizationRequestBoundary'),
+    drivePicker: () => import('./drive-picker'),
+  })
   if (!(await isForMembers())) return
   const { identityClient, mobileSession, mobileShellAdapter } = await signIn()
   const restored = await mobileSession?.restore()

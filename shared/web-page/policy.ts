@@ -93,9 +93,17 @@ export function withDraftLinkFrameSources(page: string): string {
   return widen(framed, 'child-src', DRAFT_LINK_ORIGINS, purpose)
 }
 
+/** The widget for files of a drive comes from Google, and draws itself in a frame of its own. */
+export function withDrivePickerSources(page: string): string {
+  const purpose = 'drive picker'
+  const loaded = widen(page, 'script-src', ['https://apis.google.com'], purpose)
+  const framed = widen(loaded, 'frame-src', ['https://docs.google.com'], purpose)
+  return widen(framed, 'child-src', ['https://docs.google.com'], purpose)
+}
+
 /**
- * Signing in, and the list of organisations, talk to the identity server. Browser views and the
- * picker of drive files are frames of the page's own server.
+ * Signing in, and the list of organisations, talk to the identity server. Browser views are frames
+ * of the page's own server.
  */
 export function withSignInSources(page: string, identityServer: string): string {
   const connected = widen(page, 'connect-src', [identityServer], 'identity server')

@@ -23,9 +23,16 @@
       this.#callback = callback
       return this
     }
-    build = () => ({ setVisible: () => this.#open() })
+    #form = null
+    build = () => ({
+      setVisible: (isVisible) => {
+        this.#form?.remove()
+        if (isVisible) this.#open()
+      },
+    })
     #open() {
       const form = document.createElement('form')
+      this.#form = form
       const title = document.createElement('b')
       title.textContent = this.#title
       form.append(title)
