@@ -10,8 +10,8 @@ import {
   isTextFile,
   type ArtifactRecord,
 } from '../../lib/artifacts/artifact-kinds'
+import { csvPreview, csvTruncationNote } from '../../lib/artifacts/csv'
 import { textOf } from '../../lib/records'
-import { csvAsMarkdown, readCsv } from '../chat/artifact/csv-table'
 import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
 
 /** What an artifact looks like, as far as it is known by now. */
@@ -39,12 +39,11 @@ async function readText(path: string): Promise<ArtifactPreview> {
   const text = textOf(answer['content'])
   const isCut = answer['truncated'] === true
   if (/\.csv$/i.test(path)) {
-    const count = Math.max(0, readCsv(text).length - 1)
-    const total = Number(answer['total_rows']) - 1
-    const note = Number.isNaN(total)
-      ? t('previewUtils.csvShownUnknownTotal', { count })
-      : t('previewUtils.csvShownOfTotal', { count, total })
-    return { kind: 'markdown', text: csvAsMarkdown(text), note: isCut ? note : '' }
+    const totalRows = Number(answer['total_rows']) || undefined
+    const preview = csvPreview(text, { truncated: isCut, totalRows })
+    if (!preview) return { kind: 'plain', text: '', note: '' }
+    const note = preview.isTruncated ? csvTruncationNote(preview) : ''
+    return { kind: 'markdown', text: preview.table, note }
   }
   const kind = /\.txt$/i.test(path) ? 'plain' : 'markdown'
   return { kind, text, note: isCut ? t('previewUtils.truncated') : '' }

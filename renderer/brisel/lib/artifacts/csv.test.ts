@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { countCsvRecords, csvPreview, csvTruncationNote, parseCsv, toMarkdownTable } from './csv'
+
+test.each<[string, readonly (readonly string[])[]]>([
+  [
+    'a,b\n1,2\n',
+    [
+      ['a', 'b'],
+      ['1', '2'],
+    ],
+  ],
+  [
+    '\uFEFFa,b\r\n"1,5","say ""hi""\nthere"',
+    [
+      ['a', 'b'],
+      ['1,5', 'say "hi"\nthere'],
+    ],
+  ],
+  ['a,,\n\nx', [['a', '', ''], [''], ['x']]],
+  ['a,"in" out,b"c"', [['a', 'in out', 'b"c"']]],
+  ['a,"cut off', [['a', 'cut off']]],
+  ['a,', [['a', '']]],
+  ['', []],
+])('%j has its records', (text, rows) => {
+  expect(parseCsv(text)).toEqual(rows)
+  expect(countCsvRecords(text)).toBe(rows.length)
+})
+
+test('what a cell holds stays text, and each row is as wide as the first', () => {
+  expect(toMarkdownTable(parseCsv('Item,Price\n"*Rye* | <b>",$5,x\nRoll'))).toBe(
+    '| Item | Price |\n| --- | --- |\n' +
+      '| &#42;Rye&#42; &#124; &#60;b&#62; | &#36;5 |\n| Roll |  |',
+  )
+})
+
+const lines = (count: number) => Array.from({ length: count }, (_, at) => `${at},x`).join('\n')
+
+test.each([
+  [lines(20), {}, 19, 19, 'Preview is truncated.'],
+  [lines(500), {}, 100, 499, 'Showing first 100 of 499 rows.'],
+  [lines(20), { truncated: true, totalRows: 900 }, 18, 900, 'Showing first 18 of 900 rows.'],
+  [
+    lines(20),
+    { truncated: true },
+    18,
+    null,
+    'Showing first 18 rows. The full file is larger than the preview.',
+  ],
+])('the first rows stand for the whole: %#', (text, source, shownRows, totalRows, note) => {
+  const preview = csvPreview(text, source)
+  expect(preview).toMatchObject({ shownRows, totalRows })
+  expect(preview && csvTruncationNote(preview)).toBe(note)
+})
