@@ -17,7 +17,7 @@ function serve(answers: Readonly<Record<string, () => Response>>) {
 const told: string[] = []
 connectNotices({
   add: ({ title, description }) => {
-    told.push([title, description].filter(Boolean).join(' '))
+    told.push([title, description].filter((text) => typeof text === 'string').join(' '))
     return ''
   },
   close: () => {},

@@ -7,12 +7,15 @@ import { Icon, type MenuEntry } from '../../../ui'
 import { artifactServeUrl, openArtifactFile } from '../../api/artifacts'
 import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
 import { canDownload, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { liveAppStatusInfo } from '../../lib/artifacts/live-apps'
+import { useLiveAppsEnabled } from '../../lib/feature-flags'
 import type { ProjectRecord } from '../../lib/projects'
 import { relativeTimeAgo } from '../../lib/relative-time'
 import { deleteWithPage } from '../../state/actions/artifacts'
 import { openArtifact } from '../../state/artifacts/opened'
 import { downloadAuthResource } from '../../state/auth-files'
 import { artifacts } from '../../state/data/artifacts'
+import { myLiveApps } from '../../state/data/live-apps'
 import { confirm } from '../../state/dialogs'
 import { MoreActionsMenu } from '../collection/MoreActionsMenu'
 import { artifactIcon, railArtifacts } from './rail-artifacts'
@@ -65,12 +68,16 @@ interface ArtifactRowProps {
 function ArtifactRow({ artifact, onMessage }: ArtifactRowProps) {
   const t = useTexts('shell')
   const { path = '', publishedUrl, mtime, updated = '' } = artifact
+  const hasLiveApps = useLiveAppsEnabled()
+  const states = useStore(myLiveApps)
+  const app = liveAppStatusInfo(artifact, { liveApps: hasLiveApps, states })
   return (
     <RailRow
       icon={artifactIcon(artifact)}
       title={artifactTitle(artifact)}
       tooltip={[path, publishedUrl && t('rail.artifacts.published')].filter(Boolean).join(' · ')}
       className={publishedUrl ? 'is-published' : undefined}
+      lines={[app?.state ?? null, app?.received ?? null]}
       when={relativeTimeAgo(mtime ?? updated) ?? updated.replace(/^updated\s+/i, '')}
       onOpen={() => {
         onMessage('')

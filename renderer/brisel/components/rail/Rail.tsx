@@ -2,11 +2,13 @@ import { useEffect, useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { IconButton, useOverlayPresence } from '../../../ui'
+import { useLiveAppsEnabled } from '../../lib/feature-flags'
 import { toggleRail, type RailPlace, type RailSubject } from '../../state/rail'
 import { inFlightIds } from '../../state/store/work'
 import { ArtifactsRailCard } from './ArtifactsRailCard'
 import { ContextRailCard } from './ContextRailCard'
 import { ScheduledRailSection } from './ScheduledRailSection'
+import { SharedLiveAppsSection } from './SharedLiveAppsSection'
 import './rail.css'
 
 export interface RailProps {
@@ -17,6 +19,7 @@ export interface RailProps {
 /** What belongs to a task or a project, beside it. */
 export function Rail({ place, subject: { project, task } }: RailProps) {
   const t = useTexts('chat')
+  const hasLiveApps = useLiveAppsEnabled()
   const isDrawer = place === 'drawer'
   const isWorking = useStore(inFlightIds).has(task?.id ?? '')
   const closer = useRef<HTMLButtonElement>(null)
@@ -50,6 +53,7 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
         </header>
         <div className="rail-scroll">
           <ArtifactsRailCard project={project} taskId={task?.id} />
+          {hasLiveApps && project?.id && <SharedLiveAppsSection projectId={project.id} />}
           <ContextRailCard
             project={project}
             taskId={task?.id}

@@ -131,7 +131,6 @@ export interface LiveAppStatus {
   readonly received: string | null
 }
 
-/** @public for the artifacts screen */
 export const liveAppStatusInfo = (
   artifact: ArtifactRecord,
   { liveApps, states }: LiveApps,
@@ -232,7 +231,6 @@ export const normalizeLiveAppShares = (answer: unknown): readonly LiveAppShare[]
 export const liveAppOwnerLabel = (email: unknown): string =>
   textOf(email).trim() || otherActorText()
 
-/** @public for the artifacts screen */
 export const sharedLiveAppLine = ({ ownerEmail, everyone }: SharedLiveApp): string =>
   texts()(`messages.liveAppSharing.${everyone ? 'fromForEveryone' : 'from'}`, {
     owner: liveAppOwnerLabel(ownerEmail),
@@ -249,12 +247,10 @@ export const duplicatedFromText = ({ receivedFrom }: ArtifactRecord): string | n
 export const liveAppShareWho = ({ everyone, email }: LiveAppShare): string =>
   everyone ? texts()('messages.liveAppSharing.everyoneLabel') : (email ?? '')
 
-/** @public for the artifacts screen */
 export const duplicateTitle = ({ name, slug }: SharedLiveApp): string =>
   texts()('messages.liveAppSharing.duplicateTitle', {
     name: name || slug || texts()('messages.liveAppSharing.thisApp'),
   })
 
-/** @public for the artifacts screen */
 export const duplicateDisclaimer = ({ ownerEmail }: SharedLiveApp): string =>
   texts()('messages.liveAppSharing.duplicateDisclaimer', { owner: liveAppOwnerLabel(ownerEmail) })

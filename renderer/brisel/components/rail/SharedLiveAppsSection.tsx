@@ -1,0 +1,84 @@
+import { useEffect } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { Button, Icon } from '../../../ui'
+import {
+  duplicateDisclaimer,
+  duplicateTitle,
+  sharedLiveAppLine,
+  type SharedLiveApp,
+} from '../../lib/artifacts/live-apps'
+import { duplicateSharedApp, sharedLiveApps, watchLiveApps } from '../../state/data/live-apps'
+import { confirm } from '../../state/dialogs'
+import { notify } from '../../state/store/notices'
+import { RailCard } from './RailCard'
+
+interface SharedLiveAppsSectionProps {
+  /** Where a copy goes. */
+  readonly projectId: string
+}
+
+/** Apps of other members, for this person to duplicate. */
+export function SharedLiveAppsSection({ projectId }: SharedLiveAppsSectionProps) {
+  const t = useTexts('shell')
+  const p = useTexts('projects')
+  const { apps, isFailed } = useStore(sharedLiveApps)
+  useEffect(watchLiveApps, [])
+  if (apps.length === 0 && !isFailed) return null
+  return (
+    <RailCard title={p('messages.liveAppSharing.sharedWithYouLabel')}>
+      {isFailed && <p className="rail-error">{t('rail.shared.loadFailed')}</p>}
+      {apps.map((app) => (
+        <div key={app.shareId} className="rail-row" title={app.description}>
+          <Icon of="globe" />
+          <div className="grow">
+            <span className="cut">{app.name}</span>
+            <p>{sharedLiveAppLine(app)}</p>
+          </div>
+          <SharedLiveAppButton app={app} projectId={projectId} />
+        </div>
+      ))}
+    </RailCard>
+  )
+}
+
+interface SharedLiveAppButtonProps extends SharedLiveAppsSectionProps {
+  readonly app: SharedLiveApp
+}
+
+function SharedLiveAppButton({ app, projectId }: SharedLiveAppButtonProps) {
+  const t = useTexts('shell')
+  const { name } = app
+  if (app.yourCopy) {
+    return (
+      <Button
+        size="xs"
+        disabled
+        title={t('rail.shared.haveCopyTitle')}
+        aria-label={t('rail.shared.haveCopyAriaLabel', { name })}
+      >
+        {t('rail.shared.duplicated')}
+      </Button>
+    )
+  }
+  const duplicate = async () => {
+    const isDone = await confirm({
+      title: duplicateTitle(app),
+      message: duplicateDisclaimer(app),
+      confirmLabel: t('rail.shared.duplicate'),
+      busyLabel: t('rail.shared.duplicating'),
+      cancelLabel: t('common.cancel'),
+      act: () => duplicateSharedApp(app, projectId),
+    })
+    if (isDone) notify({ type: 'success', title: t('rail.shared.duplicatedToast') })
+  }
+  return (
+    <Button
+      size="xs"
+      aria-label={t('rail.shared.duplicateAriaLabel', { name })}
+      onClick={() => void duplicate()}
+    >
+      {t('rail.shared.duplicate')}
+    </Button>
+  )
+}

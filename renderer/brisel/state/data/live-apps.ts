@@ -1,0 +1,59 @@
+/** The small apps that the agent runs for this person, and those of others that they may duplicate. */
+import { createStore } from '../../../lib/store'
+import { refusalStatus } from '../../api/core'
+import { duplicateLiveApp, fetchMyLiveApps, fetchSharedLiveApps } from '../../api/live-apps'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import type { LiveAppStates, SharedLiveApp } from '../../lib/artifacts/live-apps'
+import { changeArtifacts } from './artifacts'
+
+const LOOK_AGAIN_MS = 60_000
+
+export const myLiveApps = createStore<LiveAppStates>(new Map())
+
+interface SharedLiveApps {
+  readonly apps: readonly SharedLiveApp[]
+  /** Only while nothing is known. What was read once stays. */
+  readonly isFailed: boolean
+}
+const NONE: SharedLiveApps = { apps: [], isFailed: false }
+export const sharedLiveApps = createStore(NONE)
+
+/** Answers whether it is worth to ask again. */
+async function readShared(): Promise<boolean> {
+  try {
+    sharedLiveApps.set({ apps: await fetchSharedLiveApps(), isFailed: false })
+    return true
+  } catch (error) {
+    const isNotOffered = [401, 404].includes(refusalStatus(error))
+    if (isNotOffered) sharedLiveApps.set(NONE)
+    else if (sharedLiveApps.get() === NONE) sharedLiveApps.set({ apps: [], isFailed: true })
+    return !isNotOffered
+  }
+}
+
+const readOwn = (): Promise<void> => fetchMyLiveApps().then(myLiveApps.set, () => undefined)
+
+/** Looks at them now and each minute, until the returned function is called. */
+export function watchLiveApps(): () => void {
+  const look = async () => {
+    const [goesOn] = await Promise.all([readShared(), readOwn()])
+    if (!goesOn) clearInterval(timer)
+  }
+  const timer = setInterval(() => void look(), LOOK_AGAIN_MS)
+  void look()
+  return () => clearInterval(timer)
+}
+
+/** Call it only after the person read what the copy may do. */
+export async function duplicateSharedApp(
+  { shareId }: SharedLiveApp,
+  projectId: string,
+): Promise<ArtifactRecord> {
+  try {
+    const copy = await duplicateLiveApp(shareId, projectId)
+    changeArtifacts((all) => [copy, ...all.filter(({ path }) => path !== copy.path)])
+    return copy
+  } finally {
+    await readShared()
+  }
+}
