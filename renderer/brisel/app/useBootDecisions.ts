@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from '../../lib/store'
-import { host } from '../../platform/host'
+import { accountSessionSync, host } from '../../platform/host'
 import { ensureGeneralProject } from '../state/data/projects'
 import { openServerHelp } from '../components/shell/open-dialogs'
 import { projects, selectedProject } from '../state/store/projects'
@@ -26,7 +26,9 @@ export function useBootDecisions(): void {
     return () => clearTimeout(timer)
   }, [online])
 
-  const isUnconfigured = useStore(health)['config_ready'] === false
+  // An account brings its own credential, however late.
+  const isUnconfigured =
+    useStore(health)['config_ready'] === false && !accountSessionSync()?.accountId
   useEffect(() => {
     if (!online || !isUnconfigured || wereSettingsOffered || !host.isDesktop) return
     wereSettingsOffered = true
