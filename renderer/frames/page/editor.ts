@@ -13,6 +13,8 @@ const MARK = 'data-brisel-editable-id'
 const SELECTED = 'data-brisel-editor-selected'
 const MODE = 'data-brisel-editor-mode'
 
+/** The page may put anything in place of `parent`, and would hear the token. */
+const app = parent
 const own = document.currentScript as HTMLScriptElement | null
 const token = own?.dataset['token'] ?? ''
 own?.remove()
@@ -27,7 +29,7 @@ let isSyncing = false
 let hasShownView = false
 
 const tell = (type: string, fields: object = {}): void =>
-  parent.postMessage({ source: FROM_PAGE, token, type, ...fields }, '*')
+  app.postMessage({ source: FROM_PAGE, token, type, ...fields }, '*')
 
 const blocks = (): readonly HTMLElement[] => [
   ...document.querySelectorAll<HTMLElement>(`[${MARK}]`),
@@ -212,7 +214,7 @@ function begin(): void {
   tellReady()
   listen()
   addEventListener('message', ({ isTrusted, source, data }: MessageEvent<unknown>) => {
-    if (!isTrusted || source !== parent || !isRecord(data) || data['source'] !== FROM_APP) return
+    if (!isTrusted || source !== app || !isRecord(data) || data['source'] !== FROM_APP) return
     if (data['type'] === 'status') tellReady()
     if (data['type'] === 'mode') setMode(data['mode'])
     if (data['type'] === 'view') void showView(data['view'])

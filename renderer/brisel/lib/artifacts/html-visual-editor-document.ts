@@ -3,7 +3,6 @@
  * the very place where it stood: everything else in the file stays as it was, byte for byte.
  */
 import { defaultTreeAdapter as tree, parse, parseFragment, serialize } from 'parse5'
-import { sharedTranslator } from '../../../lib/i18n'
 import {
   attributeOf,
   baseElement,
@@ -116,6 +115,11 @@ export const plainTextOf = (html: string): string =>
 
 // --- Writing it back -------------------------------------------------------------------------------
 
+/** What was written cannot go where it belongs. */
+export class BlockGone extends Error {
+  override readonly message = 'The text block is no longer available.'
+}
+
 /** Null where the source does not hold the block any more. */
 export function blockSlice({ content, elements }: EditedSource, id: string): string | null {
   const block = elements.find((element) => element.id === id)
@@ -128,9 +132,7 @@ export function blockSlice({ content, elements }: EditedSource, id: string): str
 export function restoreBlock(source: EditedSource, id: string, text: string): EditedSource {
   const { content, elements } = source
   const block = elements.find((element) => element.id === id)
-  if (!block || blockSlice(source, id) === null) {
-    throw new Error(sharedTranslator('artifacts')('htmlEditor.blockGone'))
-  }
+  if (!block || blockSlice(source, id) === null) throw new BlockGone()
   const end = block.start + text.length
   const shift = end - block.end
   return {

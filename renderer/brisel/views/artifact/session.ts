@@ -17,6 +17,7 @@ import { countAsked } from '../../state/artifacts/quick-requests'
 import { readLayer, rememberLayer, type ViewerLayer } from '../../state/artifacts/viewer-layers'
 import { createWorkspace, isDirty, type Workspace } from '../../state/artifacts/workspace'
 import { confirm } from '../../state/dialogs'
+import { createCanvas, type Canvas } from './edit/canvas'
 import { reloadArtifacts } from '../../state/data/artifacts'
 import { sendFromArtifact } from '../../state/send/from-artifact'
 import { newTaskPicks } from '../../state/store/composer'
@@ -38,6 +39,9 @@ export interface ViewerSession {
   readonly failure: Store<string>
   readonly workspace: Workspace
   readonly quickEdits: QuickEdits
+  readonly canvas: Canvas
+  /** A page's source is open in place of the page. */
+  readonly isSourceShown: Store<boolean>
   readonly layer: Store<ViewerLayer | null>
   /** Opens it, or closes the one that is open. Asks before typed changes would be lost. */
   readonly toggleLayer: (layer: ViewerLayer) => void
@@ -118,6 +122,12 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     failure: createStore(''),
     workspace,
     quickEdits,
+    canvas: createCanvas({
+      onEdit: workspace.edit,
+      onSave: (text) => void workspace.save(text),
+      onView: () => {},
+    }),
+    isSourceShown: createStore(false),
     layer,
     toggleLayer(name) {
       void (async () => {

@@ -1,21 +1,36 @@
 import { useEffect, useState } from 'react'
-import { useTexts } from '../../../../lib/i18n'
+import { useTexts, type Translate } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Button, Icon, IconButton } from '../../../../ui'
+import { plainTextOf } from '../../../lib/artifacts/html-visual-editor-document'
 import { isDirty } from '../../../state/artifacts/workspace'
 import { SIDE_PANEL_ID } from '../layers'
 import { useSession } from '../session'
+import type { BlockChange } from './block-changes'
+import type { CanvasState } from './canvas'
 import './edit.css'
 
 /** What the person has changed in the artifact, and what becomes of it. */
 export function LiveEditPanel() {
   const t = useTexts('artifacts')
-  const { workspace, toggleLayer } = useSession()
+  const { workspace, toggleLayer, canvas, isSourceShown } = useSession()
   const { source } = useStore(workspace.state)
+  const byLine = useStore(isSourceShown)
+  const isPage = /\.html?$/i.test(source?.path ?? '')
+  const toggleSource = () => {
+    if (!byLine) canvas.finish()
+    isSourceShown.set(!byLine)
+  }
   return (
     <aside id={SIDE_PANEL_ID} className="artifact-side-panel" aria-label={t('layers.source')}>
       <header className="panel-head">
         <span className="grow">{t('layers.source')}</span>
+        {isPage && (
+          <Button variant="subtle" size="sm" onClick={toggleSource}>
+            <Icon of={byLine ? 'edit' : 'code'} size={14} />
+            {t(byLine ? 'htmlEditor.back' : 'htmlEditor.sourceCode')}
+          </Button>
+        )}
         <IconButton
           of="close"
           size="sm"
@@ -23,13 +38,95 @@ export function LiveEditPanel() {
           onClick={() => toggleLayer('source')}
         />
       </header>
-      <div className="panel-body" />
-      <output className="panel-guide">
-        <b>{t('htmlEditor.editing')}</b>
-        {source?.path}
-      </output>
+      {isPage ? (
+        <PageChanges isByLine={byLine} />
+      ) : (
+        <>
+          <div className="panel-body" />
+          <output className="panel-guide">
+            <b>{t('htmlEditor.editing')}</b>
+            {source?.path}
+          </output>
+        </>
+      )}
       <SaveActions />
     </aside>
+  )
+}
+
+const KINDS = {
+  Heading: 'heading',
+  Paragraph: 'paragraph',
+  'List item': 'listItem',
+  'Button label': 'buttonLabel',
+  Caption: 'caption',
+  Text: 'text',
+  '': 'text',
+} as const
+
+/** The frame speaks English. A name that the page itself gives a text stays as it is. */
+const kindOf = (label: string, t: Translate<'artifacts'>): string =>
+  Object.hasOwn(KINDS, label)
+    ? t(`htmlEditor.elements.${KINDS[label as keyof typeof KINDS]}`)
+    : label
+
+function guidanceOf(state: CanvasState, t: Translate<'artifacts'>): string {
+  const { error, syncing, selected, isReady, blockCount, mode } = state
+  if (error) return error
+  if (syncing) return t(syncing === 'own' ? 'htmlEditor.keepingPlace' : 'htmlEditor.syncingView')
+  if (selected) return t('htmlEditor.selected', { label: kindOf(selected.label, t) })
+  if (!isReady) return t('htmlEditor.preparing')
+  if (blockCount === 0) return t('htmlEditor.noEditable')
+  return t(mode === 'edit' ? 'htmlEditor.clickToEdit' : 'htmlEditor.mode.navigateGuidance')
+}
+
+function PageChanges({ isByLine }: { readonly isByLine: boolean }) {
+  const t = useTexts('artifacts')
+  const { canvas } = useSession()
+  const state = useStore(canvas.state)
+  const { changes, selected, error } = state
+  return (
+    <>
+      <div className="panel-body">
+        {changes.length > 0 && (
+          <section aria-label={t('liveEditPanel.changes.title')}>
+            <p className="panel-label">
+              {t('liveEditPanel.changes.title')} · {changes.length}
+            </p>
+            {changes.map((change) => (
+              <ChangeRow key={change.id} change={change} />
+            ))}
+          </section>
+        )}
+      </div>
+      <output className="panel-guide" data-error={(error && !isByLine) || undefined}>
+        {selected && !isByLine && <span className="panel-guide-dot" />}
+        <b>{t(isByLine ? 'htmlEditor.htmlSource' : 'htmlEditor.editing')}</b>
+        {isByLine ? t('htmlEditor.advancedMode') : guidanceOf(state, t)}
+      </output>
+    </>
+  )
+}
+
+function ChangeRow({ change }: { readonly change: BlockChange }) {
+  const t = useTexts('artifacts')
+  const { canvas } = useSession()
+  const label = kindOf(change.label, t)
+  const text = plainTextOf(change.after) || t('liveEditPanel.changes.emptyText')
+  const was = plainTextOf(change.before)
+  return (
+    <div className="change">
+      <p className="change-second">{label}</p>
+      <p>{text}</p>
+      {was && <p className="change-second">{t('liveEditPanel.changes.was', { text: was })}</p>}
+      <IconButton
+        of="undo"
+        size="sm"
+        label={t('liveEditPanel.changes.undoNamed', { label, text })}
+        tooltip={t('liveEditPanel.changes.undo')}
+        onClick={() => canvas.undo(change)}
+      />
+    </div>
   )
 }
 
@@ -53,11 +150,15 @@ function useJustSaved(isSaved: boolean): boolean {
 
 function SaveActions() {
   const t = useTexts('artifacts')
-  const { workspace } = useSession()
+  const { workspace, canvas } = useSession()
   const state = useStore(workspace.state)
   const isSaving = state.status === 'saving'
   const hasChanges = isDirty(state)
   const isJustSaved = useJustSaved(state.status === 'saved' && !hasChanges)
+  const isSettled = !hasChanges && !isSaving
+  useEffect(() => {
+    if (isSettled) canvas.settle()
+  }, [canvas, isSettled])
   if (isJustSaved) {
     return (
       <footer className="panel-foot">
@@ -67,7 +168,7 @@ function SaveActions() {
       </footer>
     )
   }
-  if (!hasChanges && !isSaving) return null
+  if (isSettled) return null
   return (
     <footer className="panel-foot">
       <Button variant="subtle" size="sm" disabled={isSaving} onClick={workspace.discard}>

@@ -8,6 +8,7 @@ import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { fetchAuthResource } from '../../../state/auth-files'
 import { useArtifactActions } from '../actions'
 import { useSession } from '../session'
+import { PageCanvas } from '../edit/PageCanvas'
 import { SourceEditor } from '../edit/SourceEditor'
 import { ImagePreview } from './ImagePreview'
 import { PagePreview } from './PagePreview'
@@ -24,8 +25,21 @@ export function Stage({ artifact, isEditing }: StageProps & { readonly isEditing
   return (
     <div className="artifact-review-stage">
       <Preview artifact={artifact} version={version} />
-      {isEditing && <SourceEditor />}
+      {isEditing && <Editor />}
     </div>
+  )
+}
+
+/** A page is written in as it is read; all else, and who wants to, in its source. */
+function Editor() {
+  const { workspace, isSourceShown } = useSession()
+  const { source } = useStore(workspace.state)
+  const isByLine = useStore(isSourceShown) || !/\.html?$/i.test(source?.path ?? '')
+  return (
+    <>
+      {!isByLine && <PageCanvas />}
+      {isByLine && <SourceEditor />}
+    </>
   )
 }
 
