@@ -49,6 +49,10 @@ const FOLLOW_UPS = [
   'setup',
 ] as const
 
+const CONNECTING = 'tmp-connect-'
+/** Whether a task is there to connect a service, and nothing else. */
+export const isConnectTask = (id: string): boolean => id.startsWith(CONNECTING)
+
 /** Where the person was before, by the task that took them away. */
 const origins = new Map<string, Selection>()
 
@@ -77,7 +81,7 @@ export async function connectConnector(
     return null
   }
   const spec = entry?.form ? specFor(entry, entry.form, name, options) : null
-  const id = makeTemporaryId().replace(/^tmp-/, 'tmp-connect-')
+  const id = makeTemporaryId().replace(/^tmp-/, CONNECTING)
   const followUp = FOLLOW_UPS[Math.floor(Math.random() * FOLLOW_UPS.length)] ?? 'fields'
   const title = t('connect.taskTitle', { name })
   const messages: readonly DisplayMessage[] = spec

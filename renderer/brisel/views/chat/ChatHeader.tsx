@@ -8,9 +8,11 @@ import { openMoveTask } from '../../components/shell/open-dialogs'
 import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
 import { projectDisplayName } from '../../lib/project-names'
 import type { TaskRecord } from '../../lib/turn/types'
+import { isConnectTask } from '../../state/actions/connect'
 import { pinTask, renameTask, unpinTask } from '../../state/actions/tasks'
 import { navigateTo, openProject } from '../../state/navigation'
 import { handleDeleteTask } from '../../state/settle/delete-task'
+import { useDataVaultForm } from '../../state/store/data-vault-forms'
 import { projectOfTask, projects } from '../../state/store/projects'
 import { builtRoutes } from '../../state/store/selection'
 import { BreadcrumbButton, BreadcrumbSeparator } from '../../components/shell/Breadcrumbs'
@@ -27,13 +29,37 @@ const isSameHeader = (one: ChatHeaderProps, other: ChatHeaderProps): boolean =>
 /** Where the task lies, its title, and what can be done with it. */
 export const ChatHeader = memo(function ChatHeader({ task }: ChatHeaderProps) {
   const t = useTexts('chat')
+  const isConnecting = useDataVaultForm(task.id) !== null && isConnectTask(task.id)
+  return (
+    <header className="screen-head">
+      {isConnecting ? (
+        <>
+          <BreadcrumbButton
+            label={t('chatView.header.apps')}
+            title={t('chatView.header.connectAppsAndData')}
+            className="chat-head-root"
+            onClick={() => navigateTo('customize')}
+          />
+          <BreadcrumbSeparator />
+        </>
+      ) : (
+        <ProjectPath task={task} />
+      )}
+      <TaskTitle task={task} />
+      <RailToggle />
+    </header>
+  )
+}, isSameHeader)
+
+function ProjectPath({ task }: ChatHeaderProps) {
+  const t = useTexts('chat')
   const canOpenProjects = useStore(builtRoutes).has('projects')
   // The project is found anew when the list of projects changes.
   useStore(projects)
   const project = projectOfTask(task)
   const name = projectDisplayName(project)
   return (
-    <header className="screen-head">
+    <>
       {canOpenProjects && (
         <>
           <BreadcrumbButton
@@ -62,11 +88,9 @@ export const ChatHeader = memo(function ChatHeader({ task }: ChatHeaderProps) {
           <BreadcrumbSeparator />
         </>
       )}
-      <TaskTitle task={task} />
-      <RailToggle />
-    </header>
+    </>
   )
-}, isSameHeader)
+}
 
 function TaskTitle({ task }: ChatHeaderProps) {
   const t = useTexts('chat')
