@@ -17,6 +17,8 @@ const constants = {
   BUILD_QUORL_API_URL: release ? `https://api.${hostedDomain}` : '',
   BUILD_APP_VERSION: '2.26.12.4.1',
   BUILD_HOSTED_DOMAIN: hostedDomain,
+  // The same maker's second, shorter domain, under which the models answer too.
+  BUILD_HOSTED_SHORT_DOMAIN: 'vrd.example',
   // The install script of uv that a release for one platform may run.
   BUILD_UV_INSTALL_SHA256: '',
 }

@@ -1,3 +1,5 @@
+import { BUILD_HOSTED_DOMAIN, BUILD_HOSTED_SHORT_DOMAIN } from './build-channel.gen'
+
 type Service = 'auth' | 'console' | 'brisel' | 'view'
 
 /**
@@ -9,3 +11,9 @@ export function hostedServiceUrl(service: Service, api: string): string {
     ? api.replace('://api-', '://')
     : api.replace(/:\/\/api([.-])/, `://${service}$1`)
 }
+
+/** Whether a host belongs to the hosted service. An address that merely contains its name does not. */
+export const isHostedName = (hostname: string): boolean =>
+  [BUILD_HOSTED_DOMAIN, BUILD_HOSTED_SHORT_DOMAIN].some(
+    (domain) => hostname === domain || hostname.endsWith(`.${domain}`),
+  )

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { BUILD_HOSTED_DOMAIN as hosted } from './build-channel.gen'
+import { BUILD_HOSTED_DOMAIN as hosted, BUILD_HOSTED_SHORT_DOMAIN } from './build-channel.gen'
 import {
   endpointHost,
   isQuorlBaseUrl,
@@ -9,6 +9,7 @@ import {
 
 test.each([
   [`api.${hosted}/v1`, '', true],
+  [`https://API.${BUILD_HOSTED_SHORT_DOMAIN}/v1`, '', true],
   [`https://${hosted}.example.test`, '', false],
   [`https://my${hosted}`, '', false],
   ['192.168.1.5:1234', 'http://192.168.1.5:8080', false],

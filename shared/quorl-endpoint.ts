@@ -1,4 +1,4 @@
-import { BUILD_HOSTED_DOMAIN } from './build-channel.gen'
+import { isHostedName } from './hosted-services'
 
 /** People type addresses without a scheme; only host and port are read, so any will do. */
 function parseEndpoint(address: string): URL | null {
@@ -16,7 +16,7 @@ export function isQuorlBaseUrl(baseUrl: string, quorlUrl = ''): boolean {
   if (!base) return false
   const hosted = parseEndpoint(quorlUrl)
   if (hosted && hosted.hostname === base.hostname && hosted.port === base.port) return true
-  return base.hostname === BUILD_HOSTED_DOMAIN || base.hostname.endsWith(`.${BUILD_HOSTED_DOMAIN}`)
+  return isHostedName(base.hostname)
 }
 
 /** Without an address of its own, that kind of provider is the hosted one, unless a key says other. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { BUILD_HOSTED_DOMAIN as D } from '../../shared/build-channel.gen'
+import { BUILD_HOSTED_DOMAIN as D, BUILD_HOSTED_SHORT_DOMAIN } from '../../shared/build-channel.gen'
 import { hostedServiceUrl } from '../../shared/hosted-services'
 import { envSlugOf, isQuorlHost, resolveApiHost } from './quorl-urls'
 
@@ -31,6 +31,7 @@ test.each([
 test.each([
   [`api.${D}/v1`, true],
   [`https://${D}`, true],
+  [`gateway.${BUILD_HOSTED_SHORT_DOMAIN}`, true],
   [`https://${D}.example.test`, false],
   [`https://example.test/?to=api.${D}`, false],
   [`https://not${D}`, false],

@@ -1,6 +1,6 @@
 import { BUILD_HOSTED_DOMAIN, BUILD_QUORL_API_URL } from '../../shared/build-channel.gen'
 import { type BuildKind, CHANNELS } from '../../shared/channels'
-import { hostedServiceUrl } from '../../shared/hosted-services'
+import { hostedServiceUrl, isHostedName } from '../../shared/hosted-services'
 import { buildKind } from './brisel-home'
 
 /**
@@ -44,6 +44,5 @@ export function isQuorlHost(url: string): boolean {
   const text = url.trim()
   const address = text.includes('//') ? text : `https://${text}`
   if (text === '' || !URL.canParse(address)) return false
-  const host = new URL(address).hostname
-  return host === BUILD_HOSTED_DOMAIN || host.endsWith(`.${BUILD_HOSTED_DOMAIN}`)
+  return isHostedName(new URL(address).hostname)
 }
