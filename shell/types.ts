@@ -94,6 +94,11 @@ export interface AppWindow {
   popupMenu(items: readonly MenuItem[], at: Point): Promise<string | null>
   setMenuBar(items: readonly MenuItem[]): void
   /**
+   * Shows an image, given as an address with its data, as the icon of the app's windows; null brings their
+   * own back. Only some desktops have a way for it: elsewhere nothing changes.
+   */
+  setIcon(image: string | null): Promise<void>
+  /**
    * Asks in place of the main view once its process has ended. Answers the id of the choice, or null when
    * the view loads before one is made, and where the window has no means of its own to ask.
    */

@@ -102,6 +102,11 @@ export function focusMainWindow(): void {
   mainWindow?.focus().catch(() => {})
 }
 
+/** The organisation's icon, or null for the app's own. */
+export function showAppIcon(image: string | null): void {
+  mainWindow?.setIcon(image).catch(() => {})
+}
+
 /** Requests to the server wait while it starts, and leave with what opens it. */
 function guardServerRequests(
   { shell, apiPort }: MainWindowOptions,

@@ -14,6 +14,8 @@ type TargetInfo = Protocol.Target.TargetInfo
 
 export interface Engine {
   readonly connection: Connection
+  /** The browser's process, to which its windows belong. */
+  readonly pid: number
   /** Settles once the browser answers. Whatever is asked of it before, it does as soon as it can. */
   readonly answers: Promise<unknown>
   /** Waits for a page, view or window of the browser to appear. */
@@ -67,6 +69,7 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
   return {
     ...targets,
     connection,
+    pid: child.pid ?? 0,
     answers,
     onGone: (listener) => gone.add(listener),
     hasRoom() {

@@ -60,6 +60,8 @@ export interface HostCalls {
   /** Opens the first menu, for the keyboard. */
   openMenuBar(): void
   popupMenu(entries: readonly MenuEntry[], at: Point): Promise<string | null>
+  /** What the desktop draws as the icon of a window. */
+  iconPixels(image: string): Promise<readonly number[]>
   /** Asks in place of a view that shows nothing. */
   askInPlace(id: string, question: Question): Promise<string | null>
 }

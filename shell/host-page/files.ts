@@ -3,6 +3,7 @@ import {
   hostPage,
   hostScript,
   hostStyles,
+  iconScript,
   keysScript,
   menuScript,
   questionScript,
@@ -68,7 +69,7 @@ const plainIcon = Buffer.from(
 /** In one piece, and with its first view at once: the window waits for both. */
 const script = (firstView: HostPageContent['firstView']) =>
   inScope(
-    [keysScript, menuScript, questionScript, hostScript],
+    [keysScript, menuScript, questionScript, iconScript, hostScript],
     firstView ? `host.createView(...${JSON.stringify(firstView)})` : '',
   )
 

@@ -1,5 +1,6 @@
 // The window's own page: it holds the views, draws menus above them and passes on their events.
 import { watchKeys } from './keys.js'
+import { iconPixels } from './icon.js'
 import { closeMenu, openMenu } from './menu.js'
 import { askInPlace } from './question.js'
 
@@ -258,6 +259,7 @@ const host = {
     if (first instanceof HTMLElement) first.click()
   },
   popupMenu: (entries, at) => openMenu(entries, at),
+  iconPixels,
   askInPlace: (id, question) => askInPlace(viewOf(id), question),
 }
 Object.assign(globalThis, { host })

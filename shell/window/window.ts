@@ -1,8 +1,10 @@
+import { readFile } from 'node:fs/promises'
 import type { Engine } from '../browser/engine'
 import type { ElementOptions, HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import type { HostPageContent } from '../host-page/files'
 import { openHostPage } from '../host-page/open'
 import { createListeners } from '../listeners'
+import { createWindowIcon } from '../os/window-icon'
 import { BLANK_APP_PAGE, type OwnOrigin } from '../own-origin'
 import type { AppWindow, StartupScript, View, ViewOptions, WindowOptions } from '../types'
 import type { ViewRegistry } from '../view/registry'
@@ -47,6 +49,7 @@ export async function openAppWindow(
   views.onOpened((view) => view.onReport(menus.report(view)))
   const closing = watchClosing(page.session)
   const life = followLife(engine, page, () => views.all.forEach((view) => views.forget(view)))
+  const showIcon = createWindowIcon(engine.pid)
   const visibility = createListeners<[boolean]>()
   const languages = createListeners<[string]>()
   main.onReport((report: Report) => {
@@ -88,6 +91,11 @@ export async function openAppWindow(
     },
     popupMenu: (items, at) => menus.popup(items, at),
     setMenuBar: (items) => menus.setBar(items),
+    async setIcon(image) {
+      if (!page.embedsViews) return
+      const shown = image ?? (await dataOf(options.icon))
+      if (shown) await showIcon(await page.call('iconPixels', shown), image === null)
+    },
     askInPlace: async (question) => (await page.call('askInPlace', main.id, question)) ?? null,
     onPainted: (listener) => main.onPainted(listener),
     onLanguage: languages.add,
@@ -95,6 +103,11 @@ export async function openAppWindow(
     onClosed: life.onClosed,
     onCloseRequest: closing.onRequest,
   }
+}
+
+async function dataOf(icon: string | undefined): Promise<string | null> {
+  const data = icon === undefined ? null : await readFile(icon).catch(() => null)
+  return data && `data:image/png;base64,${data.toString('base64')}`
 }
 
 /** A window ends when the person or we close it, and with the browser. */

@@ -42,11 +42,14 @@ test.each([
 test('strangers are not asked, and only the newest wish counts', async () => {
   const source = sourceOf(new Uint8Array(PNG))
   const images = { iconUrl: address(''), logoUrl: 'https://else.example/a', logoDarkUrl: null }
+  const showIcon = vi.fn()
   const [first, second] = await Promise.all([
-    loadDesktopBrandImages(images, source),
-    loadDesktopBrandImages(images, source),
+    loadDesktopBrandImages(images, showIcon, source),
+    loadDesktopBrandImages(images, showIcon, source),
   ])
   expect(first).toBeNull()
   expect(second).toMatchObject({ iconUrl: expect.stringMatching(/^data:/), logoUrl: null })
+  expect(await loadDesktopBrandImages(null, showIcon, source)).toBeNull()
+  expect(showIcon.mock.calls).toEqual([[second?.iconUrl], [null]])
   expect(source.download).toHaveBeenCalledTimes(2)
 })

@@ -30,18 +30,26 @@ const realSource = (): ImageSource => ({
 
 let generation = 0
 
-/** Null also for a call that a newer one overtook. */
+/**
+ * Null also for a call that a newer one overtook.
+ * @param showIcon makes the organisation's icon that of the app; null brings the app's own back
+ */
 export async function loadDesktopBrandImages(
   addresses: BrandImages | null,
+  showIcon: (icon: string | null) => void,
   source = realSource(),
 ): Promise<BrandImages | null> {
   generation += 1
   const mine = generation
-  if (!addresses) return null
+  if (!addresses) {
+    showIcon(null)
+    return null
+  }
   const [iconUrl, logoUrl, logoDarkUrl] = await Promise.all(
     [addresses.iconUrl, addresses.logoUrl, addresses.logoDarkUrl].map((url) => load(url, source)),
   )
   if (mine !== generation) return null
+  showIcon(iconUrl ?? null)
   return { iconUrl: iconUrl ?? null, logoUrl: logoUrl ?? null, logoDarkUrl: logoDarkUrl ?? null }
 }
 

@@ -26,7 +26,7 @@ import { clearUserSuppliedQuorlKey, setUserSuppliedQuorlKey } from '../../accoun
 import { getAccessToken } from '../../account/token-store'
 import { ensureSidecarOnCurrentAccountRoot } from '../../server/server-accounts'
 import { answer, reloadPage } from '../../system/ipc'
-import { focusMainWindow } from '../main-window'
+import { focusMainWindow, showAppIcon } from '../main-window'
 import { saveSettings } from './settings-handlers'
 
 const log = (level: 'WARNING' | 'ERROR', event: string, detail?: unknown) =>
@@ -43,6 +43,7 @@ async function signInAndReturn(isNew: boolean): Promise<SignInResult> {
 
 async function signOut(): Promise<void> {
   await performQuorlSignOut()
+  void loadDesktopBrandImages(null, showAppIcon)
   // The answer must reach the page before the page goes.
   setImmediate(reloadPage)
 }
@@ -130,7 +131,9 @@ export function registerAccountHandlers(): void {
   answer(IPC.VERDILE_SET_USER_KEY, setUserKey)
   answer(IPC.VERDILE_LIST_ORGS, listQuorlOrgs)
   answer(IPC.VERDILE_SWITCH_ORG, (organizationId) => switchQuorlOrg(String(organizationId ?? '')))
-  answer(IPC.VERDILE_BRAND_IMAGES, (addresses) => loadDesktopBrandImages(imagesIn(addresses)))
+  answer(IPC.VERDILE_BRAND_IMAGES, (addresses) =>
+    loadDesktopBrandImages(imagesIn(addresses), showAppIcon),
+  )
   answer(IPC.VERDILE_ORG_ICON_URIS, (addresses) => loadOrgIconDataUris(addresses))
   answer(IPC.AUTH_GET_ACCESS_TOKEN, freshAccessToken)
   answer(IPC.AUTH_LOGOUT, signOut)
