@@ -1,13 +1,9 @@
 import css from './papers.css?inline'
-
-/** Adds styles to the frame's document, which has none. */
-export const addStyles = (text: string): void => {
-  document.head.append(Object.assign(document.createElement('style'), { textContent: text }))
-}
+import { addStyles } from './styles'
 
 /** Where pages or slides lie. It scrolls with the keyboard, too. */
-export function layGround(): HTMLElement {
-  addStyles(css)
+export function layGround(more: string): HTMLElement {
+  addStyles(css + more)
   const ground = document.createElement('main')
   ground.tabIndex = 0
   document.body.append(ground)

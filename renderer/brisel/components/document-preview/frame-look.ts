@@ -7,6 +7,7 @@ const PROPERTIES = [
   '--surface-2',
   '--line',
   '--line-2',
+  '--line-strong',
   '--ink',
   '--ink-3',
   '--ink-4',

@@ -2,7 +2,7 @@ import { defaultOptions, parseAsync, renderDocument } from 'docx-preview'
 import { zipSync } from 'fflate'
 import { unpack, type Parts } from '../archive'
 import { nextTurn, servePreview, type PreviewHost } from '../connection'
-import { addStyles, layGround } from '../papers'
+import { layGround } from '../papers'
 import { isPictureTooLarge } from '../pictures'
 import { Refusal } from '../refusal'
 import css from './docx.css?inline'
@@ -46,8 +46,7 @@ servePreview('docx', async (file, host) => {
     h: countedElements(limits),
   }
   const nodes = await draw(mendFonts(parts), options, host)
-  addStyles(css + missingStyles(parts))
-  const ground = layGround()
+  const ground = layGround(css + missingStyles(parts))
   for (const node of nodes) (node.nodeName === 'STYLE' ? document.head : ground).append(node)
   const pages = [...ground.querySelectorAll<HTMLElement>(':scope > section')]
   for (const [index, page] of pages.entries()) {

@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { servePreview } from '../connection'
-import { addStyles, layGround, layPaper, resizePaper } from '../papers'
+import { layGround, layPaper, resizePaper } from '../papers'
 import { openPdf } from './document'
 import { PagePicture, PIXELS_A_POINT } from './page-picture'
 import { Painter } from './painter'
@@ -8,8 +8,7 @@ import css from './pdf.css?inline'
 
 servePreview('pdf', async (file, host) => {
   const pdf = await openPdf(file, host)
-  addStyles(css)
-  const ground = layGround()
+  const ground = layGround(css)
   const units = Math.min(pdf.numPages, host.limits.maxPdfPages)
   const first = await sizeOf(pdf, 1)
   // Most files have pages of one size. The others get theirs a moment later.

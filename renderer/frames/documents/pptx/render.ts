@@ -1,6 +1,6 @@
 import { unpack } from '../archive'
 import { nextTurn, servePreview, type PreviewHost } from '../connection'
-import { addStyles, layGround, layPaper } from '../papers'
+import { layGround, layPaper } from '../papers'
 import { readDeck, slideReader, type Deck } from './deck'
 import { PictureSource } from './picture-source'
 import css from './slides.css?inline'
@@ -28,8 +28,7 @@ servePreview('pptx', async (file, host) => {
   const parts = await unpack(file, host.limits, (unpacked) => host.progress(unpacked, null))
   const deck = readDeck(parts)
   const units = countSlides(deck, host.limits)
-  addStyles(css)
-  const ground = layGround()
+  const ground = layGround(css)
   const width = Math.min(WIDEST, Math.max(deck.width, WIDEST / 2))
   const papers = deck.slides.slice(0, units).map((path, index) => {
     return { path, paper: layPaper(index + 1, width, (width * deck.height) / deck.width) }

@@ -1,5 +1,6 @@
 import { unpack, type Parts } from '../archive'
 import { nextTurn, servePreview, type PreviewHost } from '../connection'
+import { addStyles } from '../styles'
 import { CellLooks } from './cell-looks'
 import { readGrid, type Grid } from './grid'
 import css from './sheet.css?inline'
@@ -16,7 +17,7 @@ async function showWorkbook(parts: Parts, host: PreviewHost) {
   const { limits } = host
   const workbook = readWorkbook(parts, limits)
   const sheets = workbook.sheets.slice(0, limits.maxSheets)
-  document.head.append(Object.assign(document.createElement('style'), { textContent: css }))
+  addStyles(css)
   const view = document.createElement('main')
   view.tabIndex = 0
   document.body.append(view)
