@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { mountArtifactPreview, previewArtifact } from '../../api/artifacts'
 import { artifactFileName } from '../../lib/artifacts/artifact-files'
@@ -11,6 +10,7 @@ import {
   type ArtifactRecord,
 } from '../../lib/artifacts/artifact-kinds'
 import { csvPreview, csvTruncationNote } from '../../lib/artifacts/csv'
+import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
 import { textOf } from '../../lib/records'
 import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
 
@@ -84,7 +84,7 @@ export function useArtifactPreview(artifact: ArtifactRecord, version: string): A
     let isCurrent = true
     const show = (preview: ArtifactPreview) => isCurrent && setRead({ path, preview })
     readNow().then(show, (error: unknown) => {
-      const reason = messageOf(error) || sharedTranslator('artifacts')('viewer.loadFailed')
+      const reason = previewLoadErrorText(error, sharedTranslator('artifacts')('viewer.loadFailed'))
       show({ kind: 'failed', reason })
     })
     return () => {
