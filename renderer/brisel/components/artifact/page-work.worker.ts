@@ -3,21 +3,7 @@ import { prepareEditableDocument } from '../../lib/artifacts/html-visual-editor-
 import { lineDiff } from '../../lib/artifacts/line-diff'
 import { comparePages } from '../../lib/artifacts/page-comparison'
 
-/** Runs in a page that people write in. The build makes it before this page. */
-const [editorScript = ''] = Object.values(
-  import.meta.glob<string>('../../../../dist/frames/editor.js', {
-    query: '?raw',
-    import: 'default',
-    eager: true,
-  }),
-)
-
-const work = {
-  comparePages,
-  lineDiff,
-  prepareEditableDocument: (html: string, token: string) =>
-    prepareEditableDocument(html, { baseUrl: '', token, script: editorScript }),
-} as const
+const work = { comparePages, lineDiff, prepareEditableDocument } as const
 
 export type PageWork = typeof work
 

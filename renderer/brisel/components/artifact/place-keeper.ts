@@ -25,7 +25,6 @@ export interface PlaceKeeper {
   readonly begin: () => () => void
 }
 
-/** @public for the artifact viewer */
 export function createPlaceKeeper(page: PagePort): PlaceKeeper {
   const place = createStore<Place>({ view: null, seq: 0 })
   let kept: { readonly view: ViewRecord; readonly at: number } | null = null

@@ -1,7 +1,4 @@
-/**
- * Runs in a page that people write in. The build makes it before the page.
- * @public for the page's editor
- */
+/** Runs in a page that people write in. The build makes it before the page. */
 export async function loadEditorScript(): Promise<string> {
   const [load] = Object.values(
     import.meta.glob<string>('../../../../dist/frames/editor.js', {

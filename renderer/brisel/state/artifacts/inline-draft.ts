@@ -6,7 +6,6 @@ import { fetchAuthResource } from '../auth-files'
  * A version of a page with the pictures, styles and scripts that lie beside it, for a frame that has
  * no address of its own. Where they cannot be had, the page stays as it is.
  * @param draftUrl of the page
- * @public for the page's editor and its comparisons
  */
 export async function inlineDraftAssets(
   html: string,

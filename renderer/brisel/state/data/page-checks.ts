@@ -73,10 +73,7 @@ export async function runPageCheck(
   return result
 }
 
-/**
- * Takes the checks out of a turn's events. One from a turn that is long over is left alone.
- * @public for whoever follows a turn
- */
+/** Takes the checks out of a turn's events. One from a turn that is long over is left alone. */
 export function noteCheckEvent(event: unknown): void {
   if (!isRecord(event) || event['type'] !== 'response.artifact_check') return
   const { at_ms: at, timeout_s: timeout } = event

@@ -53,10 +53,10 @@ function Viewer({ opened, isOpen }: ViewerProps) {
 }
 
 function Surface({ onClose }: { readonly onClose: () => void }) {
-  const { opened, workspace, layer } = useSession()
+  const { opened, workspace, layers } = useSession()
   const artifact = useKnownArtifact(opened.artifact)
   const { comparison } = useStore(workspace.state)
-  const shown = useStore(layer)
+  const shown = useStore(layers.shown)
   const isEditing = useCanEditLive() && shown === 'source'
   return (
     <div className="artifact-viewer" ref={takeFocus} tabIndex={-1}>

@@ -28,8 +28,8 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
 /** What can stand beside the artifact, and the way back to where it was made. */
 export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {
   const t = useTexts('artifacts')
-  const { layer, toggleLayer } = useSession()
-  const shown = useStore(layer)
+  const { layers } = useSession()
+  const shown = useStore(layers.shown)
   const canEditLive = useCanEditLive()
   const openChat = <OpenChat artifact={artifact} />
   return (
@@ -48,7 +48,7 @@ export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {
           label={t('layers.source')}
           hint={t('rail.sourceHint')}
           isPressed={shown === 'source'}
-          onSelect={() => toggleLayer('source')}
+          onSelect={() => layers.toggle('source')}
         />
       )}
       <div className="artifact-mode-rail-actions">{openChat}</div>

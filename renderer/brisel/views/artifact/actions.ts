@@ -27,7 +27,7 @@ export interface ArtifactActions {
 /** Each says itself what went wrong, where the artifact stands. */
 export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
   const t = useTexts('artifacts')
-  const { failure, reload } = useSession()
+  const { failure, loading } = useSession()
   const { path = '', publishedUrl = '' } = artifact
   const isHere = path !== '' && host.isDesktop && host.isLocalApiOrigin()
   const attempt =
@@ -56,7 +56,8 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
   return {
     reload() {
       failure.set('')
-      reload()
+      // Who loads a page anew wants to begin anew.
+      loading.load('top')
     },
     remove() {
       let note = ''

@@ -15,9 +15,9 @@ const START: ChangePlace = { index: 0, steps: 0 }
 /** An earlier version beside the one in force, change by change. */
 export function VersionComparison({ comparison }: { readonly comparison: Comparison }) {
   const t = useTexts('artifacts')
-  const { workspace } = useSession()
+  const { workspace, opened } = useSession()
   const { before, after } = comparison
-  const compared = useCompared(before, after)
+  const compared = useCompared(before, after, opened.artifact.draftUrl ?? '')
   const [isByLine, setIsByLine] = useState(false)
   const [place, setPlace] = useState(START)
   const isPages = compared?.pages && !isByLine

@@ -3,6 +3,7 @@ import type { Revision } from '../../../api/artifact-workspace'
 import { pageWork } from '../../../components/artifact/page-work'
 import { comparisonNavigator } from '../../../lib/artifacts/comparison-navigator'
 import { lineDiff, type LineDiff } from '../../../lib/artifacts/line-diff'
+import { inlineDraftAssets } from '../../../state/artifacts/inline-draft'
 import type { PageComparison } from '../../../lib/artifacts/page-comparison'
 
 export interface Compared {
@@ -21,7 +22,7 @@ export interface ChangePlace {
 
 const isPage = ({ path = '' }: Revision): boolean => /\.html?$/i.test(path)
 
-async function compare(before: Revision, after: Revision): Promise<Compared> {
+async function compare(before: Revision, after: Revision, draftUrl: string): Promise<Compared> {
   const [old = '', now = ''] = [before.content, after.content]
   const token = crypto.randomUUID()
   const script = comparisonNavigator(token)
@@ -29,16 +30,20 @@ async function compare(before: Revision, after: Revision): Promise<Compared> {
     pageWork('lineDiff', old, now),
     isPage(after) ? pageWork('comparePages', old, now, { script }) : null,
   ])
-  return { lines, pages, token }
+  if (!pages) return { lines, pages, token }
+  const [oldPage, newPage] = await Promise.all(
+    [pages.before, pages.after].map((page) => inlineDraftAssets(page, draftUrl)),
+  )
+  return { lines, pages: { ...pages, before: oldPage ?? '', after: newPage ?? '' }, token }
 }
 
 /** Null until it is known how two versions differ. */
-export function useCompared(before: Revision, after: Revision): Compared | null {
+export function useCompared(before: Revision, after: Revision, draftUrl: string): Compared | null {
   const [compared, setCompared] = useState<Compared | null>(null)
   useEffect(() => {
     let isCurrent = true
     const show = (result: Compared) => isCurrent && setCompared(result)
-    compare(before, after).then(show, () => {
+    compare(before, after, draftUrl).then(show, () => {
       // Without help from aside: the lines alone, which are soon compared.
       const lines = lineDiff(before.content ?? '', after.content ?? '')
       show({ lines, pages: null, token: '' })
@@ -46,6 +51,6 @@ export function useCompared(before: Revision, after: Revision): Compared | null 
     return () => {
       isCurrent = false
     }
-  }, [before, after])
+  }, [before, after, draftUrl])
   return compared
 }

@@ -13,7 +13,8 @@ import './edit.css'
 /** What the person has changed in the artifact, and what becomes of it. */
 export function LiveEditPanel() {
   const t = useTexts('artifacts')
-  const { workspace, toggleLayer, canvas, isSourceShown } = useSession()
+  const { workspace, layers } = useSession()
+  const { canvas, isSourceShown } = layers
   const { source } = useStore(workspace.state)
   const byLine = useStore(isSourceShown)
   const isPage = /\.html?$/i.test(source?.path ?? '')
@@ -35,7 +36,7 @@ export function LiveEditPanel() {
           of="close"
           size="sm"
           label={t('liveEditPanel.close')}
-          onClick={() => toggleLayer('source')}
+          onClick={() => layers.toggle('source')}
         />
       </header>
       {isPage ? (
@@ -82,7 +83,7 @@ function guidanceOf(state: CanvasState, t: Translate<'artifacts'>): string {
 
 function PageChanges({ isByLine }: { readonly isByLine: boolean }) {
   const t = useTexts('artifacts')
-  const { canvas } = useSession()
+  const { canvas } = useSession().layers
   const state = useStore(canvas.state)
   const { changes, selected, error } = state
   return (
@@ -110,7 +111,7 @@ function PageChanges({ isByLine }: { readonly isByLine: boolean }) {
 
 function ChangeRow({ change }: { readonly change: BlockChange }) {
   const t = useTexts('artifacts')
-  const { canvas } = useSession()
+  const { canvas } = useSession().layers
   const label = kindOf(change.label, t)
   const text = plainTextOf(change.after) || t('liveEditPanel.changes.emptyText')
   const was = plainTextOf(change.before)
@@ -150,15 +151,15 @@ function useJustSaved(isSaved: boolean): boolean {
 
 function SaveActions() {
   const t = useTexts('artifacts')
-  const { workspace, canvas } = useSession()
+  const { workspace, layers } = useSession()
   const state = useStore(workspace.state)
   const isSaving = state.status === 'saving'
   const hasChanges = isDirty(state)
   const isJustSaved = useJustSaved(state.status === 'saved' && !hasChanges)
   const isSettled = !hasChanges && !isSaving
   useEffect(() => {
-    if (isSettled) canvas.settle()
-  }, [canvas, isSettled])
+    if (isSettled) layers.canvas.settle()
+  }, [layers, isSettled])
   if (isJustSaved) {
     return (
       <footer className="panel-foot">

@@ -8,7 +8,8 @@ import type { CanvasMode } from './canvas'
 /** The page itself, to write in. */
 export function PageCanvas() {
   const t = useTexts('artifacts')
-  const { canvas, workspace } = useSession()
+  const { workspace, layers } = useSession()
+  const { canvas } = layers
   const { page, isReady, blockCount, mode } = useStore(canvas.state)
   const { draft } = useStore(workspace.state)
   useEffect(() => canvas.follow(draft), [canvas, draft])
@@ -25,7 +26,7 @@ export function PageCanvas() {
 }
 
 function CanvasFrame({ content, title }: { readonly content: string; readonly title: string }) {
-  const { canvas } = useSession()
+  const { canvas } = useSession().layers
   const frame = useRef<HTMLIFrameElement>(null)
   // Before the page can say anything.
   useLayoutEffect(() => (frame.current ? canvas.attach(frame.current) : undefined), [canvas])

@@ -7,6 +7,7 @@ import type { ViewRecord } from '../../../../../shared/preview-view'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { createStore, type Store } from '../../../../lib/store'
 import { pageWork } from '../../../components/artifact/page-work'
+import { loadEditorScript } from '../../../lib/artifacts/editor-script'
 import {
   BlockGone,
   blockSlice,
@@ -36,6 +37,8 @@ export interface CanvasState {
 export interface CanvasOwner {
   readonly onEdit: (text: string) => void
   readonly onSave: (text: string) => void
+  /** Puts into a page what lies beside it. */
+  readonly withAssets: (html: string) => Promise<string>
   /** Where the person is in the page. Null where that is not known any more. */
   readonly onView: (view: ViewRecord | null) => void
 }
@@ -109,7 +112,9 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     }
     const token = crypto.randomUUID()
     const { content: before } = source
-    const made = await pageWork('prepareEditableDocument', text, token)
+    const script = await loadEditorScript()
+    const made = await pageWork('prepareEditableDocument', text, { baseUrl: '', token, script })
+    const content = await owner.withAssets(made.content)
     if (mine !== builds) return
     // Nobody waits with writing until this is done.
     if (source.content !== before) return build(source.content)
@@ -120,7 +125,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     built = text
     chosen = null
     hasLed = false
-    const page = { token, content: made.content }
+    const page = { token, content }
     set({ ...EMPTY, page, changes, mode: state.get().mode })
   }
 

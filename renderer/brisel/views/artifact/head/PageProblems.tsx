@@ -8,7 +8,7 @@ import { useSession } from '../session'
 /** What the page reported since it began, until the person has put it away. */
 export function PageProblems() {
   const t = useTexts('artifacts')
-  const problems = useStore(useSession().problems)
+  const problems = useStore(useSession().loading.problems)
   const [dismissed, setDismissed] = useState<readonly PageProblem[]>([])
   const trigger = useRef<HTMLButtonElement>(null)
   const count = problems.length

@@ -18,36 +18,29 @@ const PATIENCE_MS = 4000
 
 /** The page that is shown stays until the next one can be seen, so that no change flashes. */
 export function PagePreview({ artifact, url, title }: PagePreviewProps) {
-  const { page, noteLoaded, taskId } = useSession()
+  const { page, loading, taskId } = useSession()
   useInlineState(artifact, page, taskId, closeArtifact)
   const [shown, setShown] = useState('')
-  const reveal = useEffectEvent(() => setShown(url))
+  const reveal = useEffectEvent((which: string) => which === url && setShown(url))
   useEffect(() => {
-    const timer = setTimeout(reveal, PATIENCE_MS)
-    // It tells its size as soon as its text is there, long before its last picture.
+    loading.noteBegin()
+    const timer = setTimeout(reveal, PATIENCE_MS, url)
+    // It tells its size as soon as its text is there, long before its last picture. Then its reader is
+    // led back to their place.
     const end = page.listen(({ type }) => {
-      if (type === 'size') reveal()
+      if (type === 'size') void loading.reader.whenRestored().then(() => reveal(url))
     })
     return () => {
       clearTimeout(timer)
       end()
     }
-  }, [page, url])
+  }, [page, loading, url])
   return (
     <>
       {shown !== url && shown !== '' && (
         <PageFrame key={shown} url={shown} title={title} port={page} />
       )}
-      <PageFrame
-        key={url}
-        url={url}
-        title={title}
-        port={page}
-        onLoad={() => {
-          setShown(url)
-          noteLoaded()
-        }}
-      />
+      <PageFrame key={url} url={url} title={title} port={page} onLoad={loading.noteLoaded} />
       {shown === '' && <PreviewWatermark />}
     </>
   )

@@ -20,8 +20,8 @@ interface StageProps {
 
 /** The artifact itself, or what it is written in. */
 export function Stage({ artifact, isEditing }: StageProps & { readonly isEditing: boolean }) {
-  const { reloads } = useSession()
-  const version = `${artifact.mtime ?? 0}.${useStore(reloads)}`
+  const { loading } = useSession()
+  const version = `${artifact.mtime ?? 0}.${useStore(loading.count)}`
   return (
     <div className="artifact-review-stage">
       <Preview artifact={artifact} version={version} />
@@ -32,9 +32,9 @@ export function Stage({ artifact, isEditing }: StageProps & { readonly isEditing
 
 /** A page is written in as it is read; all else, and who wants to, in its source. */
 function Editor() {
-  const { workspace, isSourceShown } = useSession()
+  const { workspace, layers } = useSession()
   const { source } = useStore(workspace.state)
-  const isByLine = useStore(isSourceShown) || !/\.html?$/i.test(source?.path ?? '')
+  const isByLine = useStore(layers.isSourceShown) || !/\.html?$/i.test(source?.path ?? '')
   return (
     <>
       {!isByLine && <PageCanvas />}

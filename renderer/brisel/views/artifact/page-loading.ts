@@ -1,0 +1,90 @@
+/** How often the shown page was loaded, and where its reader then is. */
+import type { ViewRecord } from '../../../../shared/preview-view'
+import { createStore, type Store } from '../../../lib/store'
+import type { PagePort } from '../../components/artifact/page-port'
+import { createPlaceKeeper, type PlaceKeeper } from '../../components/artifact/place-keeper'
+import {
+  addPageProblem,
+  readPageProblem,
+  type PageProblem,
+} from '../../lib/artifacts/page-problems'
+import type { CheckResult } from '../../state/data/page-checks'
+
+/** Scripts that run late fail late. */
+const SETTLE_MS = 3000
+const NO_PROBLEMS: readonly PageProblem[] = []
+
+export interface PageLoading {
+  readonly reader: PlaceKeeper
+  /** What the page has reported since it began. */
+  readonly problems: Store<readonly PageProblem[]>
+  readonly count: Store<number>
+  /** Loads it anew: at the place where the reader is, at its top, or elsewhere. */
+  readonly load: (place?: ViewRecord | 'same' | 'top') => void
+  /** To be called when the next document is about to begin, and when it has loaded. */
+  readonly noteBegin: () => void
+  readonly noteLoaded: () => void
+  /** Loads the page to see whether it runs. */
+  readonly check: (deadline: number) => Promise<CheckResult>
+  /** Lasts until the returned function is called. */
+  readonly begin: () => () => void
+}
+
+export function createPageLoading(page: PagePort): PageLoading {
+  const reader = createPlaceKeeper(page)
+  const problems = createStore(NO_PROBLEMS)
+  const count = createStore(0)
+  const waiting = new Set<() => void>()
+  let next: ViewRecord | 'same' | 'top' = 'same'
+  const load: PageLoading['load'] = (place = 'same') => {
+    next = place
+    count.set(count.get() + 1)
+  }
+  const nextLoad = (deadline: number) =>
+    new Promise<boolean>((resolve) => {
+      const done = () => resolve(true)
+      waiting.add(done)
+      const giveUp = () => {
+        waiting.delete(done)
+        resolve(false)
+      }
+      setTimeout(giveUp, deadline - Date.now())
+    })
+  return {
+    reader,
+    problems,
+    count,
+    load,
+    noteBegin() {
+      const place = next
+      next = 'same'
+      if (place === 'top') reader.forget()
+      else reader.keep(place === 'same' ? undefined : place)
+    },
+    noteLoaded() {
+      for (const done of waiting) done()
+      waiting.clear()
+    },
+    async check(deadline) {
+      const loaded = nextLoad(deadline - SETTLE_MS)
+      load()
+      if (!(await loaded)) return { status: 'unavailable' }
+      await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+      const errors = problems.get()
+      return errors.length > 0 ? { status: 'failed', errors } : { status: 'passed' }
+    },
+    begin() {
+      const ends = [
+        reader.begin(),
+        page.listen((message) => {
+          if (message['type'] === 'document-start') return problems.set(NO_PROBLEMS)
+          const problem = readPageProblem(message)
+          if (problem) problems.set(addPageProblem(problems.get(), problem))
+        }),
+      ]
+      return () => {
+        for (const end of ends) end()
+      }
+    },
+  }
+}
