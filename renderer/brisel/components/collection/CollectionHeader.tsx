@@ -38,7 +38,7 @@ export function CollectionHeader(props: CollectionHeaderProps) {
         <header className="collection-head">
           <h1 className="collection-title">{title}</h1>
           {actions && <div className="collection-actions">{actions}</div>}
-          {subtitle && <p className="collection-subtitle">{subtitle}</p>}
+          {subtitle && <div className="collection-subtitle">{subtitle}</div>}
         </header>
       )}
     </>
