@@ -7,8 +7,10 @@ import { isRecord, isText } from '../../../shared/json'
 import { list, text } from '../../http/calls'
 import type { Attachment } from '../store/attachments'
 import type { Conversation } from '../store/conversations'
+import { memoryInstructions } from '../store/memories'
 import type { Message } from '../store/message-log'
 import { INSTRUCTIONS } from '../store/projects'
+import { skillInstructions } from '../store/skills'
 import type { Stores } from '../store/stores'
 import type { AttachedFile, HistoryEntry, Task } from './agent'
 import type { LiveTurn } from './live-turn'
@@ -58,7 +60,10 @@ export async function beginTurn(
     attachments: attached(files),
     asDocument,
     history: history.flatMap((earlier) => historyEntry(earlier, attached(earlier.attachments))),
-    instructions: await instructionsFor(stores, conversation),
+    instructions: await instructionsFor(stores, conversation, [
+      input,
+      ...history.map(({ content }) => content),
+    ]),
     projectFolder: stores.projects.of(conversation).path,
     files: artifacts.madeIn(conversation.id).map(({ folder, file }) => join(folder, file)),
     model: conversation.model,
@@ -75,30 +80,16 @@ export async function beginTurn(
 async function instructionsFor(
   { projects, memory, skills, settings }: Stores,
   conversation: Conversation,
+  said: readonly string[],
 ) {
   const project = projects.of(conversation)
   const file = await readFile(join(project.path, INSTRUCTIONS), 'utf8').catch(() => '')
-  const remembers =
-    settings.value('memory_enabled') === 'true' && settings.value('memory_mode') !== 'off'
-  const memories = memory
-    .all()
-    .filter((entry) => remembers && (entry.scope !== 'project' || entry.project_id === project.id))
-    .map((entry) => `## ${text(entry.category)}\n${text(entry.content)}`)
-  const known = skills
-    .all()
-    .filter(({ enabled, projects: chosen }) => {
-      const names = list(chosen)
-      return enabled !== false && (names.length === 0 || names.includes(project.name))
-    })
-    .map((skill) =>
-      // People call for one by its short name.
-      [
-        `## Skill: ${skill.id} (/${text(skill.slug)})`,
-        text(skill.description),
-        text(skill.declarative),
-      ].join('\n'),
-    )
-  return [file.trim(), ...memories, ...known].filter((part) => part !== '').join('\n\n')
+  const parts = [
+    file.trim(),
+    ...memoryInstructions(memory, settings, project),
+    ...skillInstructions(skills, project, said),
+  ]
+  return parts.filter((part) => part !== '').join('\n\n')
 }
 
 /**

@@ -2,6 +2,7 @@ import type { JsonRecord } from '../../../shared/json'
 import { text } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import { route } from '../../http/router'
+import { memoryId, putMemory } from '../store/memories'
 import type { Stores } from '../store/stores'
 
 /** What the agent should know in every task: an entry for each scope, project and category. */
@@ -16,21 +17,10 @@ export const memoryRoutes = ({ memory }: Stores) => [
   route('PUT /memory', async (call) => {
     const body = await call.json()
     if (text(body.category).trim() === '') return refuse(400, 'The memory needs a category.')
-    const now = new Date().toISOString()
-    return json(
-      await memory.put({
-        id: keyOf(body),
-        scope: text(body.scope) || 'global',
-        category: text(body.category),
-        content: text(body.content),
-        project_id: body.project_id ?? null,
-        updated_at: now,
-        capabilities: { canEdit: true, canDelete: true },
-      }),
-    )
+    return json(await putMemory(memory, body, () => text(body.content)))
   }),
   route('DELETE /memory', async (call) => {
-    const id = keyOf(await call.json())
+    const id = memoryId(await call.json())
     const removed = await memory.remove((entry) => entry.id === id)
     return removed > 0 ? json({ status: 'deleted' }) : notFound('This memory')
   }),
@@ -39,6 +29,3 @@ export const memoryRoutes = ({ memory }: Stores) => [
     return json({ status: 'deleted' })
   }),
 ]
-
-const keyOf = ({ scope, project_id: project, category }: JsonRecord) =>
-  [text(scope) || 'global', text(project) || 'global', text(category)].join(':')

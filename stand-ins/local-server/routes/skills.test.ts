@@ -17,10 +17,14 @@ test('a skill can be written, uploaded and packed, and is known by its name', as
   expect((await upload('cake.skill', packed)).status).toBe(200)
   expect((await upload('notes.md', 'Just text')).status).toBe(400)
   await json('PUT', '/skills/Cake', { label: 'Cake', enabled: false })
+  // What comes with the server can be switched off, and not changed.
+  expect((await call('PUT', '/skills/skill-creator', { declarative: 'x' })).status).toBe(403)
+  expect((await call('PUT', '/skills/skill-creator/me', { enabled: false })).status).toBe(200)
   expect(rows((await json('GET', '/skills/')).skills)).toMatchObject([
     { label: 'Weekly report', slug: 'weekly-report', enabled: true },
     { label: 'Bread', declarative: 'Use rye.' },
     { label: 'Cake', enabled: false, description: 'Bakes' },
+    { label: 'skill-creator', isBuiltin: true, enabled: true, enabledForMe: false },
   ])
   expect((await call('DELETE', '/skills/weekly-report')).status).toBe(200)
 })

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises'
 import { inflateRawSync } from 'node:zlib'
 import type { JsonRecord } from '../../../shared/json'
 import { list, text } from '../../http/calls'
@@ -8,37 +9,46 @@ import { route } from '../../http/router'
 import { readUploads } from '../../http/uploads'
 import type { Item } from '../store/collection'
 import { slugOf } from '../store/projects'
+import { allSkills, draftPath, findSkill, readSkillFile } from '../store/skills'
 import type { Stores } from '../store/stores'
 
 /** Instructions by name, which the agent knows in every task that they are meant for. */
-export const skillRoutes = ({ skills }: Stores) => {
-  const find = (name: string) => skills.all().find(({ id, slug }) => id === name || slug === name)
+export const skillRoutes = ({ skills, projects }: Stores) => {
   const onSkill = (act: (skill: Item, call: Call) => Promise<Reply>) => (call: Call) => {
-    const skill = find(call.params.name ?? '')
+    const skill = findSkill(skills, call.params.name ?? '')
     return skill ? act(skill, call) : notFound('This skill')
   }
+  const onOwn = (act: (skill: Item, call: Call) => Promise<Reply>) =>
+    onSkill(async (skill, call) =>
+      skill.isBuiltin === true
+        ? refuse(403, 'Built-in skills can only be switched on and off.')
+        : act(skill, call),
+    )
   const save = async (skill: Item) =>
     json(record(await skills.put({ ...skill, updatedAt: new Date().toISOString() })))
   const add = (fields: JsonRecord) => {
     const label = text(fields.label).trim()
     if (label === '') return refuse(400, 'The skill needs a name.')
-    if (find(label)) return refuse(409, 'There is a skill of that name already.')
-    return save({ ...written(fields), id: label, slug: slugOf(label) || label, enabled: true })
+    const slug = slugOf(label) || label
+    if (findSkill(skills, label) ?? findSkill(skills, slug)) {
+      return refuse(409, `A skill named ${label} already exists.`)
+    }
+    return save({ ...written(fields), id: label, slug, enabled: true })
   }
 
   return [
-    route('GET /skills', () => json({ skills: skills.all().map(record), canShare: false })),
+    route('GET /skills', () => json({ skills: allSkills(skills).map(record), canShare: false })),
     route('POST /skills', async (call) => add(await call.json())),
     route('POST /skills/upload', async (call) => {
       const [file] = await readUploads(call, 'file')
-      const skill = file && readSkillFile(file.bytes)
+      const skill = file && readSkillFile(textOf(file.bytes))
       return skill
-        ? add(skill)
+        ? add({ ...skill, label: skill.name, declarative: skill.instructions })
         : refuse(400, 'The file must name the skill and describe it in its first lines.')
     }),
     route(
       'PUT /skills/{name}',
-      onSkill(async (skill, call) => save({ ...skill, ...written(await call.json()) })),
+      onOwn(async (skill, call) => save({ ...skill, ...written(await call.json()) })),
     ),
     route(
       'PUT /skills/{name}/me',
@@ -46,11 +56,17 @@ export const skillRoutes = ({ skills }: Stores) => {
     ),
     route(
       'DELETE /skills/{name}',
-      onSkill(async ({ id }) => {
+      onOwn(async ({ id }) => {
         await skills.remove((skill) => skill.id === id)
         return json({ status: 'deleted', label: id })
       }),
     ),
+    route('DELETE /projects/{id}/skill_drafts/{label}', async ({ params }) => {
+      const project = projects.find(params.id ?? '')
+      if (!project) return notFound('This project')
+      await rm(draftPath(project, params.label ?? ''), { force: true })
+      return json({ status: 'deleted' })
+    }),
   ]
 }
 
@@ -60,35 +76,31 @@ const WRITTEN = ['description', 'declarative', 'projects', 'enabled'] as const
 const written = (body: JsonRecord): JsonRecord =>
   Object.fromEntries(WRITTEN.flatMap((key) => (key in body ? [[key, body[key]]] : [])))
 
-const record = (skill: Item): JsonRecord => ({
-  ...skill,
-  label: skill.id,
-  description: text(skill.description),
-  declarative: text(skill.declarative),
-  projects: list(skill.projects),
-  isBuiltin: false,
-  enabledForMe: skill.enabled !== false,
-  section: 'mine',
-  capabilities: {
-    role: 'owner',
-    canEdit: true,
-    canDelete: true,
-    canDisable: true,
-    canShare: false,
-  },
-})
-
-/** A skill's file begins with its name and description between two lines of dashes. */
-function readSkillFile(bytes: Buffer): JsonRecord | null {
-  const isPackage = bytes.subarray(0, 2).toString('latin1') === 'PK'
-  const file = isPackage ? unpackSkill(bytes) : bytes.toString('utf8')
-  const [, head = '', declarative = ''] =
-    /^\uFEFF?---\r?\n(.*?)\r?\n---[ \t]*(?:\r?\n|$)(.*)$/s.exec(file) ?? []
-  const field = (name: string) =>
-    new RegExp(`^${name}:[ \\t]*(["']?)(.+?)\\1[ \\t]*\\r?$`, 'm').exec(head)?.[2] ?? ''
-  const [label, description] = [field('name'), field('description')]
-  return label && description ? { label, description, declarative: declarative.trim() } : null
+function record(skill: Item): JsonRecord {
+  const isBuiltin = skill.isBuiltin === true
+  const isOn = skill.enabled !== false
+  return {
+    ...skill,
+    label: skill.id,
+    description: text(skill.description),
+    declarative: text(skill.declarative),
+    projects: list(skill.projects),
+    isBuiltin,
+    enabled: isBuiltin || isOn,
+    enabledForMe: !isBuiltin || isOn,
+    section: 'mine',
+    capabilities: {
+      role: isBuiltin ? 'viewer' : 'owner',
+      canEdit: !isBuiltin,
+      canDelete: !isBuiltin,
+      canDisable: true,
+      canShare: false,
+    },
+  }
 }
+
+const textOf = (file: Buffer): string =>
+  file.subarray(0, 2).toString('latin1') === 'PK' ? unpackSkill(file) : file.toString('utf8')
 
 const DIRECTORY_ENTRY = Buffer.from('PK\x01\x02', 'latin1')
 const MOST_TEXT_BYTES = 1024 * 1024

@@ -34,7 +34,8 @@ export function slashMenuItems(
   projectName: string | undefined,
 ): readonly SlashMenuItem[] {
   const offered = skills
-    .filter((skill) => skill.enabled !== false && isForProject(skill, projectName))
+    .filter(({ enabled, enabledForMe }) => enabled !== false && enabledForMe !== false)
+    .filter((skill) => isForProject(skill, projectName))
     .map(({ label, description }): SlashMenuItem => {
       return { id: `skill:${label}`, label, hint: description ?? '', kind: 'skill', name: label }
     })

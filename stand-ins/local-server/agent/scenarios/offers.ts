@@ -11,6 +11,10 @@ interface Offer {
 
 const OFFERS: readonly Offer[] = [
   {
+    scene: 'skill',
+    named: /\bskills?\b|habilidad|compétence|competenza|スキル|스킬|技能/,
+  },
+  {
     scene: 'research',
     named:
       /\b(?:research|compare|estimate|find out|work out|choose)\b|recherch|investiga|ricerca|pesquis|リサーチ|調査|조사|研究/,

@@ -5,6 +5,7 @@ import { spreadsheet } from '../office/spreadsheet'
 import type { Cell } from '../office/spreadsheet'
 import { textDocument } from '../office/document'
 import type { NewArtifact } from '../../store/artifacts'
+import { draftRecord } from '../../store/skills'
 import { FILES, MONTHS } from './bakery'
 import type { Scenario } from './director'
 import app from './files/app.html?raw'
@@ -112,6 +113,18 @@ const talk = () =>
     },
   ])
 
+const COMPLAINTS = `Read the order first. Then answer in this order:
+
+1. Say sorry once, and name what went wrong in the customer's own words.
+2. Say what happens now: a new loaf, the money back, or both.
+3. Give the day on which it is done.
+
+## How it sounds
+
+- Six sentences at most, without excuses
+- No forms, and never a request for a photo of bread
+- Signed by whoever stood in the shop that day`
+
 const picture: Scenario = {
   name: 'picture',
   shows: 'draws a picture',
@@ -139,8 +152,27 @@ const picture: Scenario = {
   },
 }
 
+const skill: Scenario = {
+  name: 'skill',
+  shows: 'drafts a skill that you can save and use again',
+  async play({ think, work, say, stage }) {
+    await think('Three complaints, answered in the same way each time. That is worth keeping.')
+    const draft = draftRecord({
+      name: 'complaint-reply',
+      description: 'Answers a complaint about an order. Use for mail about late or broken bread.',
+      instructions: COMPLAINTS,
+    })
+    await work('Draft skill', { name: 'complaint-reply' }, 'complaint-reply', { ms: 1600 })
+    stage.emit({ type: 'response.skill_created', skill: { ...draft, name: 'complaint-reply' } })
+    await say(
+      'This skill answers a complaint as you have done it so far.\n\nRead it, save it, and call for it with `/complaint-reply` in any message.',
+    )
+  },
+}
+
 export const things = [
   picture,
+  skill,
   making(
     'page',
     'makes a web page',

@@ -1,11 +1,20 @@
 import { addedServers } from './added-servers'
 import { changeFile } from './change-file'
 import { createFile } from './create-file'
+import { draftSkill } from './draft-skill'
 import { readFiles } from './read-files'
+import { remember } from './remember'
 import type { Tool, Toolkit, Workplace } from './tool'
 
 /** All that a model can use. A further toolkit is a file and a line. */
-const TOOLKITS: readonly Toolkit[] = [createFile, readFiles, changeFile, addedServers]
+const TOOLKITS: readonly Toolkit[] = [
+  createFile,
+  readFiles,
+  changeFile,
+  draftSkill,
+  remember,
+  addedServers,
+]
 
 /** One that cannot say what it offers, such as a connection that is down, takes nothing from the others. */
 export async function toolsFor(place: Workplace): Promise<readonly Tool[]> {
