@@ -39,6 +39,13 @@ test('spreadsheets, letters, slides and pages show as they are', async () => {
     await (sheet as Frame).locator('[role=tab]').nth(1).click()
     expect(await textOf(sheet, 'td[colspan="3"][rowspan="2"]')).toEqual(['merged 3x2'])
 
+    const drawn = await open(page, 'charts.xlsx', fixture('charts.xlsx'))
+    const [chart = ''] = await textOf(drawn, '[aria-label="Sales by month"]')
+    // The file holds no values of its own for the chart: they stand in the cells.
+    expect(chart).toContain('20,000')
+    expect(chart).toContain('Knots')
+    expect(await (drawn as Frame).locator('.drawing img').count()).toBe(1)
+
     const letter = await open(page, 'proposal.docx', fixture('proposal.docx'))
     const [first = ''] = await textOf(letter, '.paper')
     expect(first).toContain('A market stall for the summer')
@@ -55,7 +62,7 @@ test('spreadsheets, letters, slides and pages show as they are', async () => {
 
     const pages = await open(page, 'proposal.pdf', fixture('proposal.pdf'))
     expect((await textOf(pages, '.paper:first-child .text'))[0]).toContain('A market stall')
-    const drawn = await (pages as Frame)
+    const isDrawn = await (pages as Frame)
       .locator('canvas')
       .first()
       .evaluate((canvas) => {
@@ -65,7 +72,7 @@ test('spreadsheets, letters, slides and pages show as they are', async () => {
           ?.getImageData(0, 0, width, height)
         return pixels?.data.some((part) => part < 100)
       })
-    expect(drawn).toBe(true)
+    expect(isDrawn).toBe(true)
   })
 })
 

@@ -1,5 +1,6 @@
 import type { Parts } from '../archive'
-import { readThemeColours, type ThemeColours } from '../colours'
+import { readThemeColours } from '../colours'
+import type { DrawingColours } from '../drawing-colours'
 import { Refusal } from '../refusal'
 import { mainPart, relationsOf, type Relation } from '../relations'
 import { attribute, childOf, childrenOf, numberOf, parseXml } from '../xml'
@@ -22,10 +23,7 @@ export interface Slide extends Sheet {
   readonly deck: Deck
 }
 
-export interface Theme {
-  readonly colours: ThemeColours
-  /** Other names of the theme's colours, such as "tx1". */
-  readonly names: ReadonlyMap<string, string>
+export interface Theme extends DrawingColours {
   readonly fonts: { readonly major: string; readonly minor: string }
   /** The fills, lines and grounds that shapes name by number. */
   readonly formats: Element | undefined

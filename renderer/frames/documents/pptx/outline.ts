@@ -1,9 +1,10 @@
+import { colourIn } from '../drawing-colours'
 import { attribute, childOf, childrenOf, numberOf } from '../xml'
 import { toPixels } from './deck'
 import type { Frame } from './frame'
 import { outlineOf } from './geometry'
 import { ownOutline } from './own-geometry'
-import { backgroundOf, colourIn, fillIn, themeFormat, type Paints } from './paint'
+import { backgroundOf, fillIn, themeFormat, type Paints } from './paint'
 
 const SVG = 'http://www.w3.org/2000/svg'
 

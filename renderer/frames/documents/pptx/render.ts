@@ -2,7 +2,7 @@ import { unpack } from '../archive'
 import { nextTurn, servePreview, type PreviewHost } from '../connection'
 import { layGround, layPaper } from '../papers'
 import { readDeck, slideReader, type Deck } from './deck'
-import { PictureSource } from './picture-source'
+import { PictureSource } from '../picture-source'
 import css from './slides.css?inline'
 import { drawSlide, fitTexts } from './slides'
 

@@ -1,8 +1,11 @@
-import { attribute, childOf, childrenOf, numberOf, within } from '../xml'
+import { colourIn } from '../drawing-colours'
+import { drawChart } from '../charts/draw-chart'
+import { readChart } from '../charts/read-chart'
+import { attribute, childOf, childrenOf, numberOf, parseXml, within } from '../xml'
 import { toPixels, type Slide } from './deck'
 import { ON_SLIDE, place, placementIn, readFrame, type Frame, type Placement } from './frame'
 import { drawOutline, fillOf, pathOf } from './outline'
-import { colourIn, type Paints } from './paint'
+import { type Paints } from './paint'
 import { inheritedBy, isPlaceholder, type Inherited } from './placeholders'
 import { drawTable } from './tables'
 import { drawText, hasText } from './text'
@@ -135,13 +138,28 @@ function drawGroup(group: Element, placement: Placement, around: Surroundings) {
   return [drawn]
 }
 
+function drawChartOf(
+  reference: Element,
+  { relations, deck, theme }: Slide,
+  { width, height }: Frame,
+) {
+  const id = attribute(reference, 'id')
+  const bytes = deck.parts.get(relations.find((relation) => relation.id === id)?.target ?? '')
+  return bytes && drawChart(readChart(parseXml(bytes), theme), width, height)
+}
+
 function drawGraphic(shape: Element, placement: Placement, around: Surroundings) {
   const frame = readFrame(childOf(shape, 'xfrm'), placement)
   const [table] = within(shape, 'tbl')
-  if (!frame || !table) return null
+  const [chart] = within(shape, 'chart')
+  const { slide, paints } = around
+  const content = table
+    ? drawTable(table, slide, paints)
+    : chart && frame && drawChartOf(chart, slide, frame)
+  if (!frame || !content) return null
   const drawn = element('shape')
   place(drawn, frame)
-  drawn.append(drawTable(table, around.slide, around.paints))
+  drawn.append(content)
   return drawn
 }
 

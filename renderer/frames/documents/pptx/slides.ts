@@ -1,7 +1,8 @@
+import { colourIn } from '../drawing-colours'
 import { attribute, childOf, numberOf } from '../xml'
 import type { Sheet, Slide } from './deck'
-import { backgroundOf, colourIn, fillIn, themeFormat, type Paints } from './paint'
-import type { PictureSource } from './picture-source'
+import { backgroundOf, fillIn, themeFormat, type Paints } from './paint'
+import type { PictureSource } from '../picture-source'
 import { drawShapes, ON_SLIDE } from './shapes'
 
 /** The theme's grounds are numbered after its fills. */

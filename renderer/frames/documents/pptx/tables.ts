@@ -1,6 +1,7 @@
+import { colourIn } from '../drawing-colours'
 import { attribute, childOf, childrenOf, numberOf } from '../xml'
 import { toPixels, type Slide } from './deck'
-import { backgroundOf, colourIn, fillIn, type Paints } from './paint'
+import { backgroundOf, fillIn, type Paints } from './paint'
 import { drawText } from './text'
 
 /** Files name the looks of tables that every program knows, and do not describe them. */

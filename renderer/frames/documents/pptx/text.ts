@@ -1,7 +1,8 @@
+import { colourIn } from '../drawing-colours'
 import { fontStack, withoutSymbolFonts } from '../fonts'
 import { attribute, childOf, childrenOf, numberOf } from '../xml'
 import { toPixels } from './deck'
-import { colourIn, fillIn, type Paints } from './paint'
+import { fillIn, type Paints } from './paint'
 
 export interface TextLook {
   /** How text looks level by level, nearest first. */

@@ -8,6 +8,8 @@ export interface CellValue {
   readonly text: string
   /** That its format gives it, as red for what is owed. */
   readonly colour?: string
+  /** What a chart draws of it. */
+  readonly value?: number
 }
 
 const DAY_MS = 86_400_000
@@ -34,6 +36,7 @@ function showNumber(value: number, style: CellStyle | undefined): CellValue {
   return {
     kind: 'number',
     text: format(pattern, value, SHOWN),
+    value,
     colour: typeof colour === 'string' ? (COLOURS[colour] ?? colour) : undefined,
   }
 }

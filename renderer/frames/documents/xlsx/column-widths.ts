@@ -6,7 +6,7 @@ const BOLD_DIGIT = 8.7
 export const CELL_PADDING = 25
 /** The widest text is one of the longest: only those are worth measuring. */
 const NEARLY = 0.8
-const USUAL_WIDTH = 84
+export const USUAL_WIDTH = 84
 /** Columns without a width of their own grow with their text, up to here. */
 const WIDEST = 360
 const WIDEST_OF_FILE = 2000

@@ -60,11 +60,11 @@ function readRow(
       return { row: { ...readSize(attributes), number, cells: read }, isCut: true }
     }
     const style = workbook.styles[cell.style]
-    const { kind, text, colour } = readValue(cell, style, workbook)
+    const { kind, text, colour, value } = readValue(cell, style, workbook)
     if (text === '' && !style?.css) continue
     const longest = limits.maxSheetCellCharacters
     const shown = text.length > longest ? `${text.slice(0, longest)}…` : text
-    read.push({ column, kind, text: shown, colour, style })
+    read.push({ column, kind, text: shown, colour, value, style })
   }
   return { row: { ...readSize(attributes), number, cells: read }, isCut: false }
 }

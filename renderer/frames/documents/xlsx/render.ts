@@ -2,6 +2,7 @@ import { unpack, type Parts } from '../archive'
 import { nextTurn, servePreview, type PreviewHost } from '../connection'
 import { addStyles } from '../styles'
 import { CellLooks } from './cell-looks'
+import { readDrawings, valuesIn, type DrawingSource } from './drawings'
 import { readGrid, type Grid } from './grid'
 import css from './sheet.css?inline'
 import { drawTable } from './table'
@@ -25,12 +26,21 @@ async function showWorkbook(parts: Parts, host: PreviewHost) {
 
   const read = (path: string) =>
     readGrid(readSheetMarkup(parts.get(path) ?? new Uint8Array()), workbook, limits)
+  const drawings: DrawingSource = {
+    parts,
+    colours: workbook.colours,
+    maxPicturePixels: limits.maxPicturePixels,
+    readRange(name, from, to) {
+      const path = sheets.find((sheet) => sheet.name === name)?.path
+      return path ? valuesIn(read(path), from, to) : []
+    },
+  }
   let shown = ''
   /** Draws what can be seen, then goes on until the sheet is whole or another one is asked for. */
   const show = (path: string, grid: Grid) => {
     shown = path
     view.scrollTo(0, 0)
-    const rest = drawTable(grid, looks, view)
+    const rest = drawTable(grid, readDrawings(path, drawings), looks, view)
     rest.next()
     void host.draw(async () => {
       while (shown === path && !rest.next().done) await nextTurn()

@@ -1,6 +1,13 @@
 import { columnName } from './addresses'
 import type { CellLooks } from './cell-looks'
-import { CELL_PADDING, columnWidths, textMeasure, type MeasureText } from './column-widths'
+import {
+  CELL_PADDING,
+  columnWidths,
+  USUAL_WIDTH,
+  textMeasure,
+  type MeasureText,
+} from './column-widths'
+import type { Drawing } from './drawings'
 import type { Cell, Grid, Row, Span } from './grid'
 
 /** A sheet goes on a little past its last cell, as people know it. */
@@ -9,6 +16,7 @@ const LEAST_COLUMNS = 8
 const ROWS_A_BLOCK = 50
 const ROW_HEIGHT = 27
 const MOST_FROZEN_ROWS = 10
+const NUMBERS_WIDTH = 48
 
 interface Sheet {
   readonly grid: Grid
@@ -149,26 +157,69 @@ function blockEnd(from: number, last: number, { spans }: Grid): number {
   return end
 }
 
+const PADDING = 2
+
+/** Pictures and charts lie on the cells, and reach over as many as in the file. */
+function drawOver(
+  block: HTMLElement,
+  from: number,
+  drawings: readonly Drawing[],
+  widths: readonly number[],
+) {
+  const rows = block.querySelectorAll('tr')
+  const leftOf = (column: number) =>
+    widths.slice(0, column).reduce((sum, width) => sum + width, NUMBERS_WIDTH)
+  for (const { row, column, end, draw, ...size } of drawings) {
+    const left = leftOf(column)
+    const width = end ? leftOf(end.column) - left : size.width
+    const height = end ? (end.row - row) * ROW_HEIGHT : size.height
+    const content = draw(Math.max(width, size.width, 20), Math.max(height, size.height, 20))
+    if (!content) continue
+    const drawn = element('div', content instanceof SVGElement ? 'drawing chart' : 'drawing')
+    drawn.style.left = `${left + PADDING}px`
+    drawn.style.top = `${(rows[row - from]?.offsetTop ?? 0) + PADDING}px`
+    drawn.append(content)
+    block.append(drawn)
+  }
+}
+
+/** The sheet goes on below what lies on it. */
+function lastOf(grid: Grid, drawings: readonly Drawing[]) {
+  const cell = lastCell(grid.rows)
+  const reach = drawings.map(({ row, column, end, width, height }) => ({
+    row: end?.row ?? row + Math.ceil(height / ROW_HEIGHT),
+    column: end?.column ?? column + Math.ceil(width / USUAL_WIDTH),
+  }))
+  return {
+    row: Math.max(LEAST_ROWS, cell.row, ...reach.map(({ row }) => row)),
+    column: Math.max(LEAST_COLUMNS - 1, cell.column, ...reach.map(({ column }) => column)),
+  }
+}
+
 /**
  * Draws a sheet in blocks of rows, one a step: the browser lays out those near the window alone.
  */
-export function* drawTable(grid: Grid, looks: CellLooks, holder: HTMLElement): Generator<void> {
-  const last = lastCell(grid.rows)
+export function* drawTable(
+  grid: Grid,
+  drawings: readonly Drawing[],
+  looks: CellLooks,
+  holder: HTMLElement,
+): Generator<void> {
+  const last = lastOf(grid, drawings)
   const measure = textMeasure()
-  const widths = columnWidths(grid, Math.max(LEAST_COLUMNS, last.column + 1), measure)
+  const widths = columnWidths(grid, last.column + 1, measure)
   const sheet: Sheet = { grid, looks, widths, measure, covered: new Set() }
   const all = element('div', 'sheet')
-  all.style.minWidth = `${widths.reduce((sum, width) => sum + width, 48)}px`
+  all.style.minWidth = `${widths.reduce((sum, width) => sum + width, NUMBERS_WIDTH)}px`
   if (grid.isRightToLeft) all.dir = 'rtl'
   all.append(drawHead(sheet))
   holder.replaceChildren(all)
 
   const ahead = drawAhead(holder)
   const rows = new Map(grid.rows.map((row) => [row.number, row]))
-  const total = Math.max(LEAST_ROWS, last.row)
   const frozen = grid.frozenRows <= MOST_FROZEN_ROWS ? grid.frozenRows : 0
-  for (let from = 1, end = 0; from <= total; from = end + 1) {
-    end = from <= frozen ? frozen : blockEnd(from, total, grid)
+  for (let from = 1, end = 0; from <= last.row; from = end + 1) {
+    end = from <= frozen ? frozen : blockEnd(from, last.row, grid)
     const drawn: HTMLElement[] = []
     let height = 0
     for (let number = from; number <= end; number += 1) {
@@ -181,6 +232,8 @@ export function* drawTable(grid: Grid, looks: CellLooks, holder: HTMLElement): G
     block.append(tableOf(sheet, drawn))
     all.append(block)
     ahead.observe(block)
+    const here = drawings.filter(({ row }) => row >= from && row <= end)
+    if (here.length > 0) drawOver(block, from, here, widths)
     if (end > frozen) yield
   }
 }

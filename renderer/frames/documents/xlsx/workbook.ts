@@ -1,6 +1,6 @@
 import type { PreviewLimits } from '../../../../shared/document-preview'
 import type { Parts } from '../archive'
-import { readThemeColours } from '../colours'
+import { readThemeColours, type ThemeColours } from '../colours'
 import { Refusal } from '../refusal'
 import { mainPart, relationsOf } from '../relations'
 import { attribute, childOf, childrenOf, decodeXml, parseXml } from '../xml'
@@ -10,6 +10,7 @@ import { readCellStyles, type CellStyle } from './cell-styles'
 export interface Workbook {
   readonly sheets: readonly { readonly name: string; readonly path: string }[]
   readonly styles: readonly CellStyle[]
+  readonly colours: ThemeColours
   /** Texts that cells name by number. */
   readonly texts: readonly string[]
   /** Whether days are counted from 1904, as some programs on one system did. */
@@ -35,13 +36,11 @@ export function readWorkbook(parts: Parts, limits: PreviewLimits): Workbook {
     return [{ name: attribute(sheet, 'name'), path: relation.target }]
   })
   if (sheets.length === 0) throw new Refusal('unsupported', undefined, 'no sheet with cells')
+  const colours = readThemeColours(rootOf('theme'))
   return {
     sheets,
-    styles: readCellStyles(
-      rootOf('styles'),
-      readThemeColours(rootOf('theme')),
-      limits.maxNumberFormatLength,
-    ),
+    colours,
+    styles: readCellStyles(rootOf('styles'), colours, limits.maxNumberFormatLength),
     texts: readTexts(decodeXml(partOf('sharedStrings') ?? new Uint8Array())),
     isFrom1904: /^(?:1|true)$/.test(attribute(childOf(root, 'workbookPr'), 'date1904')),
   }

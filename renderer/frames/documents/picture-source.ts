@@ -1,7 +1,7 @@
-import type { Parts } from '../archive'
-import { isPictureTooLarge } from '../pictures'
-import type { Relation } from '../relations'
-import { attribute, within } from '../xml'
+import type { Parts } from './archive'
+import { isPictureTooLarge } from './pictures'
+import type { Relation } from './relations'
+import { attribute, within } from './xml'
 
 /** Those that a browser draws. Others come with a twin of these, or not at all. */
 const TYPES: Readonly<Record<string, string>> = {

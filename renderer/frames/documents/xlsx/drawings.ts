@@ -1,0 +1,107 @@
+import type { Parts } from '../archive'
+import { drawChart } from '../charts/draw-chart'
+import { readChart } from '../charts/read-chart'
+import type { ThemeColours } from '../colours'
+import { PictureSource } from '../picture-source'
+import { relationsOf, type Relation } from '../relations'
+import { attribute, childOf, childrenOf, numberOf, parseXml, within } from '../xml'
+import { readAddress } from './addresses'
+import type { Grid } from './grid'
+
+const UNITS_A_PIXEL = 9525
+const MOST = 500
+
+/** A picture or chart that lies on the cells. */
+export interface Drawing {
+  /** Of the cell that it hangs from, counted from 1 and from 0. */
+  readonly row: number
+  readonly column: number
+  /** The cell that it ends in, if it grows with the cells. */
+  readonly end: { readonly row: number; readonly column: number } | null
+  readonly width: number
+  readonly height: number
+  readonly draw: (width: number, height: number) => Element | null
+}
+
+export interface DrawingSource {
+  readonly parts: Parts
+  readonly colours: ThemeColours
+  readonly maxPicturePixels: number
+  /** Programs may leave out what a chart shows, since it stands in the cells. */
+  readonly readRange: (sheet: string, from: string, to: string) => readonly string[]
+}
+
+const placeOf = (anchor: Element, end: string) => {
+  const cell = childOf(anchor, end)
+  return cell
+    ? {
+        row: Number(childOf(cell, 'row')?.textContent) + 1,
+        column: Number(childOf(cell, 'col')?.textContent),
+      }
+    : null
+}
+
+function readCells(range: string, { readRange }: DrawingSource): readonly string[] {
+  const [, sheet = '', from = '', to = from] =
+    /^(.*)!(\$?[A-Z]+\$?\d+)(?::(\$?[A-Z]+\$?\d+))?$/i.exec(range) ?? []
+  return from ? readRange(sheet.replaceAll(/^'|'$/g, '').replaceAll("''", "'"), from, to) : []
+}
+
+function drawingOf(anchor: Element, relations: readonly Relation[], source: DrawingSource) {
+  const { parts, colours, maxPicturePixels } = source
+  const [chart] = within(anchor, 'chart')
+  if (chart) {
+    const id = attribute(chart, 'id')
+    const bytes = parts.get(relations.find((relation) => relation.id === id)?.target ?? '')
+    if (!bytes) return null
+    const read = readChart(parseXml(bytes), { colours, names: new Map() }, (range) =>
+      readCells(range, source),
+    )
+    return (width: number, height: number) => drawChart(read, width, height)
+  }
+  const [blip] = within(anchor, 'blip')
+  const address = new PictureSource(parts, relations, maxPicturePixels).addressOf(blip)
+  if (!address) return null
+  return (width: number, height: number) => {
+    const picture = new Image(width, height)
+    picture.src = address
+    picture.alt = attribute(within(anchor, 'cNvPr')[0], 'descr')
+    return picture
+  }
+}
+
+/** @param path of the sheet that they lie on */
+export function readDrawings(path: string, source: DrawingSource): readonly Drawing[] {
+  const target =
+    relationsOf(source.parts, path).find(({ type }) => type === 'drawing')?.target ?? ''
+  const bytes = source.parts.get(target)
+  if (!bytes) return []
+  const relations = relationsOf(source.parts, target)
+  return childrenOf(parseXml(bytes))
+    .slice(0, MOST)
+    .flatMap((anchor): readonly Drawing[] => {
+      const from = placeOf(anchor, 'from')
+      const draw = drawingOf(anchor, relations, source)
+      if (!from || !draw) return []
+      const size =
+        childOf(anchor, 'ext') ?? within(anchor, 'xfrm').map((xfrm) => childOf(xfrm, 'ext'))[0]
+      const pixels = (name: string) => (numberOf(size, name) || 0) / UNITS_A_PIXEL
+      return [
+        { ...from, end: placeOf(anchor, 'to'), width: pixels('cx'), height: pixels('cy'), draw },
+      ]
+    })
+}
+
+/** What a range of cells holds, row by row. */
+export function valuesIn({ rows }: Grid, from: string, to: string): readonly string[] {
+  const [first, last] = [readAddress(from), readAddress(to)]
+  const known = new Map(rows.map((row) => [row.number, row.cells]))
+  const values: string[] = []
+  for (let row = first.row; row <= Math.min(last.row, rows.at(-1)?.number ?? 0); row += 1) {
+    for (let column = first.column; column <= Math.min(last.column, MOST); column += 1) {
+      const cell = known.get(row)?.find((each) => each.column === column)
+      values.push(String(cell?.value ?? cell?.text ?? ''))
+    }
+  }
+  return values
+}
