@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { PixelSprite } from '../../../ui'
 import { ArcadeIndeterminateBar } from '../arcade-bars'
 import type { OnboardingFlow } from './flow'
+import { showAtOnce } from './focus'
 
 export function BusyBlock() {
   const t = useTexts('setup')
@@ -17,7 +18,7 @@ export function BusyBlock() {
 export function ErrorBlock({ error }: { readonly error: string }) {
   if (!error) return null
   return (
-    <p className="arc-error" role="alert">
+    <p className="arc-error" role="alert" ref={showAtOnce}>
       <span aria-hidden="true">✗</span>
       <span>{error}</span>
     </p>

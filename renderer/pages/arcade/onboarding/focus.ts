@@ -1,2 +1,6 @@
 /** For a field that somebody goes on in as soon as it is there. */
 export const focusAtOnce = (field: HTMLInputElement | null) => field?.focus()
+
+/** For a word that a small window would leave below its edge. */
+export const showAtOnce = (element: HTMLElement | null) =>
+  element?.scrollIntoView({ block: 'center' })
