@@ -2,7 +2,7 @@
 import type { ArtifactRecord } from './artifacts/artifact-kinds'
 import type { ProjectRecord } from './projects'
 import { timeOf } from './relative-time'
-import type { ScheduleRecord } from './schedules'
+import type { ScheduleRecord } from './schedules/schedule'
 import type { TaskRecord } from './turn/types'
 
 const ACTIVE_WITHIN_MS = 3_600_000

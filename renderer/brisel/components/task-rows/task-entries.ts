@@ -1,6 +1,6 @@
 /** Lists of tasks, with the runs of one schedule as one entry. */
 import { timeOf, type TimeValue } from '../../lib/relative-time'
-import { buildScheduleResolver, type ScheduleRecord } from '../../lib/schedules'
+import { buildScheduleResolver, type ScheduleRecord } from '../../lib/schedules/schedule'
 import type { TaskRecord } from '../../lib/turn/types'
 
 export type TaskListEntry = { readonly kind: 'task'; readonly task: TaskRecord } | ScheduledRuns

@@ -1,7 +1,7 @@
 /** What runs by itself at its times. */
 import { createStore } from '../../../lib/store'
 import { fetchSchedules } from '../../api/schedules'
-import { readSchedule, type ScheduleRecord } from '../../lib/schedules'
+import { readSchedule, type ScheduleRecord } from '../../lib/schedules/schedule'
 
 export const schedules = createStore<readonly ScheduleRecord[]>([])
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { relativeTimeAgo, relativeTimeSigned } from '../../../lib/relative-time'
-import { buildScheduleResolver } from '../../../lib/schedules'
+import { buildScheduleResolver } from '../../../lib/schedules/schedule'
 import type { TaskRecord } from '../../../lib/turn/types'
 import { buildPinnedRows, buildRecentRows } from './sidebar-rows'
 

@@ -1,7 +1,7 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
-import { shaped, type Identified, type Shaped } from './records'
-import { timeOf } from './relative-time'
-import type { TaskRecord } from './turn/types'
+import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { shaped, type Identified, type Shaped } from '../records'
+import { timeOf } from '../relative-time'
+import type { TaskRecord } from '../turn/types'
 
 const SCHEDULE = {
   title: 'text',
