@@ -57,7 +57,8 @@ test('a task is read with its history as it was seen live', async () => {
 test.each([
   ['a list without an end', { items: [{ role: 'user' }] }, 1, { status: 'ok' }],
   ['no messages route', { items: [], status: { items: 404 } }, null, { status: 'ok' }],
-  ['an answer that is no page', { items: { items: 'x' } }, null, { status: 'ok' }],
+  ['an answer that is no page', { items: { items: 'x' } }, null, { status: 'unavailable' }],
+  ['an answer without a word', { items: {} }, null, { status: 'unavailable' }],
   [
     'a broken messages route',
     { status: { items: 500 } },

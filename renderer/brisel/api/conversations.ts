@@ -53,10 +53,10 @@ interface MessagePage {
 }
 const EMPTY_PAGE: MessagePage = { items: [], hasMore: false, nextBefore: null }
 
-/** Null for an answer that is no page. */
+/** Null for an answer that is no page. An older server tells the messages alone, but never that there are none. */
 function normalizeItemsPage(answer: unknown): MessagePage | null {
   const { items, hasMore, nextBefore } = isRecord(answer) ? answer : { items: answer }
-  if (!Array.isArray(items)) return null
+  if (!Array.isArray(items) || (items === answer && items.length === 0)) return null
   const messages = recordsOf(items).map((item): JsonRecord => shaped(item, MESSAGE))
   return {
     items: messages.filter(isMessage),
@@ -95,8 +95,8 @@ export async function fetchOlderMessages(
 ): Promise<(MessagePaging & { readonly messages: readonly DisplayMessage[] }) | null> {
   if (!before) return null
   try {
-    const page = normalizeItemsPage(await fetchPage(id, before, waiting)) ?? EMPTY_PAGE
-    return { messages: stripContextFromHistory(page.items), ...pagingOf(page) }
+    const page = normalizeItemsPage(await fetchPage(id, before, waiting))
+    return page && { messages: stripContextFromHistory(page.items), ...pagingOf(page) }
   } catch {
     return null
   }
@@ -154,7 +154,9 @@ const loadedTask = (row: JsonRecord, page: MessagePage): TaskRecord => ({
 
 async function listConversations(limit = LISTED_CONVERSATIONS): Promise<readonly JsonRecord[]> {
   const query = { project: 'all', limit }
-  const { conversations } = await apiRecord(withQuery('/conversations/', query))
+  const path = withQuery('/conversations/', query)
+  const { conversations } = await apiRecord(path)
+  if (!Array.isArray(conversations)) throw unexpectedAnswer(path)
   return recordsOf(conversations)
 }
 
@@ -208,7 +210,8 @@ function prefetchPages(rows: readonly JsonRecord[], onItems: PageReport): void {
     }
     // The next page is on its way while this one is replayed.
     void loadNext()
-    const page = normalizeItemsPage(answer) ?? EMPTY_PAGE
+    const page = normalizeItemsPage(answer)
+    if (!page) return
     try {
       onItems(id, mapConversationItems(page.items), pagingOf(page))
     } catch (error) {
@@ -247,7 +250,7 @@ export async function fetchSessionResult(
   id: string,
   waiting: Waiting = {},
 ): Promise<SessionResult> {
-  const newest = whenRefused([404], [], fetchNewest(id, waiting))
+  const newest = whenRefused([404], { items: [] }, fetchNewest(id, waiting))
   const [row, page] = await Promise.allSettled([fetchConversation(id, waiting), newest])
   if (row.status === 'rejected') {
     const code = refusalStatus(row.reason)
@@ -256,7 +259,11 @@ export async function fetchSessionResult(
   if (page.status === 'rejected') {
     return { status: 'unavailable', code: refusalStatus(page.reason) }
   }
-  return { status: 'ok', task: loadedTask(row.value, normalizeItemsPage(page.value) ?? EMPTY_PAGE) }
+  const items = normalizeItemsPage(page.value)
+  // An empty task in place of one that could not be read would look like a lost one.
+  return items && textOf(row.value['id'])
+    ? { status: 'ok', task: loadedTask(row.value, items) }
+    : { status: 'unavailable', code: 0 }
 }
 
 const STATUS_WORDS: Readonly<Record<number, 'not_found' | 'forbidden'>> = {

@@ -142,13 +142,26 @@ const FIRST_DRAWN = 1
 const LAST_DRAWN = 2
 const GROUPS_AT_ONCE = 2
 
-/** Where the groups start that are drawn. Those before them follow when the page has time. */
-function useDrawnFrom(count: number): number {
-  const [from, setFrom] = useState(() => Math.max(0, count - LAST_DRAWN))
+/** More than a person could have read meanwhile. */
+const MUCH_AT_ONCE = 4
+
+/** The groups that are not drawn yet, from the first up to the last. They follow when the page has time. */
+function useWaitingGroups(count: number): (index: number) => boolean {
+  const [{ seen, first, end }, setWaiting] = useState({
+    seen: count,
+    first: FIRST_DRAWN,
+    end: count - LAST_DRAWN,
+  })
+  if (count !== seen) {
+    const comesAtOnce = count - seen > MUCH_AT_ONCE && end <= first
+    const next = comesAtOnce ? { first: seen, end: count - LAST_DRAWN } : { first, end }
+    setWaiting({ seen: count, ...next })
+  }
   useEffect(() => {
-    if (from > 0) startTransition(() => setFrom(Math.max(0, from - GROUPS_AT_ONCE)))
-  }, [from])
-  return from
+    if (end <= first) return
+    startTransition(() => setWaiting((now) => ({ ...now, end: now.end - GROUPS_AT_ONCE })))
+  }, [first, end])
+  return (index) => index >= first && index < end
 }
 
 function Notes({ notes, rules }: { readonly notes: readonly AnswerNote[]; rules: ReadingRules }) {
@@ -187,7 +200,7 @@ export const AnswerBlocks = memo(function AnswerBlocks(props: AnswerBlocksProps)
   const [readGroups] = useState(createGroupReader)
   const { groups, references } = readGroups(text)
   const end = groups.length - 1
-  const drawnFrom = useDrawnFrom(groups.length)
+  const isWaiting = useWaitingGroups(groups.length)
   return (
     <>
       {groups.map((group, index) => (
@@ -200,7 +213,7 @@ export const AnswerBlocks = memo(function AnswerBlocks(props: AnswerBlocksProps)
           references={references}
           className={groupClass(group, groups[index - 1])}
           isLast={index === end}
-          waits={index >= FIRST_DRAWN && index < drawnFrom}
+          waits={isWaiting(index)}
           isLive={isLive && index === end}
           grows={grows && index === end}
         />

@@ -229,6 +229,15 @@ function endOfMatch(text: string, pattern: RegExp, from: number): number | null 
   return found && lineEnd(text, found.index + found[0].length) + 1
 }
 
+/** A text without an end is drawn in pieces, or the page would stand still over it. */
+const LONGEST_TEXT = 20_000
+
+function endOfPiece(text: string, start: number, end: number): number {
+  if (end - start <= LONGEST_TEXT) return end
+  const space = text.lastIndexOf(' ', start + LONGEST_TEXT)
+  return space > start ? space + 1 : start + LONGEST_TEXT
+}
+
 function readText(text: string, first: Line): AnswerBlock {
   const block = (end: number): AnswerBlock => ({
     kind: 'text',
@@ -259,7 +268,7 @@ function readText(text: string, first: Line): AnswerBlock {
     afterBlank = false
     end = line.end
   }
-  return block(end)
+  return block(endOfPiece(text, first.start, end))
 }
 
 function readBlock(text: string, first: Line): AnswerBlock {

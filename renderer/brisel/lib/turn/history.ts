@@ -114,7 +114,7 @@ const COMPLETED: StepStatus = 'completed'
 const isRunning = ({ status }: TurnStep): boolean => RUNNING.includes(status)
 
 /** Nothing of a turn that is over can still run. The very same message when nothing did. */
-function settleTurn(message: DisplayMessage): DisplayMessage {
+export function settleTurn(message: DisplayMessage): DisplayMessage {
   const { role, steps, streamStatus } = message
   if (role !== 'assistant' || !steps) return message
   const isSettled = !streamStatus || streamStatus === 'done'

@@ -6,7 +6,7 @@ import {
   turnEndTime,
 } from '../../lib/turn/turn-activity'
 import { isProviderSetupError } from '../../lib/turn/agent-errors'
-import { isPlaceholder, settleActivityRows } from '../../lib/turn/history'
+import { isPlaceholder, settleActivityRows, settleTurn } from '../../lib/turn/history'
 import { answerFigureSources } from '../../lib/turn/turn-replay'
 import type { DisplayMessage, TurnActivity } from '../../lib/turn/types'
 
@@ -59,10 +59,9 @@ function finishedRow(activity: TurnActivity): DisplayMessage | null {
   const content = answerOf(activity)
   if (isProviderSetupError(content)) return { role: 'provider_required' }
   const { steps, startedAt, endedAt, harness, incompleteReason, assistantMessageId } = activity
-  const wasStopped = incompleteReason === 'user_stopped' && steps.length > 0
-  if (content === '' && !wasStopped) return null
+  if (content === '' && steps.length === 0) return null
   const figureSources = answerFigureSources(activity)
-  return {
+  return settleTurn({
     role: 'assistant',
     content,
     steps,
@@ -72,5 +71,5 @@ function finishedRow(activity: TurnActivity): DisplayMessage | null {
     ...(figureSources && { figureSources }),
     ...(assistantMessageId && { id: assistantMessageId }),
     ...(incompleteReason && { incompleteReason }),
-  }
+  })
 }

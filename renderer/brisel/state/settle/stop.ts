@@ -1,7 +1,7 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { cancelResponse, cancelScratchpad } from '../../api/turns'
-import type { DisplayMessage } from '../../lib/turn/types'
+import type { DisplayMessage, TurnStep } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage } from '../data/history'
 import { returnToComposer } from './redirect'
 import { releaseConversationId } from '../store/held-ids'
@@ -44,6 +44,9 @@ export async function stopTask({ taskId, silent = false }: StopRequest): Promise
 }
 
 const isStreaming = ({ role }: DisplayMessage): boolean => role === '_streaming'
+/** Tools have names of the same kind, which end nothing. */
+const isRunningCode = ({ badge, status }: TurnStep): boolean =>
+  badge === 'Script' && status === 'in_progress'
 const hasLiveRow = (work: TaskWork): boolean =>
   findTask(work.id)?.messages.some(isStreaming) ?? false
 
@@ -53,7 +56,7 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
   const hadFailed = work.settles.size > 0
   await Promise.all(work.settles)
   const hadEnded = hadFailed && !work.turn && !hasLiveRow(work)
-  const pad = liveSteps(work).findLast((step) => step._scratchpadTabId)?._scratchpadTabId
+  const code = liveSteps(work).findLast(isRunningCode)?._scratchpadTabId
   await untilNamed(work)
   const { status } = await cancelResponse(work.id)
   if (status === 'error' && !silent) {
@@ -62,7 +65,7 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
   }
   settleWaiters(work, STOPPED)
   endHere(work)
-  if (pad) void cancelScratchpad(pad)
+  if (code) void cancelScratchpad(code)
   returnToComposer(
     work.id,
     queueOf(work.id).filter(({ id }) => waiting.has(id)),
