@@ -15,6 +15,8 @@ export interface QuickRequest {
   readonly message: string
   readonly images: readonly JsonRecord[]
   readonly history: readonly JsonRecord[]
+  /** What the open page reports to go wrong. */
+  readonly problems: readonly JsonRecord[]
   readonly model: string | null
   readonly effort: string | null
   readonly locale: SupportedLocale
@@ -28,11 +30,21 @@ export interface QuickResult {
 
 /** What the model answers to a request that is no matter of one file. */
 const FOR_THE_CHAT = 'CHAT'
+const MOST_PROBLEMS = 10
 
-const instructionsFor = ({ title, file, id }: Artifact) =>
+const instructionsFor = ({ title, file, id }: Artifact, problems: readonly JsonRecord[]) =>
   `The person has the file ${file} (“${title}”, id ${id}) open and asks for something there.
 Change this file and no other with change_file, then say in one short sentence what is different now.
-Answer a question about it without changing anything. When they ask for other work, answer only ${FOR_THE_CHAT}.`
+Answer a question about it without changing anything. When they ask for other work, answer only ${FOR_THE_CHAT}.${toldProblems(problems)}`
+
+function toldProblems(problems: readonly JsonRecord[]): string {
+  if (problems.length === 0) return ''
+  const lines = problems.slice(0, MOST_PROBLEMS).map(({ message, file, line }) => {
+    const place = [text(file), line].filter(Boolean).join(':')
+    return `- ${text(message).slice(0, 500)}${place && ` (${place})`}`
+  })
+  return `\nThe page reports that this goes wrong in it now:\n${lines.join('\n')}`
+}
 
 /** Lets a model change one artifact, and tells on the way what it does. */
 export async function runQuickEdit(
@@ -54,7 +66,7 @@ export async function runQuickEdit(
         content: text(content),
         attachments: [],
       })),
-      instructions: instructionsFor(artifact),
+      instructions: instructionsFor(artifact, request.problems),
       projectFolder: stores.projects.of(artifact).path,
       files: [join(artifact.folder, artifact.file)],
       model: request.model,

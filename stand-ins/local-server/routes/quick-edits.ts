@@ -85,6 +85,7 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
           message: text(body.message),
           images: list(body.images).filter(isRecord),
           history: list(body.history).filter(isRecord),
+          problems: list(body.previewErrors).filter(isRecord),
           model: textOrNull(body.model),
           effort: textOrNull(body.reasoningEffort),
           locale: localeOf(call.headers['x-brisel-ui-locale']),

@@ -6,6 +6,7 @@ import { currentRevisionOf, startQuickEdit, undoQuickEdit } from '../../api/arti
 import { isAbort, refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { withArtifactNote } from '../../lib/artifacts/artifact-note'
+import type { PageProblem } from '../../lib/artifacts/page-problems'
 import { textOf } from '../../lib/records'
 import { readSseEvents } from '../../lib/turn/sse-frames'
 import type { MessageAttachment } from '../../lib/turn/types'
@@ -26,6 +27,8 @@ export interface QuickEditPlace {
   readonly isDirect: () => boolean
   readonly picks: () => { readonly model: string | null; readonly reasoningEffort: string | null }
   readonly conversationId: () => string | null
+  /** What the shown page reports to go wrong. */
+  readonly problems: () => readonly PageProblem[]
   readonly countInChat: (prompt: string) => number
   /** Answers whether it was sent. */
   readonly continueInChat: (
@@ -188,6 +191,7 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
       ...(images.length > 0 && { images }),
       history: historyOf(before),
       conversationId: place.conversationId(),
+      previewErrors: place.problems(),
       forceRoute,
       allowReply: true,
       ...place.picks(),

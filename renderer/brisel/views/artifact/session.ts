@@ -39,7 +39,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
   const page = createPagePort()
   const loading = createPageLoading(page)
   const workspace = createWorkspace(artifact, () => void reloadArtifacts())
-  const quickEdits = createViewerEdits(artifact, taskId, workspace)
+  const quickEdits = createViewerEdits(artifact, taskId, workspace, loading)
   return {
     opened,
     taskId,
@@ -69,6 +69,7 @@ const createViewerEdits = (
   artifact: ArtifactRecord,
   taskId: string | null,
   workspace: Workspace,
+  { problems }: PageLoading,
 ): QuickEdits =>
   createQuickEdits(artifact, {
     headRevisionId: () => workspace.state.get().source?.revision.id ?? '',
@@ -80,6 +81,7 @@ const createViewerEdits = (
       return { model: isRouted ? null : picks.model, reasoningEffort: picks.effort || null }
     },
     conversationId: () => taskId,
+    problems: problems.get,
     countInChat: (prompt) => countAsked(findTask(taskId ?? '')?.messages ?? [], prompt),
     continueInChat: (prompt, attachments) =>
       sendFromArtifact({

@@ -1,0 +1,89 @@
+// What the agent made is read, changed by hand and by asking, taken back, carried off and thrown away.
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { journey, type JourneyApp } from './tools/app'
+import { startEditingModel } from './tools/editing-model'
+import { setUpOwnModel } from './tools/model-server'
+
+/** The headline fills the page, so that pressing the page presses it. */
+const PAGE = `<!doctype html><title>Our bread</title><style>h1{margin:0;height:100vh}</style><h1>Bread of the day</h1>`
+
+async function sourceOf({ home }: JourneyApp): Promise<string> {
+  const files = await readdir(home, { recursive: true })
+  const file = files.find((one) => one.includes('artifacts') && one.endsWith('bread.html'))
+  return file ? readFile(join(home, file), 'utf8') : ''
+}
+
+async function makePage(app: JourneyApp, page: string): Promise<void> {
+  await app.click('#root textarea')
+  await app.type(`Make bread.html: ${page}`)
+  await app.press('Enter')
+  await app.see('That is done.')
+  await app.click('.chat-artifact-title')
+  await app.see('.artifact-viewer')
+}
+
+async function ask(app: JourneyApp, text: string): Promise<void> {
+  await app.click('Ask for a change')
+  await app.type(text)
+  await app.press('Enter')
+}
+
+test('a page is rewritten by hand and by asking, compared, taken back, exported and deleted', async () => {
+  const { address } = await startEditingModel()
+  await journey('artifact', {}, async (app) => {
+    await setUpOwnModel(app, address)
+    await makePage(app, PAGE)
+
+    await app.click('Live edit')
+    await app.see('Edit text')
+    await app.click('.artifact-html-edit-iframe')
+    await app.see('Heading selected — type to change it')
+    await app.press('Control+a')
+    await app.type('Bread for Sunday')
+    await app.see('Was: Bread of the day')
+    await app.click('Save')
+    await app.see('Draft · Revision 2')
+    expect(await sourceOf(app)).toBe(PAGE.replace('Bread of the day', 'Bread for Sunday'))
+    await app.click('Close Live edit')
+
+    await ask(app, 'Say Bread for Monday instead of Bread for Sunday')
+    await app.see('Draft · Revision 3')
+    expect(await sourceOf(app)).toContain('Bread for Monday')
+    await app.click('Undo')
+    await app.see('Draft · Revision 4')
+    expect(await sourceOf(app)).toContain('Bread for Sunday')
+
+    await app.click('Compare with revision')
+    await app.click('Revision 1')
+    await app.see('1 text change')
+    await app.click('Restore as new revision')
+    await app.see('Draft · Revision 5')
+    expect(await sourceOf(app)).toBe(PAGE)
+
+    await app.click('Export')
+    await app.click('Word')
+    await expect
+      .poll(() => readdir(app.home, { recursive: true }))
+      .toContainEqual(expect.stringMatching(/bread.*docx$/i))
+    await app.click('More actions')
+    await app.click('Delete')
+    await app.click('Delete')
+    await app.notSee('.artifact-viewer')
+    expect(await sourceOf(app)).toBe('')
+  })
+})
+
+test('a page that does not work tells so, and is mended on request', async () => {
+  const { address, asked } = await startEditingModel()
+  await journey('broken artifact', {}, async (app) => {
+    await setUpOwnModel(app, address)
+    await makePage(app, `<!doctype html><h1>Bread</h1><script>countLoafs()</script>`)
+    await app.see('Preview errors, 1')
+    await ask(app, 'Say Date.now() instead of countLoafs()')
+    await app.see('Draft · Revision 2')
+    await app.notSee('Preview errors, 1')
+    expect(asked.join()).toContain('countLoafs is not defined')
+  })
+})
