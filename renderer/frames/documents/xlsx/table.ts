@@ -124,7 +124,9 @@ function drawHead(sheet: Sheet): HTMLElement {
   const names = element('tr')
   names.append(
     element('th'),
-    ...sheet.widths.map((_, index) => element('th', '', columnName(index))),
+    ...sheet.widths.map((_, index) =>
+      element('th', '', sheet.grid.columns[index]?.isHidden ? '' : columnName(index)),
+    ),
     element('th', 'rest'),
   )
   const head = element('div', 'head')
