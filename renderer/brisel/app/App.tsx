@@ -17,6 +17,7 @@ import { createAppRouter } from './router'
 import { connectNotices } from '../state/store/notices'
 import { pendingProjectId, selectedProject } from '../state/store/projects'
 import { builtRoutes, select, selection, type AppRouteName } from '../state/store/selection'
+import { loadSettings } from './dialogs/AppDialogs'
 import { screens } from './screens'
 import { useBootDecisions } from './useBootDecisions'
 
@@ -33,7 +34,11 @@ function startRouter() {
 
 /** What the person will want next is there before they ask. */
 function loadWhileIdle(): void {
-  const parts = [loadTypesetter, ...Object.values(screens).map(({ Part }) => Part.load)]
+  const parts = [
+    loadTypesetter,
+    ...Object.values(screens).map(({ Part }) => Part.load),
+    loadSettings,
+  ]
   whenIdle(() => {
     void parts.shift()?.()
     return parts.length > 0

@@ -48,6 +48,9 @@ const SettingsDialog = createPart(
   async () => (await import('../../views/settings/SettingsDialog')).SettingsDialog,
 )
 
+/** For the time before somebody opens them. */
+export const loadSettings = SettingsDialog.load
+
 /** Stays once it has been open, so that it can leave the screen as it came. */
 function Settings() {
   const isOpen = useStore(settingsPlace) !== null

@@ -17,3 +17,6 @@ export const SECTION_PARTS: Readonly<Record<SettingsSectionId, Part<object>>> = 
   usage: createPart(async () => (await import('./system/UsageSettings')).UsageSettings),
   account: createPart(async () => (await import('./system/AccountCard')).AccountCard),
 }
+
+// Most people come for their models: these load with the dialog itself.
+void SECTION_PARTS.agent.load()

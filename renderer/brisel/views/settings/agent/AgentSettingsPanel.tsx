@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import { useStore } from '../../../../lib/store'
 import { useOrgMode } from '../../../lib/feature-flags'
 import { configuredProviders, HOSTED } from '../../../lib/settings/provider-entries'
@@ -22,6 +23,7 @@ export function AgentSettingsPanel() {
   // What is missing comes first. It stays there until it is saved: nothing moves under a first key.
   const hasKey = configuredProviders(useStore(settings)).length > 0
   const isSignedIn = useStore(isSsoConnected)
+  const isRestDue = useIsSeen()
   const cards = [
     !isOrganization && <ProvidersSection key="providers" />,
     <ModelRoleRows key="roles" />,
@@ -29,11 +31,27 @@ export function AgentSettingsPanel() {
   return (
     <SettingsSaveFooter footer={<SettingsSaveBar />}>
       {hasKey || isSignedIn ? cards.reverse() : cards}
-      <MemorySection />
-      <BrowserSection />
-      <UsageEventsCard />
-      {isHosted && <VoiceSection />}
-      <AdvancedSection />
+      {isRestDue && (
+        <>
+          <MemorySection />
+          <BrowserSection />
+          <UsageEventsCard />
+          {isHosted && <VoiceSection />}
+          <AdvancedSection />
+        </>
+      )}
     </SettingsSaveFooter>
   )
+}
+
+/** What lies below the dialog's edge can wait until the rest stands on the screen. */
+function useIsSeen(): boolean {
+  const [isSeen, setIsSeen] = useState(false)
+  useEffect(() => {
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => setIsSeen(true))
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  return isSeen
 }

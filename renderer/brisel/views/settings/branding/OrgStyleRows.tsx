@@ -21,7 +21,6 @@ export function OrgThemeRow() {
           {
             value: NOT_SET,
             label: t('branding.theme.notSet'),
-            'aria-label': t('branding.theme.notSetAriaLabel'),
           },
           {
             value: 'light',
@@ -77,7 +76,6 @@ export function OrgStyleRow() {
             value: NOT_SET,
             label: t('branding.style.notSet'),
             tooltip: t('branding.style.notSetHint'),
-            'aria-label': t('branding.style.notSetAriaLabel'),
           },
           ...skins,
         ]}
