@@ -23,7 +23,7 @@ export const setLiveAppsEnabled = liveApps.set
 export const useLiveAppsEnabled = (): boolean => useStore(liveApps)
 
 export const setDraftLinksEnabled = draftLinks.set
-export const useDraftLinksEnabled = (): boolean => useStore(draftLinks)
+export const isDraftLinksEnabled = draftLinks.get
 
 export const setArtifactWebsitesEnabled = artifactWebsites.set
 export const useArtifactWebsitesEnabled = (): boolean => useStore(artifactWebsites)

@@ -5,6 +5,8 @@ import './page-frame.css'
 
 export interface PageFrameProps {
   readonly url: string
+  /** The page itself, where no frame may fetch it. */
+  readonly document?: string
   readonly title: string
   readonly port: PagePort
   /** Within a text it only shows itself. Where it has the screen, it may also open windows. */
@@ -16,7 +18,8 @@ export interface PageFrameProps {
  * A page that the agent made, in a frame from which it reaches nothing of the app: it has an origin
  * and a process of its own, and no request of it carries the app's keys.
  */
-export function PageFrame({ url, title, port, isEmbedded = false, onLoad }: PageFrameProps) {
+export function PageFrame(props: PageFrameProps) {
+  const { url, document, title, port, isEmbedded = false, onLoad } = props
   const frame = useRef<HTMLIFrameElement>(null)
   const themeVersion = useThemeVersion()
   // Before the page can say anything.
@@ -26,7 +29,8 @@ export function PageFrame({ url, title, port, isEmbedded = false, onLoad }: Page
     <iframe
       ref={frame}
       className="page-frame"
-      src={url}
+      src={document === undefined ? url : undefined}
+      srcDoc={document}
       title={title}
       sandbox={isEmbedded ? 'allow-scripts' : 'allow-scripts allow-popups allow-forms allow-modals'}
       onLoad={() => {

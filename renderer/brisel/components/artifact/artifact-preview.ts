@@ -5,7 +5,9 @@ import { host } from '../../../platform/host'
 import { mountArtifactPreview, previewArtifact } from '../../api/artifacts'
 import { artifactFileName } from '../../lib/artifacts/artifact-files'
 import {
+  isHtmlArtifact,
   isImageArtifact,
+  isLiveApp,
   isTextFile,
   type ArtifactRecord,
 } from '../../lib/artifacts/artifact-kinds'
@@ -13,11 +15,17 @@ import { csvPreview, csvTruncationNote } from '../../lib/artifacts/csv'
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
 import { textOf } from '../../lib/records'
 import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
+import { hostedPageSource } from './hosted-page-source'
 
 /** What an artifact looks like, as far as it is known by now. */
 export type ArtifactPreview =
   | { readonly kind: 'loading' }
-  | { readonly kind: 'page' | 'image'; readonly url: string }
+  | {
+      readonly kind: 'page' | 'image'
+      readonly url: string
+      /** The page itself, where no frame may fetch it. */
+      readonly document?: string
+    }
   | {
       readonly kind: 'markdown' | 'plain'
       readonly text: string
@@ -62,6 +70,9 @@ async function readPreview(artifact: ArtifactRecord, version: string): Promise<A
   if (previewType && canPreviewDocument(artifact)) {
     const url = withVersion(draftUrl, version)
     return { kind: 'document', url, previewType, filename: artifactFileName(artifact) }
+  }
+  if (host.isWeb && draftUrl && isHtmlArtifact(artifact) && !isLiveApp(artifact)) {
+    return { kind: 'page', ...(await hostedPageSource(artifact, version)) }
   }
   if (!path) return { kind: 'failed', reason: t('viewer.noLocalPath') }
   if (isTextFile({ path })) return readText(path)

@@ -59,7 +59,7 @@ export function InlineArtifactPreview({ artifact, title }: InlineArtifactPreview
       style={{ height }}
     >
       {preview.kind === 'page' && isNear && (
-        <PageFrame url={preview.url} title={title} port={port} isEmbedded />
+        <PageFrame {...preview} title={title} port={port} isEmbedded />
       )}
       {preview.kind === 'failed' && <p role="alert">{preview.reason}</p>}
     </div>

@@ -10,6 +10,8 @@ interface PagePreviewProps {
   readonly artifact: ArtifactRecord
   /** With another version of the page it is another address. */
   readonly url: string
+  /** The page itself, where no frame may fetch it. */
+  readonly document?: string
   readonly title: string
 }
 
@@ -17,11 +19,11 @@ interface PagePreviewProps {
 const PATIENCE_MS = 4000
 
 /** The page that is shown stays until the next one can be seen, so that no change flashes. */
-export function PagePreview({ artifact, url, title }: PagePreviewProps) {
+export function PagePreview({ artifact, url, document, title }: PagePreviewProps) {
   const { page, loading, taskId } = useSession()
   useInlineState(artifact, page, taskId, closeArtifact)
-  const [shown, setShown] = useState('')
-  const reveal = useEffectEvent((which: string) => which === url && setShown(url))
+  const [shown, setShown] = useState<Pick<PagePreviewProps, 'url' | 'document'> | null>(null)
+  const reveal = useEffectEvent((which: string) => which === url && setShown({ url, document }))
   useEffect(() => {
     loading.noteBegin()
     const timer = setTimeout(reveal, PATIENCE_MS, url)
@@ -37,11 +39,18 @@ export function PagePreview({ artifact, url, title }: PagePreviewProps) {
   }, [page, loading, url])
   return (
     <>
-      {shown !== url && shown !== '' && (
-        <PageFrame key={shown} url={shown} title={title} port={page} />
+      {shown && shown.url !== url && (
+        <PageFrame key={shown.url} {...shown} title={title} port={page} />
       )}
-      <PageFrame key={url} url={url} title={title} port={page} onLoad={loading.noteLoaded} />
-      {shown === '' && <PreviewWatermark />}
+      <PageFrame
+        key={url}
+        url={url}
+        document={document}
+        title={title}
+        port={page}
+        onLoad={loading.noteLoaded}
+      />
+      {!shown && <PreviewWatermark />}
     </>
   )
 }

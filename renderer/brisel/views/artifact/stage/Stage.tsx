@@ -55,7 +55,7 @@ function Preview({ artifact, version }: StageProps & { readonly version: string 
     case 'failed':
       return <p className="viewer-failed">{preview.reason}</p>
     case 'page':
-      return <PagePreview artifact={artifact} url={preview.url} title={title} />
+      return <PagePreview {...preview} artifact={artifact} title={title} />
     case 'image':
       return <ImagePreview url={preview.url} title={title} />
     case 'markdown':

@@ -1,0 +1,60 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { DRAFT_LINK_ORIGINS } from '../../../../shared/web-page/policy'
+import { isDraftLinksEnabled, setDraftLinksEnabled } from '../../lib/feature-flags'
+import { hostedPageSource } from './hosted-page-source'
+
+const artifact = {
+  id: '0f8fad5b-d9cb-469f-a165-70867728950e',
+  draftUrl: '/api/v1/artifacts/drafts/local/shop/index.html',
+}
+
+/** What the server answers, by the end of what is asked for. */
+function answer(answers: Readonly<Record<string, () => Response>>) {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', (input: string | URL | Request) => {
+    const { pathname } = new URL(
+      input instanceof Request ? input.url : String(input),
+      location.href,
+    )
+    asked.push(pathname.split('/').at(-1) ?? '')
+    const found = Object.entries(answers).find(([end]) => pathname.endsWith(end))
+    return Promise.resolve(found?.[1]() ?? new Response('', { status: 404 }))
+  })
+  return asked
+}
+
+const page = () =>
+  new Response('<head><link rel="stylesheet" href="look.css"></head><p>Bread', {
+    headers: { 'Content-Type': 'text/html; charset=utf-8' },
+  })
+const link = (url: string) => () => Response.json({ url })
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  setDraftLinksEnabled(false)
+})
+
+test('a frame gets a link that works without a token', async () => {
+  setDraftLinksEnabled(true)
+  answer({ '/link': link(`${DRAFT_LINK_ORIGINS[0]}/_t/abc/index.html`) })
+  expect(await hostedPageSource(artifact, '3')).toEqual({
+    url: `${DRAFT_LINK_ORIGINS[0]}/_t/abc/index.html?v=3`,
+  })
+})
+
+test.each([
+  ['elsewhere', link('https://evil.example/_t/abc')],
+  ['nowhere', () => new Response('', { status: 404 })],
+])('where links lead %s, the page itself goes into the frame', async (_, answered) => {
+  setDraftLinksEnabled(true)
+  answer({ '/link': answered, '/index.html': page, '/look.css': () => new Response('p{}') })
+  const { document } = await hostedPageSource(artifact, '3')
+  expect(document).toMatch(/<head><meta http-equiv="Content-Security-Policy" content="frame-src/)
+  expect(document).toContain('<style>p{}</style>')
+  expect(isDraftLinksEnabled()).toBe(false)
+})
+
+test('a refusal is told in words', async () => {
+  answer({ '/index.html': () => new Response('', { status: 403 }) })
+  await expect(hostedPageSource(artifact, '3')).rejects.toThrow('You do not have access')
+})

@@ -1,0 +1,87 @@
+/**
+ * Where a hosted page gets a page of the agent from: the server wants a person's token with each
+ * request, which no frame may have.
+ */
+import { diagnostic } from '../../../../shared/diagnostics'
+import { DRAFT_LINK_ORIGINS } from '../../../../shared/web-page/policy'
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { host } from '../../../platform/host'
+import { apiRecord, refusalStatus, route, sending } from '../../api/core'
+import { artifactUuid } from '../../lib/artifacts/artifact-keys'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
+import { putFirstInHead } from '../../lib/artifacts/page-blocks'
+import { isDraftLinksEnabled, setDraftLinksEnabled } from '../../lib/feature-flags'
+import { textOf } from '../../lib/records'
+import { inlineDraftAssets } from '../../state/artifacts/inline-draft'
+import { fetchAuthResource } from '../../state/auth-files'
+
+export interface HostedPageSource {
+  readonly url: string
+  /** The page itself, for a frame without an address. */
+  readonly document?: string
+}
+
+const SCOPE = 'renderer.brisel.components.artifact.htmlPreviewSource'
+const NO_LINK = 'The server returned no draft link.'
+
+/** Other frames within the page show what lies on this machine, and shared documents. */
+const FRAME_SOURCES =
+  "'self' http://127.0.0.1:* http://localhost:* https://docs.google.com https://drive.google.com"
+const FRAME_POLICY = `<meta http-equiv="Content-Security-Policy" content="frame-src ${FRAME_SOURCES}; child-src ${FRAME_SOURCES}">`
+
+/** A link that works for a while without any token. */
+async function askDraftLink(artifact: ArtifactRecord): Promise<string> {
+  const id = artifactUuid(artifact)
+  const path = route`/artifacts/drafts/${artifact.projectId || 'local'}/${id}/link`
+  const url = textOf((await apiRecord(path, sending('POST', {})))['url'])
+  const link = URL.canParse(url) ? new URL(url) : null
+  const isKnown = link?.protocol === 'https:' && DRAFT_LINK_ORIGINS.includes(link.origin)
+  if (!link || !isKnown || !link.pathname.startsWith('/_t/')) throw new Error(NO_LINK)
+  return link.href
+}
+
+/** Some servers have no such links, or refuse them: then none is asked for again. */
+function noteRefusal(error: unknown): boolean {
+  const reason =
+    messageOf(error) === NO_LINK
+      ? 'draft_link_refused'
+      : refusalStatus(error) === 404 && 'draft_links_off'
+  if (!reason) return false
+  diagnostic(SCOPE, 'WARNING', reason, error)
+  setDraftLinksEnabled(false)
+  return true
+}
+
+async function loadDraft(url: string): Promise<HostedPageSource> {
+  const response = await fetchAuthResource(url)
+  if (!/^text\/html/i.test(response.headers.get('Content-Type') ?? '')) return { url }
+  const html = await inlineDraftAssets(await response.text(), url)
+  return { url, document: putFirstInHead(html, FRAME_POLICY) }
+}
+
+/** @param version of the page: with another one it is loaded again */
+export async function hostedPageSource(
+  artifact: ArtifactRecord,
+  version: string,
+): Promise<HostedPageSource> {
+  const withVersion = (url: string) => {
+    const address = new URL(url, host.getApiOrigin())
+    address.searchParams.set('v', version)
+    return address.href
+  }
+  try {
+    if (isDraftLinksEnabled() && artifactUuid(artifact)) {
+      try {
+        return { url: withVersion(await askDraftLink(artifact)) }
+      } catch (error) {
+        if (!noteRefusal(error)) throw error
+      }
+    }
+    return await loadDraft(withVersion(artifact.draftUrl ?? ''))
+  } catch (cause) {
+    const fallback = sharedTranslator('artifacts')('viewer.loadDraftFailed')
+    throw new Error(previewLoadErrorText(cause, fallback), { cause })
+  }
+}
