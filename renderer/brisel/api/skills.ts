@@ -58,7 +58,6 @@ export const saveSkill = async (skill: JsonRecord, existing = false): Promise<Sk
   return readSkill(await apiRecord(path, sending(existing ? 'PUT' : 'POST', skill)))
 }
 
-/** @public for the skills screen */
 export async function uploadSkillFile(
   file: File,
   { shared }: { readonly shared?: boolean } = {},
@@ -84,10 +83,7 @@ export const setSkillAccess = async (
 ): Promise<Shaped<typeof SKILL_ACCESS>> =>
   shaped(await apiRecord(route`/skills/${name}/sharing`, sending('PUT', access)), SKILL_ACCESS)
 
-/**
- * A server without the route shares nothing.
- * @public for the skills screen
- */
+/** A server without the route shares nothing. */
 export async function fetchSkillSharingCapabilities(): Promise<SharingCapabilities> {
   const answer = await whenRefused([404], null, apiJson('/skills/sharing-capabilities'))
   const told: JsonRecord = isRecord(answer) ? answer : {}
@@ -104,6 +100,5 @@ export async function fetchSkillSharingCapabilities(): Promise<SharingCapabiliti
 export const deleteSkill = (name: string): Promise<unknown> =>
   apiJson(route`/skills/${name}`, { method: 'DELETE' })
 
-/** @public for the skills screen */
 export const deleteSkillDraft = (projectId: string, draftId: string): Promise<unknown> =>
   apiJson(route`/projects/${projectId}/skill_drafts/${draftId}`, { method: 'DELETE' })

@@ -36,6 +36,9 @@ export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
     async () => (await import('../views/connections/CustomizeView')).CustomizeView,
     { sidebar: { label: 'sidebar.nav.connectApps', icon: 'link' } },
   ),
+  skills: screen(async () => (await import('../views/skills/SkillsView')).SkillsView, {
+    sidebar: { label: 'sidebar.nav.skillsLibrary', icon: 'cube', group: 'agent' },
+  }),
   tasks: screen(async () => (await import('../views/tasks/TasksView')).TasksView),
 }
 

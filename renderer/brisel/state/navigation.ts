@@ -17,6 +17,7 @@ import {
   workspace,
   type AppWorkspace,
 } from './store/frame'
+import { openedSkill } from './store/opened-skill'
 import { pendingProjectId, projects, selectedProject, setProjects } from './store/projects'
 import { noteStep, select, selection, showTask, type AppRouteName } from './store/selection'
 import { conversationErrorId } from './store/tasks'
@@ -47,10 +48,7 @@ export function showNewTask(): void {
   focusComposer()
 }
 
-/**
- * Starts a new task with a text in its composer.
- * @public for the skills screen, which proposes texts
- */
+/** Starts a new task with a text in its composer. */
 export function prefillNewTask(text: string, projectName = 'general'): void {
   toChat()
   deleteComposerDraft('new')
@@ -63,6 +61,7 @@ export function prefillNewTask(text: string, projectName = 'general'): void {
 export function navigateTo(route: AppRouteName): void {
   toChat()
   if (route === 'projects') selectedProject.set(null)
+  if (route === 'skills') openedSkill.set(null)
   select({ route })
 }
 

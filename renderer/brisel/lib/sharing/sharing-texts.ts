@@ -91,10 +91,7 @@ export const groupArtifactsBySection = <Artifact extends JsonRecord>(
     artifacts: artifacts.filter((artifact) => artifactSection(artifact) === id),
   })).filter((section) => section.artifacts.length > 0)
 
-/**
- * Where to write to whoever shares a thing.
- * @public for sharing
- */
+/** Where to write to whoever shares a thing. */
 export function ownerEmailOf({ owner }: JsonRecord): string | null {
   const email = isRecord(owner) ? owner.email : null
   return (typeof email === 'string' && email.trim()) || null

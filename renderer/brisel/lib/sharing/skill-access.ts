@@ -63,7 +63,6 @@ export const isPrivateSkillAccess = (access: SkillAccess): boolean =>
 
 export const isAlwaysOn = (skill: SharedSkill): boolean => skillAccessOf(skill).alwaysOn
 
-/** @public for the skills screen */
 export const skillSection = ({ section }: SharedSkill): SkillSection =>
   SKILL_SECTIONS.find((known) => known === section) ?? 'mine'
 

@@ -4,6 +4,7 @@ import { artifactPath, isArtifactStep } from '../../chat/artifact/artifact-steps
 import { ChatArtifactCard } from '../../chat/artifact/ChatArtifactCard'
 import type { TurnStep } from '../../../lib/turn/types'
 import { ConnectorDraftCard } from '../../connections/chat/ConnectorDraftCard'
+import { SkillChatCard } from '../../skills/SkillChatCard'
 import { LatestArtifactsContext, stepPlace } from '../latest-artifacts'
 import { useTranscript } from '../transcript-context'
 
@@ -12,10 +13,10 @@ export interface StepCardsProps {
   readonly steps: readonly TurnStep[]
 }
 
-/** What a turn made or changed: artifacts, and connectors. */
+/** What a turn made or changed: artifacts, skills, and connectors. */
 export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCardsProps) {
   const { rowKey, steps } = props
-  const { projectPath } = useTranscript()
+  const { projectPath, projectName } = useTranscript()
   const latest = useContext(LatestArtifactsContext)
   const cards = useMemo(
     () =>
@@ -24,8 +25,9 @@ export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCard
         .map((step) => ({ step, artifact: artifactCardFromStep(step, projectPath) })),
     [steps, projectPath],
   )
+  const skills = steps.filter((step) => step.badge === 'Skill')
   const connectors = steps.filter((step) => step.badge === 'Connector')
-  if (cards.length === 0 && connectors.length === 0) return null
+  if (cards.length + skills.length + connectors.length === 0) return null
   return (
     <div className="step-cards">
       {cards.map(({ step, artifact }) => (
@@ -34,6 +36,9 @@ export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCard
           artifact={artifact}
           isSuperseded={latest[artifactPath(step)] !== stepPlace(rowKey, step)}
         />
+      ))}
+      {skills.map(({ id, data }) => (
+        <SkillChatCard key={id} skill={data} projectName={projectName} />
       ))}
       {connectors.map(({ id, data }) => (
         <ConnectorDraftCard key={id} connector={data} />

@@ -1,0 +1,131 @@
+import { useRef, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { messageOf } from '../../../../lib/message-of'
+import {
+  Button,
+  cx,
+  FormField,
+  Icon,
+  Modal,
+  ModalBody,
+  ModalFooter,
+  ModalHeader,
+} from '../../../../ui'
+import { uploadSkillFile } from '../../../api/skills'
+import { loadSkillCatalogue, useSkillCatalogue } from '../../../components/chat/skill-catalogue'
+import { useFileDrop } from '../../../components/composer/useFileDrop'
+import {
+  SkillSharingSelect,
+  type SkillSharing,
+} from '../../../components/skills/SkillSharingSelect'
+import { textOf } from '../../../lib/records'
+import type { DialogProps } from '../../../state/dialogs'
+import { notify } from '../../../state/store/notices'
+import './skill-editor.css'
+
+/** Takes a skill from a file. The server reads it, and says what is wrong with it. */
+export function SkillUploadDialog({ open, onClose }: DialogProps) {
+  const t = useTexts('library')
+  const p = useTexts('projects')
+  const { canShare } = useSkillCatalogue()
+  const [file, setFile] = useState<File | null>(null)
+  const [sharing, setSharing] = useState<SkillSharing>('private')
+  const [isBusy, setIsBusy] = useState(false)
+  const upload = async () => {
+    if (!file || isBusy) return
+    setIsBusy(true)
+    const isShared = sharing === 'everyone'
+    try {
+      const saved = await uploadSkillFile(file, canShare ? { shared: isShared } : {})
+      void loadSkillCatalogue({ afterCurrent: true })
+      const name = textOf(saved['label']) || file.name
+      const told = canShare && isShared ? 'skills.toast.savedSharedEveryone' : 'skills.toast.saved'
+      notify({ type: 'success', title: t(told, { name }) })
+      onClose()
+    } catch (error) {
+      notify({ type: 'danger', title: messageOf(error) || t('skills.upload.failed') })
+    }
+    setIsBusy(false)
+  }
+  return (
+    <Modal open={open} onClose={() => onClose()} dismissible={!isBusy} width="min(549px, 92vw)">
+      <ModalHeader
+        title={t('skills.upload.title')}
+        subtitle={t('skills.upload.subtitle')}
+        onClose={() => onClose()}
+      />
+      <ModalBody>
+        <DropZone file={file} disabled={isBusy} onChange={setFile} />
+        <h3 className="skill-needs-title">{t('skills.upload.requirements')}</h3>
+        <ul className="skill-needs">
+          <li>{t('skills.upload.requirementMd')}</li>
+          <li>{t('skills.upload.requirementZip')}</li>
+        </ul>
+        {canShare && (
+          <FormField
+            label={p('messages.skillSharing.label')}
+            help={p('messages.skillSharing.createHint')}
+          >
+            <SkillSharingSelect value={sharing} disabled={isBusy} onChange={setSharing} />
+          </FormField>
+        )}
+      </ModalBody>
+      <ModalFooter>
+        <Button disabled={isBusy} onClick={() => onClose()}>
+          {t('skillModal.cancel')}
+        </Button>
+        {file && (
+          <Button variant="primary" busy={isBusy} onClick={() => void upload()}>
+            {!isBusy && <Icon of="upload" size={14} />}
+            {t(isBusy ? 'skills.upload.uploading' : 'skills.upload.upload')}
+          </Button>
+        )}
+      </ModalFooter>
+    </Modal>
+  )
+}
+
+interface DropZoneProps {
+  readonly file: File | null
+  readonly disabled: boolean
+  readonly onChange: (file: File | null) => void
+}
+
+const BYTES_PER_KB = 1024
+
+function DropZone({ file, disabled, onChange }: DropZoneProps) {
+  const t = useTexts('library')
+  const chooser = useRef<HTMLInputElement>(null)
+  const take = ([first]: readonly File[]) => first && onChange(first)
+  const { isDragging, dropHandlers } = useFileDrop({ onFiles: take, disabled })
+  return (
+    <div className={cx('skill-drop', (file || isDragging) && 'is-taken')} {...dropHandlers}>
+      {file ? (
+        <>
+          <Icon of="doc" />
+          <b className="cut">{file.name}</b>
+          <span>{t('skills.upload.sizeKb', { size: (file.size / BYTES_PER_KB).toFixed(1) })}</span>
+          <Button variant="subtle" size="sm" disabled={disabled} onClick={() => onChange(null)}>
+            {t('recipients.removeTooltip')}
+          </Button>
+        </>
+      ) : (
+        <button type="button" disabled={disabled} onClick={() => chooser.current?.click()}>
+          <Icon of="upload" />
+          {t('skills.upload.dropHint')}
+        </button>
+      )}
+      <input
+        ref={chooser}
+        type="file"
+        accept=".md,.skill,.zip"
+        hidden
+        onChange={({ currentTarget }) => {
+          take([...(currentTarget.files ?? [])])
+          // The same file can be chosen again.
+          currentTarget.value = ''
+        }}
+      />
+    </div>
+  )
+}
