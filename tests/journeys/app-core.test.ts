@@ -2,6 +2,7 @@
 // What the App does with tasks and turns, against the local server's stand-in: everything but the window.
 import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { isAsking } from '../../renderer/brisel/lib/turn/open-question'
 import { openPage, startServer } from './tools/app-trial'
 
 type Page = Awaited<ReturnType<typeof openPage>>
@@ -237,6 +238,20 @@ test('a message that never reached the server can be sent again', async () => {
   await until(() => expect(page.last()).toMatchObject({ _reconnecting: true }))
   await server.restart()
   await until(() => expect(page.last()?.code).toBe('worker_unresponsive'))
+})
+
+test('after a reload, a task that waits for the person still says so', async () => {
+  const server = await startServer()
+  const first = await openPage(server.port)
+  await first.startNewTask('/scenario question')
+  await until(() => expect(isAsking(first.only())).toBe(true))
+  first.leave()
+
+  const second = await openPage(server.port)
+  await second.refreshData()
+  await second.pollInFlight()
+  await until(() => expect(isAsking(second.only())).toBe(true))
+  expect(second.rows()).toBe('user _streaming')
 })
 
 test('a reload in mid-answer loses nothing, and a restart finds everything', async () => {

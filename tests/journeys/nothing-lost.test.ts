@@ -85,6 +85,7 @@ test('nothing is lost, however the app ends', { timeout: 60_000 + ROUNDS * 30_00
   const env = { BRISEL_AGENT_SPEED: '1' }
   let expected: readonly string[] = []
   let theme = 'dark'
+  let before = 'nothing'
   for (let round = 0; round <= ROUNDS; round += 1) {
     const [ending, end] = ENDS[round % ENDS.length] ?? ENDS[0]
     const app = await startApp({ home, env })
@@ -102,11 +103,13 @@ test('nothing is lost, however the app ends', { timeout: 60_000 + ROUNDS * 30_00
         )
         .toEqual([])
       theme = await changeTheme(app)
-      expected = [...expected, ...(await work(app, round))]
+      // Of very many drafts, the oldest are let go.
+      expected = [...expected, ...(await work(app, round))].slice(-30)
       await end(app)
+      before = ending
     } catch (error) {
       await app.quit()
-      throw new Error(`After ${ending}, in round ${round}: ${String(error)}`, { cause: error })
+      throw new Error(`After ${before}, in round ${round}: ${String(error)}`, { cause: error })
     }
   }
 })

@@ -107,6 +107,7 @@ test('what is written while a message is on its way stays', async () => {
   await userEvent.type(field(), 'First{Enter}')
   await userEvent.type(field(), ' and second')
   expect(sendButton().disabled).toBe(true)
+  expect(await screen.findByText('Sending…')).toBeTruthy()
   arrive()
   await waitFor(() => expect(field().value).toBe('and second'))
   onSend.mockResolvedValueOnce(KEEP_TEXT)

@@ -15,7 +15,8 @@ import { getComposerDraft, saveComposerDrafts } from '../../../lib/drafts/compos
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
-import { cx, Icon, IconButton } from '../../../ui'
+import { useDelayedFlag } from '../../../lib/use-delayed-flag'
+import { cx, Icon, IconButton, Spinner } from '../../../ui'
 import type { ProjectRecord } from '../../lib/projects'
 import type { TaskMode } from '../../lib/task-modes/task-modes'
 import { openQuestion } from '../../lib/turn/open-question'
@@ -185,7 +186,8 @@ export function Composer(props: ComposerProps) {
           <ModelControls taskId={taskId} />
           <SendButton
             isStopping={isStreaming}
-            disabled={isBusy || !sending.canSend}
+            isSending={isBusy}
+            disabled={!sending.canSend}
             onSend={sendNow}
             onStop={stop}
           />
@@ -320,14 +322,27 @@ function OutputChip({ onRemove }: { readonly onRemove: () => void }) {
 
 interface SendButtonProps {
   readonly isStopping: boolean
+  readonly isSending: boolean
   readonly disabled: boolean
   readonly onSend: () => void
   readonly onStop: () => void
 }
 
+/** A message that leaves at once needs no word about it. */
+const SENDING_SHOWS_AFTER_MS = 400
+
 /** Not drawn again with each key. */
 const SendButton = memo(function SendButton(props: SendButtonProps) {
   const t = useTexts('chat')
+  const isSlow = useDelayedFlag(props.isSending, SENDING_SHOWS_AFTER_MS)
+  if (isSlow && !props.isStopping) {
+    return (
+      <output className="send is-waiting" title={t('chatView.addon.sending')}>
+        <Spinner />
+        <span className="unseen">{t('chatView.addon.sending')}</span>
+      </output>
+    )
+  }
   return props.isStopping ? (
     <IconButton
       of="square"
@@ -345,7 +360,7 @@ const SendButton = memo(function SendButton(props: SendButtonProps) {
       variant="primary"
       size="sm"
       className="send"
-      disabled={props.disabled}
+      disabled={props.disabled || props.isSending}
       onClick={props.onSend}
     />
   )

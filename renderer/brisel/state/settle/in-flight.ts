@@ -1,7 +1,7 @@
 /** Asks the server which turns run, and notices those that ended out of this window's sight. */
 import { fetchInFlightList } from '../../api/turns'
-import { loseTurn } from './turn-ends'
-import { changeTask } from '../store/tasks'
+import { loseTurn, reattachInFlightTurn } from './turn-ends'
+import { changeTask, findTask } from '../store/tasks'
 import { NO_MISSES, addId, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
 import { refreshSettledConversation } from '../data/history'
 
@@ -57,13 +57,24 @@ export async function pollInFlight(): Promise<void> {
   const followed = allWork().filter(isFollowed)
   const next = new Set([...running, ...followed.map(({ id }) => id)])
   const begun = running.filter((id) => !now.has(id))
-  for (const id of begun) changeTask(id, (task) => ({ ...task, status: 'active' }))
+  for (const id of begun) {
+    changeTask(id, (task) => ({ ...task, status: 'active' }))
+    void followFromHere(id)
+  }
   const ended = [...now].filter((id) => !next.has(id))
   if (ended.length > 0 || next.size !== now.size) inFlightIds.set(next)
   for (const id of ended) {
     // The next look asks again.
     if (!(await refreshSettledConversation(id))) addId(inFlightIds, id)
   }
+}
+
+/** Only the turn itself tells whether the agent works or waits for the person. */
+async function followFromHere(id: string): Promise<void> {
+  // A turn alone would look like the whole task.
+  const isWhole =
+    findTask(id)?.messagesStatus === 'loaded' || (await refreshSettledConversation(id))
+  if (isWhole) await reattachInFlightTurn(id).catch(() => false)
 }
 
 function releaseLostTurns(listed: ReadonlySet<string>): void {

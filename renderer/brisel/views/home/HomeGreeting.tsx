@@ -1,4 +1,5 @@
-import { type CSSProperties, type RefObject, useEffect, useState } from 'react'
+import type { CSSProperties, RefObject } from 'react'
+import { useDelayedFlag } from '../../../lib/use-delayed-flag'
 import { cx, OrbitMark } from '../../../ui'
 import type { HandOffPhase } from './use-hand-off-animation'
 
@@ -68,16 +69,4 @@ function FadingMark(props: { readonly state: 'idle' | 'thinking'; readonly shown
       <OrbitMark state={state} size={42} paused={useDelayedFlag(!shown, FADE_MS)} />
     </span>
   )
-}
-
-/** True once the flag has been true for a while. */
-export function useDelayedFlag(flag: boolean, delayMs: number): boolean {
-  const [isLate, setIsLate] = useState(flag)
-  if (!flag && isLate) setIsLate(false)
-  useEffect(() => {
-    if (!flag) return
-    const timer = setTimeout(() => setIsLate(true), delayMs)
-    return () => clearTimeout(timer)
-  }, [flag, delayMs])
-  return flag && isLate
 }

@@ -66,7 +66,7 @@ function LiveCard(props: ChatArtifactCardProps) {
       case 'os':
         return void actions.openOutside()
       case 'download':
-        return actions.download()
+        return void actions.download()
       case null:
         return actions.fail(offer.label)
     }
@@ -127,7 +127,7 @@ function LiveCard(props: ChatArtifactCardProps) {
             of="download"
             size="sm"
             label={t('chatView.artifactCard.download')}
-            onClick={actions.download}
+            onClick={() => void actions.download()}
           />
         )}
         {offer.canShowInFolder && (

@@ -4,6 +4,7 @@ import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { messageOf, readable } from '../../../../lib/message-of'
 import { host } from '../../../../platform/host'
 import { artifactServeUrl, revealArtifact } from '../../../api/artifacts'
+import { downloadAuthResource, fileNameFromPath } from '../../../state/auth-files'
 import type { CardArtifact } from './artifact-card'
 
 const SCOPE = 'renderer.brisel.views.ChatView'
@@ -75,11 +76,18 @@ export function useArtifactActions(file: ArtifactFile) {
   const openAddress = (address: string | undefined) => {
     if (address) void Promise.resolve(host.openExternal(address)).catch(() => undefined)
   }
-  const download = () => {
+  const download = async () => {
     const address = artifactServeUrl(record)
     if (!address) return fail(t('chatView.artifactCard.noDownloadableFile'))
-    openAddress(address)
     done('chatView.artifactCard.downloading')
+    // Elsewhere it needs no credentials, and must not get them.
+    if (record.serveUrl === address) return openAddress(address)
+    try {
+      await downloadAuthResource(address, fileNameFromPath(canonicalPath || record.path || ''))
+    } catch (error) {
+      diagnostic(SCOPE, 'ERROR', 'artifact_download_failed', error)
+      fail(messageOf(error))
+    }
   }
   return { status, fail, openOutside, showInFolder, openAddress, download }
 }
