@@ -9,16 +9,16 @@ const APART = {
 }
 
 /** A file as it is, whoever wrote it. */
-export const serveFile = (path: string, name = basename(path)): Reply => ({
+export const serveFile = (path: string, name = basename(path), headers = {}): Reply => ({
   kind: 'file',
   path,
   name,
-  ...(/\.(html?|xhtml|svg|xml)$/i.test(name) && { headers: APART }),
+  headers: { ...(/\.(html?|xhtml|svg|xml)$/i.test(name) && APART), ...headers },
 })
 
 /** A file of an artifact. Pages get the script by which the app follows them. */
-export async function servePreview(path: string): Promise<Reply> {
-  if (!/^\.html?$/i.test(extname(path))) return serveFile(path)
+export async function servePreview(path: string, headers = {}): Promise<Reply> {
+  if (!/^\.html?$/i.test(extname(path))) return serveFile(path, basename(path), headers)
   const html = await readFile(path, 'utf8')
   const script = `<script>${PREVIEW_SCRIPT}</script>`
   const head = /<head[^>]*>/i.exec(html) ?? /<html[^>]*>|<!doctype[^>]*>/i.exec(html)
@@ -27,6 +27,6 @@ export async function servePreview(path: string): Promise<Reply> {
     kind: 'bytes',
     body: `${html.slice(0, cut)}${script}${html.slice(cut)}`,
     type: 'text/html; charset=utf-8',
-    headers: { ...APART, 'Cache-Control': 'no-cache' },
+    headers: { ...APART, 'Cache-Control': 'no-cache', ...headers },
   }
 }

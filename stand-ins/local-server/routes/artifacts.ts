@@ -103,10 +103,16 @@ const csvRows = (content: string) =>
     .trimEnd()
     .split(/\r\n?|\n/).length - 1
 
+/**
+ * A page of its own origin asks for its scripts, fonts and data as a stranger would. What lets it have
+ * them is the secret in their address.
+ */
+const FOR_STRANGERS = { 'Access-Control-Allow-Origin': '*' }
+
 /** Served without the server's key, since a sandboxed frame cannot send one. */
 export const previewRoutes = (previews: Previews) => [
   route('GET /previews/{token}/{path*}', async ({ params: { token = '', path = '' } }) => {
     const file = await previews.resolve(token, path)
-    return file && (await isFile(file)) ? servePreview(file) : notFound('This file')
+    return file && (await isFile(file)) ? servePreview(file, FOR_STRANGERS) : notFound('This file')
   }),
 ]

@@ -76,6 +76,19 @@ test('a change from elsewhere costs nobody their text', async () => {
   await expect.poll(() => state.get().draft).toBe('theirs again')
 })
 
+test('a version from the chat is taken over, unless somebody is writing', async () => {
+  const { state, edit, catchUp, load } = await open()
+  versions.push('theirs')
+  await catchUp()
+  expect(state.get()).toMatchObject({ draft: 'theirs', isBehind: false })
+  edit('mine')
+  versions.push('theirs again')
+  await catchUp()
+  expect(state.get()).toMatchObject({ draft: 'mine', isBehind: true })
+  await load()
+  expect(state.get()).toMatchObject({ draft: 'mine', isBehind: false, status: 'conflict' })
+})
+
 test('what was typed is there again after the page went without asking', async () => {
   const first = await open()
   first.edit('unsaved')

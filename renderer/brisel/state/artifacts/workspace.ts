@@ -40,6 +40,8 @@ export interface WorkspaceState {
   readonly draft: string
   /** What the next save expects to be in force. */
   readonly baseRevisionId: string
+  /** Another version came from elsewhere while the person was writing. */
+  readonly isBehind: boolean
   readonly comparison: Comparison | null
   readonly error: string
 }
@@ -47,6 +49,8 @@ export interface WorkspaceState {
 export interface Workspace {
   readonly state: Store<WorkspaceState>
   readonly load: () => Promise<void>
+  /** Takes over a version that was made elsewhere, such as in the chat, unless the person is writing. */
+  readonly catchUp: () => Promise<void>
   readonly edit: (draft: string) => void
   /** Answers with the new version, or null where nothing was saved. */
   readonly save: (content?: string) => Promise<Revision | null>
@@ -63,6 +67,7 @@ const EMPTY: WorkspaceState = {
   source: null,
   draft: '',
   baseRevisionId: '',
+  isBehind: false,
   comparison: null,
   error: '',
 }
@@ -103,7 +108,8 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
     set({ status: 'loading', error: '' })
     try {
       const source = await loadArtifactSource(artifact)
-      if (mine === generation) set({ comparison: null, ...withKeptDraft(id, source) })
+      if (mine === generation)
+        set({ comparison: null, isBehind: false, ...withKeptDraft(id, source) })
     } catch (error) {
       if (mine !== generation) return
       const isNoSource = [403, 404, 422].includes(refusalStatus(error))
@@ -123,6 +129,7 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
       source: { ...saved, revisions },
       draft: isSame ? saved.content : draft,
       baseRevisionId: saved.revision.id,
+      isBehind: false,
     })
     onChanged()
     if (saved.revisions.length > 0) return
@@ -167,6 +174,17 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
   return {
     state,
     load,
+    async catchUp() {
+      const { source } = state.get()
+      if (!source) return
+      const mine = generation
+      const [newest] = await listArtifactRevisions(artifact, source.path).catch(() => [])
+      const { source: now, status } = state.get()
+      const isKnown = !newest || newest.id === now?.revision.id
+      if (mine !== generation || isKnown || status === 'saving') return
+      if (isDirty(state.get())) set({ isBehind: true })
+      else await load()
+    },
     edit(draft) {
       const { status } = state.get()
       set({ draft, status: status === 'saved' ? 'ready' : status })

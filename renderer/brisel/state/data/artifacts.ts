@@ -50,6 +50,18 @@ export function useKnownArtifact(artifact: ArtifactRecord): ArtifactRecord {
   return listed ?? artifact
 }
 
+/** Calls back when it has another version than before, until the returned function is called. */
+export function onArtifactChange(artifact: ArtifactRecord, changed: () => void): () => void {
+  const timeOf = () => artifacts.get().find((one) => sameArtifact(one, artifact))?.mtime
+  let known = timeOf() ?? artifact.mtime
+  return artifacts.subscribe(() => {
+    const now = timeOf()
+    if (now === undefined || now === known) return
+    known = now
+    changed()
+  })
+}
+
 /** Whether it was deleted since a message spoke of it. */
 export function useIsArtifactGone(artifact: ArtifactRecord): boolean {
   const isListed = useStore(artifacts).some((one) => sameArtifact(one, artifact))

@@ -9,7 +9,7 @@ export function Notices() {
   const t = useTexts('artifacts')
   const { failure, workspace } = useSession()
   const failed = useStore(failure)
-  const { error, status } = useStore(workspace.state)
+  const { error, status, isBehind } = useStore(workspace.state)
   return (
     <div className="viewer-notes">
       {failed && (
@@ -32,6 +32,12 @@ export function Notices() {
         <Alert>
           <span>{t('viewer.conflict')}</span>
         </Alert>
+      )}
+      {isBehind && status !== 'conflict' && (
+        <button type="button" className="viewer-note" onClick={() => void workspace.load()}>
+          <Icon of="refresh" size={14} />
+          <span>{t('viewer.changedElsewhere')}</span>
+        </button>
       )}
     </div>
   )

@@ -10,7 +10,7 @@ import type { OpenedArtifact } from '../../state/artifacts/opened'
 import { createQuickEdits, type QuickEdits } from '../../state/artifacts/quick-edits'
 import { countAsked } from '../../state/artifacts/quick-requests'
 import { createWorkspace, type Workspace } from '../../state/artifacts/workspace'
-import { reloadArtifacts } from '../../state/data/artifacts'
+import { onArtifactChange, reloadArtifacts } from '../../state/data/artifacts'
 import { offerForChecks } from '../../state/data/page-checks'
 import { sendFromArtifact } from '../../state/send/from-artifact'
 import { newTaskPicks } from '../../state/store/composer'
@@ -52,6 +52,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     begin() {
       const ends = [
         loading.begin(),
+        onArtifactChange(artifact, () => void workspace.catchUp()),
         artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},
         workspace.close,
         quickEdits.close,
