@@ -124,7 +124,7 @@ test('people write in a page as in a text, and the page holds still', async () =
   await expect.poll(() => last('ready')).toMatchObject({ editableCount: 5, token: 't' })
 
   await frame.locator('#link').click()
-  expect(await last('selection')).toMatchObject({ label: 'Text' })
+  await expect.poll(() => last('selection')).toMatchObject({ label: 'Text' })
   expect(await frame.locator('body').evaluate(() => Reflect.get(window, 'clicks'))).toBeUndefined()
 
   await frame.locator('#text').click()
@@ -132,22 +132,23 @@ test('people write in a page as in a text, and the page holds still', async () =
   await page.keyboard.type('!')
   await page.keyboard.press('Enter')
   await page.keyboard.type('More')
+  const html = 'Some <b>words</b> to read!<br>More'
+  await expect.poll(() => last('change')).toMatchObject({ html })
   const changed = await last('change')
-  expect(changed).toMatchObject({ html: 'Some <b>words</b> to read!<br>More' })
   const { content: source } = replaceBlock(
     { content: SLIDES, elements },
     String(changed?.['elementId']),
-    String(changed?.['html']),
+    html,
   )
   expect(source).toBe(SLIDES.replace('to read', 'to read!<br>More'))
 
   await page.keyboard.press('Escape')
   expect(await frame.locator('#text').innerHTML()).toBe('Some <b>words</b> to read')
-  expect(await last('cancel')).toMatchObject({ elementId: changed?.['elementId'] })
+  await expect.poll(() => last('cancel')).toMatchObject({ elementId: changed?.['elementId'] })
 
   await frame.locator('#title').click()
   await page.keyboard.press('Tab')
-  expect(await last('selection')).toMatchObject({ label: 'Paragraph' })
+  await expect.poll(() => last('selection')).toMatchObject({ label: 'Paragraph' })
   await page.keyboard.press('Control+s')
   await expect.poll(() => last('save')).toBeTruthy()
 
