@@ -1,5 +1,5 @@
 // A person's first minutes with the app: terms, theme, a provider's key, the installation, the home screen.
-import { chmodSync, mkdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
+import { chmodSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -139,10 +139,11 @@ test('every step can fail, says so, and works the next time', async () => {
     await app.press('Control+a')
     await app.type(KEY)
     const inTheWay = join(app.home, 'brisel/.env')
-    mkdirSync(inTheWay)
+    // It leads to itself.
+    symlinkSync(inTheWay, inTheWay)
     await app.press('Enter')
     await app.see('[role="alert"]')
-    rmdirSync(inTheWay)
+    rmSync(inTheWay)
     // What was typed is still there behind the account's card.
     await app.click('Continue without an account →')
 

@@ -189,6 +189,9 @@ export function createAppRouter() {
   if (host.isWeb) return createBrowserRouter(routes)
   const router = createMemoryRouter(routes, { initialEntries: [openedPath()] })
   notePath(router.state.location.pathname)
-  router.subscribe(({ location }) => notePath(location.pathname))
+  // What loads is on the screen already.
+  router.subscribe(({ location, navigation }) =>
+    notePath((navigation.location ?? location).pathname),
+  )
   return router
 }
