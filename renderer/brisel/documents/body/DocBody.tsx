@@ -1,10 +1,9 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isTextBlock } from '../../../../shared/documents/document'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { cx } from '../../../ui'
-import { listNumbers } from '../blocks/list-numbers'
-import { BlockRow } from './BlockRow'
+import { BlockList } from './BlockList'
 import { carriesImages, commentClickCapture, dropImages } from './page-events'
 import { BodyOverlays } from './BodyOverlays'
 import type { DocBodyProps } from './body-props'
@@ -12,23 +11,23 @@ import { SpanMode } from '../span/span-mode'
 import { DocTitle } from './DocTitle'
 import { DocEditor } from './editor'
 import { handlersFor } from './handlers'
+import { RowStore, rowsOf } from './rows'
 import './body.css'
 
-const NONE: ReadonlySet<string> = new Set()
-const NO_FLASH: ReadonlyMap<string, number> = new Map()
+const NONE: readonly string[] = []
+
 /** One tab of a document, to be read and written in. */
 export function DocBody(props: DocBodyProps) {
   const { doc, tab, editable, apply, noteTyping } = props
-  const { flash = NO_FLASH, changed = NONE, commented = NONE, highlighted = NONE } = props
   const t = useTexts('docs')
   const page = useRef<HTMLElement>(null)
-  const [editor] = useState(() => new DocEditor())
+  const [editor] = useState(() => new DocEditor(new RowStore(rowsOf(props, NONE))))
   const [handlers] = useState(() => handlersFor(editor))
-  const composer = useStore(editor.composer)
+  const asked = useStore(editor.composer)?.blockIds ?? NONE
   useLayoutEffect(() => {
     const canAsk = props.onAskAgent !== undefined
     editor.take({ tab, editable, apply, noteTyping, canAsk, uploadImage: props.onUploadImage })
-    editor.settleFocus()
+    editor.rows.show(props, asked)
   })
   useEffect(() => {
     if (!editable || !page.current) return undefined
@@ -48,7 +47,6 @@ export function DocBody(props: DocBodyProps) {
   }, [commenting, editor])
 
   const { blocks } = tab
-  const numbers = useMemo(() => listNumbers(blocks), [blocks])
   const isOnlyTab = doc.tabs.length === 1
   const title = isOnlyTab ? doc.title : tab.title
 
@@ -94,23 +92,9 @@ export function DocBody(props: DocBodyProps) {
         nameNow={editable && props.nameTitle}
         onNamed={props.onNamed}
       />
-      {blocks.map((block) => (
-        <BlockRow
-          key={block.id}
-          block={block}
-          editor={editor}
-          handlers={handlers}
-          editable={editable}
-          number={numbers.get(block.id)}
-          lonely={blocks.length === 1}
-          agentLive={block.type === 'pending' && props.agentLive === true}
-          tab={block.type === 'chart' ? tab : undefined}
-          flashing={flash.has(block.id)}
-          changed={changed.has(block.id)}
-          commented={commented.has(block.id)}
-          selected={highlighted.has(block.id) || (composer?.blockIds.includes(block.id) ?? false)}
-        />
-      ))}
+      <div className="doc-blocks">
+        <BlockList editor={editor} handlers={handlers} />
+      </div>
       {editable && (
         <div
           className="doc-empty-area"

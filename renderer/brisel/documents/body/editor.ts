@@ -11,6 +11,7 @@ import type { ComposerTarget } from '../floating/composer-target'
 import type { ToolbarState } from '../floating/selection'
 import type { SlashState } from '../insert/slash'
 import type { DocEditableHandle } from '../text/DocEditable'
+import type { RowStore } from './rows'
 import { IMAGE_TYPES, insertDocImages, type ImagePlace } from './insert-images'
 
 export interface EditorInputs {
@@ -50,6 +51,8 @@ export class DocEditor {
   private readonly fields = new Map<string, DocEditableHandle>()
   private readonly fieldRefs = new Map<string, (field: DocEditableHandle | null) => void>()
   private focusRequest: FocusRequest | null = null
+
+  constructor(readonly rows: RowStore) {}
 
   take(inputs: EditorInputs): void {
     this.inputs = inputs

@@ -1,5 +1,5 @@
 import type { InsertItem } from '../insert/catalogue'
-import type { BlockHandlers } from './BlockRow'
+import type { BlockHandlers } from './BlockList'
 import { chooseInsertItem } from './choose-item'
 import type { DocEditor } from './editor'
 import { onTextInput, onTextKeyDown } from './text-keys'

@@ -1,6 +1,6 @@
-import { memo } from 'react'
-import type { DocBlock, DocTab } from '../../../../shared/documents/document'
+import { memo, useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
 import { isTextBlock } from '../../../../shared/documents/document'
+import { useStore } from '../../../lib/store'
 import { cx } from '../../../ui'
 import { CodeBlock } from '../blocks/CodeBlock'
 import { DividerBlock } from '../blocks/DividerBlock'
@@ -14,27 +14,19 @@ import { TableBlock } from '../table/TableBlock'
 import type { DocEditableProps } from '../text/DocEditable'
 import { BlockGutter } from './BlockGutter'
 import type { DocEditor } from './editor'
+import type { Row } from './rows'
 
 export interface BlockHandlers {
   readonly editFor: (id: string) => Omit<DocEditableProps, 'value'>
   readonly addBelow: (id: string) => void
 }
 
-export interface BlockRowProps {
-  readonly block: DocBlock
+interface BlockListProps {
   readonly editor: DocEditor
   readonly handlers: BlockHandlers
-  readonly editable: boolean
-  readonly number?: number
-  readonly lonely: boolean
-  readonly agentLive: boolean
-  /** Only for what draws from other blocks of its tab. */
-  readonly tab?: DocTab
-  readonly flashing: boolean
-  readonly changed: boolean
-  readonly commented: boolean
-  readonly selected: boolean
 }
+
+type BlockRowProps = BlockListProps & Row
 
 const showBlock = (id: string): void =>
   document
@@ -83,8 +75,7 @@ function BlockContent(props: BlockRowProps) {
   }
 }
 
-/** A block with its handles. It is drawn anew only when something about it changed. */
-export const BlockRow = memo(function BlockRow(props: BlockRowProps) {
+function BlockRow(props: BlockRowProps) {
   const { block, editor, handlers, editable } = props
   const { id, type } = block
   return (
@@ -109,4 +100,26 @@ export const BlockRow = memo(function BlockRow(props: BlockRowProps) {
       <BlockContent {...props} />
     </div>
   )
+}
+
+const RowOf = memo(function RowOf({ id, ...props }: BlockListProps & { readonly id: string }) {
+  const { rows } = props.editor
+  const follow = useCallback((changed: () => void) => rows.follow(id, changed), [rows, id])
+  const row = useSyncExternalStore(follow, () => rows.get(id))
+  return row && <BlockRow {...props} {...row} />
+})
+
+const GroupOf = memo(function GroupOf({
+  ids,
+  ...props
+}: BlockListProps & { readonly ids: readonly string[] }) {
+  return ids.map((id) => <RowOf key={id} id={id} {...props} />)
+})
+
+/** The blocks of a tab with their handles. A change draws only those that it is about. */
+export const BlockList = memo(function BlockList(props: BlockListProps) {
+  const { editor } = props
+  const groups = useStore(editor.rows.groups)
+  useLayoutEffect(() => editor.settleFocus())
+  return groups.map(({ key, ids }) => <GroupOf key={key} ids={ids} {...props} />)
 })

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { regroup } from './groups'
+
+const ids = Array.from({ length: 100 }, (_, at) => `b${at}`)
+const groups = regroup([], ids)
+const keyOf = (of: typeof groups, id: string) => of.find((group) => group.ids.includes(id))?.key
+const flat = (of: typeof groups) => of.flatMap((group) => group.ids)
+
+test.each([
+  ['one added', [...ids.slice(0, 40), 'new', ...ids.slice(40)], []],
+  ['one taken away', ids.toSpliced(50, 1), []],
+  [
+    'a stretch moved up',
+    [...ids.slice(60, 70), ...ids.slice(0, 60), ...ids.slice(70)],
+    ids.slice(60, 70),
+  ],
+  ['a stretch moved down', [...ids.slice(10), ...ids.slice(0, 10)], ids.slice(0, 10)],
+  ['all gone', ['new'], []],
+])('keeps blocks in their groups: %s', (_, next, moved) => {
+  const after = regroup(groups, next)
+  expect(flat(after)).toEqual(next)
+  expect(new Set(after.map(({ key }) => key)).size).toBe(after.length)
+  const left = next.filter((id) => ids.includes(id) && keyOf(after, id) !== keyOf(groups, id))
+  expect(left.filter((id) => !moved.includes(id))).toEqual([])
+})
+
+test('leaves a group alone that nothing happened to', () => {
+  const after = regroup(groups, ids.toSpliced(50, 1))
+  expect(after.map((group) => groups.includes(group))).toEqual([true, false, true, true])
+})
