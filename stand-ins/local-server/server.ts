@@ -28,6 +28,7 @@ import { pinRoutes } from './routes/pins'
 import { projectFileRoutes } from './routes/project-files'
 import { projectRoutes } from './routes/projects'
 import { quickEditRoutes } from './routes/quick-edits'
+import { repairRoutes } from './routes/repairs'
 import { responseRoutes } from './routes/responses'
 import { runtimeRoutes } from './routes/runtime'
 import { scheduleRoutes } from './routes/schedules'
@@ -76,7 +77,8 @@ export async function createLocalServer(
     ...folderRoutes(stores),
     ...attachmentRoutes(stores),
     ...artifactRoutes(stores, previews),
-    ...workspaceRoutes(stores),
+    ...workspaceRoutes(stores, turns),
+    ...repairRoutes(stores, turns),
     ...quickEditRoutes(stores, turns),
     ...exportRoutes(stores, previews),
     ...documentRoutes(documents),

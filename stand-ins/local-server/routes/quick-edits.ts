@@ -12,8 +12,10 @@ import type { QuickRequest } from '../agent/quick-edit'
 import { localeOf } from '../agent/texts/texts'
 import type { Turns } from '../agent/turns'
 import type { Artifact } from '../store/artifacts'
+import { isOpenRepair } from '../store/repairs'
 import type { QuickEdit } from '../store/quick-edits'
 import type { Stores } from '../store/stores'
+import { latestRepair } from './repairs'
 
 const AT = '/artifacts/workspace/{project}/{id}/quick-edits' as const
 
@@ -81,6 +83,8 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
         if (expected !== null && newest?.id !== expected)
           return conflict({ currentRevision: newest })
         if (running.has(artifact.id)) return conflict({})
+        const suggestion = await latestRepair(stores, turns, artifact)
+        if (suggestion && isOpenRepair(suggestion)) return conflict({ reason: 'repair_pending' })
         const request: QuickRequest = {
           message: text(body.message),
           images: list(body.images).filter(isRecord),

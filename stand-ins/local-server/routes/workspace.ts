@@ -8,7 +8,9 @@ import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import { typeOfFile } from '../../http/send-file'
 import { hasModel } from '../agent/choose'
+import type { Turns } from '../agent/turns'
 import { exportFormatsOf } from './exports'
+import { latestRepair } from './repairs'
 import type { Artifact, ArtifactChange, Revision } from '../store/artifacts'
 import type { Stores } from '../store/stores'
 
@@ -28,7 +30,7 @@ const capabilities = (stores: Stores, { file }: Artifact) => ({
 const BINARY = /\.(pdf|docx|xlsx|pptx|png|jpe?g|gif|webp)$/i
 
 /** The editable source of an artifact, with every version that was ever saved. */
-export const workspaceRoutes = (stores: Stores) => {
+export const workspaceRoutes = (stores: Stores, turns: Turns) => {
   const { artifacts } = stores
   const at = '/artifacts/workspace/{project}/{id}' as const
   const onArtifact = (act: (artifact: Artifact, call: Call) => Promise<Reply>) => (call: Call) => {
@@ -58,7 +60,7 @@ export const workspaceRoutes = (stores: Stores) => {
       revision,
       revisions,
       capabilities: capabilities(stores, artifact),
-      repair: null,
+      repair: await latestRepair(stores, turns, artifact),
     })
   }
   const save = async (artifact: Artifact, expected: unknown, change: ArtifactChange) => {

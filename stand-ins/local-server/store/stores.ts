@@ -20,6 +20,7 @@ import type { HostedCredential } from './hosted-credential'
 import { openProjects } from './projects'
 import type { Projects } from './projects'
 import type { QuickEdit } from './quick-edits'
+import type { Repair } from './repairs'
 import type { Schedule, ScheduleRun } from './schedules'
 import { openSettings } from './settings'
 import type { Settings } from './settings'
@@ -39,6 +40,7 @@ export interface Stores {
   readonly scheduleRuns: Collection<ScheduleRun>
   readonly notices: Collection
   readonly quickEdits: Collection<QuickEdit>
+  readonly repairs: Collection<Repair>
   readonly mcpServers: McpServers
   readonly connections: Connections
 }
@@ -66,6 +68,7 @@ export async function openStores(
     scheduleRuns: openCollection(state, 'schedule-runs'),
     notices: openCollection(state, 'notices'),
     quickEdits: openCollection(state, 'quick-edits'),
+    repairs: openCollection(state, 'repairs'),
     connections: openConnections(openCollection(state, 'connections')),
     mcpServers: openMcpServers(openCollection(state, 'mcp-servers'), via),
   }
