@@ -46,14 +46,15 @@ export function readSpan(page: HTMLElement, editor: DocEditor): SelectedSpan | n
   const selection = getSelection()
   if (!selection || selection.rangeCount === 0 || selection.isCollapsed) return null
   const range = selection.getRangeAt(0)
-  const touched = Array.from(
-    page.querySelectorAll<HTMLElement>(':scope > [data-block-id]'),
-  ).flatMap((element) => {
-    const block = range.intersectsNode(element) && editor.blockOf(element.dataset['blockId'] ?? '')
-    // Of a table or a picture there is no half.
-    if (!block || (!isTextBlock(block) && !isWhollyIn(element, range))) return []
-    return [{ element, block }]
-  })
+  const touched = Array.from(page.querySelectorAll<HTMLElement>('[data-block-id]')).flatMap(
+    (element) => {
+      const block =
+        range.intersectsNode(element) && editor.blockOf(element.dataset['blockId'] ?? '')
+      // Of a table or a picture there is no half.
+      if (!block || (!isTextBlock(block) && !isWhollyIn(element, range))) return []
+      return [{ element, block }]
+    },
+  )
   if (touched.length < 2) return null
   const fields = touched.map(({ element, block }) => isTextBlock(block) && fieldOf(element))
   const [first, last] = [fields[0], fields.at(-1)]
