@@ -97,35 +97,41 @@ export function ChannelRoutes({ channelType, refreshToken }: ChannelRoutesProps)
         <p className="setting-note">{t('channelBindings.empty')}</p>
       )}
       {routes.length > 0 && (
-        <table>
-          <thead>
-            <tr>
-              {(['chat', 'label', 'trigger', 'project', 'instructions'] as const).map((column) => (
-                <th key={column}>{t(`channelBindings.columns.${column}`)}</th>
+        <div className="route-rows">
+          <table>
+            <thead>
+              <tr>
+                {(['chat', 'label', 'trigger', 'project', 'instructions'] as const).map(
+                  (column) => (
+                    <th key={column}>{t(`channelBindings.columns.${column}`)}</th>
+                  ),
+                )}
+                <th>
+                  <span className="unseen">{t('channelBindings.save')}</span>
+                </th>
+              </tr>
+            </thead>
+            <tbody>
+              {routes.map((route) => (
+                <RouteRow
+                  // Every load begins the rows anew, with nothing edited.
+                  key={`${route.id} ${load}`}
+                  route={route}
+                  projects={projects}
+                  onSave={(edits) =>
+                    change(
+                      () => updateChannelBinding(route.id, edits),
+                      t('channelBindings.saveFailed'),
+                    )
+                  }
+                  onRemove={() =>
+                    change(() => deleteChannelBinding(route.id), t('channelBindings.deleteFailed'))
+                  }
+                />
               ))}
-              <th aria-label={t('channelBindings.save')} />
-            </tr>
-          </thead>
-          <tbody>
-            {routes.map((route) => (
-              <RouteRow
-                // Every load begins the rows anew, with nothing edited.
-                key={`${route.id} ${load}`}
-                route={route}
-                projects={projects}
-                onSave={(edits) =>
-                  change(
-                    () => updateChannelBinding(route.id, edits),
-                    t('channelBindings.saveFailed'),
-                  )
-                }
-                onRemove={() =>
-                  change(() => deleteChannelBinding(route.id), t('channelBindings.deleteFailed'))
-                }
-              />
-            ))}
-          </tbody>
-        </table>
+            </tbody>
+          </table>
+        </div>
       )}
     </section>
   )
@@ -209,7 +215,7 @@ function RouteRow({ route, projects, onSave, onRemove }: RouteRowProps) {
   const chat = `${route.external_group_id ?? ''}${thread}`
   return (
     <tr>
-      <td className="num" title={chat}>
+      <td className="num cut" title={chat}>
         {chat}
       </td>
       <td>
