@@ -155,6 +155,8 @@ function barButton({ label, items }) {
   const button = document.createElement('button')
   button.textContent = label
   button.setAttribute('role', 'menuitem')
+  // F10 leads here. The Tab key goes around in the page.
+  button.tabIndex = -1
   button.setAttribute('aria-haspopup', 'menu')
   const isOpen = () => button.ariaExpanded === 'true'
   const open = async () => {
