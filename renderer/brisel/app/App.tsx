@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { RouterProvider } from 'react-router'
-import '../../lib/english'
+import '../../lib/english-home'
 import { whenIdle } from '../../lib/idle-steps'
 import { useStore } from '../../lib/store'
 import { loadTypesetter } from '../components/markdown/MathFormula'
@@ -17,6 +17,7 @@ import { createAppRouter } from './router'
 import { connectNotices } from '../state/store/notices'
 import { pendingProjectId, selectedProject } from '../state/store/projects'
 import { builtRoutes, select, selection, type AppRouteName } from '../state/store/selection'
+import { bootState } from './boot/boot'
 import { loadSettings } from './dialogs/AppDialogs'
 import { screens } from './screens'
 import { useBootDecisions } from './useBootDecisions'
@@ -32,17 +33,31 @@ function startRouter() {
   return createAppRouter()
 }
 
-/** What the person will want next is there before they ask. */
-function loadWhileIdle(): void {
+const NOTHING_TO_DO_MS = 1000
+
+/** What the person will want next is there before they ask, and home doesn't wait for it. */
+function loadWhileIdle(): () => void {
   const parts = [
-    loadTypesetter,
     ...Object.values(screens).map(({ Part }) => Part.load),
     loadSettings,
+    loadTypesetter,
   ]
-  whenIdle(() => {
+  const loadNext = () => {
     void parts.shift()?.()
     return parts.length > 0
-  })
+  }
+  let timer = 0
+  const begin = () => {
+    if (bootState.get() !== 'terminal') return
+    endWatch()
+    timer = window.setTimeout(whenIdle, NOTHING_TO_DO_MS, loadNext)
+  }
+  const endWatch = bootState.subscribe(begin)
+  begin()
+  return () => {
+    endWatch()
+    clearTimeout(timer)
+  }
 }
 
 function enter(route: AppRouteName): void {

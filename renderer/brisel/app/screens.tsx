@@ -6,6 +6,7 @@ import type { SidebarEntry } from '../components/shell/sidebar/Sidebar'
 import { openProjectById } from '../state/navigation'
 import type { AppRouteName } from '../state/store/selection'
 import { ScreenLoading } from '../components/shell/screen-states'
+import { HomeScreen } from '../views/home/HomeScreen'
 
 export interface ScreenEntry {
   readonly Part: Part<object>
@@ -25,8 +26,13 @@ const screen = (
   rest: Omit<ScreenEntry, 'Part'> = {},
 ): ScreenEntry => ({ Part: createPart(load, ScreenLoading), ...rest })
 
+/** The first thing that most people see comes with the App. */
+const first = (Component: ComponentType): ScreenEntry => ({
+  Part: Object.assign(() => <Component />, { load: () => Promise.resolve() }),
+})
+
 export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
-  home: screen(async () => (await import('../views/home/HomeScreen')).HomeScreen),
+  home: first(HomeScreen),
   task: screen(async () => (await import('../views/chat/TaskScreen')).TaskScreen),
   projects: screen(async () => (await import('../views/projects/ProjectsView')).ProjectsView, {
     sidebar: { label: 'sidebar.nav.projects', icon: 'folder' },
