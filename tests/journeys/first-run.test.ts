@@ -1,5 +1,5 @@
 // A person's first minutes with the app: terms, theme, a provider's key, the installation, the home screen.
-import { chmodSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -138,12 +138,14 @@ test('every step can fail, says so, and works the next time', async () => {
     // The field has the focus again.
     await app.press('Control+a')
     await app.type(KEY)
-    const inTheWay = join(app.home, 'brisel/.env')
-    // It leads to itself.
-    symlinkSync(inTheWay, inTheWay)
+    const folder = join(app.home, 'brisel')
+    // A file stands where the folder for the settings was.
+    renameSync(folder, `${folder}.away`)
+    writeFileSync(folder, '')
     await app.press('Enter')
     await app.see('[role="alert"]')
-    rmSync(inTheWay)
+    rmSync(folder)
+    renameSync(`${folder}.away`, folder)
     // What was typed is still there behind the account's card.
     await app.click('Continue without an account →')
 
