@@ -9,5 +9,5 @@ type BesidePanes = {
 }
 
 export const besidePanes: BesidePanes = {
-  document: createPart(async () => (await import('../views/artifact/DocumentPage')).DocumentPage),
+  document: createPart(async () => (await import('../documents/DocumentBeside')).DocumentBeside),
 }
