@@ -58,7 +58,7 @@ export function AppSidebar({ collapsed = false, onToggle }: AppSidebarProps) {
       entries={sidebarEntries}
       activeRoute={route === 'schedule-detail' ? 'scheduled' : route}
       onNavigate={navigateTo}
-      counts={{ customize: useConnectors().length }}
+      counts={{ scheduled: useStore(schedules).length, customize: useConnectors().length }}
       workspace={shownWorkspace}
       onNewTask={showNewTask}
       tasks={{

@@ -3,7 +3,7 @@ import type { ComponentType } from 'react'
 import { createPart, type Part } from '../../lib/part'
 import type { SearchResult } from '../api/conversations'
 import type { SidebarEntry } from '../components/shell/sidebar/Sidebar'
-import { openProjectById } from '../state/navigation'
+import { navigateTo, openProjectById } from '../state/navigation'
 import type { AppRouteName } from '../state/store/selection'
 import { ScreenLoading } from '../components/shell/screen-states'
 import { HomeScreen } from '../views/home/HomeScreen'
@@ -38,6 +38,13 @@ export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
     sidebar: { label: 'sidebar.nav.projects', icon: 'folder' },
     finds: { type: 'project', open: ({ id }) => openProjectById(id) },
   }),
+  scheduled: screen(async () => (await import('../views/schedules/ScheduledView')).ScheduledView, {
+    sidebar: { label: 'sidebar.nav.scheduled', icon: 'clock' },
+    finds: { type: 'schedule', open: () => navigateTo('scheduled') },
+  }),
+  'schedule-detail': screen(
+    async () => (await import('../views/schedules/ScheduleDetail')).ScheduleDetail,
+  ),
   customize: screen(
     async () => (await import('../views/connections/CustomizeView')).CustomizeView,
     { sidebar: { label: 'sidebar.nav.connectApps', icon: 'link' } },

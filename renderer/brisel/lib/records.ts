@@ -27,6 +27,10 @@ const optional =
 const READERS = {
   text: readText,
   number: optional((value): value is number => Number.isFinite(value)),
+  /** A text or milliseconds. */
+  time: optional(
+    (value): value is string | number => typeof value === 'string' || Number.isFinite(value),
+  ),
   flag: optional((value): value is boolean => typeof value === 'boolean'),
   record: optional(isRecord),
   records: (value: unknown) => (Array.isArray(value) ? recordsOf(value) : undefined),

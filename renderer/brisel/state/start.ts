@@ -23,6 +23,9 @@ import { watchPinnedProjects } from './data/pinned-projects'
 import { reloadProjects } from './data/projects'
 import { refreshData, reloadTasks } from './data/refresh'
 import { watchServerNotices } from './actions/server-notices'
+import { watchAutoPauses } from './schedules/auto-pauses'
+import { watchNotifyChoices } from './schedules/notify-choices'
+import { watchKeepAwake, watchSchedules } from './schedules/watch'
 import { watchSettings } from './data/settings'
 import { watchUsage } from './account/account-usage'
 
@@ -51,6 +54,10 @@ const watchers: readonly (() => () => void)[] = [
   watchUsage,
   watchBlockedModels,
   watchServerNotices,
+  watchSchedules,
+  watchKeepAwake,
+  watchAutoPauses,
+  watchNotifyChoices,
   watchPlace,
   watchPinnedProjects,
 ]

@@ -4297,6 +4297,8 @@ export interface Messages {
     'scheduleRunNotice.stoppedTitle': None
     'scheduleRunNotice.stoppedBody': { title: Printed }
     'scheduleRunNotice.stoppedToast': { title: Printed }
+    'scheduleRunNotice.pausedTitle': None
+    'scheduleRunNotice.pausedBody': { title: Printed }
     'scheduleRunNotice.openAction': None
     'scheduleRunNotice.genericTitle': None
     'scheduleRunNotice.genericLine': { subject: Printed }

@@ -114,10 +114,7 @@ export function ListItem(props: ItemProps) {
   )
 }
 
-/**
- * A line of a list that is no item: that there is nothing, that something failed, that there is more.
- * @public for the screen of schedules
- */
+/** A line of a list that is no item: that there is nothing, that something failed, that there is more. */
 export const ListItemNote = ({ className, ...rest }: ComponentPropsWithRef<'div'>) => (
   <div className={cx('item-note', className)} {...rest} />
 )

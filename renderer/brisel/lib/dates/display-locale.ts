@@ -25,3 +25,7 @@ export function weekdayName(weekday: number): string {
   if (locale === undefined) return WEEKDAY_NAMES[weekday] ?? ''
   return new Intl.DateTimeFormat(locale, { weekday: 'long' }).format(dayOf(weekday))
 }
+
+/** One letter, where the language has such. */
+export const weekdayInitial = (weekday: number): string =>
+  new Intl.DateTimeFormat(displayLocale() ?? 'en-US', { weekday: 'narrow' }).format(dayOf(weekday))

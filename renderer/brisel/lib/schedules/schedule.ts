@@ -1,18 +1,31 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import type { JsonRecord } from '../../../../shared/json'
 import { shaped, type Identified, type Shaped } from '../records'
 import { timeOf } from '../relative-time'
 import type { TaskRecord } from '../turn/types'
 
 const SCHEDULE = {
   title: 'text',
+  prompt: 'text',
   project: 'text',
   projectId: 'text',
-  createdAt: 'text',
-  lastResultConversationId: 'text',
-  lastRun: 'record',
-  lastRunAt: 'text',
-  nextRunAt: 'text',
+  model: 'text',
+  disabledConnections: 'records',
+  createdAt: 'time',
+  cadence: 'text',
+  recurrence: 'record',
+  timezone: 'text',
+  nextRunAt: 'time',
+  enabled: 'flag',
+  state: 'text',
+  autoPausedAt: 'text',
+  consecutiveFailures: 'number',
+  running: 'flag',
+  missedRuns: 'number',
   runCount: 'number',
+  lastRun: 'record',
+  lastRunAt: 'time',
+  lastError: 'text',
+  lastResultConversationId: 'text',
 } as const
 
 /** A schedule as the local server lists it. */
@@ -23,20 +36,37 @@ export const readSchedule = (record: Identified): ScheduleRecord => ({
   id: record.id,
 })
 
+const RUN = {
+  id: 'text',
+  conversationId: 'text',
+  startedAt: 'time',
+  /** When it was due. */
+  slotAt: 'time',
+  durationMs: 'number',
+  status: 'text',
+  outcome: 'text',
+  error: 'text',
+  /** Somebody pressed the button. */
+  isManual: 'flag',
+  /** The model that was asked for, where the default one had to do. */
+  unavailableModel: 'text',
+} as const
+
+/** What came of a schedule one time. */
+export type ScheduleRun = Shaped<typeof RUN>
+
+export const readScheduleRun = (record: JsonRecord): ScheduleRun => shaped(record, RUN)
+
+export const lastRunOf = ({ lastRun }: Pick<ScheduleRecord, 'lastRun'>): ScheduleRun | undefined =>
+  lastRun && readScheduleRun(lastRun)
+
 /** The server keeps no more of a task's title. */
 const TITLE_LENGTH = 255
 
 const titleKey = (projectId: string, title: string): string => `${projectId}\0${title}`
 
-const idsOfRuns = ({ lastResultConversationId, lastRun }: ScheduleRecord): readonly string[] =>
-  [lastResultConversationId, isRecord(lastRun) ? conversationOf(lastRun) : undefined].flatMap(
-    (id) => id || [],
-  )
-
-const conversationOf = (run: JsonRecord): string | undefined => {
-  const id = run['conversationId']
-  return typeof id === 'string' || typeof id === 'number' ? String(id) : undefined
-}
+const idsOfRuns = (schedule: ScheduleRecord): readonly string[] =>
+  [schedule.lastResultConversationId, lastRunOf(schedule)?.conversationId].flatMap((id) => id || [])
 
 type ScheduledTask = Pick<TaskRecord, 'id' | 'title' | 'projectId' | 'scheduledId' | 'createdAt'>
 

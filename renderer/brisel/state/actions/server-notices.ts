@@ -1,14 +1,18 @@
 /** What the server has to tell of work that went on without the person: how scheduled runs ended. */
 import { isRecord } from '../../../../shared/json'
+import { notificationPermission, showDesktopNotification } from '../../../lib/desktop-notifications'
 import { sharedTranslator } from '../../../lib/i18n'
 import { createStore } from '../../../lib/store'
 import { fetchNotices, markAllNoticesRead, markNoticeRead } from '../../api/notices'
 import { describeNotice, noticeKindOf } from '../../lib/describe-notice'
 import { textOf, type Identified } from '../../lib/records'
-import { selectTask } from '../navigation'
+import { scheduleState } from '../../lib/schedules/status'
+import { reloadTasks } from '../data/refresh'
+import { reloadSchedules, schedules } from '../data/schedules'
+import { openSchedule } from '../navigation'
+import { openRunTask } from '../schedules/runs'
 import { closeNotice, notify } from '../store/notices'
 import { selection } from '../store/selection'
-import { reloadTasks } from '../data/refresh'
 
 const MINUTE_MS = 60_000
 /** What is older is found in the list, and interrupts nobody. */
@@ -62,24 +66,24 @@ export function readAllNotices(): void {
   void markAllNoticesRead().catch(() => undefined)
 }
 
-/** Leads to the task that a notice is about. */
+/** Leads to what a notice is about: the task of a run, or else its schedule. */
 export async function openNotice(notice: Identified): Promise<void> {
   if (isUnread(notice)) {
     read(({ id }) => id === notice.id, serverNotices.get().unreadCount - 1)
     void markNoticeRead(notice.id).catch(() => undefined)
   }
-  const id = conversationOf(notice)
-  if (!id) return
-  await reloadTasks()
-  selectTask(id)
+  const { taskId, scheduleId } = placeOf(notice)
+  if (taskId) await openRunTask(taskId)
+  else if (scheduleId) openSchedule(scheduleId)
 }
 
-function conversationOf({ fallback, target }: Identified): string {
+function placeOf({ fallback, target }: Identified) {
   const destination = isRecord(fallback) && isRecord(fallback.destination) && fallback.destination
-  if (destination && textOf(destination.id)) {
-    return destination.kind === 'conversation' ? textOf(destination.id) : ''
-  }
-  return isRecord(target) ? textOf(target.conversationId) : ''
+  const id = destination && textOf(destination.id)
+  if (id && destination.kind === 'conversation') return { taskId: id }
+  if (id && destination.kind === 'schedule') return { scheduleId: id }
+  if (!isRecord(target)) return {}
+  return { taskId: textOf(target.conversationId), scheduleId: textOf(target.scheduleId) }
 }
 
 // --- News -----------------------------------------------------------------------------------
@@ -93,27 +97,44 @@ function isNews(notice: Identified, since: number): boolean {
 }
 
 /** By the system where the person has allowed that, as they may be elsewhere. */
-function announce(notice: Identified): void {
-  announced.add(notice.id)
-  const { kind, title, body, line } = describeNotice(notice)
-  const tag = `notice-${notice.id}`
-  if (globalThis.Notification?.permission === 'granted') {
-    const shown = new Notification(title, { body, tag })
-    shown.addEventListener('click', () => {
-      window.focus()
-      void openNotice(notice)
-      shown.close()
-    })
-    return
+async function announce(news: readonly Identified[]): Promise<void> {
+  for (const { id } of news) announced.add(id)
+  // What came of a run is also told on the screens that list it.
+  await Promise.all([reloadSchedules(), reloadTasks()]).catch(() => undefined)
+  const isBySystem = notificationPermission() === 'granted'
+  for (const notice of news) {
+    if (!isBySystem) showToast(notice)
+    // That the schedule was paused is told by itself, and says more.
+    else if (!isOfAutoPaused(notice)) showBySystem(notice)
   }
+}
+
+function isOfAutoPaused(notice: Identified): boolean {
+  const { scheduleId } = placeOf(notice)
+  const schedule = schedules.get().find(({ id }) => id === scheduleId)
+  const hasFailed = noticeKindOf(notice) !== 'succeeded'
+  return hasFailed && schedule !== undefined && scheduleState(schedule) === 'auto_paused'
+}
+
+const tagOf = ({ id }: Identified): string => `notice-${id}`
+
+function showBySystem(notice: Identified): void {
+  const { title, body } = describeNotice(notice)
+  const onOpen = () => void openNotice(notice)
+  showDesktopNotification({ title, body, tag: tagOf(notice), onOpen })
+}
+
+function showToast(notice: Identified): void {
+  const { kind, line } = describeNotice(notice)
+  const id = tagOf(notice)
   notify({
-    id: tag,
+    id,
     type: kind === 'succeeded' ? 'success' : 'danger',
     title: line,
     actionProps: {
       children: sharedTranslator('projects')('scheduleRunNotice.openAction'),
       onClick: () => {
-        closeNotice(tag)
+        closeNotice(id)
         void openNotice(notice)
       },
     },
@@ -131,7 +152,8 @@ export function watchServerNotices(): () => void {
     isPolling = false
     if (answer === undefined) return
     change({ available: answer !== null, unreadCount: answer?.unreadCount ?? 0 })
-    for (const notice of answer?.notices ?? []) if (isNews(notice, since)) announce(notice)
+    const news = answer?.notices.filter((notice) => isNews(notice, since)) ?? []
+    if (news.length > 0) await announce(news)
   }
   const look = () => void poll()
   const timer = setInterval(look, MINUTE_MS)

@@ -4,9 +4,20 @@ import { fetchSchedules } from '../../api/schedules'
 import { readSchedule, type ScheduleRecord } from '../../lib/schedules/schedule'
 
 export const schedules = createStore<readonly ScheduleRecord[]>([])
+export const schedulesStatus = createStore<'loading' | 'ready' | 'failed'>('loading')
 
-/** What cannot be had says nothing: the list stays. */
+/** Looks are numbered: a slow answer must not take the place of a newer one. */
+let looks = 0
+
+/** What cannot be had stays as it was. */
 export async function reloadSchedules(): Promise<void> {
+  looks += 1
+  const look = looks
+  if (schedulesStatus.get() === 'failed') schedulesStatus.set('loading')
   const answer = await fetchSchedules()
-  if (answer) schedules.set(answer.schedules.map(readSchedule))
+  if (look !== looks) return
+  if (answer) {
+    schedules.set(answer.schedules.map(readSchedule))
+    schedulesStatus.set('ready')
+  } else if (schedulesStatus.get() !== 'ready') schedulesStatus.set('failed')
 }

@@ -1,6 +1,7 @@
 /** Asks the server which turns run, and notices those that ended out of this window's sight. */
 import { fetchInFlightList } from '../../api/turns'
 import { loseTurn, reattachInFlightTurn } from './turn-ends'
+import { runsStarting } from '../store/run-starts'
 import { changeTask, findTask } from '../store/tasks'
 import { NO_MISSES, addId, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
 import { refreshSettledConversation } from '../data/history'
@@ -55,7 +56,7 @@ export async function pollInFlight(): Promise<void> {
   // The answer may still name a turn whose end was told here meanwhile.
   const running = [...listed].filter((id) => now.has(id) || !before.has(id))
   const followed = allWork().filter(isFollowed)
-  const next = new Set([...running, ...followed.map(({ id }) => id)])
+  const next = new Set([...running, ...followed.map(({ id }) => id), ...runsStarting(listed)])
   const begun = running.filter((id) => !now.has(id))
   for (const id of begun) {
     changeTask(id, (task) => ({ ...task, status: 'active' }))

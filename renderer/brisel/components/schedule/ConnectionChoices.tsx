@@ -1,0 +1,41 @@
+import { useTexts } from '../../../lib/i18n'
+import { Checkbox, Fieldset } from '../../../ui'
+import { useConnectors } from '../../state/data/connections'
+import { isConnectionDisabled, toggleDisabledConnection } from './disabled-connections'
+import type { ScheduleForm } from './schedule-form'
+
+interface ConnectionChoicesProps {
+  readonly form: ScheduleForm
+  readonly onChange: (change: Partial<ScheduleForm>) => void
+}
+
+/** What its runs may use. */
+export function ConnectionChoices({ form, onChange }: ConnectionChoicesProps) {
+  const t = useTexts('projects')
+  const all = useConnectors()
+  const disabled = form.disabledConnections
+  if (all.length === 0) return null
+  return (
+    <Fieldset legend={t('scheduleTaskModal.connections')}>
+      <div className="schedule-connections">
+        {all.map((one) => (
+          // The label is what it says beside the box.
+          // oxlint-disable-next-line jsx-a11y/label-has-associated-control
+          <label key={`${one.engine} ${one.name}`}>
+            <Checkbox
+              size="sm"
+              checked={!isConnectionDisabled(disabled, one, all)}
+              onCheckedChange={(isAllowed) =>
+                onChange({
+                  disabledConnections: toggleDisabledConnection(disabled, one, isAllowed, all),
+                })
+              }
+            />
+            <span className="cut">{one.name}</span>
+            <span className="schedule-engine cut">{one.display_name ?? one.engine}</span>
+          </label>
+        ))}
+      </div>
+    </Fieldset>
+  )
+}

@@ -1,0 +1,168 @@
+import { useState } from 'react'
+import { requestNotificationPermission } from '../../../lib/desktop-notifications'
+import { brandProductName } from '../../../lib/display-styles'
+import { useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { useStore } from '../../../lib/store'
+import { host } from '../../../platform/host'
+import {
+  Button,
+  Callout,
+  FormField,
+  Icon,
+  Input,
+  Modal,
+  ModalBody,
+  ModalFooter,
+  ModalHeader,
+  Textarea,
+} from '../../../ui'
+import { isRunnableProject } from '../../lib/projects'
+import type { DialogProps } from '../../state/dialogs'
+import { projects, selectedRunnableProject } from '../../state/store/projects'
+import { agentLabel } from '../../state/store/server'
+import { CadenceFields } from './CadenceFields'
+import { ConnectionChoices } from './ConnectionChoices'
+import { ProjectChoice, ScheduleModelChoice } from './ProjectAndModel'
+import {
+  formOfSchedule,
+  newScheduleForm,
+  scheduleRunPreview,
+  scheduleWriteBody,
+  type ScheduleContext,
+  type ScheduleForm,
+} from './schedule-form'
+import type { ScheduleTaskOptions } from './schedule-task'
+import { useScheduleSubmit } from './use-schedule-submit'
+import './schedule-task.css'
+
+type ScheduleTaskModalProps = DialogProps & ScheduleTaskOptions
+
+/** Makes or changes a scheduled task. */
+export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskModalProps) {
+  const { edited } = options
+  const t = useTexts('projects')
+  const agent = brandProductName(useStore(agentLabel))
+  // Set up once: what is typed stays, whatever the server tells meanwhile.
+  const [form, setForm] = useState(() =>
+    edited ? formOfSchedule(edited) : newScheduleForm(options.prompt),
+  )
+  const [defaultProject] = useState(() => options.projectId ?? selectedRunnableProject()?.id)
+  const [error, setError] = useState('')
+  const { submit, busy } = useScheduleSubmit(options)
+  const context: ScheduleContext = {
+    edited,
+    projects: useStore(projects).filter(isRunnableProject),
+    defaultProject,
+  }
+  const change = (next: Partial<ScheduleForm>) => setForm((before) => ({ ...before, ...next }))
+
+  const save = async (runOnce: boolean) => {
+    const [firstRun] = scheduleRunPreview(form, edited)
+    const missing = missingIn(form, firstRun)
+    if (missing || firstRun === undefined) {
+      return setError(missing ? t(`scheduleTaskModal.${missing}`, { agent }) : '')
+    }
+    setError('')
+    void requestNotificationPermission()
+    try {
+      await submit(scheduleWriteBody(form, firstRun, context), { runOnce })
+      onClose()
+    } catch (failure) {
+      setError(messageOf(failure) || t('scheduleTaskModal.errorSave'))
+    }
+  }
+
+  return (
+    <Modal open={open} onClose={() => onClose()} size="md" dismissible={!busy}>
+      <Head agent={agent} isNew={!edited} onClose={() => onClose()} />
+      <ModalBody>
+        <div className="schedule-form">
+          <FormField optional label={t('scheduleTaskModal.name')}>
+            <Input
+              placeholder={t('scheduleTaskModal.namePlaceholder')}
+              value={form.title}
+              onChange={(title) => change({ title })}
+            />
+          </FormField>
+          <FormField label={t('scheduleTaskModal.promptLabel', { agent })}>
+            <Textarea
+              rows={4}
+              ref={focusField}
+              placeholder={t('scheduleTaskModal.promptPlaceholder', { agent })}
+              value={form.prompt}
+              onChange={(prompt) => change({ prompt })}
+            />
+          </FormField>
+          <CadenceFields form={form} edited={edited} onChange={change} />
+          <div className="schedule-columns">
+            <ProjectChoice form={form} context={context} onChange={change} />
+            <ScheduleModelChoice form={form} onChange={change} />
+          </div>
+          <ConnectionChoices form={form} onChange={change} />
+          {error && <Callout variant="danger">{error}</Callout>}
+        </div>
+      </ModalBody>
+      <ModalFooter>
+        <Button variant="subtle" disabled={busy} onClick={() => onClose()}>
+          {t('scheduleTaskModal.cancel')}
+        </Button>
+        {!edited && (
+          <Button disabled={busy} onClick={() => void save(true)}>
+            {t('scheduleTaskModal.saveAndRunOnce')}
+          </Button>
+        )}
+        <Button variant="primary" busy={busy} onClick={() => void save(false)}>
+          {!edited && !busy && <Icon of="plus" size={14} />}
+          {t(
+            busy
+              ? 'scheduleTaskModal.saving'
+              : edited
+                ? 'scheduleTaskModal.saveChanges'
+                : 'scheduleTaskModal.schedule',
+          )}
+        </Button>
+      </ModalFooter>
+    </Modal>
+  )
+}
+
+/** What it should do comes first, though its name stands above. */
+const focusField = (field: HTMLTextAreaElement | null): void => field?.focus()
+
+function missingIn({ prompt, cadence, days }: ScheduleForm, firstRun: number | undefined) {
+  if (prompt.trim() === '') return 'errorNoPrompt'
+  if (cadence === 'weekly' && days.length === 0) return 'errorPickDays'
+  if (firstRun !== undefined) return null
+  return cadence === 'once' ? 'errorPickFutureTime' : 'errorPickTime'
+}
+
+interface HeadProps {
+  readonly agent: string
+  readonly isNew: boolean
+  readonly onClose: () => void
+}
+
+function Head({ agent, isNew, onClose }: HeadProps) {
+  const t = useTexts('projects')
+  if (!isNew) {
+    return (
+      <ModalHeader
+        title={t('scheduleTaskModal.editTitle')}
+        subtitle={t('scheduleTaskModal.editSubtitle')}
+        onClose={onClose}
+      />
+    )
+  }
+  return (
+    <ModalHeader
+      title={t('scheduleTaskModal.createTitle')}
+      subtitle={
+        host.isWeb
+          ? t('scheduleTaskModal.createSubtitleWeb', { agent })
+          : t('scheduleTaskModal.createSubtitleDesktop', { agent })
+      }
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,61 @@
+import { useRef, useState } from 'react'
+import type { JsonRecord } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { textOf } from '../../lib/records'
+import { handleCreateSchedule, handleUpdateSchedule } from '../../state/schedules/operations'
+import { runScheduleNowAndFollow } from '../../state/schedules/runs'
+import { markScheduled } from '../../state/schedules/scheduled-answers'
+import { notify } from '../../state/store/notices'
+import type { ScheduleTaskOptions } from './schedule-task'
+
+interface SubmitOptions {
+  readonly runOnce: boolean
+}
+
+/** Saves a schedule, once: a second press while that goes on gets the same answer. */
+export function useScheduleSubmit(options: ScheduleTaskOptions) {
+  const pending = useRef<Promise<void> | null>(null)
+  const [busy, setBusy] = useState(false)
+  const submit = (body: JsonRecord, { runOnce }: SubmitOptions): Promise<void> => {
+    if (pending.current) return pending.current
+    setBusy(true)
+    pending.current = save(body, options, runOnce).finally(() => {
+      pending.current = null
+      setBusy(false)
+    })
+    return pending.current
+  }
+  return { submit, busy }
+}
+
+async function save(
+  body: JsonRecord,
+  { edited, answerKey }: ScheduleTaskOptions,
+  runOnce: boolean,
+): Promise<void> {
+  if (edited) {
+    await handleUpdateSchedule(edited.id, body)
+    return
+  }
+  const created = await handleCreateSchedule(body)
+  const title = textOf(body['title'])
+  if (answerKey) {
+    markScheduled(answerKey)
+    const t = sharedTranslator('chat')
+    notify({ type: 'success', title: t('chatView.nextSteps.scheduled', { title }) })
+  }
+  const id = textOf(created['id'])
+  // The schedule stands, whatever comes of its trial.
+  if (runOnce && id) void tryOnce(id, title)
+}
+
+async function tryOnce(id: string, title: string): Promise<void> {
+  const t = sharedTranslator('projects')
+  try {
+    await runScheduleNowAndFollow(id, { trial: true })
+  } catch (error) {
+    const reason = messageOf(error) || t('scheduledView.trialRunFallback')
+    notify({ type: 'danger', title: t('scheduledView.trialRunFailed', { title, reason }) })
+  }
+}
