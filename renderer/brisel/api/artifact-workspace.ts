@@ -82,7 +82,7 @@ export function workspacePath(artifact: ArtifactRecord): string | null {
   return id ? route`/artifacts/workspace/${artifact.projectId || 'local'}/${id}` : null
 }
 
-function baseOf(artifact: ArtifactRecord): string {
+export function workspaceBase(artifact: ArtifactRecord): string {
   const base = workspacePath(artifact)
   if (!base) throw new Error('Artifact has no full identity')
   return base
@@ -92,7 +92,8 @@ function baseOf(artifact: ArtifactRecord): string {
 export const loadArtifactSource = async (
   artifact: ArtifactRecord,
   path?: string,
-): Promise<ArtifactSource> => readSource(await apiRecord(withQuery(baseOf(artifact), { path })))
+): Promise<ArtifactSource> =>
+  readSource(await apiRecord(withQuery(workspaceBase(artifact), { path })))
 
 export interface SourceChange {
   readonly content: string
@@ -105,13 +106,14 @@ export interface SourceChange {
 export const saveArtifactSource = async (
   artifact: ArtifactRecord,
   change: SourceChange,
-): Promise<ArtifactSource> => readSource(await apiRecord(baseOf(artifact), sending('PUT', change)))
+): Promise<ArtifactSource> =>
+  readSource(await apiRecord(workspaceBase(artifact), sending('PUT', change)))
 
 export const listArtifactRevisions = async (
   artifact: ArtifactRecord,
   path: string,
 ): Promise<readonly Revision[]> => {
-  const answer = await apiRecord(withQuery(`${baseOf(artifact)}/revisions`, { path }))
+  const answer = await apiRecord(withQuery(`${workspaceBase(artifact)}/revisions`, { path }))
   return readRevisions(answer['revisions'])
 }
 
@@ -119,7 +121,7 @@ export const getArtifactRevision = async (
   artifact: ArtifactRecord,
   id: string,
 ): Promise<Revision | null> =>
-  readRevision(await apiRecord(baseOf(artifact) + route`/revisions/${id}`))
+  readRevision(await apiRecord(workspaceBase(artifact) + route`/revisions/${id}`))
 
 export const restoreArtifactRevision = async (
   artifact: ArtifactRecord,
@@ -128,7 +130,7 @@ export const restoreArtifactRevision = async (
 ): Promise<ArtifactSource> =>
   readSource(
     await apiRecord(
-      baseOf(artifact) + route`/revisions/${id}/restore`,
+      workspaceBase(artifact) + route`/revisions/${id}/restore`,
       sending('POST', { expectedRevisionId }),
     ),
   )
@@ -153,7 +155,7 @@ export async function startQuickEdit(
   request: JsonRecord,
   signal: AbortSignal,
 ): Promise<Response> {
-  const response = await authFetch(`${BASE}${baseOf(artifact)}/quick-edits`, {
+  const response = await authFetch(`${BASE}${workspaceBase(artifact)}/quick-edits`, {
     ...sending('POST', request),
     headers: { 'Content-Type': 'application/json', Accept: 'text/event-stream' },
     signal,
@@ -171,7 +173,7 @@ export const undoQuickEdit = async (
   editId: string,
   expectedRevisionId: string | null,
 ): Promise<Revision | null> => {
-  const path = baseOf(artifact) + route`/quick-edits/${editId}/undo`
+  const path = workspaceBase(artifact) + route`/quick-edits/${editId}/undo`
   const answer = await apiRecord(path, sending('POST', { expectedRevisionId }))
   return readRevision(answer['revision'])
 }
@@ -190,7 +192,7 @@ export async function exportArtifactSource(
   artifact: ArtifactRecord,
   format: string,
 ): Promise<ExportedFile> {
-  const answer = await apiRecord(`${baseOf(artifact)}/export`, sending('POST', { format }))
+  const answer = await apiRecord(`${workspaceBase(artifact)}/export`, sending('POST', { format }))
   return {
     filename: textOf(answer['filename']),
     address: textOf(answer['serveUrl']) || textOf(answer['draftUrl']),

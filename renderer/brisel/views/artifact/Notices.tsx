@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Icon, IconButton } from '../../../ui'
+import { Button, Icon, IconButton } from '../../../ui'
 import { useSession } from './session'
 
 /** What the person should know about the artifact, a line each. */
@@ -12,17 +12,7 @@ export function Notices() {
   const { error, status, isBehind } = useStore(workspace.state)
   return (
     <div className="viewer-notes">
-      {failed && (
-        <Alert>
-          <span>{failed}</span>
-          <IconButton
-            of="close"
-            size="sm"
-            label={t('publish.dismiss')}
-            onClick={() => failure.set('')}
-          />
-        </Alert>
-      )}
+      {failed && <Failure text={failed} onDismiss={() => failure.set('')} />}
       {error && (
         <Alert>
           <span>{error}</span>
@@ -33,12 +23,52 @@ export function Notices() {
           <span>{t('viewer.conflict')}</span>
         </Alert>
       )}
+      <SuggestionNotice />
       {isBehind && status !== 'conflict' && (
         <button type="button" className="viewer-note" onClick={() => void workspace.load()}>
           <Icon of="refresh" size={14} />
           <span>{t('viewer.changedElsewhere')}</span>
         </button>
       )}
+    </div>
+  )
+}
+
+function Failure({ text, onDismiss }: { readonly text: string; readonly onDismiss: () => void }) {
+  const t = useTexts('artifacts')
+  return (
+    <Alert>
+      <span>{text}</span>
+      <IconButton of="close" size="sm" label={t('publish.dismiss')} onClick={onDismiss} />
+    </Alert>
+  )
+}
+
+/** The agent changed something for a comment, and waits to hear whether that is to stay. */
+function SuggestionNotice() {
+  const t = useTexts('artifacts')
+  const { suggestions, workspace } = useSession()
+  const { repair, isPutAway, isBusy, error } = useStore(suggestions.state)
+  const { comparison } = useStore(workspace.state)
+  if (comparison) return null
+  if (repair?.status !== 'ready') {
+    return error && <Failure text={error} onDismiss={suggestions.putAway} />
+  }
+  if (isPutAway) return null
+  return (
+    <div className="viewer-note">
+      <Icon of="sparkles" size={14} />
+      <output>
+        {t(repair.superseded ? 'viewer.suggestionSuperseded' : 'viewer.suggestionWaiting')}
+        {error && ` ${error}`}
+      </output>
+      <Button size="sm" busy={isBusy} onClick={() => void suggestions.view()}>
+        {t('viewer.viewChange')}
+      </Button>
+      <Button size="sm" variant="subtle" onClick={() => void suggestions.discard()}>
+        {t('revisionBar.discard')}
+      </Button>
+      <IconButton of="close" size="sm" label={t('publish.dismiss')} onClick={suggestions.putAway} />
     </div>
   )
 }

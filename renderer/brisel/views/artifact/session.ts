@@ -9,6 +9,7 @@ import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { OpenedArtifact } from '../../state/artifacts/opened'
 import { createQuickEdits, type QuickEdits } from '../../state/artifacts/quick-edits'
 import { countAsked } from '../../state/artifacts/quick-requests'
+import { createSuggestions, type Suggestions } from '../../state/artifacts/suggestions'
 import { createWorkspace, type Workspace } from '../../state/artifacts/workspace'
 import { onArtifactChange, reloadArtifacts } from '../../state/data/artifacts'
 import { offerForChecks } from '../../state/data/page-checks'
@@ -26,6 +27,7 @@ export interface ViewerSession {
   readonly loading: PageLoading
   readonly workspace: Workspace
   readonly quickEdits: QuickEdits
+  readonly suggestions: Suggestions
   readonly layers: Layers
   /** What went wrong last. Empty once the person has gone on. */
   readonly failure: Store<string>
@@ -39,6 +41,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
   const page = createPagePort()
   const loading = createPageLoading(page)
   const workspace = createWorkspace(artifact, () => void reloadArtifacts())
+  const suggestions = createSuggestions(artifact, workspace, () => void reloadArtifacts())
   const quickEdits = createViewerEdits(artifact, taskId, workspace, loading)
   return {
     opened,
@@ -47,6 +50,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     loading,
     workspace,
     quickEdits,
+    suggestions,
     layers: createLayers(artifact.draftUrl ?? '', workspace, loading),
     failure: createStore(''),
     begin() {
@@ -54,6 +58,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
         loading.begin(),
         onArtifactChange(artifact, () => void workspace.catchUp()),
         artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},
+        suggestions.begin(),
         workspace.close,
         quickEdits.close,
       ]

@@ -2,12 +2,14 @@ import { memo } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon, type IconName } from '../../../../ui'
 import { parseArtifactNote } from '../../../lib/artifacts/artifact-note'
+import { parseRepairRequest } from '../../../lib/artifacts/repair-request'
 import { attachmentRawUrl } from '../../../api/attachments'
 import { ArtifactRefPill } from '../../artifact/ArtifactRefPill'
 import { AttachmentThumbnail } from '../../composer/attachments'
 import type { MessageAttachment } from '../../../lib/turn/types'
 import { useTranscript } from '../transcript-context'
 import { AddonMoveToQueue } from './AddonRow'
+import { ArtifactRepairCard } from './ArtifactRepairCard'
 import { TurnActions } from './TurnActions'
 import { UserTurn } from './UserTurn'
 
@@ -29,6 +31,7 @@ export const UserMessageTurn = memo(function UserMessageTurn(props: UserMessageT
   const { addonLabel, onEdit, onDelete } = props
   const t = useTexts('chat')
   const note = parseArtifactNote(content)
+  const repair = parseRepairRequest(content)
   return (
     <UserTurn
       content={note?.text ?? content}
@@ -61,7 +64,9 @@ export const UserMessageTurn = memo(function UserMessageTurn(props: UserMessageT
           </>
         )
       }
-    />
+    >
+      {repair && <ArtifactRepairCard repair={repair} />}
+    </UserTurn>
   )
 })
 

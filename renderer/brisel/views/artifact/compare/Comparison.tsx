@@ -17,6 +17,7 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
   const t = useTexts('artifacts')
   const { workspace, opened } = useSession()
   const { before, after } = comparison
+  const isSuggested = comparison.kind === 'agent'
   const compared = useCompared(before, after, opened.artifact.draftUrl ?? '')
   const [isByLine, setIsByLine] = useState(false)
   const [place, setPlace] = useState(START)
@@ -33,10 +34,12 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
       <header className="viewer-head">
         <div className="viewer-name">
           <h2 className="cut" id="artifact-compare-title">
-            {t('comparison.compareWith', { label: nameOf(before) })}
+            {isSuggested
+              ? t('comparison.agentSuggestion')
+              : t('comparison.compareWith', { label: nameOf(before) })}
           </h2>
           <div className="revision">
-            <span>{t('comparison.revisionHistory')}</span>
+            <span>{t(isSuggested ? 'comparison.reviewChange' : 'comparison.revisionHistory')}</span>
             {compared && <ChangeCount compared={compared} />}
           </div>
         </div>
@@ -81,7 +84,7 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
           afterLabel={nameOf(after)}
         />
       )}
-      <RestoreFooter revisionId={before.id} />
+      {isSuggested ? <DecisionFooter /> : <RestoreFooter revisionId={before.id} />}
     </section>
   )
 }
@@ -115,6 +118,28 @@ function RestoreFooter({ revisionId }: { readonly revisionId: string }) {
         onClick={() => void workspace.restore(revisionId)}
       >
         {t('comparison.restore')}
+      </Button>
+    </footer>
+  )
+}
+
+/** Whether what the agent changed for a comment stays. */
+function DecisionFooter() {
+  const t = useTexts('artifacts')
+  const { suggestions } = useSession()
+  const { isBusy, error } = useStore(suggestions.state)
+  return (
+    <footer className="panel-foot">
+      {error && (
+        <p role="alert" className="compare-failed">
+          {error}
+        </p>
+      )}
+      <Button size="sm" disabled={isBusy} onClick={() => void suggestions.reject()}>
+        {t('comparison.reject')}
+      </Button>
+      <Button variant="primary" size="sm" busy={isBusy} onClick={() => void suggestions.accept()}>
+        {t('comparison.accept')}
       </Button>
     </footer>
   )

@@ -40,7 +40,7 @@ export function PagePreview({ artifact, url, document, title }: PagePreviewProps
   return (
     <>
       {shown && shown.url !== url && (
-        <PageFrame key={shown.url} {...shown} title={title} port={page} />
+        <PageFrame key={shown.url} {...shown} title={title} port={page} isLeaving />
       )}
       <PageFrame
         key={url}

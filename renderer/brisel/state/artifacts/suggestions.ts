@@ -1,0 +1,203 @@
+/** What the agent changed in an open artifact for a comment, and what the person says to it. */
+import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { readStored, writeStored } from '../../../lib/storage'
+import { createStore, type Store } from '../../../lib/store'
+import { decideAgentRepair, discardAgentRepair, getAgentRepair } from '../../api/artifact-repairs'
+import type { Repair } from '../../api/artifact-workspace'
+import { refusalStatus } from '../../api/core'
+import { setCommentThreadStatus } from '../../api/publishing/comments'
+import { artifactKeyFromUuid, artifactUuid } from '../../lib/artifacts/artifact-keys'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { confirm } from '../dialogs'
+import type { Workspace } from './workspace'
+
+export interface SuggestionState {
+  /** The newest one, also after it was decided. */
+  readonly repair: Repair | null
+  readonly isPutAway: boolean
+  readonly isBusy: boolean
+  readonly error: string
+}
+
+export interface Suggestions {
+  readonly state: Store<SuggestionState>
+  /** Shows what would change. */
+  readonly view: () => Promise<void>
+  readonly accept: () => Promise<void>
+  readonly reject: () => Promise<void>
+  readonly discard: () => Promise<void>
+  readonly putAway: () => void
+  /** Lasts until the returned function is called. */
+  readonly begin: () => () => void
+}
+
+const OPENED = 'brisel.artifact.repair.autoOpened'
+const MOST_OPENED = 20
+const FIRST_LOOK_MS = 1200
+const LOOK_AGAIN_MS = 2500
+const AFTER_FAILURE_MS = 5000
+
+/** Says whether it is the first time. Each opens by itself once. */
+function noteOpened(id: string): boolean {
+  const known = readStored(OPENED, 'sessionStorage')?.split(',').filter(Boolean) ?? []
+  if (known.includes(id)) return false
+  return writeStored(OPENED, [...known, id].slice(-MOST_OPENED).join(','), 'sessionStorage')
+}
+
+/** @param onChanged hears when the artifact has another version by a decision */
+export function createSuggestions(
+  artifact: ArtifactRecord,
+  workspace: Workspace,
+  onChanged: () => void,
+): Suggestions {
+  const t = sharedTranslator('artifacts')
+  const state = createStore<SuggestionState>({
+    repair: null,
+    isPutAway: false,
+    isBusy: false,
+    error: '',
+  })
+  const set = (change: Partial<SuggestionState>) => state.set({ ...state.get(), ...change })
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  /** Answers how soon to look again. */
+  async function refresh(): Promise<number> {
+    const { repair } = state.get()
+    if (!repair) return 0
+    const { repair: now, before, after } = await getAgentRepair(artifact, repair.id)
+    if (state.get().repair?.id !== repair.id) return 0
+    set({ repair: now ?? repair, error: '' })
+    if (before && after) {
+      noteOpened(repair.id)
+      await workspace.catchUp()
+      workspace.compare({ kind: 'agent', before, after })
+    } else if (now?.status === 'no_change') {
+      set({ error: t('workspace.agentNoChange') })
+    } else if (now?.status === 'conflict') {
+      set({ error: t('workspace.changedWhileAgent') })
+      await workspace.load()
+    }
+    return now?.status === 'queued' ? LOOK_AGAIN_MS : 0
+  }
+
+  function lookIn(delay: number): void {
+    clearTimeout(timer)
+    if (delay === 0) return
+    timer = setTimeout(() => {
+      refresh()
+        .catch(() => AFTER_FAILURE_MS)
+        .then(lookIn)
+        .catch(() => {})
+    }, delay)
+  }
+
+  /** What an opened or newly loaded artifact tells of it. */
+  function take(repair: Repair | null): void {
+    const known = state.get().repair
+    if (repair?.id === known?.id && repair?.status === known?.status) {
+      if (repair) set({ repair })
+      return
+    }
+    set({ repair, isPutAway: false, error: '' })
+    if (repair?.status === 'queued') lookIn(FIRST_LOOK_MS)
+    const isFresh = repair?.status === 'ready' && !repair.superseded
+    if (isFresh && noteOpened(repair.id)) void attempt('workspace.loadSuggestionFailed', refresh)
+  }
+
+  async function attempt(key: PlainTextKey<'artifacts'>, act: () => Promise<unknown>) {
+    if (state.get().isBusy) return
+    set({ isBusy: true, error: '' })
+    try {
+      await act()
+    } catch (error) {
+      set({ error: messageOf(error) || t(key) })
+    }
+    set({ isBusy: false })
+  }
+
+  const decide = async (
+    { id }: Repair,
+    status: 'accepted' | 'rejected',
+    headRevisionId: string | null,
+  ) => {
+    const repair = await decideAgentRepair(artifact, id, status, headRevisionId)
+    workspace.compare(null)
+    set({ repair })
+    await workspace.load()
+    onChanged()
+  }
+  const headId = () => workspace.state.get().source?.revision.id ?? null
+
+  async function resolveThread(threadId: string): Promise<void> {
+    if (!threadId) return
+    const [kind = '', id = ''] = artifactKeyFromUuid(artifactUuid(artifact)).split('/')
+    await setCommentThreadStatus(kind, id, threadId, 'resolved').catch(() =>
+      set({ error: t('body.resolveFailed') }),
+    )
+  }
+
+  /** The change is not the last one any more, and what came since would go with it. */
+  const rejectWithNewer = async (repair: Repair) => {
+    await workspace.load()
+    const current = headId()
+    if (!current) return
+    await confirm({
+      title: t('body.restoreTitle'),
+      message: t('body.restoreMessage'),
+      confirmLabel: t('body.restoreAnyway'),
+      busyLabel: t('body.restoring'),
+      destructive: true,
+      act: () => decide(repair, 'rejected', current),
+    })
+  }
+
+  return {
+    state,
+    view: () => attempt('viewer.openSuggestionFailed', refresh),
+    accept: () =>
+      attempt('body.acceptFailed', async () => {
+        const { repair } = state.get()
+        if (!repair) return
+        await decide(repair, 'accepted', headId())
+        await resolveThread(repair.commentThreadId ?? '')
+      }),
+    reject: () =>
+      attempt('body.rejectFailed', async () => {
+        const { repair } = state.get()
+        if (!repair) return
+        await decide(repair, 'rejected', null).catch((error: unknown) => {
+          if (refusalStatus(error) !== 409) throw error
+          return rejectWithNewer(repair)
+        })
+      }),
+    async discard() {
+      const { repair } = state.get()
+      if (!repair) return
+      await confirm({
+        title: t('viewer.discardTitle'),
+        message: t('viewer.discardMessage'),
+        confirmLabel: t('revisionBar.discard'),
+        destructive: true,
+        async act() {
+          set({ repair: await discardAgentRepair(artifact, repair.id) })
+          workspace.compare(null)
+        },
+      })
+    },
+    putAway: () => set({ isPutAway: true, error: '' }),
+    begin() {
+      let source = workspace.state.get().source
+      const end = workspace.state.subscribe(() => {
+        const now = workspace.state.get().source
+        if (now === source) return
+        source = now
+        take(now?.repair ?? null)
+      })
+      return () => {
+        end()
+        clearTimeout(timer)
+      }
+    },
+  }
+}
