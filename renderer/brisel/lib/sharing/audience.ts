@@ -16,6 +16,8 @@ export const VISIBILITY_ORDER = [
   'website',
 ] as const
 
+export type ShareAudience = (typeof VISIBILITY_ORDER)[number]
+
 export const isNotWebsite = (visibility: string): boolean => visibility !== 'website'
 /** @public for sharing artifacts */
 export const isSharedVisibility = (visibility: string): boolean =>
@@ -134,10 +136,7 @@ export const restrictedAccessBody = ({
   owner_only: ownerOnly === true,
 })
 
-/**
- * The same where there is no organisation: people are their addresses.
- * @public for sharing artifacts
- */
+/** The same where there is no organisation: people are their addresses. */
 export const emailsOnlyAccessBody = ({ emails = [], ownerOnly }: Restriction) => ({
   mode: 'restricted' as const,
   emails,
