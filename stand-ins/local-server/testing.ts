@@ -60,7 +60,8 @@ export async function startTestServer(
   onTestFinished(async () => {
     kill()
     await server.turns.close()
-    if (!given.root) await rm(root, { recursive: true, force: true })
+    // The end of a run may still be written down.
+    if (!given.root) await rm(root, { recursive: true, force: true, maxRetries: 5 })
   })
 
   const address = http.address() as AddressInfo

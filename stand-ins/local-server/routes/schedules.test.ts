@@ -55,4 +55,28 @@ describe('schedules', () => {
     expect((await call('DELETE', path)).status).toBe(200)
     expect(await state()).toBeUndefined()
   })
+
+  test('that run once wait an hour for the server, and get another chance with a new time', async () => {
+    const { json, scheduler } = await startTestServer()
+    const soon = Date.now() + DAY_MS
+    const body = { ...schedule, cadence: 'once', next_run_at: new Date(soon).toISOString() }
+    const path = `/schedules/${text((await json('POST', '/schedules/', body)).id)}`
+    const now = async () => rows((await json('GET', '/schedules/')).schedules)[0]
+    await scheduler.runDue(soon + 61 * 60_000)
+    expect(await now()).toMatchObject({ state: 'missed', missedRuns: 1, runCount: 0 })
+    await json('PUT', path, { next_run_at: new Date(soon).toISOString() })
+    expect(await now()).toMatchObject({ state: 'active' })
+    await scheduler.runDue(soon + 59 * 60_000)
+    expect(await now()).toMatchObject({ state: 'done', runCount: 1 })
+  })
+
+  test('speak the language of who made them', async () => {
+    const { json } = await startTestServer({ language: 'de' })
+    const next_run_at = new Date(Date.now() + DAY_MS).toISOString()
+    const made = await json('POST', '/schedules/', { ...schedule, prompt: 'Mehl?', next_run_at })
+    const run = await json('POST', `/schedules/${text(made.id)}/run-now`)
+    const items = `/conversations/${text(run.conversation_id)}/items`
+    const said = async () => JSON.stringify(await json('GET', items))
+    await expect.poll(said).toContain('Übungsagent')
+  })
 })

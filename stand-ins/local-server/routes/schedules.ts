@@ -2,12 +2,15 @@ import type { Call } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
+import { localeOf } from '../agent/texts/texts'
 import { changed, newSchedule, resumed, scheduleRecord } from '../schedules/schedule'
 import type { Scheduler } from '../schedules/scheduler'
 import type { Schedule } from '../store/schedules'
 import type { Stores } from '../store/stores'
 
 const MOST_RUNS = 100
+
+const localeIn = ({ headers }: Call) => localeOf(headers['x-brisel-ui-locale'])
 
 export const scheduleRoutes = ({ schedules }: Stores, scheduler: Scheduler) => {
   const record = (schedule: Schedule) => scheduleRecord(schedule, scheduler.runsOf(schedule.id))
@@ -25,11 +28,13 @@ export const scheduleRoutes = ({ schedules }: Stores, scheduler: Scheduler) => {
   return [
     route('GET /schedules', () => json({ schedules: schedules.all().map(record) })),
     route('POST /schedules', async (call) =>
-      save(changed(newSchedule(), { next_run_at: '', ...(await call.json()) })),
+      save(changed(newSchedule(localeIn(call)), { next_run_at: '', ...(await call.json()) })),
     ),
     route(
       'PUT /schedules/{id}',
-      onSchedule(async (schedule, call) => save(changed(schedule, await call.json()))),
+      onSchedule(async (schedule, call) =>
+        save(changed({ ...schedule, locale: localeIn(call) }, await call.json())),
+      ),
     ),
     route(
       'DELETE /schedules/{id}',

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
+import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { list, text } from '../../http/calls'
 import type { Schedule, ScheduleRun } from '../store/schedules'
 
-export const newSchedule = (): Schedule => ({
+export const newSchedule = (locale: SupportedLocale): Schedule => ({
   id: randomUUID(),
   title: '',
   prompt: '',
@@ -17,6 +18,7 @@ export const newSchedule = (): Schedule => ({
   model: 'default',
   disabledConnections: [],
   createdAt: new Date().toISOString(),
+  locale,
   autoPausedAt: null,
   consecutiveFailures: 0,
   missedRuns: 0,
@@ -34,8 +36,9 @@ export function changed(schedule: Schedule, body: JsonRecord): Schedule | null {
     body[key] === undefined ? old : read(body[key])
   const nextRunAt = given('next_run_at', timeOf, schedule.nextRunAt)
   if (nextRunAt === null && body.next_run_at !== undefined) return null
-  // A one-time task whose time has passed gets another chance with a new time.
-  const revived = body.enabled === true || (schedule.state === 'missed' && isAhead(nextRunAt))
+  // What has nothing ahead of it any more gets another chance with a new time.
+  const isOver = schedule.state === 'missed' || schedule.state === 'done'
+  const revived = body.enabled === true || (isOver && isAhead(nextRunAt))
   return {
     ...schedule,
     ...(revived ? resumed : {}),

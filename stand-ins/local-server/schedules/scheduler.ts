@@ -58,7 +58,8 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
       error: null,
       isManual,
     })
-    const turn = await beginTurn(stores, turns, conversation, { input: schedule.prompt })
+    const request = { input: schedule.prompt, locale: schedule.locale }
+    const turn = await beginTurn(stores, turns, conversation, request)
     void turns
       .ended(conversation.id)
       .then(() => finish(run, turn.events.at(-1)))

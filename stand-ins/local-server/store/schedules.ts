@@ -1,3 +1,4 @@
+import type { SupportedLocale } from '../../../shared/i18n/locales'
 import type { JsonRecord } from '../../../shared/json'
 import type { Item } from './collection'
 
@@ -16,6 +17,8 @@ export interface Schedule extends Item {
   readonly model: string
   readonly disabledConnections: readonly unknown[]
   readonly createdAt: string
+  /** Of the person who made or changed it last: nobody is there to name one when it runs. */
+  readonly locale: SupportedLocale
   readonly autoPausedAt: string | null
   readonly consecutiveFailures: number
   readonly missedRuns: number

@@ -29,7 +29,7 @@ export const ALL_TEXTS: readonly Texts[] = Object.values(TEXTS)
 
 export const textsIn = (locale: SupportedLocale): Texts => TEXTS[locale]
 
-/** The app names its language with each request. Schedules have nobody to name one. */
+/** The app names its language with each request. */
 export const localeOf = (given: unknown): SupportedLocale => normalizeLocale(given) ?? SOURCE_LOCALE
 
 /** @param names what the notice is about, where it names something */
