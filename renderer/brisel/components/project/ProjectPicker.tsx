@@ -34,6 +34,7 @@ export function ProjectPicker({ project, onChange, noneLabel }: ProjectPickerPro
   const t = useTexts('projects')
   const [isOpen, setIsOpen] = useState(false)
   const close = () => setIsOpen(false)
+  const shown = projectDisplayName(project) || noneLabel || t('projectPicker.workInProject')
   return (
     <Popover
       open={isOpen}
@@ -45,12 +46,10 @@ export function ProjectPicker({ project, onChange, noneLabel }: ProjectPickerPro
           type="button"
           className="select quiet"
           title={t('projectPicker.choose')}
-          aria-label={t('projectPicker.choose')}
+          aria-label={`${t('projectPicker.choose')}: ${shown}`}
         >
           <Icon of="folder" size={14} />
-          <span className="select-value">
-            {projectDisplayName(project) || noneLabel || t('projectPicker.workInProject')}
-          </span>
+          <span className="select-value">{shown}</span>
           <Icon of="chevDown" size={12} />
         </button>
       }
