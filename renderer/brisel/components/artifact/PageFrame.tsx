@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useThemeVersion } from '../markdown/charts/chart-theme'
 import type { PagePort } from './page-port'
+import { usePageFit } from './use-page-fit'
 import './page-frame.css'
 
 export interface PageFrameProps {
@@ -11,6 +12,8 @@ export interface PageFrameProps {
   readonly port: PagePort
   /** Within a text it only shows itself. Where it has the screen, it may also open windows. */
   readonly isEmbedded?: boolean
+  /** Another page takes its place, and is heard instead. */
+  readonly isLeaving?: boolean
   readonly onLoad?: () => void
 }
 
@@ -22,6 +25,7 @@ export function PageFrame(props: PageFrameProps) {
   const { url, document, title, port, isEmbedded = false, onLoad } = props
   const frame = useRef<HTMLIFrameElement>(null)
   const themeVersion = useThemeVersion()
+  const fit = usePageFit(port, frame, props.isLeaving)
   // Before the page can say anything.
   useLayoutEffect(() => (frame.current ? port.attach(frame.current) : undefined), [port])
   useEffect(() => tellTheme(port), [port, themeVersion])
@@ -32,6 +36,8 @@ export function PageFrame(props: PageFrameProps) {
       src={document === undefined ? url : undefined}
       srcDoc={document}
       title={title}
+      // Within a text, the frame is as high as the page.
+      style={isEmbedded ? undefined : fit}
       sandbox={isEmbedded ? 'allow-scripts' : 'allow-scripts allow-popups allow-forms allow-modals'}
       onLoad={() => {
         tellTheme(port)
