@@ -49,6 +49,10 @@ export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
     async () => (await import('../views/connections/CustomizeView')).CustomizeView,
     { sidebar: { label: 'sidebar.nav.connectApps', icon: 'link' } },
   ),
+  memory: screen(async () => (await import('../views/memories/MemoriesView')).MemoriesView, {
+    sidebar: { label: 'sidebar.nav.memories', icon: 'brain', group: 'agent' },
+  }),
+  publish: screen(async () => (await import('../views/publish/PublishView')).PublishView),
   skills: screen(async () => (await import('../views/skills/SkillsView')).SkillsView, {
     sidebar: { label: 'sidebar.nav.skillsLibrary', icon: 'cube', group: 'agent' },
   }),

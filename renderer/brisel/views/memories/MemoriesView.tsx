@@ -1,0 +1,75 @@
+import { useEffect } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { Button, EmptyState, PixelSprite, Spinner } from '../../../ui'
+import { CollectionHeader } from '../../components/collection/CollectionHeader'
+import { CollectionPage } from '../../components/collection/CollectionPage'
+import { PageStatus } from '../../components/collection/PageStatus'
+import { forgetAll, memories, openMemories, shownMemory } from './memories'
+import { MemoryEntry } from './MemoryEntry'
+import { MemoryFileList } from './MemoryFileList'
+import './memories.css'
+
+/** What the agent keeps across tasks: people read it, correct it, and take it back. */
+export function MemoriesView() {
+  const t = useTexts('library')
+  const { all, canReset, told } = useStore(memories)
+  useEffect(() => void openMemories(), [])
+  const isEmpty = all?.sections.length === 0
+  return (
+    <CollectionPage name="memories">
+      <CollectionHeader
+        title={t('memory.title')}
+        subtitle={t('memory.subtitle')}
+        actions={
+          canReset &&
+          !isEmpty && (
+            <Button variant="subtle" onClick={() => void forgetAll()}>
+              {t('memory.reset.confirm')}
+            </Button>
+          )
+        }
+      />
+      <PageStatus told={all && told} />
+      {isEmpty ? (
+        <EmptyState icon={<PixelSprite name="vekko" size={48} />} title={t('memory.empty')} />
+      ) : (
+        <Columns isFailed={told?.tone === 'danger'} />
+      )}
+    </CollectionPage>
+  )
+}
+
+function Columns({ isFailed }: { readonly isFailed: boolean }) {
+  const t = useTexts('library')
+  const s = useTexts('shell')
+  const state = useStore(memories)
+  const shown = shownMemory(state)
+  if (!state.all) {
+    return isFailed ? (
+      <EmptyState
+        icon={<PixelSprite name="wrench" size={48} />}
+        title={s('loadStatus.failed', { what: t('memory.title') })}
+        action={{
+          label: s('loadStatus.retry'),
+          onClick: () => void openMemories(),
+          primary: true,
+        }}
+      />
+    ) : (
+      <output className="memories-loading" aria-label={t('recipients.loading')}>
+        <Spinner />
+      </output>
+    )
+  }
+  return (
+    <div className="memories">
+      <MemoryFileList sections={state.all.sections} shownPath={state.path} />
+      {shown ? (
+        <MemoryEntry key={shown.path} file={shown} draft={state.draft} isSaving={state.isSaving} />
+      ) : (
+        <EmptyState size="sm" description={t('memory.selectHint')} />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,155 @@
+/** What the agent remembers, and what a person does with it. It outlives the screen: texts stay. */
+import { brandProductName } from '../../../lib/display-styles'
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { createStore } from '../../../lib/store'
+import {
+  deleteMemory,
+  fetchMemory,
+  fetchMemoryCapabilities,
+  resetMemory,
+  saveMemory,
+} from '../../api/memory'
+import {
+  findMemoryFile,
+  memoryCategoryTitle,
+  type GroupedMemory,
+  type MemoryFile,
+} from '../../lib/memory-files'
+import type { Told } from '../../components/collection/PageStatus'
+import { hasCapability } from '../../lib/shared-items'
+import { confirm } from '../../state/dialogs'
+
+export interface Memories {
+  /** Null until it was read once. */
+  readonly all: GroupedMemory | null
+  /** Of the entry that is shown. */
+  readonly path: string | null
+  /** What is being written in its place. Null while it is only read. */
+  readonly draft: string | null
+  readonly isSaving: boolean
+  readonly canReset: boolean
+  readonly told: Told | null
+}
+
+export const memories = createStore<Memories>({
+  all: null,
+  path: null,
+  draft: null,
+  isSaving: false,
+  canReset: false,
+  told: null,
+})
+const change = (part: Partial<Memories>): void => memories.set({ ...memories.get(), ...part })
+
+const texts = () => sharedTranslator('library')
+const succeed = (text: string): void => change({ told: { tone: 'success', text } })
+const fail = (text: string): void => change({ told: { tone: 'danger', text } })
+
+export const shownMemory = ({ all, path }: Memories): MemoryFile | null =>
+  findMemoryFile(all?.sections ?? [], path)
+
+const isChanged = (): boolean => {
+  const { draft } = memories.get()
+  return draft !== null && draft !== shownMemory(memories.get())?.content
+}
+
+export async function loadMemories(): Promise<void> {
+  try {
+    change({ all: await fetchMemory(null, { forceFresh: true }) })
+  } catch (error) {
+    fail(messageOf(error))
+  }
+}
+
+/** When the screen opens. */
+export async function openMemories(): Promise<void> {
+  change({ told: null })
+  const reset = fetchMemoryCapabilities().catch(() => ({ canReset: false }))
+  await loadMemories()
+  change(await reset)
+}
+
+async function leaveDraft(): Promise<boolean> {
+  if (!isChanged()) return true
+  const t = sharedTranslator('artifacts')
+  return confirm({
+    title: t('viewer.closePrompt.unsaved.title'),
+    confirmLabel: t('viewer.closePrompt.unsaved.confirmLabel'),
+    destructive: true,
+  })
+}
+
+export async function showMemory({ path }: MemoryFile): Promise<void> {
+  if (path === memories.get().path) return
+  if (await leaveDraft()) change({ path, draft: null, told: null })
+}
+
+export function editMemory(file: MemoryFile): void {
+  if (hasCapability(file, 'canEdit')) change({ draft: file.content, told: null })
+}
+
+export const writeMemory = (draft: string): void => change({ draft })
+
+export async function cancelEdit(): Promise<void> {
+  if (await leaveDraft()) change({ draft: null })
+}
+
+export async function keepMemory(file: MemoryFile): Promise<void> {
+  const { draft, isSaving } = memories.get()
+  if (draft === null || isSaving) return
+  const t = texts()
+  if (!hasCapability(file, 'canEdit')) return fail(t('memory.noEditPermission'))
+  if (!file.category) return fail(t('memory.noCategory'))
+  if (file.scope === 'Project' && !file.projectId) return fail(t('memory.pickProject'))
+  change({ isSaving: true, told: null })
+  try {
+    await saveMemory({ ...file, content: draft })
+    await loadMemories()
+    change({ draft: null })
+    succeed(t('memory.saved', { name: memoryCategoryTitle(file.category) }))
+  } catch (error) {
+    fail(messageOf(error) || t('memory.saveFailed'))
+  }
+  change({ isSaving: false })
+}
+
+export async function forgetMemory(file: MemoryFile): Promise<void> {
+  if (!hasCapability(file, 'canDelete')) return
+  const t = texts()
+  const name = memoryCategoryTitle(file.category)
+  const isSure = await confirm({
+    title: t('memory.delete.title', { name }),
+    message: t('memory.delete.message'),
+    confirmLabel: t('memory.delete.confirm'),
+    destructive: true,
+  })
+  if (!isSure) return
+  try {
+    await deleteMemory(file)
+    change({ path: null, draft: null })
+    await loadMemories()
+    succeed(t('memory.deleted', { name }))
+  } catch (error) {
+    fail(messageOf(error) || t('memory.deleteFailed'))
+  }
+}
+
+export async function forgetAll(): Promise<void> {
+  const t = texts()
+  const isDone = await confirm({
+    title: t('memory.reset.title'),
+    message: t('memory.reset.message', { product: brandProductName() }),
+    confirmLabel: t('memory.reset.confirm'),
+    busyLabel: t('memory.reset.busy'),
+    destructive: true,
+    act: () =>
+      resetMemory().catch((error: unknown) => {
+        throw new Error(messageOf(error) || t('memory.resetFailed'), { cause: error })
+      }),
+  })
+  if (!isDone) return
+  change({ path: null, draft: null })
+  await loadMemories()
+  succeed(t('memory.resetDone'))
+}

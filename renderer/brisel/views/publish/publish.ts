@@ -1,0 +1,111 @@
+/** What can be shared as a public link, and the sharing of it. */
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { createStore } from '../../../lib/store'
+import { host } from '../../../platform/host'
+import { isRecord } from '../../../../shared/json'
+import { fetchPublishable, publishArtifact, updateArtifact } from '../../api/publishing/publishing'
+import type { Told } from '../../components/collection/PageStatus'
+import { copyTextToClipboard } from '../../components/markdown/clipboard'
+import { trackArtifactLinkCopied, trackArtifactPublished } from '../../lib/analytics'
+import {
+  isWidgetArtifact,
+  readArtifact,
+  type ArtifactRecord,
+} from '../../lib/artifacts/artifact-kinds'
+import { recordsOf, textOf } from '../../lib/records'
+import { reloadArtifacts } from '../../state/data/artifacts'
+
+interface Shared {
+  readonly name: string
+  readonly url: string
+  readonly publishedAt: string
+}
+
+interface Publishable {
+  readonly isReady: boolean
+  readonly artifacts: readonly ArtifactRecord[]
+  readonly history: readonly Shared[]
+}
+
+interface Publishing {
+  /** Null until it was read once. */
+  readonly list: Publishable | null
+  /** The path of what is being shared. */
+  readonly busy: string | null
+  readonly told: Told | null
+}
+
+export const publishing = createStore<Publishing>({ list: null, busy: null, told: null })
+const change = (part: Partial<Publishing>): void => publishing.set({ ...publishing.get(), ...part })
+const tell = (tone: Told['tone'], text: string): void => change({ told: { tone, text } })
+const texts = () => sharedTranslator('library')
+
+const HISTORY_SHOWN = 10
+
+function readPublishable(answer: unknown): Publishable {
+  const told = isRecord(answer) ? answer : {}
+  return {
+    isReady: told['publishReady'] === true,
+    artifacts: recordsOf(told['artifacts'])
+      .map(readArtifact)
+      .filter((artifact) => !isWidgetArtifact(artifact)),
+    history: recordsOf(told['history'])
+      .slice(0, HISTORY_SHOWN)
+      .map((entry) => ({
+        name: textOf(entry['artifactName']) || textOf(entry['artifact']),
+        url: textOf(entry['url']),
+        publishedAt: textOf(entry['publishedAt']),
+      })),
+  }
+}
+
+async function readList(): Promise<Publishable> {
+  const list = readPublishable(await fetchPublishable())
+  change({ list })
+  return list
+}
+
+export async function loadPublishable(): Promise<void> {
+  change({ told: null })
+  await readList().catch((error: unknown) => tell('danger', messageOf(error)))
+}
+
+/**
+ * Shares an artifact with everyone who has the link. One that is shared already, with whomever,
+ * keeps its audience: what this sends then is its newest version alone.
+ */
+export async function shareArtifact({ path = '' }: ArtifactRecord): Promise<void> {
+  if (publishing.get().busy !== null) return
+  const t = texts()
+  change({ busy: path })
+  tell('info', t('publish.sharing'))
+  try {
+    // Somebody may have chosen people for it since the list was read.
+    const fresh = (await readList()).artifacts.find((one) => one.path === path)
+    if (!fresh) throw new Error(t('publish.failed'))
+    const answer = fresh.publishedUrl
+      ? await updateArtifact(path)
+      : await publishArtifact(path, { mode: 'public' })
+    const url = textOf(answer['url'])
+    if (url && !fresh.publishedUrl) {
+      trackArtifactPublished(textOf(answer['report_id']) || fresh.id, 'public')
+    }
+    await readList().catch(() => null)
+    void reloadArtifacts()
+    tell('success', url ? t('publish.sharedUrl', { url }) : t('publish.shared'))
+  } catch (error) {
+    tell('danger', messageOf(error) || t('publish.failed'))
+  }
+  change({ busy: null })
+}
+
+export async function copyAddress({ id, type, publishedUrl = '' }: ArtifactRecord): Promise<void> {
+  const t = texts()
+  if (!(await copyTextToClipboard(publishedUrl))) return tell('danger', t('publish.copyFailed'))
+  trackArtifactLinkCopied({ artifactId: id, artifactType: type, entry: 'utilities' })
+  tell('success', t('publish.copied'))
+}
+
+export const openAddress = ({ publishedUrl = '' }: ArtifactRecord): void =>
+  void host.openExternal(publishedUrl).catch(() => null)
