@@ -131,69 +131,6 @@ async function measureComparing(app: JourneyApp, folder: string): Promise<Measur
   for (let round = 0; round < ROUNDS; round += 1) {
     await app.click('Compare with revision')
     await app.click('Revision 3')
-    const seen = listener.next()
-    const started = await start()
-    return (await seen) - started
-  }
-  for (let round = 0; round < ROUNDS; round += 1) {
-    viewer.push(
-      await since(() =>
-        app.evaluate('[Date.now(), document.querySelector(".chat-artifact-title").click()][0]'),
-      ),
-    )
-    const url = await app.evaluate<string>('document.querySelector(".artifact-viewer iframe").src')
-    await app.click('[data-modal-close]')
-    await app.notSee('.artifact-viewer')
-    const tab = await browser.newPage({ viewport: SIZE })
-    bare.push(
-      await since(async () => {
-        const now = Date.now()
-        await tab.goto(url)
-        return now
-      }),
-    )
-    await tab.close()
-  }
-  await browser.close()
-  listener.close()
-  return {
-    name: 'a page of 200 kB with 20 pictures in the viewer, beside a bare tab',
-    ratio: valueAt(0.5, viewer) / valueAt(0.5, bare),
-    atMost: 1.5,
-  }
-}
-
-/** What the App's thread did between two looks, at most, until something is seen. */
-async function longestUntil(app: JourneyApp, isThere: string): Promise<number> {
-  let longest = 0
-  let before = await app.workedMs()
-  for (let isDone = false; !isDone;) {
-    isDone = await app.evaluate<boolean>(isThere)
-    const now = await app.workedMs()
-    longest = Math.max(longest, now - before)
-    before = now
-  }
-  return longest
-}
-
-async function measureComparing(app: JourneyApp, folder: string): Promise<Measured> {
-  const versionOf = (changed: string) =>
-    Array.from({ length: LINES }, (_, at) =>
-      at % 25 === 0 ? paragraph(at).replace('March', changed) : paragraph(at),
-    ).join('\n')
-  const open = async () => {
-    await app.click('.chat-artifact-title')
-    await app.see('Up to date')
-  }
-  await writeFile(join(folder, 'index.html'), versionOf('April'))
-  await open()
-  await app.click('[data-modal-close]')
-  await writeFile(join(folder, 'index.html'), versionOf('May'))
-  await open()
-  const longest: number[] = []
-  for (let round = 0; round < ROUNDS; round += 1) {
-    await app.click('Compare with revision')
-    await app.evaluate(`[...document.querySelectorAll('[role=option]')].at(1).click()`)
     const seen = await longestUntil(app, `document.querySelector('.change-nav') !== null`)
     await app.click('Advanced')
     longest.push(
