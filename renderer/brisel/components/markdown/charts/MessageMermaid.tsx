@@ -32,6 +32,16 @@ function remember(key: string, svg: string): void {
   if (known.size > MOST_KNOWN) known.delete(known.keys().next().value ?? '')
 }
 
+/** Of the size in which a diagram is drawn: its labels are then 12 pixels high. */
+const SMALLEST = 0.75
+
+/** A wide diagram shrinks to the column, but only as far as it can be read. From there on it scrolls. */
+const withReadableLabels = (svg: string): string =>
+  svg.replace(
+    /max-width: ([\d.]+)px/,
+    (whole, width: string) => `${whole}; min-width: ${Math.round(Number(width) * SMALLEST)}px`,
+  )
+
 async function renderDiagram(source: string, owner: string): Promise<string> {
   const theme = readChartTheme()
   const key = keyOf(source, theme)
@@ -53,8 +63,9 @@ async function renderDiagram(source: string, owner: string): Promise<string> {
       maxTextSize: DIAGRAM_LIMITS.maxBytes,
     })
     const { svg } = await mermaid.render(id, source)
-    remember(key, svg)
-    return svg
+    const readable = withReadableLabels(svg)
+    remember(key, readable)
+    return readable
   } finally {
     // The renderer leaves its sketch behind where it fails.
     document.getElementById(`d${id}`)?.remove()

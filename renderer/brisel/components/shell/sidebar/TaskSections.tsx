@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState, type KeyboardEvent } from 'react'
+import { useEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
 import { SkeletonBar } from '../../../../ui'
@@ -147,6 +147,10 @@ function useRovingRows(rows: readonly SidebarRow[], activeTaskId: string | null)
   const ref = useRef<HTMLDivElement>(null)
   const [focusedId, setFocusedId] = useState<string | null>(null)
   const has = (id: string | null) => rows.some((row) => row.id === id)
+  useEffect(() => {
+    // A new task stands at the top, where somebody who has scrolled down does not see it.
+    ref.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+  }, [activeTaskId])
   const tabStop = has(focusedId) ? focusedId : has(activeTaskId) ? activeTaskId : rows[0]?.id
 
   const onKeyDown = (event: KeyboardEvent) => {

@@ -1,22 +1,31 @@
-import { useState } from 'react'
+import { useEffect, useState, type PointerEvent } from 'react'
 
 /**
  * For controls that show while the pointer is over their row, or for as long as `sticky` holds them.
  * A row whose menu has closed hides them until the pointer comes anew.
  */
 export function useHoverReveal(sticky = false) {
-  const [hovered, setHovered] = useState(false)
+  const [hovered, setHovered] = useState<Element | null>(null)
   const [wasSticky, setWasSticky] = useState(sticky)
   if (wasSticky !== sticky) {
     setWasSticky(sticky)
-    if (!sticky) setHovered(false)
+    if (!sticky) setHovered(null)
   }
+  useEffect(() => {
+    if (!hovered) return
+    // A row that the list moves away from under the pointer is never told that it has left.
+    const look = ({ target }: Event) => {
+      if (target instanceof Node && !hovered.contains(target)) setHovered(null)
+    }
+    document.addEventListener('pointerover', look)
+    return () => document.removeEventListener('pointerover', look)
+  }, [hovered])
   return {
-    hovered,
-    revealed: hovered || sticky,
+    hovered: hovered !== null,
+    revealed: hovered !== null || sticky,
     hoverProps: {
-      onPointerEnter: () => setHovered(true),
-      onPointerLeave: () => setHovered(false),
+      onPointerEnter: ({ currentTarget }: PointerEvent) => setHovered(currentTarget),
+      onPointerLeave: () => setHovered(null),
     },
   }
 }
