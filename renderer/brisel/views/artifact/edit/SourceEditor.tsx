@@ -22,7 +22,7 @@ export function SourceEditor() {
       <section className="artifact-source-pane" aria-label={t('sourceEditor.source')}>
         <p className="pane-label">
           {t('sourceEditor.sourceLabel')}
-          <span className="mono">{path}</span>
+          <span className="mono cut">{path}</span>
         </p>
         <textarea
           className="artifact-source-textarea"
@@ -38,7 +38,7 @@ export function SourceEditor() {
         <section className="artifact-render-pane" aria-label={t('sourceEditor.markdownPreview')}>
           <p className="pane-label">
             {t('sourceEditor.preview')}
-            <span>{t('sourceEditor.live')}</span>
+            <span className="cut">{t('sourceEditor.live')}</span>
           </p>
           <div className="text-preview">
             <MarkdownContent text={draft} enableForms={false} />
