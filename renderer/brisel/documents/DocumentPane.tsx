@@ -1,76 +1,160 @@
-import { useCallback, useRef } from 'react'
-import { findTab } from '../../../shared/documents/document'
-import type { DocOp } from '../../../shared/documents/operations/operation'
+import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../lib/i18n'
-import { IconButton, SkeletonBar } from '../../ui'
-import { DocBody } from './body/DocBody'
+import { useStore } from '../../lib/store'
+import { SkeletonBar } from '../../ui'
+import { refusalStatus } from '../api'
+import { useDocsEnabled } from '../lib/feature-flags'
+import { textOf } from '../lib/records'
+import { docPath } from './api/documents-api'
+import type { DocAskRequest } from './body/requests'
+import { DocHeader, type PaneWindow } from './pane/DocHeader'
+import { docExportFormats, ExportMenu } from './pane/ExportMenu'
+import { OpenOutside } from './pane/OpenOutside'
+import { PaneBody } from './pane/PaneBody'
+import { PaneNotice, WriteErrorLine } from './pane/PaneNotices'
 import { useUndoKeys } from './pane/undo-keys'
-import { useDocStore } from './store/useDocStore'
+import { useDocPane, type DocPaneState } from './pane/use-doc-pane'
+import { keptSelection, viewReport, type DocView, type KeptSelection } from './pane/view-report'
 import { SavingTrackerContext, useSavingTracker } from './text/saving-tracker'
+import { RestoreVersionDialog } from './versions/RestoreVersionDialog'
+import { RestoredNotice, VersionBar } from './versions/VersionBar'
+import { VersionHistoryButton } from './versions/VersionHistoryButton'
 import './document-pane.css'
 
-export interface DocumentPaneProps {
+export interface DocumentPaneProps extends PaneWindow {
   /** None for documents outside of projects. */
   readonly projectId: string | null
   readonly documentId: string
   /** Shown until the document is there. */
   readonly title?: string
-  readonly onClose?: () => void
+  /** Takes what people ask of the agent from within the document. */
+  readonly onAskAgent?: (request: DocAskRequest) => void
+  /** Hears what is looked at. */
+  readonly onViewChange?: (view: DocView) => void
 }
 
 /** A document to read and write in, with what can be done with it as a whole. */
-export function DocumentPane({ projectId, documentId, title, onClose }: DocumentPaneProps) {
+export const DocumentPane = (props: DocumentPaneProps) => (
+  <Pane key={docPath(props.projectId, props.documentId)} {...props} />
+)
+
+function useViewReport(props: DocumentPaneProps, { store, tab, canEdit }: DocPaneState) {
+  const { projectId, documentId, onViewChange } = props
+  const [selection, setSelection] = useState<KeptSelection | null>(null)
+  const { doc } = store
+  const seen = doc?.tabs.find(({ id }) => id === tab?.id)
+  useEffect(() => {
+    if (!doc || !seen) return
+    const viewed = { documentId, projectId, doc, tab: seen, canEdit, selection }
+    onViewChange?.(viewReport(viewed))
+  }, [documentId, projectId, doc, seen, canEdit, selection, onViewChange])
+  return setSelection
+}
+
+function Pane(props: DocumentPaneProps) {
+  const { projectId, documentId, title, expanded } = props
   const t = useTexts('docs')
-  const store = useDocStore(projectId, documentId)
-  const { doc, apply, noteTyping, error } = store
-  const { saving, onPendingChange } = useSavingTracker(store.saving)
-  const tab = doc && findTab(doc)
-  const tabId = tab?.id ?? null
-  const applyHere = useCallback((ops: readonly DocOp[]) => apply(ops, tabId), [apply, tabId])
-  const noteHere = useCallback(
-    (blockId: string, ops: readonly DocOp[]) => noteTyping(blockId, ops, tabId),
-    [noteTyping, tabId],
-  )
   const root = useRef<HTMLElement>(null)
-  const canEdit = doc !== null && store.capabilities?.canEdit !== false
-  useUndoKeys(root, canEdit, (direction) => store[direction]())
-  const name = doc?.title ?? title ?? t('doc')
+  const pane = useDocPane(projectId, documentId)
+  const { store, notices, history, shown, tab, editable, canEdit } = pane
+  const { saving, onPendingChange } = useSavingTracker(store.saving)
+  const { preview, restored } = useStore(history.state)
+  const setSelection = useViewReport(props, pane)
+  useUndoKeys(root, editable, pane.takeBack)
+  const isDocsEnabled = useDocsEnabled()
+  const canAsk = isDocsEnabled && store.capabilities?.canAddressWithAgent !== false
+  const name = shown?.title ?? title ?? t('doc')
+  const rename = (next: string) => void pane.apply([{ op: 'rename_doc', title: next }])
   return (
-    <section ref={root} className="doc" aria-label={name}>
-      <header className="doc-head">
-        <span className="doc-name">{name}</span>
-        <span className="doc-state" aria-live="polite">
-          {store.writeError?.code === 'offline'
-            ? t('pane.status.notSaved')
-            : saving && t('pane.status.saving')}
-        </span>
-        {onClose && <IconButton of="close" label={t('pane.closeDoc')} onClick={onClose} />}
-      </header>
-      <div className="doc-scroll">
-        {doc && tab ? (
+    <section
+      ref={root}
+      className="doc"
+      aria-label={name}
+      data-corner={expanded ? 'main' : undefined}
+    >
+      <DocHeader
+        {...props}
+        title={name}
+        onRename={editable ? rename : undefined}
+        {...{ store, saving }}
+      >
+        {store.doc && <Actions {...props} pane={pane} />}
+      </DocHeader>
+      {store.writeError && (
+        <WriteErrorLine error={store.writeError} onDismiss={store.clearWriteError} />
+      )}
+      {preview && <VersionBar key={preview.entry.rev} history={history} entry={preview.entry} />}
+      <div className="doc-stage">
+        <PaneNotice notices={notices} onUndo={() => void pane.takeBack('undo')} />
+        {restored && (
+          <RestoredNotice key={restored.entry.rev} history={history} entry={restored.entry} />
+        )}
+        {shown && tab ? (
           <SavingTrackerContext value={onPendingChange}>
-            <DocBody
-              key={tab.id}
-              doc={doc}
+            <PaneBody
+              pane={pane}
+              shown={shown}
               tab={tab}
-              editable={canEdit}
-              apply={applyHere}
-              noteTyping={noteHere}
-              flash={store.flash}
-              agentLive={store.agentActive}
+              root={root}
+              onAskAgent={canAsk ? props.onAskAgent : undefined}
+              onSelectionChange={(selection) => setSelection(keptSelection(selection, tab.id))}
             />
           </SavingTrackerContext>
-        ) : error ? (
-          <p className="doc-failed">{t('pane.openFailed', { reason: error.message })}</p>
         ) : (
-          <output className="doc-loading" aria-label={t('pane.loading')}>
-            {['100%', '100%', '82%', '64%'].map((width, at) => (
-              // oxlint-disable-next-line react/no-array-index-key
-              <SkeletonBar key={at} width={width} />
-            ))}
-          </output>
+          <NotThere error={store.error} />
         )}
       </div>
+      {canEdit && (
+        <RestoreVersionDialog
+          history={history}
+          shared={textOf(store.card?.['publishedUrl']) !== ''}
+          agentWriting={store.agentActive}
+        />
+      )}
     </section>
+  )
+}
+
+function Actions({
+  projectId,
+  documentId,
+  pane,
+}: DocumentPaneProps & { readonly pane: DocPaneState }) {
+  const { store, notices, history, canEdit } = pane
+  return (
+    <>
+      <OpenOutside card={store.card} saved={store.saved} notices={notices} />
+      {canEdit && <VersionHistoryButton history={history} />}
+      <ExportMenu
+        projectId={projectId}
+        documentId={documentId}
+        formats={docExportFormats(store.capabilities?.exportFormats)}
+        saved={store.saved}
+        notices={notices}
+      />
+    </>
+  )
+}
+
+const GONE = 404
+
+/** While the document is on its way, and when it cannot be had. */
+function NotThere({ error }: { readonly error: Error | null }) {
+  const t = useTexts('docs')
+  if (error) {
+    const isGone = refusalStatus(error) === GONE
+    return (
+      <p className="doc-failed" role="alert">
+        {isGone ? t('pane.gone') : t('pane.openFailed', { reason: error.message })}
+      </p>
+    )
+  }
+  return (
+    <output className="doc-loading" aria-label={t('pane.loading')}>
+      {['100%', '100%', '82%', '64%'].map((width, at) => (
+        // oxlint-disable-next-line react/no-array-index-key
+        <SkeletonBar key={at} width={width} />
+      ))}
+    </output>
   )
 }

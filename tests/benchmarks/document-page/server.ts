@@ -12,8 +12,13 @@ export function startDocumentServer(blocks: readonly DocBlock[]) {
     doc: { title: 'Notes', rev: 1, tabs: [{ id: 't', title: 'Notes', blocks }] } as DocRecord,
     /** With a status here, every change is refused. */
     refusal: 0,
-    change(ops: readonly DocOp[], by: 'user' | 'agent', clientId?: string) {
-      const done = carryOut(server.doc, ops, null, by)
+    change(
+      ops: readonly DocOp[],
+      by: 'user' | 'agent',
+      clientId?: string,
+      tab: string | null = null,
+    ) {
+      const done = carryOut(server.doc, ops, tab, by)
       if (!done) return null
       server.doc = { ...done.document, rev: server.doc.rev + 1 }
       const event = { type: 'doc.updated', doc: server.doc, by, clientId, touched: done.touched }
@@ -34,11 +39,12 @@ export function startDocumentServer(blocks: readonly DocBlock[]) {
     if (address.endsWith('/events')) return events()
     if (!address.endsWith('/ops')) return json({ doc: server.doc })
     if (server.refusal > 0) return json({}, server.refusal)
-    const { ops, clientId } = JSON.parse(request?.body as string) as {
+    const { ops, clientId, tab } = JSON.parse(request?.body as string) as {
       ops: readonly DocOp[]
       clientId: string
+      tab?: string
     }
-    const saved = server.change(ops, 'user', clientId)
+    const saved = server.change(ops, 'user', clientId, tab)
     return saved ? json(saved) : json({}, 409)
   }
   return server

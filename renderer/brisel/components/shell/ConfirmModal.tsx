@@ -69,7 +69,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
 }
 
 /** Enter confirms wherever the focus is, but for a button, which it presses. */
-function useEnter(isActive: boolean, onConfirm: () => void): void {
+export function useEnter(isActive: boolean, onConfirm: () => void): void {
   const confirm = useEffectEvent(onConfirm)
   useEffect(() => {
     if (!isActive) return

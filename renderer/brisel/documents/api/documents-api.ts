@@ -48,7 +48,7 @@ async function failureOf(response: Response): Promise<ApiError> {
   })
 }
 
-async function docsJson(path: string, request: RequestInit = {}): Promise<JsonRecord> {
+export async function docsJson(path: string, request: RequestInit = {}): Promise<JsonRecord> {
   const headers = new Headers(request.headers)
   if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
   const response = await authFetch(BASE + path, { ...request, headers })
@@ -57,7 +57,7 @@ async function docsJson(path: string, request: RequestInit = {}): Promise<JsonRe
   return isRecord(answer) ? answer : {}
 }
 
-function documentIn(answer: JsonRecord): DocRecord {
+export function documentIn(answer: JsonRecord): DocRecord {
   const doc = readDocument(answer['doc'])
   if (doc) return doc
   throw new ApiError(texts('notice.requestFailed', { status: 200 }), { status: 200 })
@@ -115,10 +115,3 @@ export function saveFailure(error: unknown): SaveFailure {
   if (ON_THE_WAY.includes(status)) return 'unreachable'
   return status >= SERVER_FAULT ? 'unclear' : 'refused'
 }
-
-export const fetchDocVersion = async (
-  project: string | null,
-  id: string,
-  rev: number,
-): Promise<DocRecord> =>
-  documentIn(await docsJson(`${docPath(project, id)}${route`/history/${String(rev)}`}`))

@@ -137,6 +137,12 @@ export class DocSession {
   /** Settles when everything is saved. */
   readonly idle = (): Promise<void> => this.saver.idle()
 
+  /** Settles when the server has all that was done here, or cannot be reached to have it. */
+  readonly saved = (): Promise<void> => (this.saver.isHeldUp ? Promise.resolve() : this.idle())
+
+  /** Reads the document anew, when something else than a change made another one of it. */
+  readonly reload = (): Promise<boolean> => this.load()
+
   isBusy(): boolean {
     return this.saver.isBusy || this.owed.length > 0
   }

@@ -1,13 +1,17 @@
 import { useEffect, useMemo } from 'react'
 import { useStore } from '../../../lib/store'
-import { docPath, fetchDoc, fetchDocVersion, postDocOps } from '../api/documents-api'
+import { docPath, fetchDoc, postDocOps } from '../api/documents-api'
 import { followDoc } from '../api/event-stream'
+import { fetchDocVersion } from '../api/history-api'
 import { openJournal } from './journal'
 import { DocSession, type DocState } from './session'
 
 /** An open document: what it shows, and what can be done to it. */
 export type DocStore = DocState &
-  Pick<DocSession, 'apply' | 'undo' | 'redo' | 'clearWriteError' | 'noteTyping'>
+  Pick<
+    DocSession,
+    'apply' | 'undo' | 'redo' | 'clearWriteError' | 'noteTyping' | 'saved' | 'reload'
+  >
 
 interface Opened {
   readonly key: string
@@ -65,7 +69,7 @@ export function useDocStore(project: string | null, id: string): DocStore {
   }, [project, id])
   const state = useStore(session.state)
   return useMemo(() => {
-    const { apply, undo, redo, clearWriteError, noteTyping } = session
-    return { ...state, apply, undo, redo, clearWriteError, noteTyping }
+    const { apply, undo, redo, clearWriteError, noteTyping, saved, reload } = session
+    return { ...state, apply, undo, redo, clearWriteError, noteTyping, saved, reload }
   }, [state, session])
 }

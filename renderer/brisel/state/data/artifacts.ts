@@ -70,6 +70,13 @@ export function useIsArtifactGone(artifact: ArtifactRecord): boolean {
   return useStore(isComplete) && isExpected && !isListed
 }
 
+/** Lists show the name at once that somebody gives it. */
+export const renameListedArtifact = (id: string, title: string): void =>
+  changeArtifacts((all) => {
+    const isNews = (one: ArtifactRecord) => artifactUuid(one) === id && one.title !== title
+    return all.some(isNews) ? all.map((one) => (isNews(one) ? { ...one, title } : one)) : all
+  })
+
 export async function deleteListedArtifact(artifact: ArtifactRecord): Promise<void> {
   await deleteArtifact(artifact)
   changeArtifacts((all) => all.filter((one) => !sameArtifact(one, artifact)))

@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { Icon, IconButton, RunningDot } from '../../../ui'
+import type { DocStore } from '../store/useDocStore'
+import { DocHeaderTitle } from '../tabs/DocHeaderTitle'
+
+export interface PaneWindow {
+  /** The pane lies over its task, not beside it. */
+  readonly expanded?: boolean
+  readonly onToggleExpand?: () => void
+  readonly onClose?: () => void
+}
+
+interface DocHeaderProps extends PaneWindow {
+  readonly title: string
+  readonly onRename?: (title: string) => void
+  readonly store: DocStore
+  readonly saving: boolean
+  /** What can be done with the document as a whole. */
+  readonly children: ReactNode
+}
+
+/** What happens to the document right now. That all is saved goes without saying. */
+function SaveState({ store, saving }: Pick<DocHeaderProps, 'store' | 'saving'>) {
+  const t = useTexts('docs')
+  if (store.agentActive) {
+    return (
+      <>
+        <RunningDot />
+        {t('pane.status.agentWriting')}
+      </>
+    )
+  }
+  if (store.writeError?.code === 'offline') {
+    return <span className="is-unsaved">{t('pane.status.notSaved')}</span>
+  }
+  return saving && t('pane.status.saving')
+}
+
+export function DocHeader({ title, onRename, store, saving, children, ...pane }: DocHeaderProps) {
+  const t = useTexts('docs')
+  const { expanded = false, onToggleExpand, onClose } = pane
+  return (
+    <header className="screen-head doc-head">
+      <Icon of="doc" />
+      <DocHeaderTitle title={title} onRename={onRename} />
+      <span className="doc-state" aria-live="polite">
+        <SaveState store={store} saving={saving} />
+      </span>
+      <span className="doc-acts">{children}</span>
+      {onToggleExpand && (
+        <IconButton
+          of={expanded ? 'minimize' : 'maximize'}
+          size="sm"
+          label={t(expanded ? 'pane.showChat' : 'pane.expand')}
+          onClick={onToggleExpand}
+        />
+      )}
+      {onClose && (
+        <IconButton
+          of="close"
+          size="sm"
+          label={t('pane.closeDoc')}
+          tooltip={t('pane.close')}
+          onClick={onClose}
+        />
+      )}
+    </header>
+  )
+}

@@ -1,0 +1,46 @@
+import type { JsonRecord } from '../../../../shared/json'
+import { useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { host } from '../../../platform/host'
+import { IconButton } from '../../../ui'
+import { textOf } from '../../lib/records'
+import type { DocNotices } from './notices'
+
+interface OpenOutsideProps {
+  readonly card: JsonRecord | null
+  /** Settles when the page holds everything that was typed. */
+  readonly saved: () => Promise<void>
+  readonly notices: DocNotices
+}
+
+/** Shows the document as the page that others see, or that lies on this machine. */
+export function OpenOutside({ card, saved, notices }: OpenOutsideProps) {
+  const t = useTexts('docs')
+  const shared = textOf(card?.['publishedUrl'])
+  const page = host.isWeb ? '' : textOf(card?.['htmlPath'])
+  const open = async () => {
+    try {
+      await saved()
+      if (shared) {
+        await host.openExternal(shared)
+        return
+      }
+      const opened = await host.openPath(page)
+      if (!opened.ok) notices.warn(opened.reason || t('notice.openPageFailed'))
+    } catch (error) {
+      notices.warn(messageOf(error) || t('notice.openInBrowserFailed'))
+    }
+  }
+  const label = t(shared ? 'pane.openSharedPage' : 'pane.openInBrowser')
+  const canOpen = Boolean(shared || page)
+  return (
+    <IconButton
+      of="externalLink"
+      size="sm"
+      label={label}
+      tooltip={canOpen ? label : t('pane.shareToOpen')}
+      disabled={!canOpen}
+      onClick={() => void open()}
+    />
+  )
+}

@@ -1,0 +1,111 @@
+import { useId, useState, type RefObject } from 'react'
+import type { DocRecord, DocTab } from '../../../../shared/documents/document'
+import { cx } from '../../../ui'
+import { textOf } from '../../lib/records'
+import { useDraftImageLoader } from '../blocks/draft-images'
+import { DocImageLoaderContext } from '../blocks/image-loader'
+import { DocBody } from '../body/DocBody'
+import type { DocAskRequest } from '../body/requests'
+import type { SelectionReport } from '../floating/SelectionToolbar'
+import { addTab, DocTabList, ShowTabsButton } from '../tabs/DocTabList'
+import { DocTabStrip } from '../tabs/DocTabStrip'
+import { tabElementId, tabPanelId } from '../tabs/tab-keys'
+import { useTabsHidden } from '../tabs/use-tabs-hidden'
+import { useUnseenTabs } from '../tabs/use-unseen-tabs'
+import { changedBlockIds } from '../versions/changed-blocks'
+import type { DocPaneState } from './use-doc-pane'
+import { useIsNarrow } from './use-is-narrow'
+
+interface PaneBodyProps {
+  readonly pane: DocPaneState
+  readonly shown: DocRecord
+  readonly tab: DocTab
+  readonly root: RefObject<HTMLElement | null>
+  readonly onAskAgent?: (request: DocAskRequest) => void
+  readonly onSelectionChange: (selection: SelectionReport | null) => void
+}
+
+const NOTHING: ReadonlySet<string> = new Set()
+
+/** The tabs of a document, and the page of the one that is looked at. */
+export function PaneBody(props: PaneBodyProps) {
+  const { pane, shown, tab, root } = props
+  const { store, preview, editable, apply, chooseTab } = pane
+  const idBase = useId()
+  const isNarrow = useIsNarrow(root)
+  const [isHidden, setIsHidden] = useTabsHidden()
+  const [naming, setNaming] = useState<string | null>(null)
+  const flashed = useUnseenTabs(store.doc, store.flash, tab.id)
+  const unseen = preview ? NOTHING : flashed
+  const loader = useDraftImageLoader(textOf(store.card?.['draftUrl']))
+
+  const hasTabs = shown.tabs.length > 1
+  const add = async () => {
+    const id = await addTab(shown.tabs, apply)
+    if (id === null) return
+    chooseTab(id)
+    setNaming(id)
+    setIsHidden(false)
+  }
+  /** The focus goes along with what it was on. */
+  const hide = (next: boolean) => {
+    setIsHidden(next)
+    const target = next ? '.doc-tabs-show > button' : '.doc-tabs [aria-selected="true"]'
+    requestAnimationFrame(() => root.current?.querySelector<HTMLElement>(target)?.focus())
+  }
+  const tabs = { tabs: shown.tabs, activeId: tab.id, unseen, idBase, onSelect: chooseTab }
+  const hasList = hasTabs && !isNarrow
+  return (
+    <div
+      className={cx('doc-body', !hasList && 'is-single')}
+      data-tabs-hidden={(hasList && isHidden) || undefined}
+    >
+      {hasList && (
+        <DocTabList
+          {...tabs}
+          editable={editable}
+          apply={apply}
+          isHidden={isHidden}
+          onHide={() => hide(true)}
+          addable
+        />
+      )}
+      {hasList && isHidden && (
+        <ShowTabsButton changed={unseen.size > 0} onShow={() => hide(false)} />
+      )}
+      <div className="doc-scroll">
+        {hasTabs && isNarrow && (
+          <DocTabStrip {...tabs} onAdd={editable ? () => void add() : undefined} />
+        )}
+        <div
+          className="doc-panel"
+          {...(hasTabs && {
+            role: 'tabpanel',
+            id: tabPanelId(idBase),
+            'aria-labelledby': tabElementId(idBase, tab.id),
+          })}
+        >
+          <DocImageLoaderContext value={loader}>
+            <DocBody
+              key={`${tab.id} ${preview?.entry.rev ?? ''}`}
+              doc={shown}
+              tab={tab}
+              editable={editable}
+              apply={apply}
+              noteTyping={(blockId, ops) => store.noteTyping(blockId, ops, tab.id)}
+              flash={preview ? undefined : store.flash}
+              changed={preview && store.doc ? changedBlockIds(preview.doc, store.doc) : undefined}
+              agentLive={store.agentActive}
+              onAddTab={editable ? () => void add() : undefined}
+              nameTitle={naming === tab.id}
+              onNamed={() => setNaming(null)}
+              onAskAgent={preview ? undefined : props.onAskAgent}
+              onSelectionChange={props.onSelectionChange}
+              onUploadImage={pane.uploadImage}
+            />
+          </DocImageLoaderContext>
+        </div>
+      </div>
+    </div>
+  )
+}
