@@ -16,10 +16,7 @@ export interface BrowserControls {
   readonly stopTask: () => void
   readonly agentLabel: string
 }
-/**
- * Null where no browser is offered.
- * @public for the browser beside the chat
- */
+/** Null where no browser is offered. */
 export const BrowserContext = createContext<BrowserControls | null>(null)
 
 /** Where the images that the agent made lie, and how to look at one. */

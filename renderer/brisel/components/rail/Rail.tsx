@@ -7,6 +7,7 @@ import { toggleRail, type RailPlace, type RailSubject } from '../../state/rail'
 import { inFlightIds } from '../../state/store/work'
 import { ArtifactsRailCard } from './ArtifactsRailCard'
 import { ContextRailCard } from './ContextRailCard'
+import { ProgressRailCard } from './ProgressRailCard'
 import { ScheduledRailSection } from './ScheduledRailSection'
 import { SharedLiveAppsSection } from './SharedLiveAppsSection'
 import './rail.css'
@@ -52,6 +53,12 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
           />
         </header>
         <div className="rail-scroll">
+          {task && (
+            <ProgressRailCard
+              taskId={task.id}
+              projectPath={task.projectPath || project?.path || ''}
+            />
+          )}
           <ArtifactsRailCard project={project} taskId={task?.id} />
           {hasLiveApps && project?.id && <SharedLiveAppsSection projectId={project.id} />}
           <ContextRailCard

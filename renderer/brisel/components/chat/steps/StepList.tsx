@@ -5,6 +5,7 @@ import { thoughtSummary } from '../../../lib/turn/turn-activity'
 import type { CurrentThought, TurnStep } from '../../../lib/turn/types'
 import { formatStepDuration, personsTime } from './durations'
 import { StepRow } from './StepRow'
+import type { OpenStep } from './use-step-press'
 import { useCollapseAnimation } from './useCollapseAnimation'
 import { WorkingIndicator } from './WorkingIndicator'
 import './steps.css'
@@ -19,7 +20,7 @@ export interface StepListProps {
   readonly currentLabel?: string | null
   readonly currentThought?: CurrentThought | null
   readonly slotId?: string
-  readonly onActivateStep?: (step: TurnStep) => void
+  readonly onOpenStep?: OpenStep
 }
 
 const isWork = ({ badge, _isScratchpad, _isToolCall }: TurnStep): boolean =>
@@ -96,7 +97,7 @@ function LiveHead({ list, isOpen }: { readonly list: StepListProps; readonly isO
 
 /** The log of a turn: what the agent did, as lines that can be skimmed. */
 export function StepList(props: StepListProps) {
-  const { steps, isActive = false, currentThought, onActivateStep } = props
+  const { steps, isActive = false, currentThought, onOpenStep } = props
   const t = useTexts('chat')
   const id = useId()
   const thought = isActive && !currentThought?.kind ? (currentThought?.text ?? '') : ''
@@ -140,7 +141,7 @@ export function StepList(props: StepListProps) {
         <div className="log-fold" data-folded={folded} inert={folded} id={id}>
           <ol>
             {steps.map((step) => (
-              <StepRow key={step.id} step={step} onActivate={onActivateStep} />
+              <StepRow key={step.id} step={step} onOpenStep={onOpenStep} />
             ))}
             {thought && (
               <li className="log-row is-now">

@@ -6,6 +6,7 @@ import type { TurnStep } from '../../../lib/turn/types'
 import { formatStepDuration } from './durations'
 import { PillRow } from './PillRow'
 import { ThoughtText } from './ThoughtText'
+import { useStepPress, type OpenStep } from './use-step-press'
 import { useStaggeredReveal } from './useStaggeredReveal'
 
 /** What a step's icon is called, and the drawing for it. */
@@ -78,11 +79,12 @@ const timeOf = ({ badge, status, startedAt, completedAt }: TurnStep): string | n
 
 export interface StepRowProps {
   readonly step: TurnStep
-  readonly onActivate?: (step: TurnStep) => void
+  readonly onOpenStep?: OpenStep
 }
 
 /** One line of the log. Steps are replaced when they change, so that others are not drawn again. */
-export const StepRow = memo(function StepRow({ step, onActivate }: StepRowProps) {
+export const StepRow = memo(function StepRow({ step, onOpenStep }: StepRowProps) {
+  const press = useStepPress(step, onOpenStep)
   const isNote = step.badge === 'Note'
   const isRunning = step.status === 'in_progress'
   const pills = pillsOf(step)
@@ -101,8 +103,8 @@ export const StepRow = memo(function StepRow({ step, onActivate }: StepRowProps)
         <Icon of={iconOf(step)} size={12} />
       </span>
       <span className="log-text">
-        {onActivate ? (
-          <button type="button" className="log-open" onClick={() => onActivate(step)}>
+        {press ? (
+          <button type="button" className="log-open" onClick={press}>
             {words}
           </button>
         ) : (

@@ -2,6 +2,7 @@ import { memo, type ReactNode } from 'react'
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { Callout } from '../../../../ui'
 import { FirstTakeFold } from '../../chat/steps/FirstTakeFold'
+import { useStepViewer } from '../../scratchpad/use-step-viewer'
 import type { DisplayMessage, TurnStep } from '../../../lib/turn/types'
 import { requestDeleteTurn } from '../../../state/settle/delete-turn'
 import { formatTurnTime, messageTime } from '../../../lib/turn/message-rules'
@@ -70,6 +71,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
   const { taskId, harness, send, pane } = useTranscript()
   const { id, content = '', steps = NO_STEPS, startedAt, endedAt, incompleteReason } = message
   const live = liveStateOf(message)
+  const { openStep, viewer } = useStepViewer(steps)
   const time = live ? '' : formatTurnTime(messageTime(message))
   return (
     <AnswerTurn
@@ -93,6 +95,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
         reply={props.reply}
         live={live}
         idPrefix={rowKey}
+        onOpenStep={openStep}
       />
       <AnswerBody
         text={content}
@@ -100,9 +103,11 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
         complete={!live}
         figureSources={message.figureSources}
         steps={steps}
+        onOpenStep={openStep}
       />
       <ArtifactStepCards rowKey={rowKey} steps={steps} />
       {incompleteReason && <IncompleteNote reason={incompleteReason} />}
+      {viewer}
     </AnswerTurn>
   )
 })

@@ -18,6 +18,7 @@ export interface AnswerBodyProps {
   readonly complete?: boolean
   readonly figureSources?: FigureSourceTable | null
   readonly steps: readonly TurnStep[]
+  readonly onOpenStep?: (stepId: string) => void
 }
 
 type Place = Pick<TranscriptFacts, 'taskId' | 'projectId' | 'projectName'>
@@ -77,6 +78,7 @@ export const AnswerBody = memo(function AnswerBody(props: AnswerBodyProps) {
       conversationId={taskId}
       figureSources={sources}
       onViewFigureFile={viewSource}
+      onOpenFigureStep={props.onOpenStep}
     />
   )
 })

@@ -2,6 +2,7 @@ import { memo, useMemo, useState } from 'react'
 import { AskUserCard } from '../../chat/AskUserCard'
 import { MarkdownContent } from '../../markdown/MarkdownContent'
 import { StepList, type StepListProps } from '../../chat/steps/StepList'
+import type { OpenStep } from '../../chat/steps/use-step-press'
 import { useBrowserStepsPolicy } from '../../../lib/settings/browser-steps'
 import { isHandOverQuestion, isStepApproval } from '../../../lib/turn/browser-approvals'
 import { collapseBrowserSteps } from '../../../lib/turn/browser-steps'
@@ -37,7 +38,7 @@ export interface TurnStepsProps {
   readonly reply?: string | null
   readonly live?: LiveState
   readonly idPrefix?: string
-  readonly onActivateStep?: (step: TurnStep) => void
+  readonly onOpenStep?: OpenStep
 }
 
 /** Questions about the browser belong to what happened in it. */
@@ -66,7 +67,7 @@ export const TurnSteps = memo(function TurnSteps(props: TurnStepsProps) {
       <StepList
         key={segment.key}
         {...liveRun(segments, index, { ...live, isWriting })}
-        onActivateStep={props.onActivateStep}
+        onOpenStep={props.onOpenStep}
       />
     ) : (
       <StepList
@@ -74,7 +75,7 @@ export const TurnSteps = memo(function TurnSteps(props: TurnStepsProps) {
         steps={segment.steps}
         startedAt={segment.startedAt}
         endedAt={segment.endedAt}
-        onActivateStep={props.onActivateStep}
+        onOpenStep={props.onOpenStep}
       />
     )
   })

@@ -1,0 +1,103 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { cx, Icon } from '../../../ui'
+import type { DisplayMessage, TurnStep } from '../../lib/turn/types'
+import { openArtifact } from '../../state/artifacts/opened'
+import { findTask, tasks } from '../../state/store/tasks'
+import { artifactCardFromStep } from '../chat/artifact/artifact-card'
+import { isArtifactStep } from '../chat/artifact/artifact-steps'
+import { useStepViewer } from '../scratchpad/use-step-viewer'
+import { phaseLiveLabel, phaseRows, type PhaseRow } from './phase-rows'
+import { RailCard } from './RailCard'
+
+/** The turn that runs, else the last one in which the agent did something. */
+function useTurnOnScreen(taskId: string) {
+  const find = (): DisplayMessage | undefined =>
+    findTask(taskId)?.messages.findLast(
+      ({ role, steps }) => role === '_streaming' || Boolean(steps?.length),
+    )
+  // Words come many times a second. Only steps are news here.
+  const steps = useSyncExternalStore(tasks.subscribe, () => find()?.steps ?? NO_STEPS)
+  const isLive = useSyncExternalStore(tasks.subscribe, () => find()?.role === '_streaming')
+  return { steps, isLive }
+}
+const NO_STEPS: readonly TurnStep[] = []
+
+interface ProgressRailCardProps {
+  readonly taskId: string
+  readonly projectPath: string
+}
+
+/** How far the agent is. */
+export function ProgressRailCard({ taskId, projectPath }: ProgressRailCardProps) {
+  const t = useTexts('shell')
+  const chat = useTexts('chat')
+  const { steps, isLive } = useTurnOnScreen(taskId)
+  const { openStep, viewer } = useStepViewer(steps)
+  const rows = useMemo(
+    () => phaseRows({ conversationId: taskId, steps, isLive }),
+    [taskId, steps, isLive],
+  )
+  const open = (step: TurnStep) =>
+    isArtifactStep(step)
+      ? openArtifact(artifactCardFromStep(step, projectPath).record)
+      : openStep(step.id)
+  return (
+    <RailCard title={t('rail.progress.title')}>
+      {steps.length === 0 && !isLive ? (
+        <p className="rail-note">{chat('phaseProgress.empty')}</p>
+      ) : (
+        <ol>
+          {rows.map((row) => (
+            <Row key={row.key} row={row} onOpen={open} />
+          ))}
+        </ol>
+      )}
+      {viewer}
+    </RailCard>
+  )
+}
+
+interface RowProps {
+  readonly row: PhaseRow
+  readonly onOpen: (step: TurnStep) => void
+}
+
+function Row({ row, onOpen }: RowProps) {
+  const { isDone, detail, time, step } = row
+  const turn = useTurns(!isDone)
+  const label = isDone ? row.label : phaseLiveLabel(row, turn)
+  const words = (
+    <>
+      <span className="phase-line">
+        <span className="cut">{label}</span>
+        {time && <span className="rail-when">{time}</span>}
+      </span>
+      {detail && <span className="phase-detail cut">{detail}</span>}
+    </>
+  )
+  return (
+    <li className={cx('phase', !isDone && 'is-now')} title={detail || label}>
+      <Icon of={isDone ? 'done' : 'circle'} size={14} />
+      {step ? (
+        <button type="button" onClick={() => onOpen(step)}>
+          {words}
+        </button>
+      ) : (
+        <div>{words}</div>
+      )}
+    </li>
+  )
+}
+
+const TURN_MS = 13_000
+
+function useTurns(isRunning: boolean): number {
+  const [turn, setTurn] = useState(0)
+  useEffect(() => {
+    if (!isRunning) return undefined
+    const timer = setInterval(() => setTurn((before) => before + 1), TURN_MS)
+    return () => clearInterval(timer)
+  }, [isRunning])
+  return turn
+}
