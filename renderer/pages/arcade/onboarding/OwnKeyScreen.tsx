@@ -87,7 +87,11 @@ function ProviderForm({ flow, state, focusOf }: ProviderFormProps) {
     >
       <ProviderButtons chosen={state.provider} onChoose={flow.selectProvider} />
       {isCustom && (
-        <FormField label={t('onboarding.byok.baseUrl')} help={t('onboarding.byok.baseUrlHint')}>
+        <FormField
+          label={t('onboarding.byok.baseUrl')}
+          help={t('onboarding.byok.baseUrlHint')}
+          required
+        >
           <Input
             {...focusOf('address')}
             type="url"
@@ -99,7 +103,7 @@ function ProviderForm({ flow, state, focusOf }: ProviderFormProps) {
         </FormField>
       )}
       <ModelFields flow={flow} state={state} focusOf={focusOf} />
-      <FormField label={t(preset.keyLabel)}>
+      <FormField label={t(preset.keyLabel)} required={!isCustom}>
         <Input
           {...focusOf('key')}
           type="password"
@@ -149,7 +153,7 @@ function ModelFields({ flow, state, focusOf }: ProviderFormProps) {
   const models = modelOptions(state)
   if (models.length === 0) {
     return (
-      <FormField label={t('onboarding.byok.model')}>
+      <FormField label={t('onboarding.byok.model')} required>
         <Input
           {...focusOf('model')}
           placeholder={t('onboarding.byok.modelNamePlaceholder')}
