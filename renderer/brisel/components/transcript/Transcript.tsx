@@ -8,6 +8,7 @@ import { deletingMessages, inFlightIds, loadingEarlierIds } from '../../state/st
 import { LatestArtifactsContext, useLatestArtifacts } from './latest-artifacts'
 import { MessageRow } from './MessageRow'
 import { buildMessageRows } from './message-rows'
+import { NextSteps } from './next-steps/NextStepChips'
 import type { ScrollStick } from './scroll/useScrollStick'
 import { useTranscriptScrolling } from './scroll/useTranscriptScrolling'
 import { useTranscript } from './transcript-context'
@@ -54,6 +55,7 @@ export function Transcript({ task, stick }: TranscriptProps) {
         <LoadEarlier taskId={task.id} scrollRef={stick.scrollRef} />
       )}
       <LatestArtifactsContext value={artifacts}>{turns}</LatestArtifactsContext>
+      <NextSteps task={task} isInFlight={isInFlight || isStreaming} />
       {after.map((row) => (
         <MessageRow key={row.key} row={row} />
       ))}

@@ -4,8 +4,9 @@ import { deleteAttachment } from '../../api/attachments'
 import { randomText } from '../../lib/random-text'
 import { composerAttachments, dropAttachments } from '../store/composer'
 
-export function attachFiles(key: string, files: readonly File[]): void {
-  const added = files.map((file) => ({
+/** Files of this machine, which go to the server with their message. */
+export const localAttachments = (files: readonly File[]) =>
+  files.map((file) => ({
     id: `local-${Date.now()}-${randomText(9)}`,
     source: 'file',
     pendingFile: file,
@@ -13,8 +14,9 @@ export function attachFiles(key: string, files: readonly File[]): void {
     mime: file.type,
     size: file.size,
   }))
-  setDraftAttachments(key, [...getDraftAttachments(key), ...added])
-}
+
+export const attachFiles = (key: string, files: readonly File[]): void =>
+  setDraftAttachments(key, [...getDraftAttachments(key), ...localAttachments(files)])
 
 /** A file that the server holds already goes there too. */
 export function removeAttachment(key: string, id: string): void {
