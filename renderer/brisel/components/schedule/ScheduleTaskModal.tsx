@@ -31,8 +31,8 @@ import {
   scheduleWriteBody,
   type ScheduleContext,
   type ScheduleForm,
+  type ScheduleTaskOptions,
 } from './schedule-form'
-import type { ScheduleTaskOptions } from './schedule-task'
 import { useScheduleSubmit } from './use-schedule-submit'
 import './schedule-task.css'
 

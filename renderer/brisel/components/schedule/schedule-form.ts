@@ -14,6 +14,17 @@ import { scheduleState } from '../../lib/schedules/status'
 import { parseTime } from '../../lib/turn/parse-time'
 import { normalizeDisabledConnections, type DisabledConnection } from './disabled-connections'
 
+/** What the dialog is opened for. */
+export interface ScheduleTaskOptions {
+  /** The schedule to change. Without one, a new one is made. */
+  readonly edited?: ScheduleRecord
+  /** What a new one begins with. */
+  readonly prompt?: string
+  readonly projectId?: string
+  /** The answer in the chat from which it is made. */
+  readonly answerKey?: string
+}
+
 export interface ScheduleForm extends ScheduleCadence {
   readonly title: string
   readonly prompt: string

@@ -7,7 +7,7 @@ import { handleCreateSchedule, handleUpdateSchedule } from '../../state/schedule
 import { runScheduleNowAndFollow } from '../../state/schedules/runs'
 import { markScheduled } from '../../state/schedules/scheduled-answers'
 import { notify } from '../../state/store/notices'
-import type { ScheduleTaskOptions } from './schedule-task'
+import type { ScheduleTaskOptions } from './schedule-form'
 
 interface SubmitOptions {
   readonly runOnce: boolean
