@@ -1,12 +1,9 @@
 import { expect, test } from 'vitest'
 import type { JsonRecord } from '../../../../shared/json'
-import { addPageProblem, problemPlace, readPageProblem, type PageProblem } from './page-problems'
+import { problemPlace, problemsAfter, type PageProblem } from './page-problems'
 
 const collect = (messages: readonly JsonRecord[]) =>
-  messages.reduce<readonly PageProblem[]>((problems, message) => {
-    const problem = readPageProblem(message)
-    return problem ? addPageProblem(problems, problem) : problems
-  }, [])
+  messages.reduce<readonly PageProblem[]>(problemsAfter, [])
 
 const blocked = { type: 'csp', violatedDirective: 'img-src', blockedURI: 'https://a.test/b.png' }
 const missing = { type: 'resource', tagName: 'IMG', url: 'https://a.test/b.png#x' }

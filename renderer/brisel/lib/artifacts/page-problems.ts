@@ -21,7 +21,7 @@ const LONGEST_MESSAGE = 300
 const REJECTION = 'Unhandled promise rejection'
 
 /** Null for messages about other things, and for those that say nothing. */
-export function readPageProblem(message: JsonRecord): PageProblem | null {
+function readPageProblem(message: JsonRecord): PageProblem | null {
   const text = (name: string) => textOf(message[name]).slice(0, 10_000)
   const said = text('message')
   const trimmed = said.trim()
@@ -70,7 +70,7 @@ const isSame = (one: PageProblem, other: PageProblem): boolean =>
 const addressOf = ({ url }: PageProblem): string => url.split('#', 1)[0] ?? ''
 
 /** The list with one more, or the same list where the problem says nothing new. */
-export function addPageProblem(
+function addPageProblem(
   problems: readonly PageProblem[],
   problem: PageProblem,
 ): readonly PageProblem[] {
@@ -85,6 +85,18 @@ export function addPageProblem(
   const ofType = problems.filter(({ type }) => type === problem.type).length
   const isFull = problems.length >= MOST_PROBLEMS || (isNoisy && ofType >= MOST_OF_A_NOISY_TYPE)
   return isFull || problems.some((one) => isSame(one, problem)) ? problems : [...problems, problem]
+}
+
+const NONE: readonly PageProblem[] = []
+
+/** What is known to go wrong in a page after one more message of it. */
+export function problemsAfter(
+  problems: readonly PageProblem[],
+  message: JsonRecord,
+): readonly PageProblem[] {
+  if (message['type'] === 'document-start') return problems.length > 0 ? NONE : problems
+  const problem = readPageProblem(message)
+  return problem ? addPageProblem(problems, problem) : problems
 }
 
 /** Where it happened, as short as people say it. Empty where nothing helps. */

@@ -3,16 +3,11 @@ import type { ViewRecord } from '../../../../shared/preview-view'
 import { createStore, type Store } from '../../../lib/store'
 import type { PagePort } from '../../components/artifact/page-port'
 import { createPlaceKeeper, type PlaceKeeper } from '../../components/artifact/place-keeper'
-import {
-  addPageProblem,
-  readPageProblem,
-  type PageProblem,
-} from '../../lib/artifacts/page-problems'
+import { problemsAfter, type PageProblem } from '../../lib/artifacts/page-problems'
 import type { CheckResult } from '../../state/data/page-checks'
 
 /** Scripts that run late fail late. */
 const SETTLE_MS = 3000
-const NO_PROBLEMS: readonly PageProblem[] = []
 
 export interface PageLoading {
   readonly reader: PlaceKeeper
@@ -32,7 +27,7 @@ export interface PageLoading {
 
 export function createPageLoading(page: PagePort): PageLoading {
   const reader = createPlaceKeeper(page)
-  const problems = createStore(NO_PROBLEMS)
+  const problems = createStore<readonly PageProblem[]>([])
   const count = createStore(0)
   const waiting = new Set<() => void>()
   let next: ViewRecord | 'same' | 'top' = 'same'
@@ -76,11 +71,7 @@ export function createPageLoading(page: PagePort): PageLoading {
     begin() {
       const ends = [
         reader.begin(),
-        page.listen((message) => {
-          if (message['type'] === 'document-start') return problems.set(NO_PROBLEMS)
-          const problem = readPageProblem(message)
-          if (problem) problems.set(addPageProblem(problems.get(), problem))
-        }),
+        page.listen((message) => problems.set(problemsAfter(problems.get(), message))),
       ]
       return () => {
         for (const end of ends) end()

@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { problemsAfter, type PageProblem } from '../../../lib/artifacts/page-problems'
 import { shownTask } from '../../../state/store/shown-conversation'
 import { useKnownArtifact } from '../../../state/data/artifacts'
 import { useArtifactPreview } from '../../artifact/artifact-preview'
 import { createPagePort } from '../../artifact/page-port'
+import { PageProblems } from '../../artifact/PageProblems'
 import { useInlineState } from '../../artifact/use-inline-state'
 import { PageFrame } from '../../artifact/PageFrame'
 
@@ -39,12 +41,15 @@ export function InlineArtifactPreview({ artifact, title }: InlineArtifactPreview
   const [box, isNear] = useIsNear()
   const [height, setHeight] = useState(LEAST_HEIGHT)
   const [port] = useState(createPagePort)
+  const [problems, setProblems] = useState<readonly PageProblem[]>([])
   const known = useKnownArtifact(artifact)
   useInlineState(known, port, shownTask()?.id ?? null)
   const preview = useArtifactPreview(known, String(known.mtime ?? 0))
   useEffect(
     () =>
-      port.listen(({ type, content }) => {
+      port.listen((message) => {
+        setProblems((all) => problemsAfter(all, message))
+        const { type, content } = message
         if (type !== 'size' || typeof content !== 'number') return
         if (!(content > 0 && content <= MOST_CONTENT)) return
         setHeight(Math.min(MOST_HEIGHT, Math.max(LEAST_HEIGHT, Math.ceil(content))))
@@ -61,6 +66,9 @@ export function InlineArtifactPreview({ artifact, title }: InlineArtifactPreview
       {preview.kind === 'page' && isNear && (
         <PageFrame {...preview} title={title} port={port} isEmbedded />
       )}
+      <div className="artifact-inline-problems">
+        <PageProblems problems={problems} />
+      </div>
       {preview.kind === 'failed' && <p role="alert">{preview.reason}</p>}
     </div>
   )

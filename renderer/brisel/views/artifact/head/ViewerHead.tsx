@@ -5,11 +5,12 @@ import { IconButton } from '../../../../ui'
 import { artifactTitle } from '../../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { isViewerMaximized, toggleViewerSize } from '../../../state/artifacts/viewer-layout'
+import { PageProblems } from '../../../components/artifact/PageProblems'
+import { useSession } from '../session'
 import { AddressPill } from './AddressPill'
 import { ExportMenu } from './ExportMenu'
 import { MoreMenu } from './MoreMenu'
 import { OpenButton } from './OpenButton'
-import { PageProblems } from './PageProblems'
 import { RevisionBar } from './RevisionBar'
 import './head.css'
 
@@ -20,6 +21,7 @@ export interface ViewerHeadProps {
 
 /** What it is, where it can be reached, and what can be done with it as a whole. */
 export function ViewerHead({ artifact, onClose }: ViewerHeadProps) {
+  const problems = useStore(useSession().loading.problems)
   const title = artifactTitle(artifact)
   return (
     <header className="viewer-head">
@@ -31,7 +33,7 @@ export function ViewerHead({ artifact, onClose }: ViewerHeadProps) {
       </div>
       <AddressPill artifact={artifact} />
       <div className="artifact-viewer-action-zone">
-        <PageProblems />
+        <PageProblems problems={problems} />
         <OpenButton artifact={artifact} />
         <ExportMenu artifact={artifact} />
         <MoreMenu artifact={artifact} />

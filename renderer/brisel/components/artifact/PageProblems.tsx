@@ -1,14 +1,12 @@
 import { useRef, useState } from 'react'
-import { useTexts } from '../../../../lib/i18n'
-import { useStore } from '../../../../lib/store'
-import { Button, IconButton, Popover } from '../../../../ui'
-import { problemKind, problemPlace, type PageProblem } from '../../../lib/artifacts/page-problems'
-import { useSession } from '../session'
+import { useTexts } from '../../../lib/i18n'
+import { Button, IconButton, Popover } from '../../../ui'
+import { problemKind, problemPlace, type PageProblem } from '../../lib/artifacts/page-problems'
+import './page-problems.css'
 
 /** What the page reported since it began, until the person has put it away. */
-export function PageProblems() {
+export function PageProblems({ problems }: { readonly problems: readonly PageProblem[] }) {
   const t = useTexts('artifacts')
-  const problems = useStore(useSession().loading.problems)
   const [dismissed, setDismissed] = useState<readonly PageProblem[]>([])
   const trigger = useRef<HTMLButtonElement>(null)
   const count = problems.length
