@@ -88,6 +88,10 @@ export function workspaceBase(artifact: ArtifactRecord): string {
   return base
 }
 
+/** Who can open what it was shared as. */
+export const fetchWorkspaceAudience = (artifact: ArtifactRecord): Promise<JsonRecord> =>
+  apiRecord(`${workspaceBase(artifact)}/audience`)
+
 /** @param path of another file than the main one */
 export const loadArtifactSource = async (
   artifact: ArtifactRecord,

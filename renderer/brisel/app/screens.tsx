@@ -45,6 +45,9 @@ export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
   'schedule-detail': screen(
     async () => (await import('../views/schedules/ScheduleDetail')).ScheduleDetail,
   ),
+  artifacts: screen(async () => (await import('../views/artifacts/ArtifactsView')).ArtifactsView, {
+    sidebar: { label: 'sidebar.nav.artifacts', icon: 'spark' },
+  }),
   customize: screen(
     async () => (await import('../views/connections/CustomizeView')).CustomizeView,
     { sidebar: { label: 'sidebar.nav.connectApps', icon: 'link' } },

@@ -44,9 +44,13 @@ export function SharedLiveAppsSection({ projectId }: SharedLiveAppsSectionProps)
 
 interface SharedLiveAppButtonProps extends SharedLiveAppsSectionProps {
   readonly app: SharedLiveApp
+  /** Where the copy goes, for those who see no project around it. */
+  readonly note?: string
+  readonly doneText?: string
 }
 
-function SharedLiveAppButton({ app, projectId }: SharedLiveAppButtonProps) {
+export function SharedLiveAppButton(props: SharedLiveAppButtonProps) {
+  const { app, projectId, note, doneText } = props
   const t = useTexts('shell')
   const { name } = app
   if (app.yourCopy) {
@@ -65,12 +69,13 @@ function SharedLiveAppButton({ app, projectId }: SharedLiveAppButtonProps) {
     const isDone = await confirm({
       title: duplicateTitle(app),
       message: duplicateDisclaimer(app),
+      note,
       confirmLabel: t('rail.shared.duplicate'),
       busyLabel: t('rail.shared.duplicating'),
       cancelLabel: t('common.cancel'),
       act: () => duplicateSharedApp(app, projectId),
     })
-    if (isDone) notify({ type: 'success', title: t('rail.shared.duplicatedToast') })
+    if (isDone) notify({ type: 'success', title: doneText ?? t('rail.shared.duplicatedToast') })
   }
   return (
     <Button

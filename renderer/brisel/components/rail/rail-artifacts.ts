@@ -1,7 +1,11 @@
 /** Which artifacts the rail lists, and how. */
 import type { IconName } from '../../../ui'
 import { isDocArtifact } from '../../lib/artifacts/artifact-files'
-import { isWidgetArtifact, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import {
+  isLiveApp,
+  isWidgetArtifact,
+  type ArtifactRecord,
+} from '../../lib/artifacts/artifact-kinds'
 import { isArtifactOf } from '../../lib/project-facts'
 import type { ProjectRecord } from '../../lib/projects'
 
@@ -12,6 +16,7 @@ const FILE_KIND_ICONS = {
   globe: 'html htm',
   image: 'png jpg jpeg gif svg webp bmp ico',
   code: 'py js mjs cjs ts tsx jsx css scss less sh bash zsh rb go rs java c h cpp hpp yaml yml toml',
+  slides: 'pptx ppt odp key',
   database: 'csv tsv parquet xlsx xls xlsm db sqlite json jsonl ndjson sql',
 } as const satisfies Partial<Readonly<Record<IconName, string>>>
 
@@ -25,7 +30,7 @@ export const fileIcon = (ending: string): IconName =>
   ICON_OF.get(ending.replace(/^\./, '').toLowerCase()) ?? 'doc'
 
 export const artifactIcon = (artifact: ArtifactRecord): IconName =>
-  isDocArtifact(artifact) ? 'doc' : fileIcon(artifact.ext ?? '')
+  isLiveApp(artifact) ? 'appWindow' : isDocArtifact(artifact) ? 'doc' : fileIcon(artifact.ext ?? '')
 
 export interface RailArtifacts {
   /** Of this task, which are all shown. */

@@ -74,14 +74,10 @@ export const isHtmlArtifact = hasExtension('.html')
 export const isImageArtifact = hasExtension(...IMAGE_EXTENSIONS)
 export const isDocumentFile = hasExtension(...DOCUMENT_EXTENSIONS)
 export const isTextFile = hasExtension(...TEXT_EXTENSIONS)
-/** @public for publishing */
 export const isPublishableFile = any(isHtmlArtifact, hasExtension('.md'), isDocumentFile)
 export const isPageOrTextArtifact = any(isHtmlArtifact, isTextFile)
 export const isInlinePreviewable = any(isPageOrTextArtifact, isImageArtifact)
-/**
- * What a hosted page can open outside the app.
- * @public for the artifact viewer
- */
+/** What a hosted page can open outside the app. */
 export const isWebOpenable = any(
   isHtmlArtifact,
   isImageArtifact,

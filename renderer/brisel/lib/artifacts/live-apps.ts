@@ -81,10 +81,7 @@ export const liveAppOpenAddress = (
 
 export const safeHttpAddress = (address: unknown): string => parseWebUrl(address)?.href ?? ''
 
-/**
- * What the person's agent is told to launch one.
- * @public for the artifacts screen
- */
+/** What the person's agent is told to launch one. */
 export const liveAppLaunchPrompt = ({ slug = '' }: ArtifactRecord): string =>
   `Launch the live app \`${slug}\`.`
 

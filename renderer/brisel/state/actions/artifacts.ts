@@ -1,11 +1,66 @@
 /** What people do with what the agent made, wherever it is listed. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { brandProductName } from '../../../lib/display-styles'
-import { publishTargetPath, unpublishArtifact } from '../../api/publishing/publishing'
+import type { JsonRecord } from '../../../../shared/json'
+import {
+  publishTargetPath,
+  unpublishArtifact,
+  updateArtifact,
+} from '../../api/publishing/publishing'
+import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
-import { textOf } from '../../lib/records'
-import { deleteListedArtifact } from '../data/artifacts'
+import { recordsOf, textOf } from '../../lib/records'
+import { changeArtifacts, deleteListedArtifact } from '../data/artifacts'
+
+/** What the person has to know of a page that can still be opened. Empty where it is gone. */
+function leftLiveText({ takenDown, liveLink, reason }: JsonRecord): string {
+  const link = textOf(liveLink)
+  if (takenDown !== false || !link) return ''
+  const t = sharedTranslator('artifacts')
+  return reason === 'other_artifact'
+    ? t('publish.linkLeftLive.otherArtifact', { link })
+    : t('publish.linkLeftLive.notTakenDown', { link, product: brandProductName() })
+}
+
+/**
+ * Takes an artifact's page down.
+ * @returns what the person has to know, else an empty text
+ */
+export async function stopSharingArtifact(artifact: ArtifactRecord): Promise<string> {
+  const answer = await unpublishArtifact(publishTargetPath(artifact))
+  changeArtifacts((all) =>
+    all.map((one) =>
+      sameArtifact(one, artifact) ? { ...one, publishedUrl: '', reportId: '' } : one,
+    ),
+  )
+  return leftLiveText(answer)
+}
+
+/**
+ * Shows the newest version to those who can open an artifact. Who they are stays as it is.
+ * @returns what the person has to know, else nothing
+ */
+export async function updateSharedArtifact(artifact: ArtifactRecord): Promise<readonly string[]> {
+  const answer = await updateArtifact(publishTargetPath(artifact))
+  const url = textOf(answer['url'])
+  changeArtifacts((all) =>
+    all.map((one) =>
+      sameArtifact(one, artifact)
+        ? { ...one, modified: false, publishedUrl: url || one.publishedUrl }
+        : one,
+    ),
+  )
+  const t = sharedTranslator('artifacts')
+  const link = textOf(answer['replacedLink'])
+  const left = recordsOf(answer['unapprovedDatasources']).map(
+    ({ label, engine, name }) => textOf(label) || `${textOf(engine)}/${textOf(name)}`,
+  )
+  return [
+    link && t('publish.linkLeftLive.replaced', { link, product: brandProductName() }),
+    left.length > 0 && t('publish.datasources.unapproved', { list: left.join(', ') }),
+  ].filter((text): text is string => typeof text === 'string' && text !== '')
+}
 
 /**
  * Deletes an artifact, and takes its page down before.
@@ -16,10 +71,5 @@ export async function deleteWithPage(artifact: ArtifactRecord): Promise<string> 
   const isTakenDownFirst = Boolean(artifact.publishedUrl) && !isOrgMode()
   const answer = isTakenDownFirst ? await unpublishArtifact(publishTargetPath(artifact)) : {}
   await deleteListedArtifact(artifact)
-  const link = textOf(answer['liveLink'])
-  if (answer['takenDown'] !== false || !link) return ''
-  const t = sharedTranslator('artifacts')
-  return answer['reason'] === 'other_artifact'
-    ? t('publish.linkLeftLive.otherArtifact', { link })
-    : t('publish.linkLeftLive.notTakenDown', { link, product: brandProductName() })
+  return leftLiveText(answer)
 }

@@ -11,7 +11,7 @@ import { relativeTimeAgo, timeOf } from '../../lib/relative-time'
 import { hasCapability } from '../../lib/shared-items'
 import { isAlwaysOn } from '../../lib/sharing/skill-access'
 import { skillSwitchState } from '../../lib/skills'
-import { skillSharing } from '../../state/data/skill-sharing'
+import { orgSharing } from '../../state/data/org-sharing'
 import { openedSkill } from '../../state/store/opened-skill'
 import { ProjectName } from './ProjectName'
 import { SharedWith } from './SharedWith'
@@ -109,7 +109,7 @@ interface Fact {
 function Details({ skill }: SkillDetailProps) {
   const t = useTexts('library')
   const p = useTexts('projects')
-  const isOrg = useStore(skillSharing).capabilities.enabled
+  const isOrg = useStore(orgSharing).capabilities.enabled
   const { isBuiltin, owner, updatedAt } = skill
   const age = relativeTimeAgo(updatedAt)
   const isSharable = isOrg ? !isBuiltin : hasCapability(skill, 'canShare') || skill.shared === true

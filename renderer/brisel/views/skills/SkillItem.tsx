@@ -10,7 +10,7 @@ import { attributionOf } from '../../lib/shared-items'
 import { ownerEmailOf } from '../../lib/sharing/sharing-texts'
 import { isAlwaysOn, skillCanEdit } from '../../lib/sharing/skill-access'
 import { skillSwitchState } from '../../lib/skills'
-import { skillSharing } from '../../state/data/skill-sharing'
+import { orgSharing } from '../../state/data/org-sharing'
 import { openedSkill } from '../../state/store/opened-skill'
 import { ProjectName } from './ProjectName'
 import { skillMenu } from './skill-actions'
@@ -60,7 +60,7 @@ function SkillFacts({ skill }: SkillItemProps) {
   const t = useTexts('library')
   const age = relativeTimeAgo(skill.updatedAt)
   const creator = attributionOf(skill)?.createdBy
-  const isOrg = useStore(skillSharing).capabilities.enabled
+  const isOrg = useStore(orgSharing).capabilities.enabled
   return (
     <span className="skill-facts">
       <span className="cut">
@@ -79,7 +79,7 @@ function SkillFacts({ skill }: SkillItemProps) {
 function SkillBadges({ skill }: SkillItemProps) {
   const t = useTexts('library')
   const p = useTexts('projects')
-  const isOrg = useStore(skillSharing).capabilities.enabled
+  const isOrg = useStore(orgSharing).capabilities.enabled
   const { isPersonal, isOn, isOffForEveryone } = skillSwitchState(skill)
   const sharer = isOrg && !skillCanEdit(skill) ? ownerEmailOf(skill) : null
   return (

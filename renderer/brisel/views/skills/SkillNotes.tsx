@@ -6,7 +6,7 @@ import { hasCapability } from '../../lib/shared-items'
 import { ownerEmailOf } from '../../lib/sharing/sharing-texts'
 import { isAlwaysOn, skillCanEdit, skillSection } from '../../lib/sharing/skill-access'
 import { isOwnShared } from '../../lib/skills'
-import { skillSharing } from '../../state/data/skill-sharing'
+import { orgSharing } from '../../state/data/org-sharing'
 
 interface SkillNotesProps {
   readonly skill: SkillRecord
@@ -14,7 +14,7 @@ interface SkillNotesProps {
 
 /** Whose work it is, and why it cannot be changed here. */
 export function SkillNotes({ skill }: SkillNotesProps) {
-  const isOrg = useStore(skillSharing).capabilities.enabled
+  const isOrg = useStore(orgSharing).capabilities.enabled
   return (
     <div className="skill-notes">
       {isOrg ? (
@@ -40,7 +40,7 @@ function OwnNote({ skill }: SkillNotesProps) {
 function OrganizationNote({ skill }: SkillNotesProps) {
   const t = useTexts('library')
   const p = useTexts('projects')
-  const { capabilities } = useStore(skillSharing)
+  const { capabilities } = useStore(orgSharing)
   if (skillCanEdit(skill) || skill.isBuiltin) return null
   const section = skillSection(skill)
   const email = ownerEmailOf(skill)

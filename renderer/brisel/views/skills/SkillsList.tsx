@@ -18,7 +18,7 @@ import { LongList } from '../../components/collection/LongList'
 import { useOrgMode } from '../../lib/feature-flags'
 import type { SkillSection } from '../../lib/sharing/skill-access'
 import { skillSectionTitle } from '../../lib/sharing/sharing-texts'
-import { loadSkillSharing, skillSharing } from '../../state/data/skill-sharing'
+import { loadOrgSharing, orgSharing } from '../../state/data/org-sharing'
 import { BuiltInSkills } from './BuiltInSkills'
 import { SkillCreateMenu } from './SkillCreateMenu'
 import { SkillItem } from './SkillItem'
@@ -43,7 +43,7 @@ export function SkillsList({ skills }: SkillsListProps) {
   const t = useTexts('library')
   const s = useTexts('shell')
   const { catalogueStatus } = useSkillCatalogue()
-  const sharing = useStore(skillSharing)
+  const sharing = useStore(orgSharing)
   const isWaiting = useOrgMode() && sharing.status === 'loading'
   const { query, sort } = useStore(choices)
   const shown = useMemo(() => findSkills(skills, { query, sort }), [skills, query, sort])
@@ -66,7 +66,7 @@ export function SkillsList({ skills }: SkillsListProps) {
         loading={isLoading}
         failure={{
           title: failed(t(hasFailed ? 'skills.sharingSettings' : 'skills.title')),
-          onRetry: () => void (hasFailed ? loadSkillSharing() : loadSkillCatalogue()),
+          onRetry: () => void (hasFailed ? loadOrgSharing() : loadSkillCatalogue()),
         }}
         total={hasFailed ? 0 : skills.length}
         shown={shown.length}
@@ -134,7 +134,7 @@ interface GroupsProps {
 }
 
 function Groups({ shown, isWithoutOwn }: GroupsProps) {
-  const { groups, builtIn } = groupSkills(shown, useStore(skillSharing).capabilities.enabled)
+  const { groups, builtIn } = groupSkills(shown, useStore(orgSharing).capabilities.enabled)
   const drawItem = (skill: SkillRecord) => <SkillItem key={skill.label} skill={skill} />
   return (
     <>
@@ -181,7 +181,7 @@ function UnreachableNotice() {
   const text = useUnreachableText()
   if (!text) return null
   const retry = () => {
-    void loadSkillSharing()
+    void loadOrgSharing()
     void loadSkillCatalogue({ afterCurrent: true })
   }
   return (

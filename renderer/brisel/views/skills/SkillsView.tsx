@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useStore } from '../../../lib/store'
 import { loadSkillCatalogue, useSkillCatalogue } from '../../components/chat/skill-catalogue'
-import { loadSkillSharing } from '../../state/data/skill-sharing'
+import { loadOrgSharing } from '../../state/data/org-sharing'
 import { openedSkill } from '../../state/store/opened-skill'
 import { SkillDetail } from './SkillDetail'
 import { SkillsList } from './SkillsList'
@@ -16,7 +16,7 @@ export function SkillsView() {
   const opened = label === null ? undefined : switched.find((skill) => skill.label === label)
   useEffect(() => {
     void loadSkillCatalogue()
-    void loadSkillSharing()
+    void loadOrgSharing()
   }, [])
   return opened ? <SkillDetail key={label} skill={opened} /> : <SkillsList skills={switched} />
 }

@@ -17,8 +17,8 @@ test('a skill that the agent drafts is used once the person has saved it', async
 
   const events = await say('/skill-creator Keep this as a skill', { conversation: 'task-1' })
   expect(asked()).toContain('Begin the description with what it does')
-  const { skill } = events.find(({ type }) => type === 'response.skill_created') ?? {}
-  const { label, description, instructions, skill_md: file } = recordOf(skill)
+  const made = events.find(({ type }) => type === 'response.skill_created')
+  const { label, description, instructions, skill_md: file } = recordOf(made?.skill)
   expect(file).toBe('---\nname: weekly-report\ndescription: One page\n---\n\nBegin with sales.\n')
   await say('Hello', { conversation: 'task-2' })
   expect(asked()).not.toContain('Begin with sales')

@@ -50,7 +50,10 @@ export interface CardPlace {
 
 const isOffice = (record: ArtifactRecord): boolean => isDocumentFile(record) && !isTextFile(record)
 
-export function cardMode({ record }: CardArtifact, place: CardPlace): CardMode | null {
+export function cardMode(
+  { record }: Pick<CardArtifact, 'record'>,
+  place: CardPlace,
+): CardMode | null {
   const isPublished = Boolean(record.publishedUrl) && !isWidgetArtifact(record)
   if (place.isOrganization) {
     const hasPreview =

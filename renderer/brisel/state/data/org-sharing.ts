@@ -1,4 +1,4 @@
-/** What an organisation lets this person share of their skills. */
+/** What an organisation lets this person share. */
 import { createStore } from '../../../lib/store'
 import { fetchSkillSharingCapabilities } from '../../api/skills'
 import { isOrgMode } from '../../lib/feature-flags'
@@ -7,23 +7,23 @@ import {
   type SharingCapabilities,
 } from '../../lib/sharing/capabilities'
 
-interface SkillSharing {
+interface OrgSharing {
   /** Nobody waits for it where there is no organisation. */
   readonly status: 'loading' | 'ready' | 'failed'
   readonly capabilities: SharingCapabilities
 }
 
-export const skillSharing = createStore<SkillSharing>({
+export const orgSharing = createStore<OrgSharing>({
   status: 'loading',
   capabilities: DEFAULT_SHARING_CAPABILITIES,
 })
 
-export async function loadSkillSharing(): Promise<void> {
-  const { capabilities, status } = skillSharing.get()
-  if (status === 'failed') skillSharing.set({ status: 'loading', capabilities })
+export async function loadOrgSharing(): Promise<void> {
+  const { capabilities, status } = orgSharing.get()
+  if (status === 'failed') orgSharing.set({ status: 'loading', capabilities })
   try {
-    skillSharing.set({ status: 'ready', capabilities: await fetchSkillSharingCapabilities() })
+    orgSharing.set({ status: 'ready', capabilities: await fetchSkillSharingCapabilities() })
   } catch {
-    skillSharing.set({ status: isOrgMode() ? 'failed' : 'ready', capabilities })
+    orgSharing.set({ status: isOrgMode() ? 'failed' : 'ready', capabilities })
   }
 }

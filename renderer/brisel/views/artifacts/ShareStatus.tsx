@@ -1,0 +1,75 @@
+import { useTexts } from '../../../lib/i18n'
+import { Badge, cx, Icon, Spinner } from '../../../ui'
+import { useOrgMode } from '../../lib/feature-flags'
+import { openArtifact } from '../../state/artifacts/opened'
+import type { Phase } from './artifact-actions'
+import type { ListedArtifact } from './artifact-list'
+import { useOpenComments } from './comment-counts'
+import { AUDIENCE_ICONS, audienceLabel, shareHint } from './share-hint'
+
+interface ShareStatusProps {
+  readonly listed: ListedArtifact
+  readonly phase: Phase | undefined
+}
+
+const PHASES = {
+  updating: 'status.updating',
+  unpublishing: 'status.stoppingSharing',
+  deleting: 'status.deleting',
+} as const satisfies Readonly<Record<Phase, string>>
+
+/** Who can open an artifact, and whether they see its newest version. */
+export function ShareStatus({ listed, phase }: ShareStatusProps) {
+  const t = useTexts('artifacts')
+  const isOrganization = useOrgMode()
+  const { artifact, access, status } = listed
+  if (phase) {
+    return (
+      <div className="artifact-line">
+        <span className="artifact-mark">
+          <Spinner />
+        </span>
+        {t(PHASES[phase])}
+      </div>
+    )
+  }
+  const isShared = status === 'shared'
+  const isOpen = access === 'public' || access === 'website'
+  return (
+    <div className="artifact-line">
+      <span className={cx('artifact-mark', isShared && 'is-shared', isOpen && 'is-public')}>
+        <Icon of={AUDIENCE_ICONS[access]} size={12} />
+      </span>
+      <span className="artifact-audience cut" title={shareHint(artifact, isOrganization)}>
+        {audienceLabel(access)}
+      </span>
+      <OpenComments listed={listed} />
+      {isShared && artifact.modified && (
+        <Badge size="xs" variant="warning" dot className="artifact-changes">
+          <span className="cut">{t('status.unsharedChanges')}</span>
+        </Badge>
+      )}
+    </div>
+  )
+}
+
+const MOST_COUNTED = 99
+
+function OpenComments({ listed: { artifact } }: Pick<ShareStatusProps, 'listed'>) {
+  const t = useTexts('artifacts')
+  const count = useOpenComments(artifact)
+  if (count === 0) return null
+  const label = t('artifactsView.openComments', { count })
+  return (
+    <button
+      type="button"
+      className="artifact-comments"
+      aria-label={label}
+      title={`${label}\n${t('artifactsView.openCommentsHint')}`}
+      onClick={() => openArtifact(artifact)}
+    >
+      <Icon of="comment" size={12} />
+      {count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}
+    </button>
+  )
+}

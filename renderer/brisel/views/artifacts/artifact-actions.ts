@@ -1,0 +1,140 @@
+/** What people do with an artifact of the library. One thing at a time for each. */
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { createStore, useStore } from '../../../lib/store'
+import { host } from '../../../platform/host'
+import { artifactServeUrl, openArtifactFile, revealArtifact } from '../../api/artifacts'
+import { copyTextToClipboard } from '../../components/markdown/clipboard'
+import { trackArtifactLinkCopied } from '../../lib/analytics'
+import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { liveAppLaunchPrompt } from '../../lib/artifacts/live-apps'
+import {
+  deleteWithPage,
+  stopSharingArtifact,
+  updateSharedArtifact,
+} from '../../state/actions/artifacts'
+import { downloadAuthResource } from '../../state/auth-files'
+import { confirm } from '../../state/dialogs'
+import { sendFromArtifact } from '../../state/send/from-artifact'
+import { notify } from '../../state/store/notices'
+
+export type Phase = 'updating' | 'unpublishing' | 'deleting'
+
+/** By path. */
+const phases = createStore<ReadonlyMap<string, Phase>>(new Map())
+
+export const phaseOf = ({ path = '' }: ArtifactRecord): Phase | undefined => phases.get().get(path)
+export const usePhase = ({ path = '' }: ArtifactRecord): Phase | undefined =>
+  useStore(phases).get(path)
+
+const texts = () => sharedTranslator('artifacts')
+const succeed = (title: string): void => notify({ type: 'success', title })
+const fail = (title: string): void => notify({ type: 'danger', title })
+/** Stays until the person has read it. */
+const warn = (title: string): void => notify({ type: 'warning', title, timeout: 0 })
+
+async function during(
+  { path }: ArtifactRecord,
+  phase: Phase,
+  act: () => Promise<void>,
+): Promise<void> {
+  if (!path || phases.get().has(path)) return
+  phases.set(new Map([...phases.get(), [path, phase]]))
+  await act()
+  phases.set(new Map([...phases.get()].filter(([busy]) => busy !== path)))
+}
+
+export const stopSharing = (artifact: ArtifactRecord): Promise<void> =>
+  during(artifact, 'unpublishing', async () => {
+    const t = texts()
+    try {
+      const warning = await stopSharingArtifact(artifact)
+      if (warning) warn(warning)
+      else succeed(t('artifactsView.stoppedOnVerdile'))
+    } catch (error) {
+      fail(t('publish.errors.stopFailed', { message: messageOf(error) }))
+    }
+  })
+
+const UPDATE_FAILURES = {
+  artifact_owned_by_other_user: 'publish.ownedByOther',
+  datasource_approval_required: 'publish.datasources.review',
+  publish_shell_too_old: 'publish.datasources.updateApp',
+} as const
+
+function updateFailure(error: unknown): string {
+  const code = String((error as { readonly code?: unknown }).code)
+  const known = Object.entries(UPDATE_FAILURES).find(([name]) => name === code)
+  if (known) return texts()(known[1])
+  const message = messageOf(error)
+  return code === 'share_org_required'
+    ? message
+    : texts()('publish.errors.updateFailed', { message })
+}
+
+export const updateShared = (artifact: ArtifactRecord): Promise<void> =>
+  during(artifact, 'updating', async () => {
+    try {
+      const warnings = await updateSharedArtifact(artifact)
+      for (const warning of warnings) warn(warning)
+      if (warnings.length === 0) succeed(texts()('artifactsView.updated'))
+    } catch (error) {
+      fail(updateFailure(error))
+    }
+  })
+
+export async function removeArtifact(artifact: ArtifactRecord): Promise<void> {
+  const t = texts()
+  if (artifact.capabilities?.['canEdit'] === false) {
+    return fail(t('artifactsView.ownerOnlyDelete'))
+  }
+  if (phaseOf(artifact)) return
+  const s = sharedTranslator('shell')
+  const isSure = await confirm({
+    title: s('rail.artifacts.deleteTitle', { name: artifactTitle(artifact) }),
+    message: s('rail.artifacts.deleteMessage'),
+    confirmLabel: s('common.delete'),
+    cancelLabel: s('common.keep'),
+    destructive: true,
+  })
+  if (!isSure) return
+  await during(artifact, 'deleting', async () => {
+    try {
+      const warning = await deleteWithPage(artifact)
+      if (warning) warn(warning)
+      else succeed(t('artifactsView.deleted'))
+    } catch (error) {
+      fail(t('artifactsView.deleteFailed', { message: messageOf(error) }))
+    }
+  })
+}
+
+/** @param note says why it is downloaded, where nobody asked for that */
+export async function download(artifact: ArtifactRecord, note?: string): Promise<void> {
+  const address =
+    artifactServeUrl(artifact) || new URL(artifact.draftUrl ?? '', host.getApiOrigin()).href
+  try {
+    await downloadAuthResource(address, artifactFileName(artifact))
+    if (note) notify({ type: 'info', title: note })
+  } catch {
+    fail(texts()('artifactsView.downloadFailed'))
+  }
+}
+
+/** Outside the app, nobody can say what came of it. */
+const quietly = (act: Promise<unknown>): void => void act.catch(() => null)
+
+export const openWithSystem = (artifact: ArtifactRecord): void =>
+  quietly(openArtifactFile(artifact))
+export const openAddress = (address = ''): void => quietly(host.openExternal(address))
+export const showInFolder = ({ path = '' }: ArtifactRecord): void => quietly(revealArtifact(path))
+
+export async function copyAddress({ id, type, publishedUrl }: ArtifactRecord): Promise<void> {
+  if (await copyTextToClipboard(publishedUrl)) {
+    trackArtifactLinkCopied({ artifactId: id, artifactType: type, entry: 'list' })
+  }
+}
+
+export const launchApp = (artifact: ArtifactRecord): void =>
+  void sendFromArtifact({ artifact, prompt: liveAppLaunchPrompt(artifact) })

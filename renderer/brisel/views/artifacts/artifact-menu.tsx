@@ -1,0 +1,158 @@
+/** What the menu of an artifact offers, read when it opens. */
+import { sharedTranslator } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
+import { Icon, type IconName, type MenuEntry } from '../../../ui'
+import type { CollectionView } from '../../components/collection/use-collection-view'
+import { canPreviewDocument } from '../../components/document-preview/preview-type'
+import { isDocArtifact } from '../../lib/artifacts/artifact-files'
+import {
+  canDownload,
+  canPreviewDraft,
+  isHtmlArtifact,
+  isInlinePreviewable,
+  isLiveApp,
+  isPublishableFile,
+  type ArtifactRecord,
+} from '../../lib/artifacts/artifact-kinds'
+import { isOrgMode } from '../../lib/feature-flags'
+import { openArtifact } from '../../state/artifacts/opened'
+import {
+  copyAddress,
+  download,
+  launchApp,
+  openAddress,
+  phaseOf,
+  removeArtifact,
+  showInFolder,
+  stopSharing,
+  updateShared,
+} from './artifact-actions'
+import { openBest, openOutside, openTarget } from './open-target'
+
+interface Facts {
+  /** A live app that does not run, which the agent can start. */
+  readonly canLaunch: boolean
+}
+
+const entry = (
+  id: string,
+  icon: IconName,
+  label: string,
+  onClick: () => void,
+): Exclude<MenuEntry, false | null | undefined> => ({
+  id,
+  label,
+  icon: <Icon of={icon} size={14} />,
+  onClick,
+})
+
+/** Each thing that can be done with an artifact, whether or not it can be done now. */
+function entriesOf(artifact: ArtifactRecord) {
+  const t = sharedTranslator('artifacts')
+  const p = sharedTranslator('projects')
+  const phase = phaseOf(artifact)
+  return {
+    update: {
+      ...entry('update', 'refresh', t('publish.update'), () => void updateShared(artifact)),
+      ...(phase && { label: t('artifactsView.working'), disabled: true }),
+    },
+    unpublish: {
+      ...entry('unpublish', 'linkOff', t('publish.stopSharing'), () => void stopSharing(artifact)),
+      ...(phase && { label: t('artifactsView.working'), disabled: true }),
+    },
+    preview: entry('preview', 'eye', t('modeTabs.preview'), () => openArtifact(artifact)),
+    reveal: entry(
+      'reveal',
+      'folder',
+      t(host.isMac() ? 'header.showInFinder' : 'artifactsView.showInExplorer'),
+      () => showInFolder(artifact),
+    ),
+    download: entry('download', 'download', t('documentPreview.download'), () => {
+      void download(artifact)
+    }),
+    copy: entry('copy-url', 'copy', t('publish.copyUrl'), () => void copyAddress(artifact)),
+    launch: entry('launch-live-app', 'play', p('messages.liveAppState.launch'), () =>
+      launchApp(artifact),
+    ),
+    remove: {
+      ...entry(
+        'delete',
+        'trash',
+        t('artifactsView.deleteItem'),
+        () => void removeArtifact(artifact),
+      ),
+      danger: true,
+      ...(phase && { label: t('status.deleting'), disabled: true }),
+    },
+  }
+}
+
+const canPreview = (artifact: ArtifactRecord): boolean =>
+  canPreviewDocument(artifact) ||
+  isDocArtifact(artifact) ||
+  (isOrgMode() ? canPreviewDraft(artifact) : isInlinePreviewable(artifact))
+
+const isDeletable = ({ capabilities }: ArtifactRecord): boolean =>
+  capabilities?.['canEdit'] !== false
+
+function rowMenu(artifact: ArtifactRecord, { canLaunch }: Facts): readonly MenuEntry[] {
+  const t = sharedTranslator('artifacts')
+  const can = entriesOf(artifact)
+  const isPublished = Boolean(artifact.publishedUrl)
+  const open = isOrgMode()
+    ? isPublished &&
+      entry('open', 'externalLink', t('artifactsView.openSharedLink'), () =>
+        openAddress(artifact.publishedUrl),
+      )
+    : openTarget(artifact) !== 'download' &&
+      entry(
+        'open',
+        'openFolder',
+        t(isHtmlArtifact(artifact) ? 'artifactsView.openViewer' : 'documentPreview.open'),
+        () => openBest(artifact),
+      )
+  return [
+    open,
+    isOrgMode() && canPreview(artifact) && can.preview,
+    !isOrgMode() && host.isDesktop && can.reveal,
+    (isOrgMode() ? Boolean(artifact.draftUrl) : true) && canDownload(artifact) && can.download,
+    isPublished && can.copy,
+    !isOrgMode() && isPublished && artifact.modified && can.update,
+    !isOrgMode() && isPublished && can.unpublish,
+    canLaunch && can.launch,
+    isDeletable(artifact) && { divider: true },
+    isDeletable(artifact) && can.remove,
+  ]
+}
+
+function cardMenu(artifact: ArtifactRecord, { canLaunch }: Facts): readonly MenuEntry[] {
+  const t = sharedTranslator('artifacts')
+  const can = entriesOf(artifact)
+  const isPublished = Boolean(artifact.publishedUrl)
+  const isApp = isLiveApp(artifact)
+  const opensOutside = isOrgMode()
+    ? isPublished
+    : isPublishableFile(artifact) && (!isApp || isPublished)
+  const label = t(isOrgMode() ? 'artifactsView.openSharedLink' : 'liveAppPreview.openInBrowser')
+  return [
+    !isOrgMode() && isPublished && artifact.modified && can.update,
+    !isOrgMode() && isPublished && can.unpublish,
+    canPreview(artifact) && can.preview,
+    opensOutside
+      ? entry('open', 'externalLink', label, () => openOutside(artifact))
+      : !isApp && host.isDesktop && !isOrgMode() && can.reveal,
+    (isOrgMode() || host.isWeb) && canDownload(artifact) && can.download,
+    canLaunch && can.launch,
+    isDeletable(artifact) && { divider: true },
+    isDeletable(artifact) && {
+      ...can.remove,
+      label: can.remove.disabled ? can.remove.label : t('common.delete'),
+    },
+  ]
+}
+
+export const artifactMenu = (
+  artifact: ArtifactRecord,
+  view: CollectionView,
+  facts: Facts,
+): readonly MenuEntry[] => (view === 'grid' ? cardMenu(artifact, facts) : rowMenu(artifact, facts))
