@@ -11,6 +11,7 @@ import type { ServerLaunch } from './launch'
 import { internet } from './mcp/internet'
 import { artifactRoutes, previewRoutes } from './routes/artifacts'
 import { attachmentRoutes } from './routes/attachments'
+import { comparisonRoutes } from './routes/comparisons'
 import { conversationRoutes } from './routes/conversations'
 import { channelRoutes } from './routes/channels'
 import { codingRoutes } from './routes/coding'
@@ -74,6 +75,7 @@ export async function createLocalServer(
     ...sharePointRoutes(stores),
     ...projectFileRoutes(stores),
     ...conversationRoutes(stores, turns),
+    ...comparisonRoutes(stores, turns),
     ...folderRoutes(stores),
     ...attachmentRoutes(stores),
     ...artifactRoutes(stores, previews),

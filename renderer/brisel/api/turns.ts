@@ -181,7 +181,7 @@ export interface InFlightTurn extends JsonRecord {
   readonly conversation_id: string
 }
 
-/** Every running turn. Null when it cannot be told, which is not the same as none. */
+/** The running turns of tasks. Null when it cannot be told, which is not the same as none. */
 export async function fetchInFlightList(): Promise<readonly InFlightTurn[] | null> {
   try {
     const { in_flight: running } = await apiRecord('/responses/in-flight-list', {
@@ -194,7 +194,7 @@ export async function fetchInFlightList(): Promise<readonly InFlightTurn[] | nul
 }
 
 const isInFlightTurn = (entry: unknown): entry is InFlightTurn =>
-  isRecord(entry) && typeof entry['conversation_id'] === 'string'
+  isRecord(entry) && typeof entry['conversation_id'] === 'string' && entry['of_comparison'] !== true
 
 /** What a small request about a running turn came to: a word for the outcome, and what it told. */
 export interface TurnRequestOutcome<Status extends string> extends JsonRecord {

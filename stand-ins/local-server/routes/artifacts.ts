@@ -22,7 +22,7 @@ export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previe
       const isFolder = basename(path) === artifact.slug
       return isFolder ? artifact.folder : inside(artifact.folder, basename(path))
     }
-    for (const { path: home } of projects.list()) {
+    for (const { path: home } of projects.all()) {
       const place = path === home ? home : await inside(home, relative(home, path))
       if (place) return place
     }

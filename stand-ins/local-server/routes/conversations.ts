@@ -31,8 +31,8 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
     route('GET /conversations', ({ query }) => {
       const wanted = query.get('project') ?? 'all'
       const fits = (row: Conversation) => {
-        const { id, name } = projects.of(row)
-        return wanted === 'all' || wanted === id || wanted === name
+        const { id, name, isHidden } = projects.of(row)
+        return wanted === 'all' ? !isHidden : wanted === id || wanted === name
       }
       const rows = conversations.list().filter(fits)
       const shown = rows.slice(0, numberOf(query.get('limit'), Infinity, PAGE_LIMIT))

@@ -39,6 +39,8 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
         response_id: turn.responseId,
         latest_seq: turn.events.length,
         started_at: new Date(turn.startedAt).toISOString(),
+        // It counts when the app is to quit, and is no task to list.
+        of_comparison: isHidden(stores, turn.conversationId),
       })),
     }),
   ),
@@ -101,6 +103,9 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
     json({ status: 'gone', name: text((await call.json()).name) }),
   ),
 ]
+
+const isHidden = ({ conversations, projects }: Stores, id: string) =>
+  projects.of(conversations.get(id) ?? {}).isHidden === true
 
 /** Of two messages that reach an idle task at once, the second finds it busy. */
 function startRoute(stores: Stores, turns: Turns) {

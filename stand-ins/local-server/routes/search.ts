@@ -11,7 +11,7 @@ export const searchRoutes = ({ conversations, projects, artifacts }: Stores) => 
     const wanted = fold(query.get('q') ?? '').trim()
     if (wanted === '') return json({ results: [] })
     const has = (value: string) => fold(value).includes(wanted)
-    const tasks = conversations.list()
+    const tasks = conversations.list().filter((task) => !projects.of(task).isHidden)
     const named = tasks.filter(({ title }) => has(title))
     const results = [
       ...named.map((task) => ({

@@ -162,9 +162,10 @@ export function openArtifacts(root: string, projects: Projects): Artifacts {
 
   return {
     async list(projectId) {
-      const items = collection
-        .all()
-        .filter((item) => projectId === undefined || projects.of(item).id === projectId)
+      const items = collection.all().filter((item) => {
+        const { id, isHidden } = projects.of(item)
+        return projectId === undefined ? !isHidden : id === projectId
+      })
       const records = await Promise.all(items.map(record))
       // What was deleted outside the app is gone; its record must not pretend otherwise.
       return records

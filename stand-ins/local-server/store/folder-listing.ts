@@ -14,7 +14,12 @@ export interface ListedFile {
 
 const MOST = 2000
 /** Folders that hold more files than anybody reads. */
-const SKIPPED = new Set(['node_modules', '.git', '.venv', '__pycache__'])
+export const SKIPPED_FOLDERS: ReadonlySet<string> = new Set([
+  'node_modules',
+  '.git',
+  '.venv',
+  '__pycache__',
+])
 
 /** All that lies below a folder, level by level, so that a cut list keeps the upper levels. */
 export async function listFolder(root: string) {
@@ -24,7 +29,7 @@ export async function listFolder(root: string) {
     const below: string[] = []
     for (const folder of level) {
       for (const entry of await entriesOf(join(root, folder))) {
-        if (SKIPPED.has(entry.name)) continue
+        if (SKIPPED_FOLDERS.has(entry.name)) continue
         if (files.length >= MOST) return { files, truncated: true }
         const path = folder === '' ? entry.name : `${folder}/${entry.name}`
         const info = await stat(join(root, path)).catch(() => null)

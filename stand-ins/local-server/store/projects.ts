@@ -1,15 +1,18 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, rm } from 'node:fs/promises'
-import { dirname, isAbsolute, join, resolve } from 'node:path'
+import { cp, mkdir, rm } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import { freeName, namesIn, oneAtATime } from '../../files'
 import { openCollection } from './collection'
 import type { Item } from './collection'
+import { SKIPPED_FOLDERS } from './folder-listing'
 
 export interface Project extends Item {
   readonly name: string
   readonly path: string
   readonly createdAt: string
   readonly updatedAt: string
+  /** One side of a comparison works here. It is listed nowhere, and goes with the comparison. */
+  readonly isHidden?: boolean
 }
 
 export type ProjectChange =
@@ -17,7 +20,10 @@ export type ProjectChange =
   | { readonly ok: false; readonly reason: 'name' | 'taken' | 'path' }
 
 export interface Projects {
+  /** Those that people have made. */
   list(): readonly Project[]
+  /** With the hidden ones. */
+  all(): readonly Project[]
   /** By id, else by name. */
   find(idOrName: string): Project | undefined
   /** The project of a task or an artifact. What names none belongs to the general one. */
@@ -25,6 +31,8 @@ export interface Projects {
   /** It lives in a folder of the person's own, which stays when the project goes. */
   isExternal(project: Project): boolean
   create(name: string, path?: string): Promise<ProjectChange>
+  /** Begins with a copy of another project's files. */
+  createHidden(name: string, source: Project | undefined): Promise<Project>
   rename(project: Project, name: string): Promise<ProjectChange>
   /** Takes the project's folder along, unless it is the person's own. */
   remove(project: Project): Promise<void>
@@ -39,12 +47,13 @@ export const INSTRUCTIONS = '.vekko/vekko.md'
 export async function openProjects(root: string, folder: string): Promise<Projects> {
   const collection = openCollection<Project>(root, 'projects')
   const inTurn = oneAtATime()
-  const list = () => collection.all()
-  const find = (key: string) => collection.get(key) ?? list().find(({ name }) => name === key)
-  const isExternal = ({ path }: Pick<Project, 'path'>) => dirname(path) !== folder
+  const hidden = join(root, 'sides')
+  const all = () => collection.all()
+  const find = (key: string) => collection.get(key) ?? all().find(({ name }) => name === key)
+  const isExternal = ({ path }: Pick<Project, 'path'>) => ![folder, hidden].includes(dirname(path))
   const nameFault = (name: string) => {
     if (name === '' || name.length > 120) return 'name'
-    return list().some((project) => project.name === name) ? 'taken' : null
+    return all().some((project) => project.name === name) ? 'taken' : null
   }
 
   async function create(given: string, chosen?: string): Promise<ProjectChange> {
@@ -65,11 +74,20 @@ export async function openProjects(root: string, folder: string): Promise<Projec
   if (!general) throw new Error(`There is no place for projects in ${folder}.`)
 
   return {
-    list,
+    list: () => all().filter(({ isHidden }) => !isHidden),
+    all,
     find,
     of: ({ projectId }) => collection.get(projectId ?? '') ?? general,
     isExternal,
     create: (name, path) => inTurn(() => create(name, path)),
+    async createHidden(name, source) {
+      const path = join(hidden, name)
+      await mkdir(path, { recursive: true })
+      if (source) await copyFiles(source.path, path)
+      const now = new Date().toISOString()
+      const record = { id: randomUUID(), name, path, createdAt: now, updatedAt: now }
+      return collection.put({ ...record, isHidden: true })
+    },
     async rename(project, given) {
       const name = given.trim()
       const reason = name === project.name ? null : nameFault(name)
@@ -83,6 +101,15 @@ export async function openProjects(root: string, folder: string): Promise<Projec
     },
   }
 }
+
+/** What can be made again at any time is left out: it may be larger than all the rest. */
+const copyFiles = (from: string, to: string) =>
+  cp(from, to, {
+    recursive: true,
+    preserveTimestamps: true,
+    verbatimSymlinks: true,
+    filter: (path) => !SKIPPED_FOLDERS.has(basename(path)),
+  })
 
 /** A title in letters that every file system takes. */
 export const slugOf = (title: string) =>

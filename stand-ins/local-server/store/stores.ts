@@ -12,6 +12,7 @@ import { openAttachments } from './attachments'
 import type { Attachments } from './attachments'
 import { openCollection } from './collection'
 import type { Collection } from './collection'
+import type { Comparison } from './comparisons'
 import { openConversations } from './conversations'
 import type { Conversations } from './conversations'
 import { readEnvSettings } from './env-file'
@@ -41,6 +42,7 @@ export interface Stores {
   readonly notices: Collection
   readonly quickEdits: Collection<QuickEdit>
   readonly repairs: Collection<Repair>
+  readonly comparisons: Collection<Comparison>
   readonly mcpServers: McpServers
   readonly connections: Connections
 }
@@ -69,6 +71,7 @@ export async function openStores(
     notices: openCollection(state, 'notices'),
     quickEdits: openCollection(state, 'quick-edits'),
     repairs: openCollection(state, 'repairs'),
+    comparisons: openCollection(state, 'comparisons'),
     connections: openConnections(openCollection(state, 'connections')),
     mcpServers: openMcpServers(openCollection(state, 'mcp-servers'), via),
   }

@@ -3,7 +3,8 @@ import { isRecord } from '../../../../shared/json'
 import type { JsonRecord } from '../../../../shared/json'
 import { list, recordIn, text } from '../../../http/calls'
 import type { Connection } from './connections'
-import type { CutOff, ModelMessage, ModelPart, ModelRequest } from './model'
+import { countOf, ProviderError } from './model'
+import type { CutOff, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
 import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
@@ -26,9 +27,26 @@ const THOUGHTS = ['reasoning_content', 'reasoning'] as const
 
 /** The chat-completions protocol: one choice whose delta holds text and pieces of tool calls. */
 export async function* askChatCompletions(request: ModelRequest): AsyncGenerator<ModelPart> {
+  const { baseUrl } = request.connection
+  try {
+    yield* ask(request, !countsNothing.has(baseUrl))
+  } catch (error) {
+    const isAboutCounts = error instanceof ProviderError && /stream_options/.test(error.message)
+    if (!isAboutCounts || countsNothing.has(baseUrl)) throw error
+    countsNothing.add(baseUrl)
+    yield* ask(request, false)
+  }
+}
+
+/** Servers that refuse to be asked for what an answer took. */
+const countsNothing = new Set<string>()
+
+async function* ask(request: ModelRequest, withUsage: boolean): AsyncGenerator<ModelPart> {
   const said: Record<string, string> = { content: '' }
   const calls: WrittenCall[] = []
-  for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
+  let usage: JsonRecord | null = null
+  for await (const event of streamEvents(request, wireRequest(request, withUsage), isEnd)) {
+    if (isRecord(event.usage)) usage = event.usage
     const [choice] = list(event.choices)
     if (!isRecord(choice)) continue
     // An answer that comes all at once holds a message instead.
@@ -49,12 +67,22 @@ export async function* askChatCompletions(request: ModelRequest): AsyncGenerator
     const reason = CUT_OFF[text(choice.finish_reason)]
     if (reason) yield { kind: 'cut-off', reason }
   }
+  if (usage) yield { kind: 'usage', usage: readUsage(usage) }
   for (const { id, name, args } of calls) {
     yield { kind: 'call', call: { id, name, args: recordIn(args) } }
   }
   if (said.content === '' && calls.length === 0) return
   const toolCalls = calls.length > 0 ? { tool_calls: calls.map(wireCall) } : {}
   yield { kind: 'echo', message: { role: 'assistant', ...said, ...toolCalls } }
+}
+
+/** Some servers count with every piece, and the last count is the whole. */
+function readUsage(told: JsonRecord): Usage {
+  const { prompt_tokens: prompt, completion_tokens: output, prompt_tokens_details: of } = told
+  const cached = isRecord(of) ? countOf(of.cached_tokens) : 0
+  const cost = typeof told.cost === 'number' ? told.cost : null
+  const input = Math.max(0, countOf(prompt) - cached)
+  return { input, cached, written: 0, output: countOf(output), cost }
 }
 
 interface WrittenCall {
@@ -93,7 +121,7 @@ const wireCall = ({ id, name, args, more }: WrittenCall) => ({
 const isEnd = ({ choices }: JsonRecord) =>
   list(choices).some((choice) => isRecord(choice) && Boolean(choice.finish_reason))
 
-function wireRequest(request: ModelRequest): WireRequest {
+function wireRequest(request: ModelRequest, withUsage: boolean): WireRequest {
   const { connection, model, effort, system, messages, tools } = request
   return {
     url: apiUrl(connection, '/chat/completions'),
@@ -101,6 +129,7 @@ function wireRequest(request: ModelRequest): WireRequest {
     body: {
       model,
       stream: true,
+      ...(withUsage ? { stream_options: { include_usage: true } } : {}),
       ...(effort ? { reasoning_effort: effort } : {}),
       messages: [{ role: 'system', content: system }, ...messages.flatMap(wireMessage)],
       // Some servers refuse an empty list.

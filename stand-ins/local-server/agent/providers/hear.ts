@@ -2,7 +2,8 @@ import type { Stage, ToolRun } from '../agent'
 import { askChatCompletions } from './chat-completions-api'
 import { sortOutThoughts } from './inline-thoughts'
 import { askMessages } from './messages-api'
-import type { CutOff, ModelCall, ModelMessage, ModelRequest } from './model'
+import { USAGE_EVENT } from './model'
+import type { CutOff, ModelCall, ModelMessage, ModelRequest, Usage } from './model'
 import { watchForRepeats } from './repeats'
 
 /** After so long without a word, the person is told what the agent waits for. */
@@ -67,6 +68,9 @@ export async function hear(
         case 'cut-off':
           cutOff = part.reason
           break
+        case 'usage':
+          stage.emit(usageEvent(part.usage, request))
+          break
         case 'echo':
           echo.push({ role: 'echo', message: part.message })
       }
@@ -78,6 +82,14 @@ export async function hear(
   }
   return { calls, runs, cutOff, isLost: false, echo }
 }
+
+const usageEvent = (usage: Usage, { model, connection }: ModelRequest) => ({
+  type: USAGE_EVENT,
+  model,
+  usage,
+  // The plan pays for models of the hosted service.
+  is_included: connection.type === 'quorl_cloud',
+})
 
 const modelWait = {
   type: 'response.in_progress',

@@ -2,7 +2,8 @@ import { isRecord } from '../../../../shared/json'
 import type { JsonRecord } from '../../../../shared/json'
 import { recordIn, text } from '../../../http/calls'
 import type { Connection } from './connections'
-import type { CutOff, ModelMessage, ModelPart, ModelRequest } from './model'
+import { countOf } from './model'
+import type { CutOff, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
 import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
@@ -28,8 +29,12 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
   const content: JsonRecord[] = []
   let block: JsonRecord = {}
   let args = ''
+  let usage: JsonRecord = {}
   for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
     const delta = isRecord(event.delta) ? event.delta : {}
+    // The question is counted when the answer begins, and the answer when it ends.
+    const { usage: counted } = isRecord(event.message) ? event.message : event
+    if (isRecord(counted)) usage = { ...usage, ...counted }
     switch (event.type) {
       case 'content_block_start':
         block = isRecord(event.content_block) ? event.content_block : {}
@@ -63,8 +68,17 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
       }
     }
   }
+  if (Object.keys(usage).length > 0) yield { kind: 'usage', usage: readUsage(usage) }
   if (content.length > 0) yield { kind: 'echo', message: { role: 'assistant', content } }
 }
+
+const readUsage = (told: JsonRecord): Usage => ({
+  input: countOf(told.input_tokens),
+  cached: countOf(told.cache_read_input_tokens),
+  written: countOf(told.cache_creation_input_tokens),
+  output: countOf(told.output_tokens),
+  cost: null,
+})
 
 /** A delta continues the fields of its block that have the same names. */
 function grown(block: JsonRecord, delta: JsonRecord): JsonRecord {

@@ -56,8 +56,25 @@ export type ModelPart =
   | { readonly kind: 'call-text'; readonly text: string }
   | { readonly kind: 'call'; readonly call: ModelCall }
   | { readonly kind: 'cut-off'; readonly reason: CutOff }
+  | { readonly kind: 'usage'; readonly usage: Usage }
   /** The whole answer, for the next request. Missing where there is none. */
   | { readonly kind: 'echo'; readonly message: JsonRecord }
+
+/** Stands in the history of a turn, once for each answer of a model. Pages pass it by. */
+export const USAGE_EVENT = 'response.usage'
+
+/** What a provider counted for one answer. */
+export interface Usage {
+  /** Tokens that it had not seen before. */
+  readonly input: number
+  readonly cached: number
+  readonly written: number
+  readonly output: number
+  /** In US dollars. Null where it does not tell: nobody here guesses. */
+  readonly cost: number | null
+}
+
+export const countOf = (value: unknown) => Math.max(0, Math.round(Number(value)) || 0)
 
 /** Why an answer ended early, by the names that the page knows. */
 export type CutOff = 'max_output_tokens' | 'content_filter'
