@@ -3,8 +3,10 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
 import '../../../renderer/lib/english'
+import { artifacts, artifactsLoaded } from '../../../renderer/brisel/state/data/artifacts'
 import { setProjects } from '../../../renderer/brisel/state/store/projects'
 import { setTasks } from '../../../renderer/brisel/state/store/tasks'
+import { ArtifactsView } from '../../../renderer/brisel/views/artifacts/ArtifactsView'
 import { ProjectsView } from '../../../renderer/brisel/views/projects/ProjectsView'
 import { TasksView } from '../../../renderer/brisel/views/tasks/TasksView'
 import { valueAt } from '../tools/tasks'
@@ -18,6 +20,7 @@ place.style.cssText = 'display: flex; flex-direction: column; height: 100vh'
 const SCREENS: Readonly<Record<string, ComponentType>> = {
   tasks: TasksView,
   projects: ProjectsView,
+  artifacts: ArtifactsView,
 }
 
 /** Until it is drawn and laid out. */
@@ -46,6 +49,22 @@ function fill(count: number): void {
       updatedAt: new Date(Date.now() - at * HOUR_MS).toISOString(),
     })),
   )
+}
+
+function fillArtifacts(count: number): void {
+  artifacts.set(
+    Array.from({ length: count }, (_, at) => ({
+      id: `artifact-${at}`,
+      title: `What the ${at}th customer ordered`,
+      path: `/projects/orders/artifacts/order-${at}/order-${at}.md`,
+      ext: at % 3 === 0 ? '.md' : '.html',
+      projectId: `${at % 5}`,
+      publishedUrl: at % 4 === 0 ? 'https://pages.example/order' : '',
+      accessMode: 'public',
+      mtime: Date.now() - at * HOUR_MS,
+    })),
+  )
+  artifactsLoaded.set(true)
 }
 
 function open(Screen: ComponentType): number {
@@ -95,6 +114,7 @@ Object.assign(window, {
     const Screen = SCREENS[name]
     if (!Screen) throw new Error(`No screen is called ${name}.`)
     fill(count)
+    fillArtifacts(count)
     const first = leastOf(Array.from({ length: ROUNDS }, () => open(Screen)))
     const root = createRoot(place)
     flushSync(() => root.render(<Screen />))

@@ -12,7 +12,7 @@ interface CollectionToolbarProps {
   readonly sort?: ReactNode
   readonly view?: ReactNode
   readonly chips?: ReactNode
-  /** How many there are. */
+  /** How many there are. Its place is kept while that is not known; pages that never say so leave it out. */
   readonly counts?: ReactNode
 }
 
@@ -29,7 +29,7 @@ export function CollectionToolbar(props: CollectionToolbarProps) {
         {props.view}
       </div>
       {props.chips}
-      <p className="collection-counts">{props.counts}</p>
+      {props.counts !== undefined && <p className="collection-counts">{props.counts}</p>}
     </>
   )
 }
