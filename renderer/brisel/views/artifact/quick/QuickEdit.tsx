@@ -2,7 +2,10 @@ import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { cx, IconButton, isComposing, useCloseOnFrameFocus } from '../../../../ui'
+import { useCommentImages } from '../../../components/comments/use-comment-images'
+import { AttachmentStrip } from '../../../components/composer/attachments'
 import { ModelControls } from '../../../components/composer/ModelControls'
+import { FileDropOverlay } from '../../../components/composer/useFileDrop'
 import { isDirty } from '../../../state/artifacts/workspace'
 import { useCapabilities, useSession } from '../session'
 import { QuickThread } from './QuickThread'
@@ -28,11 +31,15 @@ function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
   const [isAsking, setIsAsking] = useState(false)
   const frame = useRef<HTMLDivElement>(null)
   const field = useFieldFocus()
+  const pictures = useCommentImages({ disabled: isAsking })
   const [isOpen, setIsOpen] = useFold(frame, isRunning, exchanges.length)
 
   const send = () => {
     setIsAsking(false)
-    if (quickEdits.send(text)) setText('')
+    if (quickEdits.send(text, { images: pictures.images })) {
+      setText('')
+      pictures.clear()
+    }
     setIsOpen(true)
     field.current?.focus()
   }
@@ -54,6 +61,7 @@ function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
         className="composer-frame"
         onPointerEnter={() => setIsOpen(true)}
         onFocus={() => setIsOpen(true)}
+        {...pictures.dropHandlers}
       >
         {isShown && <QuickThread onHide={() => setIsOpen(false)} />}
         {isAsking && (
@@ -66,6 +74,12 @@ function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
           />
         )}
         {queue.length > 0 && <QuickQueue queue={queue} />}
+        <AttachmentStrip attachments={pictures.images} onRemove={pictures.remove} />
+        {pictures.error && (
+          <p className="quick-failed" role="alert">
+            {pictures.error}
+          </p>
+        )}
         <div className="quick-line">
           <textarea
             ref={field}
@@ -75,6 +89,7 @@ function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
             placeholder={t(isDirect ? 'quickEdit.placeholder' : 'quickEdit.placeholderChat')}
             onChange={(event) => setText(event.target.value)}
             onKeyDown={onKeyDown}
+            onPaste={pictures.onPaste}
           />
           {isDirect && <ModelControls taskId={taskId ?? undefined} />}
           <IconButton
@@ -87,6 +102,7 @@ function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
             onClick={submit}
           />
         </div>
+        <FileDropOverlay active={pictures.isDragging} label={t('imageAttachments.drop')} />
       </div>
     </section>
   )

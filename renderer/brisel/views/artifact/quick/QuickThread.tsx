@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Button, Icon, IconButton, Spinner } from '../../../../ui'
+import { AttachmentThumbnail } from '../../../components/composer/attachments'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { undoableOf } from '../../../state/artifacts/quick-edits'
 import type { QuickExchange, QuickReply } from '../../../state/artifacts/quick-requests'
@@ -49,10 +50,19 @@ interface ExchangeProps {
 function Exchange({ exchange, isUndoable, isRunning }: ExchangeProps) {
   const t = useTexts('artifacts')
   const { quickEdits } = useSession()
-  const { reply, text } = exchange
+  const { reply, text, images } = exchange
   return (
     <>
-      <p className="asked">{text}</p>
+      <div className="asked">
+        {text}
+        {images.length > 0 && (
+          <p className="quick-pictures">
+            {images.map(({ id, name = '', pendingFile }) => (
+              <AttachmentThumbnail key={id} file={pendingFile} alt={name} cover size={40} />
+            ))}
+          </p>
+        )}
+      </div>
       <div className="reply">
         <ReplyBody reply={reply} />
         {reply.undo === 'done' && (

@@ -1,0 +1,71 @@
+/** The pictures that go with a few words about an artifact. */
+import { useEffect, useState, type ClipboardEvent } from 'react'
+import { sharedTranslator } from '../../../lib/i18n'
+import type { MessageAttachment } from '../../lib/turn/types'
+import { filesFromClipboard, renameClipboardImages } from '../composer/file-transfer'
+import { useFileDrop } from '../composer/useFileDrop'
+
+const TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
+const MOST_BYTES = 5 * 1024 * 1024
+const ERROR_MS = 6000
+
+/** Of what is wrong with several files, the first is told. */
+export function filterCommentImages(
+  files: readonly File[],
+  count: number,
+  most: number,
+): { readonly accepted: readonly File[]; readonly error: string } {
+  const t = sharedTranslator('artifacts')
+  const accepted: File[] = []
+  let error = ''
+  for (const file of files) {
+    if (!TYPES.includes(file.type.toLowerCase())) error ||= t('imageAttachments.onlyImages')
+    else if (file.size > MOST_BYTES) {
+      error ||= t('imageAttachments.tooLarge', { name: file.name })
+    } else if (count + accepted.length >= most) {
+      error ||= t('imageAttachments.tooMany', { count: most })
+    } else accepted.push(file)
+  }
+  return { accepted, error }
+}
+
+const attachmentOf = (pendingFile: File): MessageAttachment => {
+  const { name, type: mime, size } = pendingFile
+  return { id: crypto.randomUUID(), name, mime, size, pendingFile }
+}
+
+export function useCommentImages({ disabled = false, max = 4 } = {}) {
+  const [images, setImages] = useState<readonly MessageAttachment[]>([])
+  const [error, setError] = useState('')
+  useEffect(() => {
+    if (error === '') return
+    const timer = setTimeout(() => setError(''), ERROR_MS)
+    return () => clearTimeout(timer)
+  }, [error])
+  const add = (files: readonly File[]) => {
+    const { accepted, error: refused } = filterCommentImages(files, images.length, max)
+    setError(refused)
+    if (accepted.length === 0) return
+    setImages([...images, ...renameClipboardImages(accepted).map(attachmentOf)])
+  }
+  const drop = useFileDrop({ onFiles: add, disabled })
+  return {
+    images,
+    error,
+    remove: (id: string) => {
+      setError('')
+      setImages(images.filter((one) => one.id !== id))
+    },
+    clear: () => {
+      setError('')
+      setImages([])
+    },
+    onPaste: (event: ClipboardEvent) => {
+      const files = disabled ? [] : filesFromClipboard(event.clipboardData)
+      if (files.length === 0) return
+      event.preventDefault()
+      add(files)
+    },
+    ...drop,
+  }
+}
