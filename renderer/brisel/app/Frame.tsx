@@ -3,11 +3,12 @@ import { useStore } from '../../lib/store'
 import { cx, useOverlayPresence } from '../../ui'
 import { AppShell } from '../components/shell/AppShell'
 import { useViewportBreakpoints } from '../../lib/useViewportBreakpoints'
-import { AppSidebar } from './AppSidebar'
+import { Sidebar } from '../components/shell/sidebar/Sidebar'
 import { AppDialogs } from './dialogs/AppDialogs'
 import { DisplayEntry } from './DisplayEntry'
 import { closePopout, isCollapsible, togglePopout, toggleSidebar } from '../state/navigation'
 import { Screen } from './Screen'
+import { sidebarEntries } from './screens'
 import { navPopoutOpen, sidebarCollapsed, workspace } from '../state/store/frame'
 import { selection } from '../state/store/selection'
 import { useShortcuts } from './useShortcuts'
@@ -27,10 +28,14 @@ export function Frame() {
     <div className="app">
       {isNarrow ? (
         <Popout isOpen={isPopoutOpen}>
-          <AppSidebar onToggle={toggle} />
+          <Sidebar entries={sidebarEntries} onToggle={toggle} />
         </Popout>
       ) : (
-        <AppSidebar collapsed={isCollapsed} onToggle={canCollapse ? toggle : undefined} />
+        <Sidebar
+          entries={sidebarEntries}
+          collapsed={isCollapsed}
+          onToggle={canCollapse ? toggle : undefined}
+        />
       )}
       <AppShell
         titlebarSafeTop={isNarrow || isCollapsed ? SAFE_TOP : 0}

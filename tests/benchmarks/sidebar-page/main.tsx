@@ -2,7 +2,8 @@ import { createRoot } from 'react-dom/client'
 import { flushSync } from 'react-dom'
 import '../../../renderer/ui'
 import '../../../renderer/lib/english'
-import { AppSidebar } from '../../../renderer/brisel/app/AppSidebar'
+import { sidebarEntries } from '../../../renderer/brisel/app/screens'
+import { Sidebar } from '../../../renderer/brisel/components/shell/sidebar/Sidebar'
 import { AppDialogs } from '../../../renderer/brisel/app/dialogs/AppDialogs'
 import { selectTask } from '../../../renderer/brisel/state/navigation'
 import { TaskComposer } from '../../../renderer/brisel/views/chat/TaskComposer'
@@ -45,7 +46,7 @@ Object.assign(window, {
       setTasks(tasksOf(count))
       root.render(
         <>
-          <AppSidebar />
+          <Sidebar entries={sidebarEntries} />
           <TaskComposer taskId="task-3" />
           <AppDialogs />
         </>,

@@ -4,14 +4,12 @@ import { cx, Icon, IconButton, isComposing, type AnchorRectangle } from '../../.
 import { haveSameFields } from '../../../lib/same-fields'
 import { useStore } from '../../../lib/store'
 import { RailToggle } from '../../components/rail/RailToggle'
-import { openMoveTask } from '../../components/shell/open-dialogs'
 import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
 import { projectDisplayName } from '../../lib/project-names'
 import type { TaskRecord } from '../../lib/turn/types'
 import { isConnectTask } from '../../state/actions/connect'
-import { pinTask, renameTask, unpinTask } from '../../state/actions/tasks'
+import { renameTask } from '../../state/actions/tasks'
 import { navigateTo, openProject } from '../../state/navigation'
-import { handleDeleteTask } from '../../state/settle/delete-task'
 import { useDataVaultForm } from '../../state/store/data-vault-forms'
 import { projectOfTask, projects } from '../../state/store/projects'
 import { builtRoutes } from '../../state/store/selection'
@@ -142,14 +140,8 @@ function TaskTitle({ task }: ChatHeaderProps) {
         open={anchor !== null}
         anchorRect={anchor}
         align="left"
-        hideRename={false}
-        hideMoveToProject={false}
         onClose={() => setAnchor(null)}
         onRename={() => setIsRenaming(true)}
-        onPin={() => void pinTask(task)}
-        onUnpin={() => void unpinTask(task.id)}
-        onDelete={() => void handleDeleteTask(task.id)}
-        onMoveToProject={() => void openMoveTask(task)}
       />
     </div>
   )

@@ -14,6 +14,7 @@ import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
 import { Icon, Menu, type IconName, type MenuEntry } from '../../../../ui'
 import { useLogout } from '../../../state/account/useLogout'
+import { openSettings } from '../../../state/settings-dialog'
 import {
   trackBillingOpened,
   trackMenuApiDocsClicked,
@@ -65,14 +66,8 @@ const MANAGE: Page = {
   isScoped: true,
 }
 
-interface UserMenuProps {
-  readonly user: CurrentUser
-  /** Missing as long as there are no settings to open. */
-  readonly onOpenSettings?: () => void
-}
-
 /** Who is signed in, and what belongs to their account. */
-export function UserMenu({ user, onOpenSettings }: UserMenuProps) {
+export function UserMenu({ user }: { readonly user: CurrentUser }) {
   const t = useTexts('shell')
   const [isLeaving, setIsLeaving] = useState(false)
   const identity = user.email ?? user.username ?? user.name
@@ -121,10 +116,10 @@ export function UserMenu({ user, onOpenSettings }: UserMenuProps) {
           ...organization.rows,
           organization.rows.length > 0 && { divider: true },
           { heading: t('userMenu.account') },
-          onOpenSettings && {
+          {
             label: t('userMenu.settings'),
             icon: <Icon of="settings" size={14} />,
-            onClick: onOpenSettings,
+            onClick: () => openSettings(),
           },
           ...PAGES.map(pageEntry),
           organization.label !== null && pageEntry(MANAGE),

@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from 'react'
+import { useState } from 'react'
 import { STOCK_WORDMARK } from '../../../../../shared/product-name'
 import { brandProductName } from '../../../../lib/display-styles'
 import type { PlainTextKey } from '../../../../lib/i18n'
@@ -10,12 +10,22 @@ import { Icon, IconButton, Kbd, cx, type IconName } from '../../../../ui'
 import { showsDesktopOffers } from '../../../lib/desktop-offers'
 import { DesktopOfferDialog } from '../DesktopOfferDialog'
 import { shortcutLabel } from '../shortcut-label'
-import type { AppWorkspace } from '../../../state/store/frame'
-import type { AppRouteName } from '../../../state/store/selection'
+import {
+  openNotice,
+  readAllNotices,
+  serverNotices,
+  showNotices,
+} from '../../../state/actions/server-notices'
+import { useConnectors } from '../../../state/data/connections'
+import { schedules } from '../../../state/data/schedules'
+import { settings } from '../../../state/data/settings'
+import { navigateTo, openSearch, showNewTask } from '../../../state/navigation'
+import { selection, type AppRouteName } from '../../../state/store/selection'
+import { NoticesMenu } from '../NoticesMenu'
 import { DesktopTag, WorkspaceModeSwitch } from '../WorkspaceModeSwitch'
 import { NavRow } from './NavRow'
-import { SidebarFooter, type SidebarFooterProps } from './SidebarFooter'
-import { TaskSections, type TaskSectionsProps } from './TaskSections'
+import { SidebarFooter } from './SidebarFooter'
+import { TaskSections } from './TaskSections'
 import './sidebar.css'
 
 /** A screen that the sidebar leads to. */
@@ -31,64 +41,33 @@ interface NavEntry extends SidebarEntry {
 }
 
 export interface SidebarProps {
+  readonly entries: readonly NavEntry[]
   readonly collapsed?: boolean
   /** Missing where the layout has no room to gain. */
-  readonly onToggleCollapsed?: () => void
-  readonly onOpenSearch: () => void
-  readonly notices?: ReactNode
-  readonly entries: readonly NavEntry[]
-  readonly activeRoute: string | null
-  readonly onNavigate: (route: AppRouteName) => void
-  readonly counts?: Partial<Readonly<Record<AppRouteName, number>>>
-  readonly workspace?: AppWorkspace
-  /** Missing where there is no workspace for code. */
-  readonly onWorkspaceChange?: (workspace: AppWorkspace) => void
-  /** What the workspace for code lists in place of the sections and tasks. */
-  readonly codeSections?: ReactNode
-  readonly onNewTask: () => void
-  readonly tasks: TaskSectionsProps
-  /** Cards that stand above the footer. */
-  readonly cards?: ReactNode
-  readonly footer: SidebarFooterProps
+  readonly onToggle?: () => void
 }
 
-export function Sidebar(props: SidebarProps) {
-  const { collapsed = false, workspace = 'brisel' } = props
+export function Sidebar({ entries, collapsed = false, onToggle }: SidebarProps) {
   const t = useTexts('shell')
-  const isCode = workspace === 'code'
   return (
     <aside className={cx('sidebar', collapsed && 'is-collapsed')} inert={collapsed}>
       <div className="sidebar-inner">
-        <TitleBar {...props} />
+        <TitleBar collapsed={collapsed} onToggle={onToggle} />
         <div className="sidebar-top">
-          {showsDesktopOffers() ? (
-            <CodeOffer />
-          ) : (
-            props.onWorkspaceChange && (
-              <WorkspaceModeSwitch value={workspace} onChange={props.onWorkspaceChange} />
-            )
-          )}
-          <button type="button" className="new-task" onClick={props.onNewTask}>
+          {showsDesktopOffers() && <CodeOffer />}
+          <button type="button" className="new-task" onClick={showNewTask}>
             <Icon of="plus" />
-            {t(isCode ? 'sidebar.newCodeTask' : 'sidebar.newTask')}
+            {t('sidebar.newTask')}
             <Kbd>{shortcutLabel('N')}</Kbd>
           </button>
         </div>
-        {isCode ? (
-          props.codeSections
-        ) : (
-          <>
-            <Sections {...props} entries={props.entries.filter(({ group }) => !group)} />
-            <Sections
-              {...props}
-              entries={props.entries.filter(({ group }) => group === 'agent')}
-              heading={t('sidebar.agent')}
-            />
-            <TaskSections {...props.tasks} />
-          </>
-        )}
-        {props.cards}
-        <SidebarFooter {...props.footer} />
+        <Sections entries={entries.filter(({ group }) => !group)} />
+        <Sections
+          entries={entries.filter(({ group }) => group === 'agent')}
+          heading={t('sidebar.agent')}
+        />
+        <TaskSections />
+        <SidebarFooter />
       </div>
     </aside>
   )
@@ -113,12 +92,18 @@ function CodeOffer() {
   )
 }
 
-interface SectionsProps extends SidebarProps {
+interface SectionsProps extends Pick<SidebarProps, 'entries'> {
   readonly heading?: string
 }
 
-function Sections({ entries, heading, counts = {}, ...props }: SectionsProps) {
+function Sections({ entries, heading }: SectionsProps) {
   const t = useTexts('shell')
+  const { route: shown } = useStore(selection)
+  const showCounters = useStore(settings).showCounters === true
+  const counts: Partial<Readonly<Record<AppRouteName, number>>> = {
+    scheduled: useStore(schedules).length,
+    customize: useConnectors().length,
+  }
   if (entries.length === 0) return null
   return (
     <nav aria-label={heading ?? t('workspace.label')}>
@@ -129,9 +114,9 @@ function Sections({ entries, heading, counts = {}, ...props }: SectionsProps) {
             key={route}
             icon={icon}
             label={t(route === 'customize' && counts[route] ? 'sidebar.nav.connectedApps' : label)}
-            active={props.activeRoute === route}
-            badge={props.tasks.showCounters ? counts[route] : null}
-            onClick={() => props.onNavigate(route)}
+            active={(shown === 'schedule-detail' ? 'scheduled' : shown) === route}
+            badge={showCounters ? counts[route] : null}
+            onClick={() => navigateTo(route)}
           />
         ))}
       </div>
@@ -139,7 +124,18 @@ function Sections({ entries, heading, counts = {}, ...props }: SectionsProps) {
   )
 }
 
-function TitleBar({ collapsed, onToggleCollapsed, onOpenSearch, notices }: SidebarProps) {
+function Notices() {
+  return (
+    <NoticesMenu
+      {...useStore(serverNotices)}
+      showList={() => void showNotices()}
+      openNotice={(notice) => void openNotice(notice)}
+      markAllRead={readAllNotices}
+    />
+  )
+}
+
+function TitleBar({ collapsed, onToggle }: Pick<SidebarProps, 'collapsed' | 'onToggle'>) {
   const t = useTexts('shell')
   const { logo, navTitle, navTitleHidden } = useStore(look)
   const withKey = (name: string, letter: string) => `${name}  (${shortcutLabel(letter)})`
@@ -150,13 +146,13 @@ function TitleBar({ collapsed, onToggleCollapsed, onOpenSearch, notices }: Sideb
         of="panelLeft"
         size="sm"
         iconSize={16}
-        className={cx(!onToggleCollapsed && 'is-absent')}
+        className={cx(!onToggle && 'is-absent')}
         label={toggle}
         tooltip={withKey(toggle, 'B')}
-        disabled={!onToggleCollapsed}
-        aria-hidden={!onToggleCollapsed || undefined}
-        tabIndex={onToggleCollapsed ? undefined : -1}
-        onClick={onToggleCollapsed}
+        disabled={!onToggle}
+        aria-hidden={!onToggle || undefined}
+        tabIndex={onToggle ? undefined : -1}
+        onClick={onToggle}
       />
       <IconButton
         of="search"
@@ -164,9 +160,9 @@ function TitleBar({ collapsed, onToggleCollapsed, onOpenSearch, notices }: Sideb
         iconSize={16}
         label={t('search.ariaLabel')}
         tooltip={withKey(t('search.ariaLabel'), 'K')}
-        onClick={onOpenSearch}
+        onClick={openSearch}
       />
-      {notices}
+      <Notices />
       <span className="brand">
         {logo && <img src={logo} alt="" />}
         {!navTitleHidden && (navTitle ?? brandProductName(STOCK_WORDMARK))}

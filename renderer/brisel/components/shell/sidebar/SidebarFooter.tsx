@@ -1,51 +1,45 @@
-import type { ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { Icon, IconButton, Spinner } from '../../../../ui'
-
-export interface SidebarFooterProps {
-  readonly serverOnline: boolean
-  readonly serverBusy?: boolean
-  readonly serverBusyKind?: 'starting' | 'stopping'
-  readonly onShowServerHelp: () => void
-  /** The menu of the signed-in person, where somebody is. */
-  readonly userMenu?: ReactNode
-  /** Missing as long as there are no settings to open. */
-  readonly onOpenSettings?: (section?: 'backend') => void
-  readonly settingsActive?: boolean
-}
+import { useCurrentUser } from '../../../state/account/useCurrentUser'
+import { serverActivity } from '../../../state/data/local-server'
+import { openSettings, settingsPlace } from '../../../state/settings-dialog'
+import { isServerOnline } from '../../../state/store/server'
+import { UserMenu } from '../account/UserMenu'
+import { openServerHelp } from '../open-dialogs'
 
 /** Who is signed in, or how the local server does when there is a word to say about it. */
-export function SidebarFooter(props: SidebarFooterProps) {
-  const { serverOnline, serverBusy = false, userMenu, onOpenSettings, settingsActive } = props
+export function SidebarFooter() {
   const t = useTexts('shell')
-  if (host.isDesktop && (!serverOnline || serverBusy)) return <ServerState {...props} />
-  if (userMenu) {
+  const user = useCurrentUser()
+  const isOnline = useStore(isServerOnline)
+  const isBusy = useStore(serverActivity) !== null
+  const isOpen = useStore(settingsPlace) !== null
+  if (host.isDesktop && (!isOnline || isBusy)) return <ServerState />
+  if (user) {
     return (
       <footer className="sidebar-foot">
-        {userMenu}
-        {onOpenSettings && (
-          <IconButton
-            of="settings"
-            size="sm"
-            iconSize={16}
-            label={t('sidebar.openSettings')}
-            tooltip={t('sidebar.settings')}
-            tooltipSide="top"
-            onClick={() => onOpenSettings()}
-          />
-        )}
+        <UserMenu user={user} />
+        <IconButton
+          of="settings"
+          size="sm"
+          iconSize={16}
+          label={t('sidebar.openSettings')}
+          tooltip={t('sidebar.settings')}
+          tooltipSide="top"
+          onClick={() => openSettings()}
+        />
       </footer>
     )
   }
-  if (!onOpenSettings) return null
   return (
     <footer className="sidebar-foot">
       <button
         type="button"
         className="nav-row"
-        aria-current={settingsActive || undefined}
-        onClick={() => onOpenSettings()}
+        aria-current={isOpen || undefined}
+        onClick={() => openSettings()}
       >
         <Icon of="settings" />
         {t('sidebar.settings')}
@@ -54,9 +48,10 @@ export function SidebarFooter(props: SidebarFooterProps) {
   )
 }
 
-function ServerState(props: SidebarFooterProps) {
-  const { serverBusy, serverBusyKind = 'starting', onOpenSettings, settingsActive } = props
+function ServerState() {
   const t = useTexts('shell')
+  const activity = useStore(serverActivity)
+  const isOpen = useStore(settingsPlace) !== null
   const details = t('sidebar.status.details')
   return (
     <footer className="sidebar-foot">
@@ -65,26 +60,23 @@ function ServerState(props: SidebarFooterProps) {
         className="server-state"
         title={details}
         aria-label={details}
-        onClick={props.onShowServerHelp}
+        onClick={() => void openServerHelp()}
       >
-        <span className="server-dot" data-busy={serverBusy || undefined} />
+        <span className="server-dot" data-busy={activity !== null || undefined} />
         <span className="cut">
-          {t('sidebar.status.backend')}{' '}
-          {t(serverBusy ? `sidebar.status.${serverBusyKind}` : 'sidebar.status.offline')}
+          {t('sidebar.status.backend')} {t(`sidebar.status.${activity ?? 'offline'}`)}
         </span>
-        {serverBusy && <Spinner />}
+        {activity && <Spinner />}
       </button>
-      {onOpenSettings && (
-        <IconButton
-          of="settings"
-          size="sm"
-          iconSize={16}
-          label={t('sidebar.settings')}
-          tooltipSide="top"
-          aria-current={settingsActive || undefined}
-          onClick={() => onOpenSettings('backend')}
-        />
-      )}
+      <IconButton
+        of="settings"
+        size="sm"
+        iconSize={16}
+        label={t('sidebar.settings')}
+        tooltipSide="top"
+        aria-current={isOpen || undefined}
+        onClick={() => openSettings('backend')}
+      />
     </footer>
   )
 }

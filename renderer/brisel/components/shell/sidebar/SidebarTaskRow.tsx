@@ -1,28 +1,18 @@
 import { memo, useRef, useState, type KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
 import { Icon, IconButton, Input, RunningDot, cx, type AnchorRectangle } from '../../../../ui'
 import { relativeTimeAgo } from '../../../lib/relative-time'
-import type { TaskRecord } from '../../../lib/turn/types'
+import { renameTask } from '../../../state/actions/tasks'
+import { openSchedule, selectTask } from '../../../state/navigation'
+import { agentLabel } from '../../../state/store/server'
 import type { SidebarRow } from './sidebar-rows'
 import { TaskMenu } from './TaskMenu'
 import { useHoverReveal } from './useHoverReveal'
 
-/** What the person can do with a task. The same object for all rows and for good. */
-export interface TaskRowActions {
-  readonly onSelectTask: (id: string) => void
-  readonly onOpenSchedule: (id: string) => void
-  readonly onPinTask: (task: Pick<TaskRecord, 'id' | 'title'>) => void
-  readonly onUnpinTask: (id: string) => void
-  readonly onRenameTask: (id: string, title: string) => void
-  readonly onDeleteTask: (id: string) => void
-  readonly onMoveTaskToProject: (task: TaskRecord) => void
-}
-
 interface SidebarTaskRowProps {
   readonly row: SidebarRow
-  readonly actions: TaskRowActions
-  readonly agentLabel: string
   readonly showTimestamp: boolean
   readonly isActive: boolean
   /** The agent waits for the person. */
@@ -34,7 +24,7 @@ interface SidebarTaskRowProps {
 }
 
 export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRowProps) {
-  const { row, actions, selected, isTabStop } = props
+  const { row, selected, isTabStop } = props
   const t = useTexts('shell')
   const [isEditing, setIsEditing] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
@@ -44,10 +34,10 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
   const [isMenuReached, setIsMenuReached] = useState(false)
   const { revealed, hoverProps } = useHoverReveal(isMenuOpen || isMenuReached)
   const title = row.title || t('recents.untitled')
-  const { group, task } = row
+  const { group } = row
 
   if (isEditing) {
-    const rename = (next: string) => actions.onRenameTask(row.id, next)
+    const rename = (next: string) => void renameTask(row.id, next)
     const close = () => flushSync(() => setIsEditing(false))
     const goBack = () => button.current?.focus()
     return <RenameField title={title} onRename={rename} onClose={close} onKeyDone={goBack} />
@@ -63,9 +53,7 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
         aria-current={selected ? 'page' : undefined}
         title={title}
         onFocus={() => props.onFocusRow(row.id)}
-        onClick={() =>
-          group ? actions.onOpenSchedule(group.scheduleId) : actions.onSelectTask(row.id)
-        }
+        onClick={() => (group ? openSchedule(group.scheduleId) : selectTask(row.id))}
       >
         <span className="cut">
           {title}
@@ -98,13 +86,7 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
           open={isMenuOpen}
           anchorRect={anchor}
           onClose={() => setIsMenuOpen(false)}
-          hideRename={false}
-          hideMoveToProject={!task}
-          onPin={() => actions.onPinTask(row)}
-          onUnpin={() => actions.onUnpinTask(row.id)}
           onRename={() => setIsEditing(true)}
-          onMoveToProject={() => task && actions.onMoveTaskToProject(task)}
-          onDelete={() => actions.onDeleteTask(row.id)}
         />
       )}
     </li>
@@ -112,8 +94,9 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
 })
 
 /** What the row says at its end: that the agent asks or works, or when the task was last touched. */
-function Trailing({ row, isAsking, isActive, showTimestamp, agentLabel }: SidebarTaskRowProps) {
+function Trailing({ row, isAsking, isActive, showTimestamp }: SidebarTaskRowProps) {
   const t = useTexts('shell')
+  const agent = useStore(agentLabel)
   const question = useTexts('projects')('messages.responseStream.questionForYou')
   if (isAsking) {
     return (
@@ -125,7 +108,7 @@ function Trailing({ row, isAsking, isActive, showTimestamp, agentLabel }: Sideba
   }
   if (isActive) {
     return (
-      <span className="task-trailing" title={t('sidebar.agentWorking', { agent: agentLabel })}>
+      <span className="task-trailing" title={t('sidebar.agentWorking', { agent })}>
         <RunningDot />
         <span className="unseen">{t('sidebar.active')}</span>
       </span>

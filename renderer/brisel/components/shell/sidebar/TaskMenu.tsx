@@ -1,37 +1,31 @@
 import { useTexts } from '../../../../lib/i18n'
 import { Icon, Menu, type AnchorRectangle } from '../../../../ui'
+import type { TaskRecord } from '../../../lib/turn/types'
+import { pinTask, unpinTask } from '../../../state/actions/tasks'
+import { handleDeleteTask } from '../../../state/settle/delete-task'
+import { findTask } from '../../../state/store/tasks'
+import { openMoveTask } from '../open-dialogs'
 
 export interface TaskMenuProps {
-  readonly task: { readonly pinned?: boolean }
+  readonly task: Pick<TaskRecord, 'id' | 'title' | 'pinned'>
   readonly open: boolean
   /** Of the button that opened it, on the screen. */
   readonly anchorRect: AnchorRectangle | null
   readonly align?: 'left' | 'right'
   readonly onClose: () => void
-  readonly onPin?: () => void
-  readonly onUnpin?: () => void
-  readonly onRename?: () => void
-  readonly onDelete?: () => void
-  readonly onMoveToProject?: () => void
-  readonly hideMoveToProject?: boolean
-  readonly hideRename?: boolean
+  /** The title is changed where it stands. */
+  readonly onRename: () => void
 }
 
 /**
- * What can be done with a task. Only what the caller can do shows. Leave it mounted when it closes:
- * otherwise the focus that it gives back is taken from the dialog that it opened.
+ * What can be done with a task. Leave it mounted when it closes: otherwise the focus that it gives back is
+ * taken from the dialog that it opened.
  */
 export function TaskMenu(props: TaskMenuProps) {
+  const { task, align = 'right' } = props
   const t = useTexts('shell')
-  const {
-    task,
-    align = 'right',
-    onPin,
-    onUnpin,
-    hideMoveToProject = true,
-    hideRename = true,
-  } = props
-  const canPin = Boolean(onPin ?? onUnpin)
+  // A pinned task may be older than the list goes.
+  const listed = props.open ? findTask(task.id) : undefined
   return (
     <Menu
       open={props.open}
@@ -42,28 +36,28 @@ export function TaskMenu(props: TaskMenuProps) {
       ariaLabel={t('taskMenu.ariaLabel')}
       onClose={props.onClose}
       items={[
-        !hideMoveToProject && {
+        listed && {
           label: t('taskMenu.moveToProject'),
           icon: <Icon of="folder" size={14} />,
-          onClick: props.onMoveToProject,
+          onClick: () => void openMoveTask(listed),
         },
-        !hideMoveToProject && { divider: true },
-        canPin && {
+        listed && { divider: true },
+        {
           label: t(task.pinned ? 'taskMenu.unpin' : 'taskMenu.pin'),
           icon: <Icon of={task.pinned ? 'pinOff' : 'pin'} size={14} />,
-          onClick: task.pinned ? onUnpin : onPin,
+          onClick: () => void (task.pinned ? unpinTask(task.id) : pinTask(task)),
         },
-        !hideRename && {
+        {
           label: t('taskMenu.rename'),
           icon: <Icon of="edit" size={14} />,
           onClick: props.onRename,
         },
-        (!hideMoveToProject || canPin || !hideRename) && { divider: true },
+        { divider: true },
         {
           label: t('common.delete'),
           icon: <Icon of="trash" size={14} />,
           danger: true,
-          onClick: props.onDelete,
+          onClick: () => void handleDeleteTask(task.id),
         },
       ]}
     />

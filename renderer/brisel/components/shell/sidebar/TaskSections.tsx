@@ -1,51 +1,49 @@
 import { useEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { SkeletonBar } from '../../../../ui'
-import type { Pin } from '../../../api/conversations'
-import type { ScheduleRecord } from '../../../lib/schedules/schedule'
 import { isAsking } from '../../../lib/turn/open-question'
 import type { TaskRecord } from '../../../lib/turn/types'
+import { pins } from '../../../state/data/pins'
+import { refreshData } from '../../../state/data/refresh'
+import { schedules } from '../../../state/data/schedules'
+import { settings } from '../../../state/data/settings'
+import { navigateTo } from '../../../state/navigation'
+import { builtRoutes, selection } from '../../../state/store/selection'
+import { listedTasks, tasksStatus } from '../../../state/store/tasks'
+import { inFlightIds } from '../../../state/store/work'
 import { surfaceNotes } from '../surface-notes'
 import { buildPinnedRows, buildRecentRows, type SidebarRow } from './sidebar-rows'
-import { SidebarTaskRow, type TaskRowActions } from './SidebarTaskRow'
-
-export interface TaskSectionsProps {
-  readonly tasks: readonly TaskRecord[]
-  readonly pins: readonly Pin[]
-  readonly schedules: readonly ScheduleRecord[]
-  readonly inFlightIds: ReadonlySet<string>
-  readonly tasksStatus: 'loading' | 'ready' | 'failed'
-  readonly onRetryTasks?: () => void
-  readonly activeTaskId: string | null
-  readonly agentLabel: string
-  readonly showCounters: boolean
-  readonly actions: TaskRowActions
-  /** Opens the list of all tasks, where there is one. */
-  readonly onViewAll?: () => void
-}
+import { SidebarTaskRow } from './SidebarTaskRow'
 
 const BAR_WIDTHS = ['72%', '63%', '54%', '45%', '36%']
 
-export function TaskSections(props: TaskSectionsProps) {
-  const { tasks, pins, schedules, inFlightIds, activeTaskId } = props
+export function TaskSections() {
   const t = useTexts('shell')
+  const tasks = useStore(listedTasks)
+  const pinned = useStore(pins)
+  const planned = useStore(schedules)
+  const running = useStore(inFlightIds)
+  const status = useStore(tasksStatus)
+  const { route, activeTaskId: openedId } = useStore(selection)
+  const activeTaskId = route === 'task' ? openedId : null
+  const canViewAll = useStore(builtRoutes).has('tasks')
+  const showTimestamp = useStore(settings).showCounters === true
   const untitledSchedule = t('sidebar.scheduledTask')
-  const pinned = useMemo(() => buildPinnedRows(tasks, pins), [tasks, pins])
+  const pinnedRows = useMemo(() => buildPinnedRows(tasks, pinned), [tasks, pinned])
   const recent = useMemo(
-    () => buildRecentRows(tasks, pins, schedules, untitledSchedule),
-    [tasks, pins, schedules, untitledSchedule],
+    () => buildRecentRows(tasks, pinned, planned, untitledSchedule),
+    [tasks, pinned, planned, untitledSchedule],
   )
-  const keys = useRovingRows([...pinned, ...recent], activeTaskId)
+  const keys = useRovingRows([...pinnedRows, ...recent], activeTaskId)
 
   const drawRow = (row: SidebarRow) => (
     <SidebarTaskRow
       key={row.id}
       row={row}
-      actions={props.actions}
-      agentLabel={props.agentLabel}
-      showTimestamp={props.showCounters}
-      isActive={!row.group && (inFlightIds.has(row.id) || isStreaming(row.task))}
+      showTimestamp={showTimestamp}
+      isActive={!row.group && (running.has(row.id) || isStreaming(row.task))}
       isAsking={row.task !== undefined && isAsking(row.task)}
       selected={!row.group && row.id === activeTaskId}
       isTabStop={row.id === keys.tabStop}
@@ -54,30 +52,30 @@ export function TaskSections(props: TaskSectionsProps) {
   )
   const lists = (
     <>
-      {pinned.length > 0 && (
+      {pinnedRows.length > 0 && (
         <section aria-labelledby="sidebar-pinned">
           <h2 id="sidebar-pinned" className="nav-heading">
             {t('sidebar.pinned')}
           </h2>
-          <ul className="nav">{pinned.map(drawRow)}</ul>
+          <ul className="nav">{pinnedRows.map(drawRow)}</ul>
         </section>
       )}
       <section aria-labelledby="sidebar-recent">
         <div className="nav-heading">
           <h2 id="sidebar-recent">{t('search.recentTasks')}</h2>
-          {props.onViewAll && (
+          {canViewAll && (
             <button
               type="button"
               className="view-all"
               title={t('sidebar.viewAllTasks')}
-              onClick={props.onViewAll}
+              onClick={() => navigateTo('tasks')}
             >
               {t('sidebar.viewAll')}
             </button>
           )}
         </div>
         {tasks.length === 0 ? (
-          <NoTasks {...props} />
+          <NoTasks status={status} />
         ) : (
           <ul className="nav">{recent.map(drawRow)}</ul>
         )}
@@ -85,7 +83,7 @@ export function TaskSections(props: TaskSectionsProps) {
     </>
   )
   // Without a heading, which pinned tasks would push down.
-  const isLoading = props.tasksStatus === 'loading' && tasks.length === 0 && pins.length === 0
+  const isLoading = status === 'loading' && tasks.length === 0 && pinned.length === 0
   return (
     // The arrow keys only move the focus between the rows, which are buttons.
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
@@ -109,20 +107,20 @@ function LoadingTasks() {
   )
 }
 
-function NoTasks({ tasksStatus, onRetryTasks }: TaskSectionsProps) {
+type Status = ReturnType<typeof tasksStatus.get>
+
+function NoTasks({ status }: { readonly status: Status }) {
   const t = useTexts('shell')
-  switch (tasksStatus) {
+  switch (status) {
     case 'loading':
       return <LoadingTasks />
     case 'failed':
       return (
         <p className="tasks-note" role="alert">
           {t('sidebar.loadFailed')}{' '}
-          {onRetryTasks && (
-            <button type="button" className="link" onClick={onRetryTasks}>
-              {t('loadStatus.retry')}
-            </button>
-          )}
+          <button type="button" className="link" onClick={() => void refreshData()}>
+            {t('loadStatus.retry')}
+          </button>
         </p>
       )
     case 'ready':
