@@ -9,5 +9,7 @@ type BesidePanes = {
 }
 
 export const besidePanes: BesidePanes = {
-  document: createPart(async () => (await import('../documents/DocumentBeside')).DocumentBeside),
+  document: createPart(
+    async () => (await import('../documents/beside/DocumentBeside')).DocumentBeside,
+  ),
 }

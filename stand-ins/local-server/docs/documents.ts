@@ -19,6 +19,7 @@ import { summaryOf } from './summary'
 const FILE_END = '.cdoc.json'
 /** More than a page can be asked to draw. */
 const MOST_CHARACTERS = 8_000_000
+const JUST_MADE_MS = 15_000
 
 export interface Change {
   readonly operations: readonly DocOp[]
@@ -53,6 +54,7 @@ const isDocument = ({ file }: Artifact): boolean => file.endsWith(FILE_END)
 export function openDocuments(root: string, artifacts: Artifacts): Documents {
   const open = new Map<string, { doc: DocRecord; readonly history: History }>()
   const feeds = openFeeds()
+  const lastMade = new Map<string, { readonly event: JsonRecord; readonly at: number }>()
   const inTurn = oneAtATime()
   const fileOf = ({ folder, file }: Artifact) => join(folder, file)
   const pageFileOf = (artifact: Artifact) => fileOf(artifact).slice(0, -FILE_END.length) + '.html'
@@ -91,14 +93,24 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
     const { doc } = stateOf(artifact)
     feeds.send(artifact.id, { type, doc, ...more })
     if (more['by'] !== 'agent') return
-    feeds.send(artifact.originConversationId, {
+    const event = {
       type,
       id: artifact.id,
       artifactId: artifact.id,
       projectId: artifact.projectId,
       title: doc.title,
       card: await card(artifact),
-    })
+    }
+    feeds.send(artifact.originConversationId, event)
+    if (type === 'doc.created')
+      lastMade.set(artifact.originConversationId, { event, at: Date.now() })
+  }
+
+  /** A page learns of its new task, and listens, when the first document may already be there. */
+  function followConversation(id: string, channel: EventChannel): () => void {
+    const last = lastMade.get(id)
+    if (last && Date.now() - last.at < JUST_MADE_MS) channel.send({ ...last.event, replayed: true })
+    return feeds.listen(id, channel)
   }
 
   return {
@@ -149,7 +161,7 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
         return { doc: restored, replacedRev: doc.rev }
       }),
     follow: (artifact, channel) => feeds.listen(artifact.id, channel),
-    followConversation: (id, channel) => feeds.listen(id, channel),
+    followConversation,
   }
 }
 

@@ -6,7 +6,7 @@ import { createBlock } from '../../../shared/documents/new-block'
 import type { DocOp } from '../../../shared/documents/operations/operation'
 import { ApiError } from '../../../renderer/brisel/api'
 import type { DocBatch, SavedBatch } from '../../../renderer/brisel/documents/api/documents-api'
-import type { StreamHandlers } from '../../../renderer/brisel/documents/api/event-stream'
+import type { StreamHandlers } from '../../../renderer/brisel/api/event-stream'
 import { DocSession } from '../../../renderer/brisel/documents/store/session'
 import { carryOut } from '../../../stand-ins/local-server/docs/carry-out'
 

@@ -4,6 +4,7 @@ import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { readDocument } from '../../../../shared/documents/read-document'
 import { sharedTranslator } from '../../../lib/i18n'
 import { ApiError, BASE, authFetch, refusalStatus, route } from '../../api'
+import { followEventStream, type StreamHandlers } from '../../api/event-stream'
 import { recordsOf, textOf } from '../../lib/records'
 
 /** The answer to a batch is waited for so long. */
@@ -115,3 +116,9 @@ export function saveFailure(error: unknown): SaveFailure {
   if (ON_THE_WAY.includes(status)) return 'unreachable'
   return status >= SERVER_FAULT ? 'unclear' : 'refused'
 }
+
+export const followDoc = (
+  project: string | null,
+  id: string,
+  handlers: StreamHandlers,
+): (() => void) => followEventStream(`${docPath(project, id)}/events`, handlers)

@@ -1,8 +1,9 @@
 import type { DocRecord, DocTab } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import type { SavedBatch } from '../api/documents-api'
-import type { SelectionReport } from '../floating/SelectionToolbar'
-import type { DocAskRequest, DocComment } from './requests'
+import type { DocSelection } from '../../lib/artifacts/doc-request'
+import type { DocAskRequest } from '../../lib/artifacts/doc-request'
+import type { DocComment } from './requests'
 
 export interface DocBodyProps {
   readonly doc: DocRecord
@@ -22,7 +23,7 @@ export interface DocBodyProps {
   readonly onNamed?: () => void
   readonly onAskAgent?: (request: DocAskRequest) => void
   readonly onComment?: (comment: DocComment) => Promise<boolean>
-  readonly onSelectionChange?: (selection: SelectionReport | null) => void
+  readonly onSelectionChange?: (selection: DocSelection | null) => void
   /** Stores a picture, and answers what a block names it by. Tells its own failures. */
   readonly onUploadImage?: (file: File) => Promise<string | null>
   /** A press on a block begins a comment on it. */

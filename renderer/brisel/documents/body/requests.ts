@@ -1,12 +1,4 @@
-/** What a person asks of the agent from within a document. */
-export interface DocAskRequest {
-  readonly blockIds: readonly string[]
-  readonly quote: string
-  readonly request: string
-  readonly tabId: string
-  readonly mode: 'write' | 'edit'
-}
-
+/** What a person remarks on in a document. */
 export interface DocComment {
   readonly tab: string
   readonly blockIds: readonly string[]

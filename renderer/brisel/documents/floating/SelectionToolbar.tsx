@@ -3,9 +3,10 @@ import { Bold, Italic, Strikethrough } from 'lucide-react'
 import { useTexts } from '../../../lib/i18n'
 import type { Store } from '../../../lib/store'
 import { Button, Icon, IconButton, isComposing, type IconProps } from '../../../ui'
+import type { DocSelection } from '../../lib/artifacts/doc-request'
 import { applyInlineFormat, tellInput, wrapSelection } from '../text/format'
 import { FloatingPanel } from './FloatingPanel'
-import { readBlockSelection, toolbarFor, type BlockSelection, type ToolbarState } from './selection'
+import { readBlockSelection, toolbarFor, type ToolbarState } from './selection'
 
 const FORMAT_MARKS = [
   { format: 'bold', keys: '⌘B', icon: Bold },
@@ -14,17 +15,13 @@ const FORMAT_MARKS = [
   { format: 'code', keys: '⌘E', icon: 'code' },
 ] as const satisfies readonly { format: string; keys: string; icon: IconProps['of'] }[]
 
-export type SelectionReport = Pick<BlockSelection, 'blockIds' | 'quote'>
-
 /** Keeps the toolbar's state with what is selected in the page, read once a frame. */
 export function useSelectionToolbar(
   page: RefObject<HTMLElement | null>,
   toolbar: Store<ToolbarState | null>,
-  onSelectionChange?: (selection: SelectionReport | null) => void,
+  onSelectionChange?: (selection: DocSelection | null) => void,
 ): void {
-  const report = useEffectEvent((selection: SelectionReport | null) =>
-    onSelectionChange?.(selection),
-  )
+  const report = useEffectEvent((selection: DocSelection | null) => onSelectionChange?.(selection))
   useEffect(() => {
     let frame = 0
     const read = () => {

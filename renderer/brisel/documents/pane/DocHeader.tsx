@@ -50,6 +50,7 @@ export function DocHeader({ title, onRename, store, saving, children, ...pane }:
       <span className="doc-acts">{children}</span>
       {onToggleExpand && (
         <IconButton
+          className="doc-expand"
           of={expanded ? 'minimize' : 'maximize'}
           size="sm"
           label={t(expanded ? 'pane.showChat' : 'pane.expand')}

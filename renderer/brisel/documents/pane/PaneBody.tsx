@@ -5,8 +5,8 @@ import { textOf } from '../../lib/records'
 import { useDraftImageLoader } from '../blocks/draft-images'
 import { DocImageLoaderContext } from '../blocks/image-loader'
 import { DocBody } from '../body/DocBody'
-import type { DocAskRequest } from '../body/requests'
-import type { SelectionReport } from '../floating/SelectionToolbar'
+import type { DocAskRequest } from '../../lib/artifacts/doc-request'
+import type { DocSelection } from '../../lib/artifacts/doc-request'
 import { addTab, DocTabList, ShowTabsButton } from '../tabs/DocTabList'
 import { DocTabStrip } from '../tabs/DocTabStrip'
 import { tabElementId, tabPanelId } from '../tabs/tab-keys'
@@ -22,7 +22,7 @@ interface PaneBodyProps {
   readonly tab: DocTab
   readonly root: RefObject<HTMLElement | null>
   readonly onAskAgent?: (request: DocAskRequest) => void
-  readonly onSelectionChange: (selection: SelectionReport | null) => void
+  readonly onSelectionChange: (selection: DocSelection | null) => void
 }
 
 const NOTHING: ReadonlySet<string> = new Set()

@@ -1,28 +1,16 @@
 import type { DocRecord, DocTab } from '../../../../shared/documents/document'
-import type { SelectionReport } from '../floating/SelectionToolbar'
+import type { DocSelection, DocView } from '../../lib/artifacts/doc-request'
 
 const MOST_BLOCKS = 50
 const LONGEST_QUOTE = 2000
 
-/** What a person is looking at, for the agent to know. */
-export interface DocView {
-  readonly artifactId: string
-  readonly projectId: string
-  readonly title: string
-  readonly tab: string
-  readonly tabTitle: string
-  readonly rev: number
-  readonly mode: 'edit' | 'view'
-  readonly selection?: SelectionReport
-}
-
-export interface KeptSelection extends SelectionReport {
+export interface KeptSelection extends DocSelection {
   readonly tabId: string
 }
 
 /** What was selected last, no more of it than a message can carry. */
 export const keptSelection = (
-  selection: SelectionReport | null,
+  selection: DocSelection | null,
   tabId: string,
 ): KeptSelection | null =>
   selection && {

@@ -5,7 +5,7 @@ import { applyDocOps } from '../../../../shared/documents/operations/applier'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { ApiError } from '../../api'
 import type { DocBatch } from '../api/documents-api'
-import type { StreamHandlers } from '../api/event-stream'
+import type { StreamHandlers } from '../../api/event-stream'
 import { openJournal } from './journal'
 import { DocSession } from './session'
 

@@ -13,7 +13,7 @@ import {
   type DocCapabilities,
   type SavedBatch,
 } from '../api/documents-api'
-import type { StreamHandlers } from '../api/event-stream'
+import type { StreamHandlers } from '../../api/event-stream'
 import { addText } from '../model/merge-text'
 import { createAgentSigns, NO_SIGNS, type AgentSigns } from './agent-signs'
 import { opsOf, type BatchKind, type Step } from './batch'

@@ -1,7 +1,6 @@
 import { useEffect, useMemo } from 'react'
 import { useStore } from '../../../lib/store'
-import { docPath, fetchDoc, postDocOps } from '../api/documents-api'
-import { followDoc } from '../api/event-stream'
+import { docPath, fetchDoc, followDoc, postDocOps } from '../api/documents-api'
 import { fetchDocVersion } from '../api/history-api'
 import { openJournal } from './journal'
 import { DocSession, type DocState } from './session'

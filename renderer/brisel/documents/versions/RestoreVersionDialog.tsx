@@ -76,7 +76,14 @@ function Question({ history, shared, agentWriting, entry, titleId }: QuestionPro
         <Button disabled={restoring} onClick={history.cancelRestore}>
           {t('versions.cancel')}
         </Button>
-        <Button variant="primary" busy={restoring} onClick={() => void history.restore()}>
+        <Button
+          variant="primary"
+          busy={restoring}
+          // That is what the dialog was opened for.
+          // oxlint-disable-next-line jsx-a11y/no-autofocus
+          autoFocus
+          onClick={() => void history.restore()}
+        >
           {t(restoring ? 'versions.restoring' : 'versions.restore')}
         </Button>
       </ModalFooter>

@@ -15,6 +15,8 @@ interface SendOptions {
   readonly docContext?: DocContext | null
   readonly output?: unknown
   readonly modelOverride?: string
+  /** It answers no question, though one may be open. */
+  readonly skipPendingAnswer?: boolean
 }
 
 /** Takes a message that no composer holds. False: it did not go out. */

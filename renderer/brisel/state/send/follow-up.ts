@@ -14,6 +14,7 @@ import { ensureGeneralProject } from '../data/projects'
 import { getFormValuesSnapshot } from '../store/data-vault-forms'
 import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, dropAttachments, returnAttachments } from '../store/composer'
+import { takeDocContext } from '../store/doc-views'
 import { notify } from '../store/notices'
 import { projectOfTask, projects } from '../store/projects'
 import {
@@ -74,8 +75,9 @@ export async function sendInTask(
   if (!target) return false
   const work = workOf(target.id)
   const taken = attachments ?? composerAttachments(work.id)
+  const { docContext = takeDocContext(work.id) } = options
   try {
-    const sent = await send({ work, text, attachments: taken, options })
+    const sent = await send({ work, text, attachments: taken, options: { ...options, docContext } })
     if (sent === 'answered') keepUnsentFiles(work, attachments ?? [], taken.length)
     const takesFiles = sent === 'sent' || sent === 'waiting'
     if (takesFiles && attachments === null) dropAttachments(work.id, taken)

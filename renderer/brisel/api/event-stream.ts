@@ -1,7 +1,6 @@
-import { createFrameReader } from '../../../../shared/event-frames'
-import type { JsonRecord } from '../../../../shared/json'
-import { BASE, authFetch, withQuery } from '../../api'
-import { docPath } from './documents-api'
+import { createFrameReader } from '../../../shared/event-frames'
+import type { JsonRecord } from '../../../shared/json'
+import { BASE, authFetch } from './core'
 
 export interface StreamHandlers {
   readonly onEvent: (event: JsonRecord) => void
@@ -81,19 +80,3 @@ const pause = (ms: number, signal: AbortSignal): Promise<void> =>
     const timer = setTimeout(done, ms)
     signal.addEventListener('abort', done, { once: true })
   })
-
-export const followDoc = (
-  project: string | null,
-  id: string,
-  handlers: StreamHandlers,
-): (() => void) => followEventStream(`${docPath(project, id)}/events`, handlers)
-
-/**
- * The documents that the turns of a task make and change.
- * @public for the chat, which opens them beside it
- */
-export const followConversationDocs = (
-  conversationId: string,
-  handlers: StreamHandlers,
-): (() => void) =>
-  followEventStream(withQuery('/docs/events', { conversation_id: conversationId }), handlers)
