@@ -5,8 +5,6 @@ import { watchDrafts } from '../../lib/drafts/composer-drafts'
 import { watchTyping } from '../../lib/user-typed'
 import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchPlace } from './beside'
-import { watchRail } from './rail'
-import { watchSettingsPlace } from './settings-dialog'
 import { watchQueue } from './send/follow-up'
 import { watchUnsent } from './settle/left-behind'
 import { watchComposer } from './store/composer'
@@ -62,8 +60,6 @@ const watchers: readonly (() => () => void)[] = [
   watchAutoPauses,
   watchNotifyChoices,
   watchPlace,
-  watchRail,
-  watchSettingsPlace,
   watchWrittenDocs,
   watchPinnedProjects,
 ]
