@@ -1,37 +1,30 @@
-import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { RouterProvider } from 'react-router'
+import { useEffect, useState } from 'react'
 import '../../lib/english-home'
 import { whenIdle } from '../../lib/idle-steps'
-import { useStore } from '../../lib/store'
 import { loadTypesetter } from '../components/markdown/MathFormula'
+import { FailureBoundary } from '../components/shell/FailureBoundary'
+import { ScreenFailed } from '../components/shell/screen-states'
 import { useToasts } from '../components/shell/toasts'
 import { UsageContext } from '../state/account/usage'
-import { openConversation } from '../state/settle/open-conversation'
+import { startAtAddress, watchAddress } from '../state/address'
 import { startData } from '../state/start'
 import { useAccountUsage } from '../state/account/account-usage'
 import { Frame } from './Frame'
-import { enterHome, enterProjectDetail, enterRoute, enterScheduleDetail } from '../state/navigation'
-import { BriselProvider, type AppRouteContext } from './route-context'
-import { initialRouteFromUrl } from '../state/route-paths'
-import { createAppRouter } from './router'
 import { connectNotices } from '../state/store/notices'
-import { pendingProjectId, selectedProject } from '../state/store/projects'
-import { builtRoutes, select, selection, type AppRouteName } from '../state/store/selection'
+import { builtRoutes, type AppRouteName } from '../state/store/selection'
 import { bootState } from './boot/boot'
 import { loadSettings } from './dialogs/AppDialogs'
 import { screens } from './screens'
 import { useBootDecisions } from './useBootDecisions'
 
-const shell = <Frame />
-
 /** Begins where the address leads, before anything of it has loaded. */
-function startRouter() {
-  const { selectedProjectId, ...start } = initialRouteFromUrl()
+function start(): void {
   builtRoutes.set(new Set(Object.keys(screens) as readonly AppRouteName[]))
-  pendingProjectId.set(selectedProjectId)
-  select(start)
-  return createAppRouter()
+  startAtAddress((route) => screens[route]?.onEnter?.())
 }
+
+/** One for all drawings of the App: it doesn't take part in them. */
+const frame = <Frame />
 
 const NOTHING_TO_DO_MS = 1000
 
@@ -60,47 +53,18 @@ function loadWhileIdle(): () => void {
   }
 }
 
-function enter(route: AppRouteName): void {
-  enterRoute(route)
-  screens[route]?.onEnter?.()
-}
-
 /** The workspace, from the end of the boot to the end of the window. */
 export function App() {
-  const [router] = useState(startRouter)
-  // What the first address asks for may come while the App is drawn out of sight. The provider doesn't
-  // listen there, so it begins anew with what there is.
-  const listen = useCallback((changed: () => void) => router.subscribe(changed), [router])
-  const isLoaded = useSyncExternalStore(listen, () => router.state.initialized)
+  useState(start)
   const toasts = useToasts()
   useEffect(() => connectNotices(toasts))
   useEffect(startData, [])
+  useEffect(watchAddress, [])
   useEffect(loadWhileIdle, [])
   useBootDecisions()
-
-  const { route, activeTaskId, selectedScheduleId } = useStore(selection)
-  const project = useStore(selectedProject)
-  const selectedProjectId = project?.id ?? project?.name ?? null
-  const context = useMemo<AppRouteContext>(
-    () => ({
-      shell,
-      route,
-      activeTaskId,
-      selectedProjectId,
-      selectedScheduleId,
-      enterHome,
-      enterRoute: enter,
-      openConversation: (id, data) => void openConversation(id, data),
-      enterProjectDetail,
-      enterScheduleDetail,
-    }),
-    [route, activeTaskId, selectedProjectId, selectedScheduleId],
-  )
   return (
-    <BriselProvider value={context}>
-      <UsageContext value={useAccountUsage()}>
-        <RouterProvider key={String(isLoaded)} router={router} />
-      </UsageContext>
-    </BriselProvider>
+    <FailureBoundary fallback={() => <ScreenFailed onRetry={() => location.reload()} />}>
+      <UsageContext value={useAccountUsage()}>{frame}</UsageContext>
+    </FailureBoundary>
   )
 }

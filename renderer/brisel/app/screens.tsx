@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 import { createPart, type Part } from '../../lib/part'
 import type { SearchResult } from '../api/conversations'
 import type { SidebarEntry } from '../components/shell/sidebar/Sidebar'
+import { reloadProjects } from '../state/data/projects'
 import { navigateTo, openProjectById } from '../state/navigation'
 import type { AppRouteName } from '../state/store/selection'
 import { ScreenLoading } from '../components/shell/screen-states'
@@ -37,6 +38,7 @@ export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
   projects: screen(async () => (await import('../views/projects/ProjectsView')).ProjectsView, {
     sidebar: { label: 'sidebar.nav.projects', icon: 'folder' },
     finds: { type: 'project', open: ({ id }) => openProjectById(id) },
+    onEnter: () => void reloadProjects(),
   }),
   scheduled: screen(async () => (await import('../views/schedules/ScheduledView')).ScheduledView, {
     sidebar: { label: 'sidebar.nav.scheduled', icon: 'clock' },

@@ -1,6 +1,6 @@
 import { useEffectEvent, useLayoutEffect } from 'react'
-import { useNavigate } from 'react-router'
 import { host } from '../../platform/host'
+import { goInHistory } from '../state/address'
 import { closePopout, openSearch, showNewTask } from '../state/navigation'
 
 const MOUSE_STEPS: Readonly<Record<number, number>> = { 3: -1, 4: 1 }
@@ -16,6 +16,13 @@ function historyStep(event: KeyboardEvent | MouseEvent): number {
   return held && !other && !ctrlKey && !shiftKey ? (KEY_STEPS[event.key] ?? 0) : 0
 }
 
+function moveInHistory(event: KeyboardEvent | MouseEvent): void {
+  const step = historyStep(event)
+  if (step === 0 || event.defaultPrevented) return
+  event.preventDefault()
+  goInHistory(step)
+}
+
 /** A pressed button keeps no focus ring: the keyboard's ring is for the keyboard. */
 function onMouseUp({ target }: MouseEvent): void {
   const button = target instanceof Element && target.closest<HTMLElement>('button, [role="button"]')
@@ -28,7 +35,6 @@ const keepPage = (event: DragEvent): void => event.preventDefault()
 
 /** @param toggleSidebar as the window's width wants it */
 export function useShortcuts(toggleSidebar: () => void): void {
-  const navigate = useNavigate()
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.defaultPrevented) return
     if (event.key === 'Escape') closePopout()
@@ -43,12 +49,6 @@ export function useShortcuts(toggleSidebar: () => void): void {
     if (!run) return
     event.preventDefault()
     run()
-  })
-  const moveInHistory = useEffectEvent((event: KeyboardEvent | MouseEvent) => {
-    const step = historyStep(event)
-    if (step === 0 || event.defaultPrevented) return
-    event.preventDefault()
-    void navigate(step)
   })
   // Before the first picture: who sees the App can press its keys.
   useLayoutEffect(() => {

@@ -1,9 +1,6 @@
-/** Moves between the App's screens. What the address leads to comes in through the `enter` operations. */
+/** Moves between the App's screens. The address follows: see `address.ts`. */
 import { deleteComposerDraft } from '../../lib/drafts/composer-drafts'
-import { fetchProjects } from '../api/projects'
 import type { ProjectRecord } from '../lib/projects'
-import { reloadArtifacts } from './data/artifacts'
-import { reloadProjects } from './data/projects'
 import {
   composerPrefill,
   focusComposer,
@@ -18,17 +15,11 @@ import {
   type AppWorkspace,
 } from './store/frame'
 import { openedSkill } from './store/opened-skill'
-import { pendingProjectId, projects, selectedProject, setProjects } from './store/projects'
+import { pendingProjectId, projects, selectedProject } from './store/projects'
 import { noteStep, select, selection, showTask, type AppRouteName } from './store/selection'
-import { conversationErrorId } from './store/tasks'
-
-/** Only the latest look for a project may choose one. */
-let projectLook = 0
 
 function toChat(): void {
   noteStep()
-  // Whoever goes on is not led back to a project that was still looked for.
-  projectLook += 1
   pendingProjectId.set(null)
   navPopoutOpen.set(false)
   searchOpen.set(false)
@@ -110,48 +101,3 @@ export const togglePopout = (): void =>
   navPopoutOpen.get() ? closePopout() : navPopoutOpen.set(true)
 
 export const openSearch = (): void => searchOpen.set(true)
-
-// --- From the address -----------------------------------------------------------------------
-
-function leaveConversation(): void {
-  conversationErrorId.set(null)
-  projectLook += 1
-  pendingProjectId.set(null)
-}
-
-export function enterHome(): void {
-  leaveConversation()
-  select({ route: 'home' })
-}
-
-export function enterRoute(route: AppRouteName): void {
-  leaveConversation()
-  select({ route })
-  if (route === 'artifacts') void reloadArtifacts()
-  if (route === 'projects') {
-    selectedProject.set(null)
-    void reloadProjects()
-  }
-}
-
-/** @returns false when no project has this id */
-export async function enterProjectDetail(id: string): Promise<boolean> {
-  leaveConversation()
-  const look = projectLook
-  select({ route: 'projects' })
-  pendingProjectId.set(id)
-  const fresh = await fetchProjects()
-  if (look !== projectLook) return true
-  pendingProjectId.set(null)
-  // A project always exists: an empty list could not be had, and says nothing of this one.
-  if (fresh.length === 0) return true
-  setProjects(fresh)
-  const project = fresh.find((one) => one.id === id || one.name === id)
-  if (project) selectedProject.set(project)
-  return project !== undefined
-}
-
-export function enterScheduleDetail(id: string): void {
-  leaveConversation()
-  select({ route: 'schedule-detail', selectedScheduleId: id })
-}

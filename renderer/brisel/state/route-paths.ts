@@ -3,7 +3,7 @@ import { isTemporaryId } from '../../lib/temporary-id'
 import { host } from '../../platform/host'
 import type { AppRouteName, Selection } from './store/selection'
 
-export const ROUTE_SECTIONS = [
+const ROUTE_SECTIONS = [
   'projects',
   'scheduled',
   'artifacts',
@@ -16,36 +16,32 @@ export const ROUTE_SECTIONS = [
   'publish',
 ] as const satisfies readonly AppRouteName[]
 
-type Section = (typeof ROUTE_SECTIONS)[number]
-
 const ROUTE_PATH_ALIASES: Readonly<Partial<Record<AppRouteName, string>>> = {
   customize: 'connect',
 }
 
-export const sectionPath = (route: AppRouteName): string => ROUTE_PATH_ALIASES[route] ?? route
+const sectionPath = (route: AppRouteName): string => ROUTE_PATH_ALIASES[route] ?? route
 
-const withId = (path: string, id: string | null): string => (id ? `${path}/${id}` : path)
+/** What an address says. */
+export interface Place extends Selection {
+  readonly selectedProjectId: string | null
+}
+
+const withId = (path: string, id: string | null): string =>
+  id ? `${path}/${encodeURIComponent(id)}` : path
 
 /** Null leaves the address as it is: the server does not know the task yet. */
-export function pathForRoute(
-  route: AppRouteName | '',
-  activeTaskId: string | null,
-  selectedProjectId: string | null,
-  selectedScheduleId: string | null,
-): string | null {
-  if (route === '' || route === 'home') return '/'
+export function pathForRoute(place: Place): string | null {
+  const { route, activeTaskId, selectedProjectId, selectedScheduleId } = place
+  if (route === 'home') return '/'
   if (route === 'projects') return withId('/projects', selectedProjectId)
   if (route === 'schedule-detail') return withId('/scheduled', selectedScheduleId)
   if (route !== 'task') return `/${sectionPath(route)}`
   if (!activeTaskId) return '/'
-  return isTemporaryId(activeTaskId) ? null : `/c/${activeTaskId}`
+  return isTemporaryId(activeTaskId) ? null : withId('/c', activeTaskId)
 }
 
-export interface InitialRoute extends Selection {
-  readonly selectedProjectId: string | null
-}
-
-const HOME: InitialRoute = {
+const HOME: Place = {
   route: 'home',
   activeTaskId: null,
   selectedProjectId: null,
@@ -71,13 +67,8 @@ export function openedPath(): string {
   return load?.type === 'navigate' ? window.location.hash.slice(1) || '/' : '/'
 }
 
-/** Keeps the path of a desktop's page for the next time that it is opened. */
-export function notePath(path: string): void {
-  window.history.replaceState(null, '', `#${path}`)
-}
-
-/** Where a page starts. */
-export function initialRouteFromUrl(path = openedPath()): InitialRoute {
+/** What an address leads to. Home, where it leads nowhere. */
+export function placeAt(path: string): Place {
   const [, kind, rest] = /^\/(c|projects|scheduled)\/(.+)$/s.exec(path) ?? []
   const id = rest === undefined ? null : decoded(rest)
   if (kind === 'c') return id === null ? HOME : { ...HOME, route: 'task', activeTaskId: id }
@@ -86,6 +77,6 @@ export function initialRouteFromUrl(path = openedPath()): InitialRoute {
     return { ...HOME, route: id ? 'schedule-detail' : 'scheduled', selectedScheduleId: id }
   }
   const word = path.replace(/^\/+/, '')
-  const section = ROUTE_SECTIONS.find((name: Section) => sectionPath(name) === word)
+  const section = ROUTE_SECTIONS.find((name) => sectionPath(name) === word)
   return section ? { ...HOME, route: section } : HOME
 }

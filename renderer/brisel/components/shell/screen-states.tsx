@@ -1,19 +1,25 @@
-import { useEffect, useEffectEvent } from 'react'
-import { useRevalidator } from 'react-router'
+import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { EmptyState, PixelSprite, Spinner } from '../../../ui'
+import { reloadPlace } from '../../state/address'
 import { isServerOnline } from '../../state/store/server'
 
 /** The server could not be reached when the conversation was opened. */
 export function RouterUnavailable() {
   const t = useTexts('app')
-  const { state, revalidate } = useRevalidator()
-  const isIdle = state === 'idle'
-  const tryAgain = () => void revalidate()
-  const followServer = useEffectEvent(() => {
-    if (isServerOnline.get()) tryAgain()
-  })
-  useEffect(() => isServerOnline.subscribe(() => followServer()), [])
+  const [isTrying, setIsTrying] = useState(false)
+  const tryAgain = async () => {
+    setIsTrying(true)
+    await reloadPlace()
+    setIsTrying(false)
+  }
+  useEffect(
+    () =>
+      isServerOnline.subscribe(() => {
+        if (isServerOnline.get()) void tryAgain()
+      }),
+    [],
+  )
   return (
     <EmptyState
       className="screen-state"
@@ -21,9 +27,9 @@ export function RouterUnavailable() {
       title={t('router.unavailableTitle')}
       description={t('router.unavailableDescription')}
       action={{
-        label: t(isIdle ? 'router.tryAgain' : 'router.retrying'),
-        onClick: tryAgain,
-        disabled: !isIdle,
+        label: t(isTrying ? 'router.retrying' : 'router.tryAgain'),
+        onClick: () => void tryAgain(),
+        disabled: isTrying,
         primary: true,
       }}
     />
