@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 import { createPart, type Part } from '../../lib/part'
 import type { SearchResult } from '../api/conversations'
 import type { SidebarEntry } from '../components/shell/sidebar/Sidebar'
+import { reloadArtifacts } from '../state/data/artifacts'
 import { reloadProjects } from '../state/data/projects'
 import { navigateTo, openProjectById } from '../state/navigation'
 import type { AppRouteName } from '../state/store/selection'
@@ -49,6 +50,7 @@ export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
   ),
   artifacts: screen(async () => (await import('../views/artifacts/ArtifactsView')).ArtifactsView, {
     sidebar: { label: 'sidebar.nav.artifacts', icon: 'spark' },
+    onEnter: () => void reloadArtifacts(),
   }),
   customize: screen(
     async () => (await import('../views/connections/CustomizeView')).CustomizeView,
