@@ -11,7 +11,9 @@ import { listedTasks } from './store/tasks'
 const isOpen = createStore(true)
 /** In narrow windows it lies over the page, when it is called. */
 const isDrawerOpen = createStore(false)
-selection.subscribe(() => isDrawerOpen.set(false))
+
+/** Begins when the App mounts. Gives back how to end it. */
+export const watchRail = (): (() => void) => selection.subscribe(() => isDrawerOpen.set(false))
 
 const COLUMN_FROM = 1040
 /** People ask about a form while they fill it in: form and chat need the room more. */

@@ -16,9 +16,12 @@ export interface SettingsPlace {
 export const settingsPlace = createStore<SettingsPlace | null>(null)
 
 let lastSection: SettingsSectionId = 'agent'
-settingsPlace.subscribe(() => {
-  lastSection = settingsPlace.get()?.section ?? lastSection
-})
+
+/** Begins when the App mounts. Gives back how to end it. */
+export const watchSettingsPlace = (): (() => void) =>
+  settingsPlace.subscribe(() => {
+    lastSection = settingsPlace.get()?.section ?? lastSection
+  })
 
 /**
  * Callable from everywhere: the frame draws the dialog.

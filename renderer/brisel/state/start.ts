@@ -3,8 +3,9 @@ import { isWindowVisible } from '../../lib/window-visibility'
 import { watchSso } from './account/sso'
 import { watchDrafts } from '../../lib/drafts/composer-drafts'
 import { watchTyping } from '../../lib/user-typed'
-import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchPlace } from './beside'
+import { watchRail } from './rail'
+import { watchSettingsPlace } from './settings-dialog'
 import { watchQueue } from './send/follow-up'
 import { watchUnsent } from './settle/left-behind'
 import { watchComposer } from './store/composer'
@@ -60,7 +61,8 @@ const watchers: readonly (() => () => void)[] = [
   watchAutoPauses,
   watchNotifyChoices,
   watchPlace,
-  watchWrittenDocs,
+  watchRail,
+  watchSettingsPlace,
   watchPinnedProjects,
 ]
 

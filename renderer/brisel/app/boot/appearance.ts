@@ -17,6 +17,5 @@ function applyArcadePreset(): void {
 export function applyAppearance(): void {
   startLook()
   applyArcadePreset()
+  look.subscribe(applyArcadePreset)
 }
-
-look.subscribe(applyArcadePreset)

@@ -72,8 +72,8 @@ test('whoever signs in next sees nothing of who was there before', async () => {
   await vi.waitFor(() => expect(localStorage.getItem('vekko.lastAccount')).toBe('mira'))
   page.setComposerDraft('new', 'my salary')
   page.writeSettingsCache({ greeting: 'Hi Mira' })
-  await page.refreshBranding()
-  expect(page.look.get().greeting).toBe('Acme')
+  page.watchBranding()
+  await vi.waitFor(() => expect(page.look.get().greeting).toBe('Acme'))
 
   await signInAs(null)
   await signInAs(MIRA)

@@ -40,7 +40,6 @@ function draw(): void {
   const name = brandProductName(STOCK_WORDMARK)
   setOrgLook(branding && applyAppearanceEdit(branding, tried, name))
 }
-orgBranding.subscribe(draw)
 
 /** Shows the whole window as members will see it. Null ends that. */
 export function previewBranding(appearance: OrgAppearance | null): void {
@@ -116,6 +115,7 @@ async function accountBrandingKey(): Promise<string> {
 
 /** Begins when the App mounts. Gives back how to end it. */
 export function watchBranding(): () => void {
+  const endLook = orgBranding.subscribe(draw)
   if (isActive()) {
     const cached = readBrandingCache(parseOrgBranding)
     // Their images are files of the desktop's, which it gives out anew.
@@ -131,6 +131,7 @@ export function watchBranding(): () => void {
   })
   void refreshBranding()
   return () => {
+    endLook()
     endOrganizations()
     endSignIns()
   }
