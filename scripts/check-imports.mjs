@@ -95,6 +95,11 @@ function* sources(folder) {
   }
 }
 
+/** Rooms in which importing a module starts nothing: `renderer/brisel/state/start.ts` lists what begins. */
+const quietRooms = ['renderer/brisel/state', 'renderer/brisel/lib', 'renderer/lib']
+/** The code is formatted: what stands at the edge of a line runs with the import. */
+const BEGINS_AT_ONCE = /^(?:\w+\.)?(?:subscribe|addEventListener|setInterval|on[A-Z]\w*)\(.*/m
+
 /** @returns {string[]} the relative imports of a file, as paths below the root */
 function importsOf(path) {
   const text = readFileSync(join(root, path), 'utf8')
@@ -124,6 +129,12 @@ for (const top of ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'tests'])
   for (const path of sources(top)) {
     const targets = importsOf(path)
     imports.set(path, targets)
+    const isQuiet = quietRooms.some((room) => inside(path, room)) && !path.includes('.test.')
+    const begins = isQuiet && BEGINS_AT_ONCE.exec(readFileSync(join(root, path), 'utf8'))
+    if (begins) {
+      broken += 1
+      console.error(`${path} begins something when it is imported: ${begins[0]}`)
+    }
     const rule = rules.find(([folder]) => inside(path, folder))
     if (!rule) continue
     const [home, allowed] = rule
