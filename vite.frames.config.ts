@@ -4,6 +4,7 @@ import { defineConfig, type Plugin } from 'vite'
 
 /** What runs in frames of its own, each as one script. */
 const scripts = {
+  comments: 'renderer/frames/page/comments.ts',
   editor: 'renderer/frames/page/editor.ts',
   docx: 'renderer/frames/documents/docx/render.ts',
   pdf: 'renderer/frames/documents/pdf/render.ts',

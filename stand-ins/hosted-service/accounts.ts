@@ -79,10 +79,14 @@ const account = (id: string, name: string, ...others: readonly Organization[]): 
   activeOrganization: others[0]?.id ?? ownOrganization(id).id,
 })
 
-/** Somebody with a choice of organisations, and somebody without one. */
+/** Somebody with a choice of organisations, a colleague of theirs, and somebody without one. */
 const FIRST: State = {
-  accounts: [account('mira', 'Mira Lund', BAKERY, MARKET), account('jonas', 'Jonas Falk')],
-  organizations: [BAKERY, MARKET, ownOrganization('mira'), ownOrganization('jonas')],
+  accounts: [
+    account('mira', 'Mira Lund', BAKERY, MARKET),
+    account('aino', 'Aino Salmi', BAKERY),
+    account('jonas', 'Jonas Falk'),
+  ],
+  organizations: [BAKERY, MARKET, ...['mira', 'aino', 'jonas'].map(ownOrganization)],
   sessions: [],
 }
 

@@ -11,6 +11,9 @@ import { openAccounts } from './accounts'
 import { consolePage, isForPerson } from './console-pages'
 import { identityRoutes } from './identity'
 import { otherServiceRoutes } from './other-services/routes'
+import { publicationRoutes } from './publications/owner-routes'
+import { openPublications } from './publications/store'
+import { visitorRoutes } from './publications/visitor-routes'
 import { openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
 import { greetPage, isForPage, webDeployment } from './web-deployment'
@@ -27,11 +30,14 @@ export async function createHostedService({
   const accounts = await openAccounts(folder)
   const tokens = openTokens()
   const trial = openTrial()
+  const publications = await openPublications(folder)
   const routes = [
     ...trial.routes,
     ...identityRoutes(accounts, tokens, trial),
     ...accountServiceRoutes(accounts, tokens, trial),
     ...otherServiceRoutes(folder),
+    ...publicationRoutes(accounts, tokens, publications),
+    ...visitorRoutes(accounts, publications),
   ]
   const services: Answer = async (request, url) => {
     const met = url.pathname === TRIAL_PATH ? null : await trial.meet(url.pathname)

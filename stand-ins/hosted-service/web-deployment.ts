@@ -57,7 +57,10 @@ export function webDeployment(deployment: Deployment): Answer {
     if ('refusal' in member) return member.refusal
     const own = run(findRoute(ownRoutes(member.organization), method, path))
     if (own) return own
-    const tenant = await tenants.open(member.account, member.organization.id)
+    const origin = `http://127.0.0.1:${request.socket.localPort}`
+    const tenant = await tenants.open(member.account, member.organization.id, origin)
+    // The server acts in the person's name where they share something.
+    request.headers['x-verdile-authorization'] = request.headers.authorization
     request.headers.authorization = `Bearer ${tenants.authToken}`
     return tenant(request, url)
   }
@@ -116,6 +119,11 @@ const ownRoutes = ({ name, displayName }: Organization) => [
     const names = { org_name: displayName, sidebar_title: displayName }
     return json({ enabled: accent !== undefined, ...names, appearance: { accent } })
   }),
+  route('GET /skills/sharing-capabilities', () => {
+    const enabled = !name.startsWith('personal_')
+    const [canShareArtifactsOrg, canShareSkillsOrg] = [enabled, enabled]
+    return json({ enabled, canShareArtifactsOrg, canShareSkillsOrg, canWriteSkillsOrg: enabled })
+  }),
   route('GET /settings/install-status', () =>
     json({ vekkoInstalled: true, serverDepsReady: true }),
   ),
@@ -146,16 +154,27 @@ function openTenants(data: string, previews: Previews) {
   const keys = { authToken: secret(), appSecret: secret(), windowProof: secret() }
   const tenants = new Map<string, Promise<Answer>>()
 
-  async function startFor(account: string, organization: string): Promise<Answer> {
+  async function startFor(
+    account: string,
+    organization: string,
+    hostedOrigin: string,
+  ): Promise<Answer> {
     const root = join(data, account, organization)
-    const launch = { ...keys, root, home: root, owner: account, release: '0.26.12.3.2' }
+    const launch = {
+      ...keys,
+      root,
+      home: root,
+      owner: account,
+      release: '0.26.12.3.2',
+      hostedOrigin,
+    }
     return (await createLocalServer(launch, createAgent(process.env), previews)).answer
   }
   return {
     authToken: keys.authToken,
-    open(account: string, organization: string): Promise<Answer> {
+    open(account: string, organization: string, hostedOrigin: string): Promise<Answer> {
       const key = `${account}/${organization}`
-      const tenant = tenants.get(key) ?? startFor(account, organization)
+      const tenant = tenants.get(key) ?? startFor(account, organization, hostedOrigin)
       tenants.set(key, tenant)
       return tenant
     },

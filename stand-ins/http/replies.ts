@@ -11,6 +11,7 @@ export type Reply =
   | { readonly kind: 'empty' }
   | {
       readonly kind: 'bytes'
+      readonly status?: number
       readonly body: Buffer | string
       readonly type: string
       readonly headers?: Headers

@@ -21,7 +21,7 @@ export async function writeReply(reply: Reply, request: IncomingMessage, respons
       response.end()
       return
     case 'bytes':
-      response.writeHead(200, {
+      response.writeHead(reply.status ?? 200, {
         'Content-Type': reply.type,
         'Content-Length': Buffer.byteLength(reply.body),
         'X-Content-Type-Options': 'nosniff',

@@ -12,6 +12,7 @@ import { internet } from './mcp/internet'
 import { artifactRoutes, previewRoutes } from './routes/artifacts'
 import { attachmentRoutes } from './routes/attachments'
 import { comparisonRoutes } from './routes/comparisons'
+import { artifactCommentRoutes } from './routes/comments'
 import { conversationRoutes } from './routes/conversations'
 import { channelRoutes } from './routes/channels'
 import { codingRoutes } from './routes/coding'
@@ -28,6 +29,7 @@ import { noticeRoutes } from './routes/notices'
 import { pinRoutes } from './routes/pins'
 import { projectFileRoutes } from './routes/project-files'
 import { projectRoutes } from './routes/projects'
+import { publishRoutes } from './routes/publish'
 import { quickEditRoutes } from './routes/quick-edits'
 import { repairRoutes } from './routes/repairs'
 import { responseRoutes } from './routes/responses'
@@ -39,6 +41,8 @@ import { sharePointRoutes } from './routes/sharepoint'
 import { skillRoutes } from './routes/skills'
 import { submissionRoutes } from './routes/submissions'
 import { workspaceRoutes } from './routes/workspace'
+import { openCommentStore } from './publishing/comment-store'
+import { openHostedPages } from './publishing/hosted-pages'
 import { openScheduler } from './schedules/scheduler'
 import type { Scheduler } from './schedules/scheduler'
 import { openCollection } from './store/collection'
@@ -68,6 +72,8 @@ export async function createLocalServer(
   await settleBrokenTurns(journals, stores.conversations)
   const turns = createTurns({ ...stores, documents, agent: chooseAgent(stores), journals })
   const scheduler = await openScheduler(stores, turns)
+  const hostedPages = openHostedPages(stores, launch.hostedOrigin)
+  const comments = openCommentStore(join(root, 'server'))
   const routes: readonly Route[] = [
     ...settingsRoutes(stores),
     ...runtimeRoutes(stores),
@@ -81,6 +87,8 @@ export async function createLocalServer(
     ...artifactRoutes(stores, previews),
     ...workspaceRoutes(stores, turns),
     ...repairRoutes(stores, turns),
+    ...publishRoutes(stores, hostedPages, comments),
+    ...artifactCommentRoutes(stores, hostedPages, comments),
     ...quickEditRoutes(stores, turns),
     ...exportRoutes(stores, previews),
     ...documentRoutes(documents),

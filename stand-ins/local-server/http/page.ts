@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
-import { PREVIEW_SCRIPT } from './preview-script'
+import { COMMENT_LAYER, PREVIEW_SCRIPT } from './preview-script'
 import type { Reply } from '../../http/replies'
 
 /** What can run scripts never shares this server's origin, wherever it is opened. */
@@ -16,17 +16,24 @@ export const serveFile = (path: string, name = basename(path), headers = {}): Re
   headers: { ...(/\.(html?|xhtml|svg|xml)$/i.test(name) && APART), ...headers },
 })
 
-/** A file of an artifact. Pages get the script by which the app follows them. */
-export async function servePreview(path: string, headers = {}): Promise<Reply> {
-  if (!/^\.html?$/i.test(extname(path))) return serveFile(path, basename(path), headers)
-  const html = await readFile(path, 'utf8')
-  const script = `<script>${PREVIEW_SCRIPT}</script>`
+/** A page with a script ahead of its own. */
+export function withScript(html: string, script: string, headers = {}): Reply {
   const head = /<head[^>]*>/i.exec(html) ?? /<html[^>]*>|<!doctype[^>]*>/i.exec(html)
   const cut = head ? head.index + head[0].length : 0
   return {
     kind: 'bytes',
-    body: `${html.slice(0, cut)}${script}${html.slice(cut)}`,
+    body: `${html.slice(0, cut)}<script>${script}</script>${html.slice(cut)}`,
     type: 'text/html; charset=utf-8',
     headers: { ...APART, 'Cache-Control': 'no-cache', ...headers },
   }
+}
+
+/** A file of an artifact. Pages get the scripts by which the app follows them. */
+export async function servePreview(
+  path: string,
+  { headers = {}, comments = false }: { headers?: object; comments?: boolean } = {},
+): Promise<Reply> {
+  if (!/^\.html?$/i.test(extname(path))) return serveFile(path, basename(path), headers)
+  const script = comments ? `${PREVIEW_SCRIPT}\n;${COMMENT_LAYER}` : PREVIEW_SCRIPT
+  return withScript(await readFile(path, 'utf8'), script, headers)
 }

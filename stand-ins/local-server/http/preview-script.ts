@@ -1,8 +1,8 @@
-/**
- * Goes into every previewed page, ahead of the page's own scripts. The build makes it before this
- * server.
- */
-const [script = ''] = Object.values(
+/** Scripts that the build makes before this server. */
+const built = (files: Readonly<Record<string, string>>): string => Object.values(files)[0] ?? ''
+
+/** Goes into every previewed page, ahead of the page's own scripts. */
+export const PREVIEW_SCRIPT = built(
   import.meta.glob('../../../dist/frames/preview.js', {
     query: '?raw',
     import: 'default',
@@ -10,4 +10,11 @@ const [script = ''] = Object.values(
   }),
 )
 
-export const PREVIEW_SCRIPT = script
+/** Goes into a page that people may comment on. */
+export const COMMENT_LAYER = built(
+  import.meta.glob('../../../dist/frames/comments.js', {
+    query: '?raw',
+    import: 'default',
+    eager: true,
+  }),
+)

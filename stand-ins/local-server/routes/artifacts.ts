@@ -54,11 +54,6 @@ export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previe
       const id = query.get('project_id') ?? projects.list().find((one) => one.path === path)?.id
       return json(path !== null && id === undefined ? [] : await artifacts.list(id))
     }),
-    route('GET /artifacts/status', ({ query }) =>
-      artifacts.findByPath(query.get('path') ?? '')
-        ? json({ publishedUrl: '', modified: false, accessMode: null })
-        : notFound('This artifact'),
-    ),
     route('GET /artifacts/preview', async ({ query }) => {
       const file = await fileAt(query.get('path') ?? '')
       if (!file) return notFound('This file')
@@ -111,8 +106,10 @@ const FOR_STRANGERS = { 'Access-Control-Allow-Origin': '*' }
 
 /** Served without the server's key, since a sandboxed frame cannot send one. */
 export const previewRoutes = (previews: Previews) => [
-  route('GET /previews/{token}/{path*}', async ({ params: { token = '', path = '' } }) => {
+  route('GET /previews/{token}/{path*}', async ({ query, params: { token = '', path = '' } }) => {
     const file = await previews.resolve(token, path)
-    return file && (await isFile(file)) ? servePreview(file, FOR_STRANGERS) : notFound('This file')
+    return file && (await isFile(file))
+      ? servePreview(file, { headers: FOR_STRANGERS, comments: query.has('__vekkoComments') })
+      : notFound('This file')
   }),
 ]

@@ -11,8 +11,10 @@ import {
   plainFileName,
   writeWhole,
 } from '../../files'
+import { sharedFields } from '../publishing/shared-pages'
+import type { SharedPage } from '../publishing/shared-pages'
 import { openCollection } from './collection'
-import type { Item } from './collection'
+import type { Collection, Item } from './collection'
 import type { Home } from './conversations'
 import { slugOf } from './projects'
 import type { Project, Projects } from './projects'
@@ -76,7 +78,11 @@ export interface Artifacts {
   forget(project: Project): Promise<void>
 }
 
-export function openArtifacts(root: string, projects: Projects): Artifacts {
+export function openArtifacts(
+  root: string,
+  projects: Projects,
+  sharedPages: Collection<SharedPage>,
+): Artifacts {
   const collection = openCollection<Artifact>(root, 'artifacts')
   const inTurn = oneAtATime()
   const versionsOf = ({ id }: Artifact) => join(root, 'revisions', id)
@@ -150,7 +156,7 @@ export function openArtifacts(root: string, projects: Projects): Artifacts {
       projectName,
       serveUrl: address,
       draftUrl: address,
-      publishedUrl: '',
+      ...sharedFields(sharedPages, collection.get(id) ?? artifact),
       revisionId: revisionsOf(artifact, file)[0]?.id ?? null,
       originConversationId,
       createdAt: artifact.createdAt,

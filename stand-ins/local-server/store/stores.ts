@@ -13,6 +13,7 @@ import type { Attachments } from './attachments'
 import { openCollection } from './collection'
 import type { Collection } from './collection'
 import type { Comparison } from './comparisons'
+import type { SharedPage } from '../publishing/shared-pages'
 import { openConversations } from './conversations'
 import type { Conversations } from './conversations'
 import { readEnvSettings } from './env-file'
@@ -42,6 +43,7 @@ export interface Stores {
   readonly notices: Collection
   readonly quickEdits: Collection<QuickEdit>
   readonly repairs: Collection<Repair>
+  readonly sharedPages: Collection<SharedPage>
   readonly comparisons: Collection<Comparison>
   readonly mcpServers: McpServers
   readonly connections: Connections
@@ -56,12 +58,13 @@ export async function openStores(
   const state = join(root, 'server')
   await removeDrafts(state)
   const projects = await openProjects(state, join(root, 'projects'))
+  const sharedPages = openCollection<SharedPage>(state, 'shared-pages')
   return {
     settings: openSettings(state, await readEnvSettings(home)),
     hosted: holdHostedCredential(),
     projects,
     conversations: await openConversations(join(state, 'conversations')),
-    artifacts: openArtifacts(state, projects),
+    artifacts: openArtifacts(state, projects, sharedPages),
     attachments: openAttachments(join(state, 'attachments')),
     pins: openCollection(state, 'pins'),
     memory: openCollection(state, 'memory'),
@@ -71,6 +74,7 @@ export async function openStores(
     notices: openCollection(state, 'notices'),
     quickEdits: openCollection(state, 'quick-edits'),
     repairs: openCollection(state, 'repairs'),
+    sharedPages,
     comparisons: openCollection(state, 'comparisons'),
     connections: openConnections(openCollection(state, 'connections')),
     mcpServers: openMcpServers(openCollection(state, 'mcp-servers'), via),

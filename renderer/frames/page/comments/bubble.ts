@@ -1,0 +1,82 @@
+/** The small frames in which comments are written and read in the page. */
+import { colourOf, initialOf } from './author'
+import type { Comment, Said } from './wire'
+
+const REFERENCE = /!\[[^\]]*\]\(brisel-image:([0-9a-f]{32}\.(?:png|jpg|gif|webp))\)/g
+const MOST_IMAGES = 4
+
+export function element<Name extends keyof HTMLElementTagNameMap>(
+  name: Name,
+  className = '',
+  ...children: readonly (Node | string)[]
+): HTMLElementTagNameMap[Name] {
+  const made = document.createElement(name)
+  if (className) made.className = className
+  made.append(...children)
+  return made
+}
+
+export interface WriterTexts {
+  readonly placeholder: string
+  readonly send: string
+}
+
+/** A field that sends with Enter. Pictures can be pasted into it. */
+export function writer(
+  { placeholder, send }: WriterTexts,
+  onSend: (text: string, images: readonly Blob[]) => void,
+): HTMLElement {
+  const field = element('textarea')
+  const images: Blob[] = []
+  const strip = element('div', 'images')
+  const button = element('button', 'send', '↑')
+  Object.assign(field, { rows: 2, placeholder })
+  button.title = send
+  const post = () => {
+    if (field.value.trim() === '' && images.length === 0) return
+    onSend(field.value, images)
+    field.value = ''
+    strip.replaceChildren()
+    images.length = 0
+  }
+  button.addEventListener('click', post)
+  field.addEventListener('keydown', (event) => {
+    event.stopPropagation()
+    // The Enter that accepts a word of an input method belongs to that.
+    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return
+    event.preventDefault()
+    post()
+  })
+  field.addEventListener('paste', (event) => {
+    const pasted = [...(event.clipboardData?.files ?? [])]
+      .filter(({ type }) => type.startsWith('image/'))
+      .slice(0, MOST_IMAGES - images.length)
+    if (pasted.length === 0) return
+    event.preventDefault()
+    images.push(...pasted)
+    strip.append(...pasted.map(picture))
+  })
+  return element('div', 'writer', strip, field, button)
+}
+
+function picture(blob: Blob): HTMLElement {
+  const image = element('img')
+  image.src = URL.createObjectURL(blob)
+  image.addEventListener('load', () => URL.revokeObjectURL(image.src))
+  return image
+}
+
+/** Pictures by their names, as far as they have arrived. */
+export type Images = ReadonlyMap<string, Blob>
+
+function saidBy({ author, text }: Said, images: Images): HTMLElement {
+  const face = element('span', 'face', initialOf(author))
+  face.style.background = colourOf(author)
+  const name = element('b', '', author.split('@')[0] || author)
+  const shown = [...text.matchAll(REFERENCE)].flatMap(([, id = '']) => images.get(id) ?? [])
+  const words = text.replaceAll(REFERENCE, '').trim()
+  return element('div', 'said', element('div', 'by', face, name), words, ...shown.map(picture))
+}
+
+export const thread = (comment: Comment, images: Images): HTMLElement =>
+  element('div', 'thread', ...[comment, ...comment.replies].map((said) => saidBy(said, images)))

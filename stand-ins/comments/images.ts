@@ -1,0 +1,32 @@
+import { randomBytes } from 'node:crypto'
+import { refuse } from '../http/replies'
+import type { Reply } from '../http/replies'
+import type { Upload } from '../http/uploads'
+
+const TYPES = new Map([
+  ['image/png', 'png'],
+  ['image/jpeg', 'jpg'],
+  ['image/gif', 'gif'],
+  ['image/webp', 'webp'],
+])
+const MAX_BYTES = 5 * 1024 * 1024
+
+/** A name by which a comment refers to a picture. Null for what is no picture, or too large. */
+export function nameOfImage({ mime, bytes }: Upload): string | null {
+  const extension = TYPES.get(mime)
+  const fits = bytes.length > 0 && bytes.length <= MAX_BYTES
+  return extension && fits ? `${randomBytes(16).toString('hex')}.${extension}` : null
+}
+
+export const isImageName = (name: string): boolean =>
+  /^[0-9a-f]{32}\.(?:png|jpg|gif|webp)$/.test(name)
+
+export const imageReply = (name: string, body: Buffer): Reply => {
+  const type = [...TYPES].find(([, extension]) => name.endsWith(extension))?.[0] ?? ''
+  return { kind: 'bytes', body, type, headers: { 'Cache-Control': 'private, max-age=86400' } }
+}
+
+export const NO_PICTURE = refuse(
+  415,
+  'Only PNG, JPEG, GIF and WebP images of up to 5 MB can be attached.',
+)

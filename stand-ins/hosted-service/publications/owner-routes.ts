@@ -1,0 +1,173 @@
+import { isRecord } from '../../../shared/json'
+import { imageReply, isImageName, nameOfImage, NO_PICTURE } from '../../comments/images'
+import { commentRoutes } from '../../comments/routes'
+import type { Thread } from '../../comments/threads'
+import { list, text } from '../../http/calls'
+import type { Call } from '../../http/calls'
+import { json, notFound, refuse } from '../../http/replies'
+import type { Reply } from '../../http/replies'
+import { route } from '../../http/router'
+import { readUploads } from '../../http/uploads'
+import type { Account, Accounts } from '../accounts'
+import { isColleague, teamsIn } from '../directory'
+import { forSignedIn } from '../signed-in'
+import type { Tokens } from '../tokens'
+import { accessRecord, readAccess } from './publication'
+import type { Publication } from './publication'
+import type { Publications } from './store'
+import { statsOf, visitsOfViewer } from './visits'
+
+const AT = '/v1/publications/{artifact}' as const
+
+const record = (publication: Publication, host: string) => ({
+  ...accessRecord(publication),
+  url: `http://${host}/pages/${publication.slug}`,
+  artifactKey: `artifact/${publication.artifact}`,
+  reportId: publication.id,
+  tracking: publication.tracking,
+  linkOwnerRecorded: true,
+  versions: publication.versions.map((version) => ({
+    ...version,
+    isCurrent: version.md5 === publication.current,
+  })),
+})
+
+/** What an account's own servers do with the pages that it shares. */
+export function publicationRoutes(accounts: Accounts, tokens: Tokens, publications: Publications) {
+  const signedIn = forSignedIn(accounts, tokens)
+  const hostOf = ({ headers }: Call) => headers.host ?? '127.0.0.1'
+  const onPage = (
+    act: (publication: Publication, call: Call, account: Account) => Promise<Reply> | Reply,
+  ) =>
+    signedIn((account, call) => {
+      const publication = publications.find(account.id, call.params.artifact ?? '')
+      return publication ? act(publication, call, account) : notFound('This page')
+    })
+  const isInOrganization = (account: Account) =>
+    accounts
+      .organizationsOf(account)
+      .some(({ id, name }) => id === account.activeOrganization && !name.startsWith('personal_'))
+
+  return [
+    route(
+      `PUT ${AT}`,
+      signedIn(async (account, call) => {
+        const { title, entry, files, access, threads, images } = await call.json()
+        const artifact = call.params.artifact ?? ''
+        const known = publications.find(account.id, artifact)
+        const asked = isRecord(access) ? readAccess(access) : known?.access
+        if (!asked) return refuse(400, 'Nobody said who may open the page.')
+        const page = { artifact, title: text(title), entry: text(entry), access: asked }
+        const publication = await publications.publish(account, page, readFiles(files))
+        if (!known) await publications.comments(publication).takeOver(list(threads) as Thread[])
+        for (const { path, content } of readFiles(images)) {
+          if (isImageName(path)) await publications.saveImage(publication, path, content)
+        }
+        return json(record(publication, hostOf(call)))
+      }),
+    ),
+    route(
+      `GET ${AT}`,
+      onPage((publication, call) => json(record(publication, hostOf(call)))),
+    ),
+    route(
+      `PATCH ${AT}`,
+      onPage(async (publication, call) => {
+        const { access, current, tracking } = await call.json()
+        const isKnown = publication.versions.some(({ md5 }) => md5 === current)
+        const changed = await publications.save({
+          ...publication,
+          ...(isRecord(access) && { access: readAccess(access) }),
+          ...(isKnown && { current: text(current) }),
+          ...(typeof tracking === 'boolean' && { tracking }),
+        })
+        return json(record(changed, hostOf(call)))
+      }),
+    ),
+    /** The comments go back to whoever had them before. */
+    route(
+      `DELETE ${AT}`,
+      onPage(async (publication) => {
+        const threads = publications.comments(publication).all()
+        await publications.takeDown(publication)
+        return json({ takenDown: true, threads })
+      }),
+    ),
+    route(
+      `GET ${AT}/stats`,
+      onPage((publication) => json(statsOf(publication, publications.visits(publication)))),
+    ),
+    route(
+      `GET ${AT}/stats/viewers/{viewer}`,
+      onPage((publication, { params: { viewer = '' } }) =>
+        json(visitsOfViewer(publications.visits(publication), viewer)),
+      ),
+    ),
+    route(
+      `DELETE ${AT}/stats`,
+      onPage(async (publication) => {
+        await publications.forgetVisits(publication)
+        return json({ status: 'deleted' })
+      }),
+    ),
+    route(
+      `POST ${AT}/images`,
+      onPage(async (publication, call) => {
+        const [image] = await readUploads(call, 'file')
+        const id = image && nameOfImage(image)
+        if (!id) return NO_PICTURE
+        await publications.saveImage(publication, id, image.bytes)
+        return json({ id })
+      }),
+    ),
+    route(
+      `GET ${AT}/images/{image}`,
+      onPage(async (publication, { params: { image = '' } }) => {
+        const bytes = isImageName(image) ? await publications.image(publication, image) : null
+        return bytes ? imageReply(image, bytes) : notFound('This image')
+      }),
+    ),
+    ...commentRoutes(`${AT}/comments`, (call) => {
+      const account = accounts.get(tokens.accountOf(call.headers.authorization) ?? '')
+      const publication = account && publications.find(account.id, call.params.artifact ?? '')
+      if (!publication) return notFound('This page')
+      return {
+        author: { user_id: account.id, email: account.email },
+        role: 'owner',
+        threads: publications.comments(publication),
+        canAddressWithAgent: true,
+      }
+    }),
+    route(
+      'GET /v1/directory/people',
+      signedIn((account, { query }) => {
+        const people = accounts
+          .list()
+          .filter((one) => isColleague(one, account.activeOrganization))
+          .map(({ id, name, email }) => ({ id, name, email }))
+        const wanted = (query.get('ids') ?? query.get('emails') ?? '').split(',').filter(Boolean)
+        const found = people.filter(
+          ({ id, email }) => wanted.includes(id) || wanted.includes(email),
+        )
+        return json({ reachable: true, people: wanted.length > 0 ? found : people })
+      }),
+    ),
+    route(
+      'GET /v1/directory/teams',
+      signedIn((account) =>
+        json({
+          reachable: true,
+          teams: isInOrganization(account) ? teamsIn(account.activeOrganization) : [],
+        }),
+      ),
+    ),
+  ]
+}
+
+const readFiles = (files: unknown) =>
+  list(files)
+    .filter(isRecord)
+    .map(({ path, content }) => ({
+      path: text(path),
+      content: Buffer.from(text(content), 'base64'),
+    }))

@@ -1,0 +1,92 @@
+import type { JsonRecord } from '../../../shared/json'
+import { text, texts } from '../../http/calls'
+import type { Item } from '../../local-server/store/collection'
+import type { Account } from '../accounts'
+import { isColleague, teamsOf } from '../directory'
+
+/** Who may open a page. */
+export interface Access {
+  readonly mode: 'public' | 'website' | 'password' | 'restricted'
+  readonly password: string
+  readonly ownerOnly: boolean
+  readonly orgAllowed: boolean
+  readonly teamIds: readonly string[]
+  readonly userIds: readonly string[]
+  readonly emails: readonly string[]
+}
+
+export interface Version {
+  readonly md5: string
+  readonly title: string
+  readonly publishedAt: string
+}
+
+/** An artifact as others can open it. */
+export interface Publication extends Item {
+  readonly owner: string
+  readonly organization: string
+  /** How its owner's server calls it. */
+  readonly artifact: string
+  /** The last part of its address. */
+  readonly slug: string
+  readonly title: string
+  readonly entry: string
+  readonly access: Access
+  /** The newest first. */
+  readonly versions: readonly Version[]
+  readonly current: string
+  readonly tracking: boolean
+}
+
+/** Nobody gets in by a word that this service does not know. */
+export function readAccess(given: JsonRecord): Access {
+  const mode = text(given.mode)
+  const isOpen = mode === 'public' || mode === 'website' || mode === 'password'
+  const emails = [...texts(given.allowed_emails), ...texts(given.emails)]
+  return {
+    mode: isOpen ? mode : 'restricted',
+    password: mode === 'password' ? text(given.password) : '',
+    ownerOnly: given.owner_only === true,
+    orgAllowed: given.org_allowed === true,
+    teamIds: texts(given.allowed_team_ids),
+    userIds: texts(given.allowed_user_ids),
+    emails: emails.map((email) => email.toLowerCase()),
+  }
+}
+
+export type Admission = 'open' | 'whoAreYou' | 'password' | 'refused'
+
+/** What a visitor has shown of themselves. */
+export interface Visitor {
+  readonly account: Account | null
+  readonly password: string
+}
+
+export function admission(publication: Publication, { account, password }: Visitor): Admission {
+  const { access, owner, organization } = publication
+  if (account?.id === owner) return 'open'
+  if (access.mode === 'password') return password === access.password ? 'open' : 'password'
+  if (access.mode !== 'restricted') return 'open'
+  if (!account) return 'whoAreYou'
+  if (access.ownerOnly) return 'refused'
+  const isMember = isColleague(account, organization)
+  const teams = isMember ? teamsOf(account, organization) : []
+  const isNamed =
+    access.emails.includes(account.email.toLowerCase()) ||
+    (isMember &&
+      (access.orgAllowed ||
+        access.userIds.includes(account.id) ||
+        teams.some((team) => access.teamIds.includes(team))))
+  return isNamed ? 'open' : 'refused'
+}
+
+/** As the app reads it. */
+export const accessRecord = ({ access }: Publication) => ({
+  accessMode: access.mode,
+  accessPassword: access.password,
+  accessEmails: access.emails,
+  allowedTeamIds: access.teamIds,
+  allowedUserIds: access.userIds,
+  orgAllowed: access.orgAllowed,
+  ownerOnly: access.ownerOnly,
+})

@@ -1,0 +1,100 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { openDiscussions } from '../../comments/threads'
+import type { Threads } from '../../comments/threads'
+import { freeName, inside, orIfMissing, writeWhole } from '../../files'
+import { openCollection } from '../../local-server/store/collection'
+import { slugOf } from '../../local-server/store/projects'
+import type { Account } from '../accounts'
+import type { Publication } from './publication'
+import type { Visit } from './visits'
+
+export interface PageFile {
+  readonly path: string
+  readonly content: Buffer
+}
+
+export interface Publications {
+  readonly find: (owner: string, artifact: string) => Publication | undefined
+  readonly bySlug: (slug: string) => Publication | undefined
+  readonly save: (publication: Publication) => Promise<Publication>
+  /** Shows these files at its address from now on. */
+  readonly publish: (
+    owner: Account,
+    page: Pick<Publication, 'artifact' | 'title' | 'entry' | 'access'>,
+    files: readonly PageFile[],
+  ) => Promise<Publication>
+  readonly takeDown: (publication: Publication) => Promise<void>
+  readonly file: (publication: Publication, path: string) => Promise<string | null>
+  readonly comments: (publication: Publication) => Threads
+  /** Pictures in comments, by their names. */
+  readonly saveImage: (publication: Publication, name: string, bytes: Buffer) => Promise<void>
+  readonly image: (publication: Publication, name: string) => Promise<Buffer | null>
+  readonly visits: (publication: Publication) => readonly Visit[]
+  readonly visit: (id: string) => Visit | undefined
+  readonly saveVisit: (visit: Visit) => Promise<unknown>
+  readonly forgetVisits: (publication: Publication) => Promise<unknown>
+}
+
+export async function openPublications(folder: string | null): Promise<Publications> {
+  const root = join(folder ?? (await mkdtemp(join(tmpdir(), 'brisel-pages-'))), 'pages')
+  const publications = openCollection<Publication>(root, 'publications')
+  const visits = openCollection<Visit>(root, 'visits')
+  const discussions = openDiscussions(openCollection(root, 'threads'), openCollection(root, 'read'))
+  const homeOf = ({ id }: Publication) => join(root, 'files', id)
+  const find = (owner: string, artifact: string) =>
+    publications.all().find((one) => one.owner === owner && one.artifact === artifact)
+  const ofPublication =
+    ({ id }: Publication) =>
+    (visit: Visit) =>
+      visit.publication === id
+
+  return {
+    find,
+    bySlug: (slug) => publications.all().find((one) => one.slug === slug),
+    save: (publication) => publications.put(publication),
+    async publish(owner, page, files) {
+      const known = find(owner.id, page.artifact)
+      const hash = createHash('md5')
+      for (const { path, content } of files) hash.update(path).update(content)
+      const md5 = hash.digest('hex')
+      const taken = publications.all().map(({ slug }) => slug)
+      const publication: Publication = {
+        id: randomUUID(),
+        owner: owner.id,
+        organization: owner.activeOrganization,
+        slug: freeName(slugOf(page.title) || 'page', taken),
+        versions: [],
+        tracking: true,
+        ...known,
+        ...page,
+        current: md5,
+      }
+      for (const { path, content } of files) {
+        const file = await inside(join(homeOf(publication), md5), path)
+        if (file) await writeWhole(file, content)
+      }
+      const version = { md5, title: page.title, publishedAt: new Date().toISOString() }
+      const older = publication.versions.filter((one) => one.md5 !== md5)
+      return publications.put({ ...publication, versions: [version, ...older] })
+    },
+    async takeDown(publication) {
+      await publications.remove(({ id }) => id === publication.id)
+      await visits.remove(ofPublication(publication))
+      await discussions.of(publication.id).forget()
+      await rm(homeOf(publication), { recursive: true, force: true })
+    },
+    file: (publication, path) => inside(join(homeOf(publication), publication.current), path),
+    comments: ({ id }) => discussions.of(id),
+    saveImage: (publication, name, bytes) =>
+      writeWhole(join(homeOf(publication), 'images', name), bytes),
+    image: (publication, name) =>
+      orIfMissing(readFile(join(homeOf(publication), 'images', name)), null),
+    visits: (publication) => visits.all().filter(ofPublication(publication)),
+    visit: (id) => visits.get(id),
+    saveVisit: (visit) => visits.put(visit),
+    forgetVisits: (publication) => visits.remove(ofPublication(publication)),
+  }
+}

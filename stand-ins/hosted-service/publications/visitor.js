@@ -1,0 +1,77 @@
+// Runs around a shared artifact: carries comments to and from its frame, and counts the time in it.
+const frame = document.querySelector('iframe')
+const button = document.querySelector('nav button')
+const base = location.pathname.replace(/\/$/, '')
+const say = (message) =>
+  frame.contentWindow.postMessage({ source: 'vekko-comments', ...message }, '*')
+const ask = async (method, path, body) => {
+  const response = await fetch(`${base}/comments${path}`, {
+    method,
+    headers: { 'Content-Type': 'application/json' },
+    body: body && JSON.stringify(body),
+  })
+  if (!response.ok) throw new Error(`${response.status}`)
+  return response.json()
+}
+
+const seconds = (time) => Math.floor(Date.parse(time) / 1000) || 0
+const said = ({ id, text, author, created_at, edited_at }) => ({
+  id,
+  text,
+  author: author.email,
+  author_user_id: author.user_id,
+  created_at: seconds(created_at),
+  edited_at,
+})
+let shown = ''
+async function refresh() {
+  const { threads, viewer } = await ask('GET', '/threads?status=all')
+  const comments = threads
+    .filter(({ status }) => status !== 'dismissed')
+    .map(({ id, selector, status, created_at, payload }) => ({
+      ...said({ ...payload, id, created_at }),
+      selector,
+      status,
+      replies: payload.replies.map(said),
+    }))
+  const now = JSON.stringify(comments)
+  if (now === shown) return
+  shown = now
+  say({ type: 'list', comments, viewer })
+}
+
+const ROUTES = {
+  create: ({ selector, text }) => ['POST', '/threads', { selector: selector || null, text }],
+  reply: ({ id, text }) => ['POST', `/threads/${id}/replies`, { text }],
+  status: ({ id, status }) => ['POST', `/threads/${id}/status`, { status }],
+  edit: ({ id, text }) => ['PATCH', `/threads/${id}`, { text }],
+  delete: ({ id }) => ['DELETE', `/threads/${id}`],
+}
+
+const opened = Date.now()
+let visit = ''
+let time = { seconds: 0, sections: [] }
+async function count() {
+  const body = JSON.stringify({ visit, seconds: (Date.now() - opened) / 1000, ...time })
+  const response = await fetch(`${base}/visits`, { method: 'POST', body, keepalive: true })
+  if (response.ok) visit = (await response.json()).id
+}
+
+addEventListener('message', async ({ source, data }) => {
+  if (source !== frame.contentWindow) return
+  if (data?.source === 'reading') time = { sections: data.sections }
+  if (data?.source !== 'vekko-comments') return
+  if (data.type === 'mode') button?.setAttribute('aria-pressed', String(data.active))
+  if (data.type === 'ready') shown = ''
+  const route = ROUTES[data.type]
+  if (route) await ask(...route(data)).catch(() => {})
+  if (button && (route || data.type === 'ready')) await refresh().catch(() => {})
+})
+button?.addEventListener('click', () => {
+  const isOn = button.getAttribute('aria-pressed') === 'true'
+  say({ type: isOn ? 'exit-mode' : 'enter-mode' })
+})
+if (button) setInterval(() => void refresh().catch(() => {}), 2000)
+void count()
+setInterval(() => void count(), 3000)
+addEventListener('pagehide', () => void count())

@@ -1,0 +1,179 @@
+import { isRecord } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { list, text } from '../../http/calls'
+import type { Call } from '../../http/calls'
+import { json, notFound, refuse } from '../../http/replies'
+import type { Reply } from '../../http/replies'
+import { route } from '../../http/router'
+import type { Thread } from '../../comments/threads'
+import type { CommentStore } from '../publishing/comment-store'
+import type { Answer, HostedPages } from '../publishing/hosted-pages'
+import { filesToShare } from '../publishing/page-files'
+import { sharedFields, sharedPage } from '../publishing/shared-pages'
+import type { Artifact } from '../store/artifacts'
+import type { Stores } from '../store/stores'
+
+const WORKSPACE = '/artifacts/workspace/{project}/{id}' as const
+
+/** Sharing what the agent made: by its path, and within an organisation by its id. */
+export function publishRoutes(stores: Stores, hosted: HostedPages, comments: CommentStore) {
+  const { artifacts, sharedPages } = stores
+  const at = ({ id }: Artifact, rest = '') => `/v1/publications/${id}${rest}`
+  type Act = (artifact: Artifact, call: Call, body: JsonRecord) => Promise<Reply> | Reply
+  const byPath =
+    (act: Act) =>
+    async (call: Call): Promise<Reply> => {
+      const body = call.query.has('path') ? {} : await call.json()
+      const artifact = artifacts.findByPath(call.query.get('path') ?? text(body.path))
+      return artifact ? act(artifact, call, body) : notFound('This artifact')
+    }
+  const byId =
+    (act: Act, hasBody = false) =>
+    async (call: Call): Promise<Reply> => {
+      const artifact = artifacts.find(call.params.id ?? '')
+      return artifact
+        ? act(artifact, call, hasBody ? await call.json() : {})
+        : notFound('This artifact')
+    }
+  const answered = async (
+    answer: Promise<Answer>,
+    shown: (body: JsonRecord) => Promise<Reply> | Reply,
+  ) => {
+    const given = await answer
+    return given.ok ? shown(given.body) : given.reply
+  }
+  const keep = async (artifact: Artifact, answer: JsonRecord, revisionId?: string) => {
+    const known = sharedPages.get(artifact.id)
+    await sharedPages.put(sharedPage(artifact.id, revisionId ?? known?.revisionId ?? '', answer))
+    return json(answer)
+  }
+
+  /** Sends what it is now. Who may open it stays as it was where nothing else is said. */
+  const publish = async (artifact: Artifact, call: Call, access?: JsonRecord): Promise<Reply> => {
+    const [head] = await artifacts.revisions(artifact)
+    const isFirst = !sharedPages.get(artifact.id)
+    const body = {
+      title: artifact.title,
+      ...(await filesToShare(artifact)),
+      ...(access && { access }),
+      ...(isFirst && (await comments.toMove(artifact))),
+    }
+    return answered(hosted.ask(call, 'PUT', at(artifact), body), async (answer) => {
+      if (isFirst) await comments.forget(artifact)
+      return keep(artifact, answer, head?.id)
+    })
+  }
+  const changeAccess: Act = (artifact, call, { access }) => {
+    if (!isRecord(access)) return refuse(400, 'Nobody said who may open it.')
+    return sharedPages.get(artifact.id)
+      ? answered(hosted.ask(call, 'PATCH', at(artifact), { access }), (answer) =>
+          keep(artifact, answer),
+        )
+      : publish(artifact, call, access)
+  }
+  /** What the service says now. A page that is gone there is gone here, too. */
+  const status: Act = async (artifact, call) => {
+    const isShared = sharedPages.get(artifact.id) !== undefined
+    const answer = isShared ? await hosted.ask(call, 'GET', at(artifact)) : null
+    if (answer?.ok) await keep(artifact, answer.body)
+    else if (answer?.status === 404) await sharedPages.remove(({ id }) => id === artifact.id)
+    else if (answer) return answer.reply
+    const now = artifacts.find(artifact.id) ?? artifact
+    await artifacts.revisions(now)
+    return json({ modified: false, ...sharedFields(sharedPages, artifacts.find(now.id) ?? now) })
+  }
+  const unpublish: Act = async (artifact, call) => {
+    const answer = await hosted.ask(call, 'DELETE', at(artifact))
+    if (!answer.ok && answer.status !== 404) return answer.reply
+    await sharedPages.remove(({ id }) => id === artifact.id)
+    if (!answer.ok) return answer.reply
+    const { threads, ...told } = answer.body
+    await comments.takeBack(artifact, list(threads) as readonly Thread[])
+    return json(told)
+  }
+  const track: Act = (artifact, call, { enabled }) =>
+    answered(hosted.ask(call, 'PATCH', at(artifact), { tracking: enabled }), ({ tracking }) =>
+      json({ tracking }),
+    )
+  const stats: Act = (artifact, call) => hosted.pass(call, 'GET', at(artifact, '/stats'))
+  const viewer: Act = (artifact, call) =>
+    hosted.pass(
+      call,
+      'GET',
+      at(artifact, `/stats/viewers/${encodeURIComponent(call.params.viewer ?? '')}`),
+    )
+  const forgetStats: Act = (artifact, call) => hosted.pass(call, 'DELETE', at(artifact, '/stats'))
+
+  return [
+    route('GET /artifacts/status', byPath(status)),
+    route('GET /publish', async () => {
+      const shown = await artifacts.list()
+      const shared = shown.filter(({ publishedUrl }) => publishedUrl !== '')
+      return json({
+        publishReady: stores.hosted.value() !== '',
+        artifacts: shown,
+        history: shared.map(({ title, publishedUrl, updated }) => ({
+          artifactName: title,
+          url: publishedUrl,
+          publishedAt: updated,
+        })),
+      })
+    }),
+    route(
+      'POST /publish',
+      byPath(async (artifact, call, body) =>
+        sharedPages.get(artifact.id)
+          ? changeAccess(artifact, call, body)
+          : publish(
+              artifact,
+              call,
+              isRecord(body.access) ? body.access : { mode: 'restricted', owner_only: true },
+            ),
+      ),
+    ),
+    route(
+      'POST /publish/update',
+      byPath((artifact, call) => publish(artifact, call)),
+    ),
+    route('DELETE /publish', byPath(unpublish)),
+    route(
+      'GET /publish/versions',
+      byPath((artifact, call) =>
+        answered(hosted.ask(call, 'GET', at(artifact)), ({ versions }) => json({ versions })),
+      ),
+    ),
+    route(
+      'POST /publish/activate',
+      byPath((artifact, call, { md5 }) =>
+        answered(hosted.ask(call, 'PATCH', at(artifact), { current: md5 }), (answer) =>
+          // What visitors see is no longer what is here.
+          keep(artifact, answer, text(md5)),
+        ),
+      ),
+    ),
+    route('GET /publish/stats', byPath(stats)),
+    route('GET /publish/stats/viewers/{viewer}', byPath(viewer)),
+    route('PUT /publish/stats/tracking', byPath(track)),
+    route('DELETE /publish/stats', byPath(forgetStats)),
+
+    route(`GET ${WORKSPACE}/access`, byId(status)),
+    route(`PUT ${WORKSPACE}/access`, byId(changeAccess, true)),
+    route(
+      `POST ${WORKSPACE}/republish`,
+      byId((artifact, call) => publish(artifact, call)),
+    ),
+    route(
+      `GET ${WORKSPACE}/audience`,
+      byId((artifact) => json({ ...sharedFields(sharedPages, artifact), names: true })),
+    ),
+    route(`GET ${WORKSPACE}/stats`, byId(stats)),
+    route(`GET ${WORKSPACE}/stats/viewers/{viewer}`, byId(viewer)),
+    route(`PUT ${WORKSPACE}/stats/tracking`, byId(track, true)),
+    route(`DELETE ${WORKSPACE}/stats`, byId(forgetStats)),
+
+    route('GET /hub/people', (call) =>
+      hosted.pass(call, 'GET', `/v1/directory/people?${call.query.toString()}`),
+    ),
+    route('GET /hub/teams', (call) => hosted.pass(call, 'GET', '/v1/directory/teams')),
+  ]
+}
