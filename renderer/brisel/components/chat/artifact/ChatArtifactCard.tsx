@@ -2,6 +2,7 @@ import { memo, useContext } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
 import { Badge, cx, Icon, IconButton } from '../../../../ui'
+import { isDocArtifact } from '../../../lib/artifacts/artifact-files'
 import { isEmbeddedArtifact, isHtmlArtifact } from '../../../lib/artifacts/artifact-kinds'
 import { useOrgMode } from '../../../lib/feature-flags'
 import { useIsArtifactGone } from '../../../state/data/artifacts'
@@ -77,11 +78,15 @@ function LiveCard(props: ChatArtifactCardProps) {
   const isInline = isEmbedded && !isSuperseded
   // What the agent calls its kind is a word among machines: the file's name says it better.
   const file = displayPath.split('/').at(-1)
-  const facts = file === title ? '' : file || kind
+  const isDoc = isDocArtifact(record)
+  const named = file === title ? '' : file || kind
+  const facts = isDoc ? docs(isShown ? 'card.kindOpen' : 'doc') : named
   const folderLabel = t(
     host.isMac() ? 'chatView.artifactCard.showInFinder' : 'chatView.artifactCard.showInFolder',
   )
-  const does = t('chatView.artifactCard.actionTarget', { action: offer.label, target: title })
+  const does = isDoc
+    ? docs('card.open', { title })
+    : t('chatView.artifactCard.actionTarget', { action: offer.label, target: title })
   return (
     <div
       // The card's, not the button's in it: a tooltip would cover the card's own lines.
@@ -121,32 +126,34 @@ function LiveCard(props: ChatArtifactCardProps) {
         )}
       </div>
       {isShown && <Badge variant="muted">{docs('card.showing')}</Badge>}
-      <div className="chat-artifact-actions">
-        {offer.canDownload && (
-          <IconButton
-            of="download"
-            size="sm"
-            label={t('chatView.artifactCard.download')}
-            onClick={() => void actions.download()}
-          />
-        )}
-        {offer.canShowInFolder && (
-          <IconButton
-            of="openFolder"
-            size="sm"
-            label={folderLabel}
-            onClick={() => void actions.showInFolder()}
-          />
-        )}
-        {offer.canOpenOutside && (
-          <IconButton
-            of="externalLink"
-            size="sm"
-            label={t('chatView.artifactCard.openInDefaultApp')}
-            onClick={() => void actions.openOutside()}
-          />
-        )}
-      </div>
+      {!isDoc && (
+        <div className="chat-artifact-actions">
+          {offer.canDownload && (
+            <IconButton
+              of="download"
+              size="sm"
+              label={t('chatView.artifactCard.download')}
+              onClick={() => void actions.download()}
+            />
+          )}
+          {offer.canShowInFolder && (
+            <IconButton
+              of="openFolder"
+              size="sm"
+              label={folderLabel}
+              onClick={() => void actions.showInFolder()}
+            />
+          )}
+          {offer.canOpenOutside && (
+            <IconButton
+              of="externalLink"
+              size="sm"
+              label={t('chatView.artifactCard.openInDefaultApp')}
+              onClick={() => void actions.openOutside()}
+            />
+          )}
+        </div>
+      )}
       {isInline && <InlineArtifactPreview artifact={record} title={title} />}
     </div>
   )
