@@ -40,6 +40,7 @@ export const scheduleRoutes = ({ schedules }: Stores, scheduler: Scheduler) => {
       'DELETE /schedules/{id}',
       onSchedule(async ({ id }) => {
         await schedules.remove((schedule) => schedule.id === id)
+        await scheduler.forget(id)
         return json({ status: 'deleted', id })
       }),
     ),

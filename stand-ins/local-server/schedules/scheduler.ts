@@ -15,6 +15,8 @@ export interface Scheduler {
   /** Starts all that is due. What was missed while no server ran is caught up once. */
   readonly runDue: (now?: number) => Promise<void>
   readonly runsOf: (scheduleId: string) => readonly ScheduleRun[]
+  /** The tasks of a schedule that is gone stay, each for itself. */
+  readonly forget: (scheduleId: string) => Promise<void>
 }
 
 const HOUR_MS = 3_600_000
@@ -68,6 +70,7 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
   }
 
   async function finish(run: ScheduleRun, end: TurnEvent | undefined) {
+    if (!schedules.get(run.scheduleId)) return
     const result = resultOf(end)
     const durationMs = Date.now() - Date.parse(run.startedAt)
     await scheduleRuns.put({ ...run, ...result, durationMs })
@@ -127,6 +130,12 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
 
   return {
     runsOf,
+    async forget(scheduleId) {
+      await scheduleRuns.remove((run) => run.scheduleId === scheduleId)
+      for (const { id, scheduledId } of conversations.list()) {
+        if (scheduledId === scheduleId) await conversations.update(id, { scheduledId: null })
+      }
+    },
     run: async (schedule) => (isRunning(schedule) ? null : start(schedule, Date.now(), true)),
     async runDue(now = Date.now()) {
       for (const { id } of schedules.all()) {

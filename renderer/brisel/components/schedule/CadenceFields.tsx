@@ -78,6 +78,11 @@ function ZoneField({ form, edited, onChange }: CadenceFieldsProps) {
   )
 }
 
+function whyNoRuns({ cadence, days }: ScheduleForm) {
+  if (cadence === 'once') return 'timePassed'
+  return cadence === 'weekly' && days.length === 0 ? 'errorPickDays' : 'errorPickTime'
+}
+
 function Summary({ form, edited }: Omit<CadenceFieldsProps, 'onChange'>) {
   const t = useTexts('projects')
   const [now] = useState(Date.now)
@@ -92,7 +97,7 @@ function Summary({ form, edited }: Omit<CadenceFieldsProps, 'onChange'>) {
       <small>
         {next.length > 0
           ? t('scheduleTaskModal.nextRuns', { count: next.length, runs })
-          : t('scheduleTaskModal.timePassed')}
+          : t(`scheduleTaskModal.${whyNoRuns(form)}`)}
       </small>
     </p>
   )

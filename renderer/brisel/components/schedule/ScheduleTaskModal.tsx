@@ -127,8 +127,11 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
   )
 }
 
-/** What it should do comes first, though its name stands above. */
-const focusField = (field: HTMLTextAreaElement | null): void => field?.focus()
+/** What it should do comes first, though its name stands above. People go on at its end. */
+function focusField(field: HTMLTextAreaElement | null): void {
+  field?.focus()
+  field?.setSelectionRange(field.value.length, field.value.length)
+}
 
 function missingIn({ prompt, cadence, days }: ScheduleForm, firstRun: number | undefined) {
   if (prompt.trim() === '') return 'errorNoPrompt'

@@ -7,6 +7,7 @@ import {
   resumeSchedule,
   updateSchedule,
 } from '../../api/schedules'
+import { reloadTasks } from '../data/refresh'
 import { reloadSchedules } from '../data/schedules'
 
 async function thenReload<Answer>(change: Promise<Answer>): Promise<Answer> {
@@ -21,6 +22,10 @@ export const handleCreateSchedule = (schedule: JsonRecord): Promise<JsonRecord> 
 export const handleUpdateSchedule = (id: string, schedule: JsonRecord): Promise<JsonRecord> =>
   thenReload(updateSchedule(id, schedule))
 
-export const handleDeleteSchedule = (id: string): Promise<unknown> => thenReload(deleteSchedule(id))
+/** Its runs were one entry among the tasks, and are tasks of their own now. */
+export async function handleDeleteSchedule(id: string): Promise<void> {
+  await thenReload(deleteSchedule(id))
+  await reloadTasks()
+}
 export const handlePauseSchedule = (id: string): Promise<unknown> => thenReload(pauseSchedule(id))
 export const handleResumeSchedule = (id: string): Promise<unknown> => thenReload(resumeSchedule(id))
