@@ -2,7 +2,7 @@ import type { Stores } from '../store/stores'
 import type { Agent } from './agent'
 import { type Connection, findConnection } from './providers/connections'
 import { modelAgent } from './providers/model-agent'
-import { defaultModel } from './providers/models'
+import { connectionWith, defaultModel } from './providers/models'
 import { isScenario, playScenario } from './scenarios/play'
 
 type Environment = Readonly<Record<string, string | undefined>>
@@ -27,7 +27,9 @@ export function createAgent(env: Environment): (stores: Stores) => Agent {
   const patienceMs = Number(env.BRISEL_MODEL_PATIENCE_MS) || PATIENCE_MS
   return (stores) => async (task, stage) => {
     const { settings, hosted } = stores
-    const connection = isScenario(task.input) ? null : findConnection(settings, hosted, task.model)
+    const connection = isScenario(task.input)
+      ? null
+      : await connectionWith(task.model, settings, hosted)
     if (!connection || isPractice(connection)) {
       return playScenario(task, stage, { speed, hasAccount: connection !== null })
     }

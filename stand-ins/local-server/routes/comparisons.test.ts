@@ -51,6 +51,16 @@ test('two models answer the same, apart from each other and from the tasks', asy
   ])
 })
 
+test('a model answers though another provider is the usual one', async () => {
+  const { json, ask } = await startWithModels()
+  const answer = [{ type: 'message_stop' }]
+  const usual = await startTestProvider(() => answer, ['other-model'])
+  const values = { anthropic_base_url: usual.url, anthropic_api_key: 'key' }
+  await json('PUT', '/settings', { values: { ...values, planning_provider: 'anthropic' } })
+  expect(await ask(1, 'Which?')).toBe('second-model says rye.')
+  expect(usual.seen).toEqual([])
+})
+
 test('a side becomes a task with what it made, and the comparison keeps what was compared', async () => {
   const { json, call, ask, path, sides, root } = await startWithModels()
   await ask(0, 'Which?')

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { orIfMissing } from '../../../files'
+import { whatIsLookedAt } from '../../docs/for-agent'
 import type { AttachedFile, HistoryEntry, Stage, Task } from '../agent'
 import { readAsText } from '../reading/read-file'
 import type { Tool } from '../tools/tool'
@@ -12,10 +13,11 @@ Answer in the person's language, in Markdown. Be brief and concrete.`
 const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a page, an app, a document
 or a table, write it with the tool create_file and then say in a sentence or two what you made. Pages
 are one HTML file with its styles and scripts inside, that works without a network. To change what is
-there already, read it if you don't see it here, and use change_file.`
+there already, read it if you don't see it here, and use change_file. What people read and go on writing
+themselves, such as a report, notes or a plan, is a doc: create_doc, read_doc and change_doc.`
 
 const AS_A_DOCUMENT = `The person wants the answer to the last message as a document. Write all of it with
-create_file, as one Markdown file (.md), and say in the chat only in a sentence what it holds.`
+create_doc, and say in the chat only in a sentence what it holds.`
 
 const START_LEFT_OUT = 'The beginning of this conversation is left out: it was too long for you.'
 
@@ -26,6 +28,8 @@ const LONGEST_SHOWN_FILE = 30_000
 export interface Brief {
   readonly task: Task
   readonly tools: readonly Tool[]
+  /** What the person has before their eyes. Empty where nobody told. */
+  readonly lookedAt: string
   /** What the agent made in this task, written out. */
   readonly files: readonly string[]
   /** The conversation, the oldest first, up to the person's last message. */
@@ -67,16 +71,20 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
   ]
   const said = await Promise.all(entries.map((entry) => saidIn(entry, task, stage)))
   const files = await Promise.all(task.files.map((path) => madeFile(path, task, tools.length > 0)))
-  return { task, tools, files, said, rounds: [], outlines: [], isCut: false }
+  const { docContext } = task
+  const doc = docContext && stage.documents.read(String(docContext['artifactId']))
+  const lookedAt = docContext && doc ? whatIsLookedAt(docContext, doc) : ''
+  return { task, tools, lookedAt, files, said, rounds: [], outlines: [], isCut: false }
 }
 
-export function systemOf({ task, tools, files, outlines, isCut }: Brief): string {
+export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brief): string {
   const steps = outlines.map((outline) => `- ${outline}`).join('\n')
   const parts = [
     `${SYSTEM}\nToday is ${new Date().toDateString()}.`,
     tools.some(({ name }) => name === 'create_file') ? HOW_TO_MAKE_FILES : '',
     task.instructions,
     ...files,
+    lookedAt,
     isCut ? START_LEFT_OUT : '',
     steps === '' ? '' : `You have taken these steps for the last message already:\n${steps}`,
     tools.length > 0 && task.asDocument ? AS_A_DOCUMENT : '',

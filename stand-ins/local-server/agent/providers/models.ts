@@ -4,7 +4,7 @@ import type { HostedCredential } from '../../store/hosted-credential'
 import type { Settings } from '../../store/settings'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
 import type { Connection, ProviderType } from './connections'
-import { connectionOf, isUsable, PROVIDERS } from './connections'
+import { connectionOf, findConnection, isUsable, PROVIDERS } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
 
 /** Offered while the provider itself was not asked yet, or does not tell. */
@@ -23,6 +23,39 @@ const NOT_FOR_CHAT = /embed|whisper|tts|audio|realtime|moderation|dall-e|image|t
 export async function defaultModel(connection: Connection): Promise<string> {
   const [known] = KNOWN_MODELS[connection.type]
   return known ?? (await listModels(connection).catch(() => []))[0] ?? ''
+}
+
+const REMEMBERED_MS = 300_000
+const lists = new Map<
+  string,
+  { readonly at: number; readonly models: Promise<readonly string[]> }
+>()
+
+/** What a provider told lately. It is asked for each turn of a picked model. */
+function knownModels(connection: Connection): Promise<readonly string[]> {
+  const id = `${connection.baseUrl} ${connection.key}`
+  const known = lists.get(id)
+  if (known && Date.now() - known.at < REMEMBERED_MS) return known.models
+  const models = listModels(connection).catch(() => [])
+  lists.set(id, { at: Date.now(), models })
+  return models
+}
+
+/** People who have set up several providers may pick a model of any of them. */
+export async function connectionWith(
+  model: string | null,
+  settings: Settings,
+  hosted: HostedCredential,
+): Promise<Connection | null> {
+  const usual = findConnection(settings, hosted, model)
+  const others = PROVIDERS.map((type) => connectionOf(type, settings, hosted)).filter(
+    (connection) => isUsable(connection) && connection.type !== usual?.type,
+  )
+  if (!usual || model === null || others.length === 0) return usual
+  for (const connection of [usual, ...others]) {
+    if ((await knownModels(connection)).includes(model)) return connection
+  }
+  return usual
 }
 
 export interface ModelCatalogue {

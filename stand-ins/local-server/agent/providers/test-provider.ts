@@ -20,11 +20,12 @@ export type TestAnswer =
 /** A provider whose answers are written down beforehand, one for each message, or come from a rule. */
 export async function startTestProvider(
   answers: readonly TestAnswer[] | ((request: JsonRecord) => TestAnswer),
+  models: readonly string[] = ['first-model', 'second-model'],
 ) {
   const seen: SeenRequest[] = []
   const server = createServer((request, response) => {
     if (request.method === 'GET') {
-      response.end(JSON.stringify({ data: [{ id: 'first-model' }, { id: 'second-model' }] }))
+      response.end(JSON.stringify({ data: models.map((id) => ({ id })) }))
       return
     }
     void readJson(request).then((body) => {
