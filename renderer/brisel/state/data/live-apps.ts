@@ -31,12 +31,12 @@ async function readShared(): Promise<boolean> {
   }
 }
 
-const readOwn = (): Promise<void> => fetchMyLiveApps().then(myLiveApps.set, () => undefined)
+export const reloadLiveApps = async (): Promise<void> => myLiveApps.set(await fetchMyLiveApps())
 
 /** Looks at them now and each minute, until the returned function is called. */
 export function watchLiveApps(): () => void {
   const look = async () => {
-    const [goesOn] = await Promise.all([readShared(), readOwn()])
+    const [goesOn] = await Promise.all([readShared(), reloadLiveApps().catch(() => undefined)])
     if (!goesOn) clearInterval(timer)
   }
   const timer = setInterval(() => void look(), LOOK_AGAIN_MS)

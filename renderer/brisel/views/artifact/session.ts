@@ -11,6 +11,8 @@ import { createQuickEdits, type QuickEdits } from '../../state/artifacts/quick-e
 import { countAsked } from '../../state/artifacts/quick-requests'
 import { createSuggestions, type Suggestions } from '../../state/artifacts/suggestions'
 import { createWorkspace, type Workspace } from '../../state/artifacts/workspace'
+import { createPublishController, type PublishController } from '../../state/publishing/controller'
+import { createPublishStats, type StatsController } from '../../state/publishing/stats'
 import { onArtifactChange, reloadArtifacts } from '../../state/data/artifacts'
 import { offerForChecks } from '../../state/data/page-checks'
 import { sendFromArtifact } from '../../state/send/from-artifact'
@@ -29,6 +31,9 @@ export interface ViewerSession {
   readonly quickEdits: QuickEdits
   readonly suggestions: Suggestions
   readonly layers: Layers
+  readonly publication: PublishController
+  readonly stats: StatsController
+  readonly isShareOpen: Store<boolean>
   /** What went wrong last. Empty once the person has gone on. */
   readonly failure: Store<string>
   /** Lasts until the returned function is called. */
@@ -42,6 +47,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
   const loading = createPageLoading(page)
   const workspace = createWorkspace(artifact, () => void reloadArtifacts())
   const suggestions = createSuggestions(artifact, workspace, () => void reloadArtifacts())
+  const publication = createPublishController(artifact)
   const quickEdits = createViewerEdits(artifact, taskId, workspace, loading)
   return {
     opened,
@@ -52,6 +58,9 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     quickEdits,
     suggestions,
     layers: createLayers(artifact.draftUrl ?? '', workspace, loading),
+    publication,
+    stats: createPublishStats(artifact),
+    isShareOpen: createStore(opened.asksToShare),
     failure: createStore(''),
     begin() {
       const ends = [
@@ -59,6 +68,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
         onArtifactChange(artifact, () => void workspace.catchUp()),
         artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},
         suggestions.begin(),
+        publication.begin(),
         workspace.close,
         quickEdits.close,
       ]

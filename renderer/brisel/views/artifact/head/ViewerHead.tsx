@@ -12,6 +12,7 @@ import { ExportMenu } from './ExportMenu'
 import { MoreMenu } from './MoreMenu'
 import { OpenButton } from './OpenButton'
 import { RevisionBar } from './RevisionBar'
+import { ShareButton } from './ShareButton'
 import './head.css'
 
 export interface ViewerHeadProps {
@@ -34,6 +35,7 @@ export function ViewerHead({ artifact, onClose }: ViewerHeadProps) {
       <AddressPill artifact={artifact} />
       <div className="artifact-viewer-action-zone">
         <PageProblems problems={problems} />
+        <ShareButton artifact={artifact} />
         <OpenButton artifact={artifact} />
         <ExportMenu artifact={artifact} />
         <MoreMenu artifact={artifact} />

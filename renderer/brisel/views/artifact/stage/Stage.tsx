@@ -4,13 +4,15 @@ import { useArtifactPreview } from '../../../components/artifact/artifact-previe
 import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
 import { DocumentPreview } from '../../../components/document-preview/DocumentPreview'
 import { artifactTitle } from '../../../lib/artifacts/artifact-files'
-import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { isLiveApp, type ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { useLiveAppsEnabled } from '../../../lib/feature-flags'
 import { fetchAuthResource } from '../../../state/auth-files'
 import { useArtifactActions } from '../actions'
 import { useSession } from '../session'
 import { PageCanvas } from '../edit/PageCanvas'
 import { SourceEditor } from '../edit/SourceEditor'
 import { ImagePreview } from './ImagePreview'
+import { LiveApp } from './LiveApp'
 import { PagePreview } from './PagePreview'
 import { TextPreview } from './TextPreview'
 
@@ -21,10 +23,15 @@ interface StageProps {
 /** The artifact itself, or what it is written in. */
 export function Stage({ artifact, isEditing }: StageProps & { readonly isEditing: boolean }) {
   const { loading } = useSession()
+  const isRunning = useLiveAppsEnabled() && isLiveApp(artifact)
   const version = `${artifact.mtime ?? 0}.${useStore(loading.count)}`
   return (
     <div className="artifact-review-stage">
-      <Preview artifact={artifact} version={version} />
+      {isRunning ? (
+        <LiveApp artifact={artifact} />
+      ) : (
+        <Preview artifact={artifact} version={version} />
+      )}
       {isEditing && <Editor />}
     </div>
   )

@@ -1,0 +1,36 @@
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { Badge } from '../../../../ui'
+import { isPublishableFile, type ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { artifactSection } from '../../../lib/sharing/sharing-texts'
+import { PublishMenu } from '../../../components/publish/PublishMenu'
+import { SharedWithPopover } from '../../../components/publish/SharedWithPopover'
+import { useSession } from '../session'
+
+/** The way to others. Who only reviews sees with whom it is shared. */
+export function ShareButton({ artifact }: { readonly artifact: ArtifactRecord }) {
+  const t = useTexts('artifacts')
+  const { publication, stats, isShareOpen } = useSession()
+  const { publishedUrl, modified } = useStore(publication.state)
+  if (artifactSection(artifact) !== 'mine') {
+    return publishedUrl ? <SharedWithPopover artifact={artifact} /> : null
+  }
+  if (!publication.canPublish || !isPublishableFile(artifact)) return null
+  return (
+    <>
+      {publishedUrl && modified && (
+        <button
+          type="button"
+          className="artifact-unshared-button"
+          title={t('header.reviewUnsharedHint')}
+          onClick={() => isShareOpen.set(true)}
+        >
+          <Badge variant="warning" dot>
+            {t('status.unsharedChanges')}
+          </Badge>
+        </button>
+      )}
+      <PublishMenu controller={publication} stats={stats} isOpen={isShareOpen} />
+    </>
+  )
+}
