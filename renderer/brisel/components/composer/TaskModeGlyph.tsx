@@ -12,6 +12,8 @@ const DRAWINGS: Readonly<Record<TaskModeIcon, IconProps['of']>> = {
   gamepad: 'gamepad',
   sparkle: 'spark',
   attach: 'paperclip',
+  brain: 'brain',
+  edit: 'edit',
 }
 
 interface TaskModeGlyphProps {

@@ -23,6 +23,8 @@ export type TaskModeIcon =
   | 'gamepad'
   | 'sparkle'
   | 'attach'
+  | 'brain'
+  | 'edit'
 
 interface ModeFacts {
   readonly icon: TaskModeIcon

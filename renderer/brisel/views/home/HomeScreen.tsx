@@ -6,15 +6,17 @@ import { isNoted, note } from '../../../lib/noted'
 import { useStore } from '../../../lib/store'
 import { IconButton } from '../../../ui'
 import { Composer } from '../../components/composer/Composer'
+import { TaskModePills } from '../../components/composer/TaskModePills'
 import { trackSignupLanded } from '../../lib/analytics/tasks'
 import { takeSignupWelcome } from '../../lib/task-modes/console-handoff'
 import { hasOwnMaterial, ownWorkJobOf } from '../../lib/task-modes/own-work'
+import { TASK_MODES } from '../../lib/task-modes/task-modes'
 import { health, isServerOnline } from '../../state/store/server'
 import { ActiveTasksList, useActiveTasks } from './ActiveTasksList'
 import { ConnectProviderCard } from './ConnectProviderCard'
 import { HomeGreeting } from './HomeGreeting'
 import { OwnWorkStart } from './OwnWorkStart'
-import { SamplePrompts, TaskModePills } from './TaskModePills'
+import { SamplePrompts } from './SamplePrompts'
 import { useCenterOffset, useHandOffAnimation } from './use-hand-off-animation'
 import { useHomeModes } from './use-home-modes'
 import { useNewTaskFiles } from './use-new-task-files'
@@ -103,7 +105,7 @@ function NewTask({ home, onTypingChange }: NewTaskProps) {
             : hint.title && t('home.galleryHint', { title: hint.title })}
         </output>
       )}
-      {!mode && <TaskModePills onPick={home.pickMode} />}
+      {!mode && <TaskModePills modes={TASK_MODES} onPick={home.pickMode} />}
       {mode && !isOwnWork && <SamplePrompts mode={mode} onPick={home.pickSample} />}
       {isOwnWork && (
         <OwnWorkStart onPickJob={home.pickJob} waitingForMaterial={hasBareJob && files === 0} />

@@ -1,38 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { Icon } from '../../../ui'
-import { TaskModeGlyph } from '../../components/composer/TaskModeGlyph'
-import {
-  type PillMode,
-  sampleLabel,
-  TASK_MODES,
-  type TaskMode,
-} from '../../lib/task-modes/task-modes'
-
-interface TaskModePillsProps {
-  readonly onPick: (mode: TaskMode) => void
-  readonly modes?: readonly PillMode[]
-  readonly label?: string
-}
-
-export function TaskModePills({ onPick, modes = TASK_MODES, label }: TaskModePillsProps) {
-  const t = useTexts('chat')
-  return (
-    <fieldset className="modes" aria-label={label ?? t('taskModes.pillsAriaLabel')}>
-      {modes.map((mode, index) => (
-        <button
-          key={mode.id}
-          type="button"
-          className="mode comes-in"
-          style={{ animationDelay: `${index * 20}ms` }}
-          onClick={() => onPick(mode)}
-        >
-          <TaskModeGlyph of={mode.icon} />
-          <span className="cut">{mode.pillLabel}</span>
-        </button>
-      ))}
-    </fieldset>
-  )
-}
+import { sampleLabel, type TaskMode } from '../../lib/task-modes/task-modes'
 
 interface SamplePromptsProps {
   readonly mode: TaskMode
