@@ -16,6 +16,8 @@ export interface Task {
   readonly attachments: readonly AttachedFile[]
   /** The person wants the answer as a document. */
   readonly asDocument: boolean
+  /** What the page tells of the document that the person has open. */
+  readonly docContext?: JsonRecord
   /** What was said before. */
   readonly history: readonly HistoryEntry[]
   /** What holds for every task here: the project's instructions, and what was learnt before. */

@@ -142,7 +142,14 @@ async function answerMessage(
   const title = titleOf(splitContext(input).shown) || (files[0]?.name ?? '')
   const conversation = await conversationFor(stores, id, title, body)
   const asDocument = body.output === 'doc'
-  const turn = await beginTurn(stores, turns, conversation, { input, files, asDocument, locale })
+  const docContext = isRecord(body.doc_context) ? body.doc_context : undefined
+  const turn = await beginTurn(stores, turns, conversation, {
+    input,
+    files,
+    asDocument,
+    docContext,
+    locale,
+  })
   return follow(turns, turn, 0)
 }
 

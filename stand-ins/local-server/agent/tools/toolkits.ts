@@ -4,6 +4,7 @@ import { createFile } from './create-file'
 import { draftSkill } from './draft-skill'
 import { readFiles } from './read-files'
 import { remember } from './remember'
+import { writeDocs } from './write-docs'
 import type { Tool, Toolkit, Workplace } from './tool'
 
 /** All that a model can use. A further toolkit is a file and a line. */
@@ -11,6 +12,7 @@ const TOOLKITS: readonly Toolkit[] = [
   createFile,
   readFiles,
   changeFile,
+  writeDocs,
   draftSkill,
   remember,
   addedServers,
