@@ -5,7 +5,7 @@ import { projectFileDownloadUrl } from '../../api/projects'
 import type { TaskRecord } from '../../lib/turn/types'
 import type { ChatSend } from '../../state/actions/chat'
 import { fileNameFromPath } from '../../state/auth-files'
-import { openArtifact, openedArtifact } from '../../state/artifacts/opened'
+import { openArtifact, openToShare, openedArtifact } from '../../state/artifacts/opened'
 import { beside } from '../../state/beside'
 import { settings } from '../../state/data/settings'
 import { projectOfTask, projects } from '../../state/store/projects'
@@ -51,7 +51,7 @@ export function TranscriptContexts(props: TranscriptContextsProps) {
   }, [projectName, projectPath, viewFile])
   const shownPath = (opened ?? document)?.artifact.path ?? null
   const opener = useMemo(
-    () => (pane ? null : { open: openArtifact, shownPath, share: null }),
+    () => (pane ? null : { open: openArtifact, shownPath, share: openToShare }),
     [pane, shownPath],
   )
   return (

@@ -36,7 +36,7 @@ export const defaultAccessForm = (preselect = true): AccessForm => ({
 })
 
 /** How a publication is guarded, where an older record says only that it has a password. */
-export const accessModeOf = (publication: JsonRecord): string =>
+export const effectiveAccessMode = (publication: JsonRecord): string =>
   textOf(publication['accessMode']) ||
   (publication['accessProtected'] === true ? 'password' : 'public')
 
@@ -53,7 +53,7 @@ export function accessFormFromArtifact(
     : orgSharing && isForAll
       ? 'org'
       : 'specific'
-  const mode = accessModeOf(publication)
+  const mode = effectiveAccessMode(publication)
   return {
     mode: mode === 'password' || mode === 'public' || mode === 'website' ? mode : restricted,
     password: textOf(publication['accessPassword']),

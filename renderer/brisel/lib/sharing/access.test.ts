@@ -11,7 +11,7 @@ import {
 } from './access-form'
 import { isValidEmail, parseEmailList } from './emails'
 import { shareStateChanged, shareStateFingerprint, UNPUBLISHED } from './fingerprint'
-import { accessCardOf, artifactShareState, recipientsSummary, shareAudienceOf } from './share-state'
+import { accessCardOf, artifactShareState, recipientsSummary } from './share-state'
 
 afterEach(() => setOrgMode(false))
 
@@ -116,8 +116,6 @@ describe('a publication', () => {
     const within = { orgSharing: true, teams: TEAMS, orgName: 'Nordlicht' }
     expect(accessFormFromArtifact(forAll, within)).toMatchObject({ mode: 'org', teamIds: [] })
     expect(artifactShareState(forAll, within).hint).toBe('Shared with everyone at Nordlicht')
-    expect(shareAudienceOf(forAll, { teams: TEAMS })).toBe('org')
-    expect(shareAudienceOf({ ...forAll, orgAllowed: true }, { orgMode: true })).toBe('specific')
     expect(shareStateFingerprint(forAll, TEAMS)).toMatchObject({
       audience: 'organization',
       teamCount: 0,

@@ -2,7 +2,7 @@
 import type { JsonRecord } from '../../../../shared/json'
 import type { ShareSummary } from '../analytics'
 import { textOf } from '../records'
-import { accessModeOf } from './access-form'
+import { effectiveAccessMode } from './access-form'
 import { knownAudience, ownerOnlyAudience } from './audience'
 import { includesDefaultTeam, withoutDefaultTeams, type Team } from './directory'
 
@@ -36,7 +36,7 @@ export function shareStateFingerprint(
   teams: readonly Team[] = [],
 ): ShareStateFingerprint {
   if (!publication['publishedUrl']) return UNPUBLISHED
-  const mode = accessModeOf(publication)
+  const mode = effectiveAccessMode(publication)
   if (mode === 'public' || mode === 'website') return forAll(mode)
   if (mode === 'password') {
     const password = textOf(publication['accessPassword'])

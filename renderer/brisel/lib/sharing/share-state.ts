@@ -1,11 +1,10 @@
 /** What a publication comes to, in one card or one line. */
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { accessModeOf, type WithinOrganization } from './access-form'
-import { knownAudience, ownerOnlyAudience, type ShareAudience } from './audience'
-import { includesDefaultTeam, withoutDefaultTeams, type Team } from './directory'
+import { effectiveAccessMode, type WithinOrganization } from './access-form'
+import { knownAudience, ownerOnlyAudience } from './audience'
+import { includesDefaultTeam, withoutDefaultTeams } from './directory'
 import {
-  artifactSection,
   countText,
   everyoneAtText,
   orgNameOrYours,
@@ -93,23 +92,6 @@ function cardKey(publication: JsonRecord, orgSharing: boolean): keyof typeof ACC
   return orgAllowed && teamIds.length + userIds.length + emails.length === 0 ? 'org' : 'specific'
 }
 
-/** @public for the library, which marks each artifact with it */
-export function shareAudienceOf(
-  artifact: JsonRecord,
-  { orgMode = false, teams = [] }: { orgMode?: boolean; teams?: readonly Team[] } = {},
-): ShareAudience {
-  const isOwn = artifactSection(artifact) === 'mine'
-  if (!artifact['publishedUrl']) return isOwn ? 'private' : 'specific'
-  const mode = artifact['accessMode'] || (artifact['accessProtected'] === true && 'password')
-  if (mode === 'public' || mode === 'website' || mode === 'password') return mode
-  // Lists of an organisation's artifacts leave the audience out.
-  const isRead = !orgMode || artifact['audienceRead'] === true
-  const audience = mode === 'restricted' && isRead ? knownAudience(artifact) : null
-  if (!audience) return 'specific'
-  if (audience.orgAllowed || includesDefaultTeam(audience.teamIds, teams)) return 'org'
-  return isOwn && ownerOnlyAudience(artifact) ? 'private' : 'specific'
-}
-
 // --- One line ---------------------------------------------------------------------------------
 
 export interface ShareState {
@@ -133,7 +115,7 @@ export function artifactShareState(
   if (!publication['publishedUrl']) {
     return { shared: false, kind: 'private', hint: t('messages.orgSharing.share.notYet') }
   }
-  const mode = accessModeOf(publication)
+  const mode = effectiveAccessMode(publication)
   if (mode === 'public' || mode === 'website') {
     return { shared: true, kind: 'public', hint: t('messages.orgSharing.share.public') }
   }

@@ -1,7 +1,4 @@
 /** What people do with what the agent made, wherever it is listed. */
-import { sharedTranslator } from '../../../lib/i18n'
-import { brandProductName } from '../../../lib/display-styles'
-import type { JsonRecord } from '../../../../shared/json'
 import {
   publishTargetPath,
   unpublishArtifact,
@@ -10,18 +7,9 @@ import {
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
-import { recordsOf, textOf } from '../../lib/records'
+import { textOf } from '../../lib/records'
 import { changeArtifacts, deleteListedArtifact } from '../data/artifacts'
-
-/** What the person has to know of a page that can still be opened. Empty where it is gone. */
-function leftLiveText({ takenDown, liveLink, reason }: JsonRecord): string {
-  const link = textOf(liveLink)
-  if (takenDown !== false || !link) return ''
-  const t = sharedTranslator('artifacts')
-  return reason === 'other_artifact'
-    ? t('publish.linkLeftLive.otherArtifact', { link })
-    : t('publish.linkLeftLive.notTakenDown', { link, product: brandProductName() })
-}
+import { linkLeftLiveNotice, publishNotices } from '../publishing/publish-texts'
 
 /**
  * Takes an artifact's page down.
@@ -34,7 +22,7 @@ export async function stopSharingArtifact(artifact: ArtifactRecord): Promise<str
       sameArtifact(one, artifact) ? { ...one, publishedUrl: '', reportId: '' } : one,
     ),
   )
-  return leftLiveText(answer)
+  return linkLeftLiveNotice(answer)
 }
 
 /**
@@ -51,15 +39,7 @@ export async function updateSharedArtifact(artifact: ArtifactRecord): Promise<re
         : one,
     ),
   )
-  const t = sharedTranslator('artifacts')
-  const link = textOf(answer['replacedLink'])
-  const left = recordsOf(answer['unapprovedDatasources']).map(
-    ({ label, engine, name }) => textOf(label) || `${textOf(engine)}/${textOf(name)}`,
-  )
-  return [
-    link && t('publish.linkLeftLive.replaced', { link, product: brandProductName() }),
-    left.length > 0 && t('publish.datasources.unapproved', { list: left.join(', ') }),
-  ].filter((text): text is string => typeof text === 'string' && text !== '')
+  return publishNotices(answer)
 }
 
 /**
@@ -71,5 +51,5 @@ export async function deleteWithPage(artifact: ArtifactRecord): Promise<string> 
   const isTakenDownFirst = Boolean(artifact.publishedUrl) && !isOrgMode()
   const answer = isTakenDownFirst ? await unpublishArtifact(publishTargetPath(artifact)) : {}
   await deleteListedArtifact(artifact)
-  return leftLiveText(answer)
+  return linkLeftLiveNotice(answer)
 }

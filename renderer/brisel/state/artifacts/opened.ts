@@ -12,18 +12,25 @@ export interface OpenedArtifact {
   readonly artifact: ArtifactRecord
   /** The task that it was opened from. */
   readonly taskId: string | null
+  /** The share menu is what it was opened for. */
+  readonly asksToShare: boolean
 }
 
 export const openedArtifact = createStore<OpenedArtifact | null>(null)
 
 let openings = 0
 
-/** A document that is written together stands beside its task. All else opens above the screen. */
-export function openArtifact(artifact: ArtifactRecord): void {
+function open(artifact: ArtifactRecord, asksToShare: boolean): void {
   if (isDocArtifact(artifact)) return openBeside({ kind: 'document', artifact })
   openings += 1
   const taskId = selection.get().route === 'task' ? (shownTask()?.id ?? null) : null
-  openedArtifact.set({ number: openings, artifact, taskId })
+  openedArtifact.set({ number: openings, artifact, taskId, asksToShare })
 }
+
+/** A document that is written together stands beside its task. All else opens above the screen. */
+export const openArtifact = (artifact: ArtifactRecord): void => open(artifact, false)
+
+/** Opens it with the menu in which it is shared. */
+export const openToShare = (artifact: ArtifactRecord): void => open(artifact, true)
 
 export const closeArtifact = (): void => openedArtifact.set(null)

@@ -2,9 +2,11 @@ import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { IconButton } from '../../../../ui'
+import { artifactUuid } from '../../../lib/artifacts/artifact-keys'
 import { artifactTitle } from '../../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { isViewerMaximized, toggleViewerSize } from '../../../state/artifacts/viewer-layout'
+import { ReportContentButton } from '../../../components/common/ReportContentButton'
 import { PageProblems } from '../../../components/artifact/PageProblems'
 import { useSession } from '../session'
 import { AddressPill } from './AddressPill'
@@ -39,6 +41,13 @@ export function ViewerHead({ artifact, onClose }: ViewerHeadProps) {
         <OpenButton artifact={artifact} />
         <ExportMenu artifact={artifact} />
         <MoreMenu artifact={artifact} />
+        <ReportContentButton
+          what={{
+            kind: 'artifact',
+            projectId: artifact.projectId || 'local',
+            artifactId: artifactUuid(artifact),
+          }}
+        />
         <WindowControls onClose={onClose} />
       </div>
     </header>

@@ -1,0 +1,44 @@
+import { useTexts } from '../../../lib/i18n'
+import { NotifyQuestion } from './NotifyQuestion'
+import { AccessEditor, PublishNotices, useAccessLabel, useUnready } from './panel-parts'
+import { PublishActionButton, SharePart } from './pieces'
+import type { SharePanelProps } from './panel-props'
+
+/** For what nobody else can open yet. */
+export function SharePanel(props: SharePanelProps) {
+  const { view, menu } = props
+  const t = useTexts('artifacts')
+  const unready = useUnready(props)
+  const { phase } = view.state
+  return (
+    <>
+      <h2 className="share-title">{t('publish.share')}</h2>
+      <div className="share-body">
+        <SharePart label={useAccessLabel(props)}>
+          {unready ?? <AccessEditor {...props} />}
+        </SharePart>
+        <PublishNotices view={view} />
+      </div>
+      {menu.asked ? (
+        <NotifyQuestion
+          added={menu.asked}
+          sharing={view.sharing}
+          busy={phase !== 'idle'}
+          onAnswer={(notify) => void menu.answer(notify)}
+        />
+      ) : (
+        <footer className="share-foot">
+          <PublishActionButton
+            variant="primary"
+            busy={phase === 'publishing'}
+            busyLabel={t('publish.sharingBusy')}
+            disabled={phase !== 'idle' || !menu.isReady}
+            onClick={menu.apply}
+          >
+            {t('publish.share')}
+          </PublishActionButton>
+        </footer>
+      )}
+    </>
+  )
+}

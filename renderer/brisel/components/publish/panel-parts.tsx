@@ -1,0 +1,82 @@
+/** What both sides of the share menu have: before it is shared, and after. */
+import { useTexts } from '../../../lib/i18n'
+import { isLiveApp } from '../../lib/artifacts/artifact-kinds'
+import { useArtifactWebsitesEnabled } from '../../lib/feature-flags'
+import { datasourceListText } from '../../state/publishing/publish-texts'
+import { LoadFailedNotice, LoadStatus } from '../common/LoadStatus'
+import { AccessModeEditor } from '../sharing/access/AccessModeEditor'
+import { PublishNotice } from './pieces'
+import type { SharePanelProps } from './panel-props'
+
+export function useAccessLabel({ noun }: Pick<SharePanelProps, 'noun'>): string {
+  const t = useTexts('artifacts')
+  return t(noun === 'doc' ? 'publish.whoCanAccessDoc' : 'publish.whoCanAccess')
+}
+
+/** In place of what cannot be chosen yet. Null as soon as it can. */
+export function useUnready({ view, menu, controller }: SharePanelProps) {
+  const t = useTexts('artifacts')
+  const { settings, accessStatus } = view
+  if (menu.isPublished && accessStatus !== 'ready') {
+    return (
+      <LoadStatus
+        status={accessStatus}
+        what={t('publish.load.currentAccess')}
+        onRetry={() => void controller.refresh()}
+      />
+    )
+  }
+  return settings.status === 'ready' ? null : (
+    <LoadStatus
+      status={settings.status}
+      what={t('publish.load.sharingSettings')}
+      onRetry={settings.retry}
+    />
+  )
+}
+
+/** What the organisation allows could not be asked. */
+export function PermissionsWarning({ view: { sharing } }: Pick<SharePanelProps, 'view'>) {
+  const p = useTexts('projects')
+  if (!sharing || sharing.capabilities.permissionsKnown) return null
+  return (
+    <LoadFailedNotice
+      variant="warning"
+      message={p('messages.orgSharing.verdileUnreachablePermissions')}
+      onRetry={sharing.retry}
+    />
+  )
+}
+
+export function AccessEditor(props: SharePanelProps) {
+  const { view, menu, controller } = props
+  const label = useAccessLabel(props)
+  const mayBeWebsite = useArtifactWebsitesEnabled() && controller.orgMode
+  return (
+    <>
+      <PermissionsWarning view={view} />
+      <AccessModeEditor
+        value={menu.draft}
+        onChange={menu.edit}
+        sharing={view.sharing}
+        ariaLabel={label}
+        website={mayBeWebsite && !isLiveApp(controller.artifact)}
+        onSubmit={menu.apply}
+      />
+    </>
+  )
+}
+
+export function PublishNotices({ view: { state } }: Pick<SharePanelProps, 'view'>) {
+  const t = useTexts('artifacts')
+  const list = datasourceListText(state.pendingDatasources)
+  return (
+    <>
+      <PublishNotice variant="warning">
+        {list && t('publish.datasources.notice', { list })}
+      </PublishNotice>
+      <PublishNotice variant="warning">{state.notice}</PublishNotice>
+      <PublishNotice variant="danger">{state.error}</PublishNotice>
+    </>
+  )
+}

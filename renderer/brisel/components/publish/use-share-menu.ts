@@ -1,0 +1,76 @@
+/** What goes on in an open share menu. The publication itself belongs to its controller. */
+import { useState } from 'react'
+import {
+  accessFormChanged,
+  accessFormValid,
+  buildAccessPayload,
+  defaultAccessForm,
+  newlyAddedRecipients,
+  type AccessForm,
+  type AddedRecipients,
+} from '../../lib/sharing/access-form'
+import type { PublishController } from '../../state/publishing/controller'
+import type { SharingView } from './sharing-view'
+
+export type ShareMenuView = 'summary' | 'access' | 'password' | 'versions'
+
+/** @param preselect whether a first share begins with "Only me" */
+export function useShareMenu(controller: PublishController, view: SharingView, preselect = true) {
+  const { state, current, sharing, settings, accessStatus } = view
+  const isPublished = state.publishedUrl !== ''
+  const [shown, setShown] = useState<ShareMenuView>('summary')
+  // Until something is typed, it follows what the server says.
+  const [typed, setTyped] = useState<AccessForm | null>(null)
+  const [asked, setAsked] = useState<AddedRecipients | null>(null)
+  const draft = typed ?? (isPublished ? current : defaultAccessForm(preselect))
+  const orgSharing = sharing !== null
+  const isValid = accessFormValid(draft, orgSharing)
+  const isChanged = accessFormChanged(draft, current)
+  const isReady =
+    settings.status === 'ready' && (!isPublished || accessStatus === 'ready') && isValid
+
+  const edit = (next: AccessForm | null) => {
+    setTyped(next)
+    setAsked(null)
+  }
+  const show = (next: ShareMenuView) => {
+    setShown(next)
+    edit(null)
+  }
+  const send = async (notify: AddedRecipients | null) => {
+    const payload = buildAccessPayload(draft, { orgMode: controller.orgMode, notify })
+    const isDone = await controller.publish(payload)
+    setAsked(null)
+    if (isDone) show('summary')
+  }
+
+  return {
+    isPublished,
+    shown,
+    show,
+    draft,
+    edit,
+    isValid,
+    isChanged,
+    isReady,
+    /** Those who would be let in, while the person is asked whether to tell them. */
+    asked,
+    dropQuestion: () => setAsked(null),
+    answer: (notify: boolean) => send(notify ? asked : null),
+    /** Shares it, or changes who can open it. */
+    apply: () => {
+      if (!isReady || (isPublished && !isChanged)) return
+      const base = isPublished ? current : defaultAccessForm(false)
+      const added = newlyAddedRecipients(draft, base, orgSharing)
+      if (added.userIds.length + added.emails.length > 0) setAsked(added)
+      else void send(null)
+    },
+    begin() {
+      show('summary')
+      controller.clearError()
+      void controller.loadVersions()
+    },
+  }
+}
+
+export type ShareMenu = ReturnType<typeof useShareMenu>
