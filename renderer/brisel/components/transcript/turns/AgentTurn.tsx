@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { Callout } from '../../../../ui'
+import { ReportContentButton } from '../../common/ReportContentButton'
 import { FirstTakeFold } from '../../chat/steps/FirstTakeFold'
 import { useStepViewer } from '../../scratchpad/use-step-viewer'
 import type { DisplayMessage, TurnStep } from '../../../lib/turn/types'
@@ -82,6 +83,11 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
       isLast={isLast}
       deleting={deleting}
       isCutOff={props.isCutOff}
+      actions={
+        id && (
+          <ReportContentButton what={{ kind: 'message', conversationId: taskId, messageId: id }} />
+        )
+      }
       onDelete={canDelete && id && !pane ? () => void requestDeleteTurn(taskId, id) : undefined}
     >
       <FirstTakeFold take={message.firstTake} />

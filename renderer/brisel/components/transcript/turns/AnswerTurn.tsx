@@ -12,6 +12,8 @@ export interface AnswerTurnProps {
   readonly showActions?: boolean
   readonly copyText?: string
   readonly onDelete?: () => void
+  /** Beside the usual ones. */
+  readonly actions?: ReactNode
   readonly isLast?: boolean
   readonly deleting?: boolean
   /** A notice below says why it ends here. The time and the actions stand under that. */
@@ -48,7 +50,9 @@ export function AnswerTurn(props: AnswerTurnProps) {
               copyLabel={t('chatView.turn.copyResponse')}
               onDelete={props.onDelete}
               isLast={isLast}
-            />
+            >
+              {props.actions}
+            </TurnActions>
           )}
           <span className="turn-meta">
             {[time, agentLabel || 'Vekko'].filter(Boolean).join(' · ')}
