@@ -53,9 +53,8 @@ export const ArtifactItem = memo(function ArtifactItem(props: ArtifactItemProps)
       title={title}
       busy={phase === 'deleting'}
       onActivate={() => openBest(artifact)}
-      // What has a tooltip lies above the surface that opens it.
-      onClick={({ target }: MouseEvent<HTMLElement>) => {
-        if (target instanceof Element && !target.closest('button')) openBest(artifact)
+      onClick={(event: MouseEvent<HTMLElement>) => {
+        if (isOnItsFace(event)) openBest(artifact)
       }}
       badges={view === 'list' && <FileName artifact={artifact} title={title} />}
       description={
@@ -85,6 +84,13 @@ export const ArtifactItem = memo(function ArtifactItem(props: ArtifactItemProps)
     />
   )
 })
+
+/**
+ * What has a tooltip lies above the surface that opens the item. Presses in its menu come here, too:
+ * they lie elsewhere on the page.
+ */
+const isOnItsFace = ({ target, currentTarget }: MouseEvent<HTMLElement>): boolean =>
+  target instanceof Element && currentTarget.contains(target) && !target.closest('button')
 
 function useLiveApp(artifact: ArtifactRecord) {
   const known = { liveApps: useLiveAppsEnabled(), states: useStore(myLiveApps) }
