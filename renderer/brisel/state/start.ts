@@ -3,6 +3,7 @@ import { isWindowVisible } from '../../lib/window-visibility'
 import { watchSso } from './account/sso'
 import { watchDrafts } from '../../lib/drafts/composer-drafts'
 import { watchTyping } from '../../lib/user-typed'
+import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchPlace } from './beside'
 import { watchRail } from './rail'
 import { watchSettingsPlace } from './settings-dialog'
@@ -63,6 +64,7 @@ const watchers: readonly (() => () => void)[] = [
   watchPlace,
   watchRail,
   watchSettingsPlace,
+  watchWrittenDocs,
   watchPinnedProjects,
 ]
 

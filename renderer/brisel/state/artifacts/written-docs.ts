@@ -33,29 +33,36 @@ function takeEvent({ made, closed }: Visit, event: JsonRecord): void {
   openBeside({ kind: 'document', artifact })
 }
 
+/** What a short turn wrote may be told just after its end. */
+const GRACE_MS = 2000
+
+function followDocs(visit: Visit): () => void {
+  const path = withQuery('/docs/events', { conversation_id: visit.work.id })
+  return followEventStream(path, { onEvent: (event) => takeEvent(visit, event) })
+}
+
 export function watchWrittenDocs(): () => void {
   let visit: Visit | null = null
   let stop: (() => void) | null = null
+  let stopping: ReturnType<typeof setTimeout> | undefined
   let shownId = ''
 
+  const end = () => {
+    stop?.()
+    stop = null
+  }
   const look = () => {
     const task = selection.get().route === 'task' ? shownTask() : undefined
     const work = task && workOf(task.id)
     if (work !== visit?.work) {
-      stop?.()
-      stop = null
+      end()
       visit = work ? { work, made: new Set(), closed: new Set() } : null
     }
-    const here = visit
+    clearTimeout(stopping)
     const isWriting =
-      here !== null && !isTemporaryId(here.work.id) && inFlightIds.get().has(here.work.id)
-    if (isWriting && isDocsEnabled()) {
-      const path = withQuery('/docs/events', { conversation_id: here.work.id })
-      stop ??= followEventStream(path, { onEvent: (event) => takeEvent(here, event) })
-    } else {
-      stop?.()
-      stop = null
-    }
+      visit !== null && !isTemporaryId(visit.work.id) && inFlightIds.get().has(visit.work.id)
+    if (!isWriting) stopping = setTimeout(end, GRACE_MS)
+    else if (visit && isDocsEnabled()) stop ??= followDocs(visit)
   }
   const noteClosed = () => {
     const open = beside.get()
@@ -69,7 +76,8 @@ export function watchWrittenDocs(): () => void {
   ]
   look()
   return () => {
-    for (const end of ends) end()
-    stop?.()
+    for (const endOne of ends) endOne()
+    clearTimeout(stopping)
+    end()
   }
 }
