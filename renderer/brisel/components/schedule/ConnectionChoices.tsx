@@ -1,5 +1,5 @@
 import { useTexts } from '../../../lib/i18n'
-import { Checkbox, Fieldset } from '../../../ui'
+import { Checkbox } from '../../../ui'
 import { useConnectors } from '../../state/data/connections'
 import { isConnectionDisabled, toggleDisabledConnection } from './disabled-connections'
 import type { ScheduleForm } from './schedule-form'
@@ -16,7 +16,8 @@ export function ConnectionChoices({ form, onChange }: ConnectionChoicesProps) {
   const disabled = form.disabledConnections
   if (all.length === 0) return null
   return (
-    <Fieldset legend={t('scheduleTaskModal.connections')}>
+    <fieldset className="field">
+      <legend className="field-label">{t('scheduleTaskModal.connections')}</legend>
       <div className="schedule-connections">
         {all.map((one) => (
           // The label is what it says beside the box.
@@ -36,6 +37,6 @@ export function ConnectionChoices({ form, onChange }: ConnectionChoicesProps) {
           </label>
         ))}
       </div>
-    </Fieldset>
+    </fieldset>
   )
 }

@@ -7,7 +7,7 @@ import { CollectionHeader } from '../../components/collection/CollectionHeader'
 import { CollectionPage } from '../../components/collection/CollectionPage'
 import { StatusDot } from '../../components/collection/items'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
-import { ScreenLoading } from '../../components/shell/screen-states'
+import { ScreenFailed, ScreenLoading } from '../../components/shell/screen-states'
 import { formatMoment } from '../../lib/dates/formats'
 import { projectDisplayName } from '../../lib/project-names'
 import { relativeTimeSigned } from '../../lib/relative-time'
@@ -15,7 +15,7 @@ import { scheduleSentence } from '../../lib/schedules/cadence-text'
 import { missedRunCopy } from '../../lib/schedules/missed-runs'
 import type { ScheduleRecord } from '../../lib/schedules/schedule'
 import { onceFinished, scheduleState, scheduleStatusBadge } from '../../lib/schedules/status'
-import { schedules, schedulesStatus } from '../../state/data/schedules'
+import { reloadSchedules, schedules, schedulesStatus } from '../../state/data/schedules'
 import { navigateTo } from '../../state/navigation'
 import { markReviewed } from '../../state/schedules/auto-pauses'
 import { handlePauseSchedule, handleResumeSchedule } from '../../state/schedules/operations'
@@ -34,9 +34,10 @@ import './schedules.css'
 export function ScheduleDetail() {
   const id = useStore(selection).selectedScheduleId
   const schedule = useStore(schedules).find((one) => one.id === id)
-  const isLoading = useStore(schedulesStatus) === 'loading'
+  const status = useStore(schedulesStatus)
   if (schedule) return <SchedulePage key={schedule.id} schedule={schedule} />
-  return isLoading ? <ScreenLoading /> : <NotFound />
+  if (status === 'failed') return <ScreenFailed onRetry={() => void reloadSchedules()} />
+  return status === 'loading' ? <ScreenLoading /> : <NotFound />
 }
 
 const toList = (): void => navigateTo('scheduled')
