@@ -6,7 +6,7 @@ import type { Stores } from '../store/stores'
 const MOST = 40
 
 /** Looks through names first and then through what was said, the newest task first. */
-export const searchRoutes = ({ conversations, projects, artifacts }: Stores) => [
+export const searchRoutes = ({ conversations, projects, artifacts, schedules }: Stores) => [
   route('GET /search', async ({ query }) => {
     const wanted = fold(query.get('q') ?? '').trim()
     if (wanted === '') return json({ results: [] })
@@ -32,6 +32,10 @@ export const searchRoutes = ({ conversations, projects, artifacts }: Stores) => 
           title,
           subtitle: projectName,
         })),
+      ...schedules
+        .all()
+        .filter(({ title, prompt }) => has(title) || has(prompt))
+        .map(({ id, title }) => ({ type: 'schedule', id, title })),
     ]
     for (const task of tasks) {
       if (results.length >= MOST) break
