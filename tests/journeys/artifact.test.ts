@@ -2,6 +2,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp } from './tools/app'
 import { startEditingModel } from './tools/editing-model'
 import { setUpOwnModel } from './tools/model-server'
@@ -43,6 +44,7 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
     await app.press('Control+a')
     await app.type('Bread for Sunday')
     await app.see('Was: Bread of the day')
+    expect(await accessFaults(app)).toEqual([])
     await app.click('Save')
     await app.see('Draft · Revision 2')
     expect(await sourceOf(app)).toBe(PAGE.replace('Bread of the day', 'Bread for Sunday'))
@@ -58,6 +60,7 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
     await app.click('Compare with revision')
     await app.click('Revision 1')
     await app.see('1 text change')
+    expect(await accessFaults(app)).toEqual([])
     await app.click('Restore as new revision')
     await app.see('Draft · Revision 5')
     expect(await sourceOf(app)).toBe(PAGE)
