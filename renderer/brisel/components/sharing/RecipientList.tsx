@@ -75,10 +75,7 @@ const special = (key: 'org' | 'me', primary: string, secondary: string): Recipie
   removeLabel: '',
 })
 
-/**
- * Who can use a skill, also where that is everybody or nobody else.
- * @public for the skills screen
- */
+/** Who can use a skill, also where that is everybody or nobody else. */
 export function AudienceList(props: AudienceListProps) {
   const { orgAllowed, teamIds, userIds, orgName = null, limit = 6 } = props
   const t = useTexts('library')

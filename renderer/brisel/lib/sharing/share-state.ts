@@ -148,7 +148,6 @@ const sharedWith = (phrase: string | null): string =>
     ? projects()('messages.orgSharing.share.with', { phrase })
     : projects()('messages.orgSharing.share.shared')
 
-/** @public for the skills screen */
 export function skillShareState(
   skill: SharedSkill,
   { teams = [], orgName = null }: Omit<Organization, 'orgSharing'> = {},

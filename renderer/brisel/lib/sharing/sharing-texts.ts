@@ -22,7 +22,6 @@ export const sharedWithEveryoneText = (org: OrgName): string =>
 export const orgNameOrYours = (org: OrgName): string =>
   org || projects()('messages.orgSharing.yourOrganization')
 
-/** @public for sharing skills */
 export const alwaysOnHelp = (isOn: boolean, skill?: string | null): string => {
   const name = skill || projects()('messages.orgSharing.thisSkill')
   return projects()(`messages.orgSharing.alwaysOnHelp.${isOn ? 'on' : 'off'}`, { name })

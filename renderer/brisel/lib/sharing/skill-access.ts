@@ -13,7 +13,6 @@ export interface SkillAccess {
   readonly alwaysOn: boolean
 }
 
-/** @public for sharing skills */
 export const EMPTY_SKILL_ACCESS: SkillAccess = {
   orgAllowed: false,
   allowedTeamIds: [],
@@ -69,7 +68,6 @@ export const skillSection = ({ section }: SharedSkill): SkillSection =>
 export const skillCanEdit = (skill: SharedSkill): boolean =>
   typeof skill.canEdit === 'boolean' ? skill.canEdit : hasCapability(skill, 'canEdit')
 
-/** @public for the skills screen */
 export const canShareSkill = (skill: SharedSkill): boolean =>
   !skill.isBuiltin &&
   skillCanEdit(skill) &&

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { currentUiLocale, useTexts } from '../../../lib/i18n'
-import { useStore } from '../../../lib/store'
 import { Badge, Button, Icon } from '../../../ui'
 import type { SkillRecord } from '../../api/skills'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
@@ -11,15 +10,16 @@ import { relativeTimeAgo, timeOf } from '../../lib/relative-time'
 import { hasCapability } from '../../lib/shared-items'
 import { isAlwaysOn } from '../../lib/sharing/skill-access'
 import { skillSwitchState } from '../../lib/skills'
-import { orgSharing } from '../../state/data/org-sharing'
 import { openedSkill } from '../../state/store/opened-skill'
 import { ProjectName } from './ProjectName'
 import { SharedWith } from './SharedWith'
+import { ShareTrigger } from './sharing/ShareTrigger'
+import { hidesOwnerActions, useSkillSharing } from './sharing/skill-sharing'
+import { SkillOwner } from './sharing/SkillOwner'
+import { SkillRecipients } from './sharing/SkillRecipients'
 import { skillMenu, writeSkill } from './skill-actions'
 import { SkillNotes } from './SkillNotes'
-import { SkillOwner } from './SkillOwner'
 import { SkillSwitch } from './SkillSwitch'
-import { useIsOthers } from './use-is-others'
 
 interface SkillDetailProps {
   readonly skill: SkillRecord
@@ -29,7 +29,8 @@ interface SkillDetailProps {
 export function SkillDetail({ skill }: SkillDetailProps) {
   const t = useTexts('library')
   const { label, declarative = '' } = skill
-  const canEdit = !useIsOthers(skill) && hasCapability(skill, 'canEdit')
+  const isOthers = hidesOwnerActions(skill, useSkillSharing())
+  const canEdit = !isOthers && hasCapability(skill, 'canEdit')
   const { isOn, isOffForEveryone } = skillSwitchState(skill)
   return (
     <CollectionPage name={`skill ${label}`}>
@@ -77,10 +78,11 @@ interface ActionsProps extends SkillDetailProps {
 
 function Actions({ skill, canEdit }: ActionsProps) {
   const t = useTexts('library')
-  const isOthers = useIsOthers(skill)
+  const isOthers = hidesOwnerActions(skill, useSkillSharing())
   const { label: name } = skill
   return (
     <fieldset className="skill-actions" aria-label={t('skillDetail.actions')}>
+      <ShareTrigger skill={skill} />
       {canEdit && (
         <Button
           aria-label={t('skills.editNamed', { name })}
@@ -109,13 +111,16 @@ interface Fact {
 function Details({ skill }: SkillDetailProps) {
   const t = useTexts('library')
   const p = useTexts('projects')
-  const isOrg = useStore(orgSharing).capabilities.enabled
+  const isOrg = useSkillSharing().capabilities.enabled
   const { isBuiltin, owner, updatedAt } = skill
   const age = relativeTimeAgo(updatedAt)
   const isSharable = isOrg ? !isBuiltin : hasCapability(skill, 'canShare') || skill.shared === true
   const facts: readonly (Fact | false)[] = [
     { name: t('skillDetail.project'), value: <ProjectName skill={skill} /> },
-    isSharable && { name: t('recipients.sharedWith'), value: <SharedWith skill={skill} /> },
+    isSharable && {
+      name: t('recipients.sharedWith'),
+      value: isOrg ? <SkillRecipients skill={skill} /> : <SharedWith skill={skill} />,
+    },
     isOrg &&
       isAlwaysOn(skill) && {
         name: null,

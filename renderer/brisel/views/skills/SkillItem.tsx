@@ -1,6 +1,5 @@
 import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { useStore } from '../../../lib/store'
 import { Badge, cx, Icon } from '../../../ui'
 import type { SkillRecord } from '../../api/skills'
 import { ItemActions, ListItem } from '../../components/collection/items'
@@ -10,12 +9,13 @@ import { attributionOf } from '../../lib/shared-items'
 import { ownerEmailOf } from '../../lib/sharing/sharing-texts'
 import { isAlwaysOn, skillCanEdit } from '../../lib/sharing/skill-access'
 import { skillSwitchState } from '../../lib/skills'
-import { orgSharing } from '../../state/data/org-sharing'
 import { openedSkill } from '../../state/store/opened-skill'
+import { skillAudienceSummary } from '../../lib/sharing/skill-audience'
 import { ProjectName } from './ProjectName'
+import { ShareTrigger } from './sharing/ShareTrigger'
+import { hidesOwnerActions, useSkillSharing } from './sharing/skill-sharing'
 import { skillMenu } from './skill-actions'
 import { SkillSwitch } from './SkillSwitch'
-import { useIsOthers } from './use-is-others'
 
 interface SkillItemProps {
   readonly skill: SkillRecord
@@ -27,7 +27,7 @@ const BEGINNING = 120
 export const SkillItem = memo(function SkillItem({ skill }: SkillItemProps) {
   const t = useTexts('library')
   const { label, description, declarative = '' } = skill
-  const isOthers = useIsOthers(skill)
+  const sharing = useSkillSharing()
   return (
     <ListItem
       aria-label={label}
@@ -40,7 +40,8 @@ export const SkillItem = memo(function SkillItem({ skill }: SkillItemProps) {
       meta={
         <>
           <SkillFacts skill={skill} />
-          <ItemActions>
+          <ItemActions className="skill-tools">
+            <ShareTrigger skill={skill} isInRow />
             <SkillSwitch skill={skill} />
           </ItemActions>
         </>
@@ -48,7 +49,7 @@ export const SkillItem = memo(function SkillItem({ skill }: SkillItemProps) {
       actions={
         <MoreActionsMenu
           label={t('skills.moreActionsFor', { name: label })}
-          items={() => skillMenu(skill, isOthers)}
+          items={() => skillMenu(skill, hidesOwnerActions(skill, sharing))}
         />
       }
     />
@@ -60,7 +61,7 @@ function SkillFacts({ skill }: SkillItemProps) {
   const t = useTexts('library')
   const age = relativeTimeAgo(skill.updatedAt)
   const creator = attributionOf(skill)?.createdBy
-  const isOrg = useStore(orgSharing).capabilities.enabled
+  const isOrg = useSkillSharing().capabilities.enabled
   return (
     <span className="skill-facts">
       <span className="cut">
@@ -79,7 +80,9 @@ function SkillFacts({ skill }: SkillItemProps) {
 function SkillBadges({ skill }: SkillItemProps) {
   const t = useTexts('library')
   const p = useTexts('projects')
-  const isOrg = useStore(orgSharing).capabilities.enabled
+  const { capabilities, teams, orgName } = useSkillSharing()
+  const isOrg = capabilities.enabled
+  const audience = isOrg ? skillAudienceSummary(skill, { teams: teams.teams, orgName }) : null
   const { isPersonal, isOn, isOffForEveryone } = skillSwitchState(skill)
   const sharer = isOrg && !skillCanEdit(skill) ? ownerEmailOf(skill) : null
   return (
@@ -87,6 +90,11 @@ function SkillBadges({ skill }: SkillItemProps) {
       {isOffForEveryone && <Badge size="sm">{t('skillDetail.disabledForEveryone')}</Badge>}
       {!isPersonal && !isOn && <Badge size="sm">{t('skillDetail.disabled')}</Badge>}
       {!isOrg && skill.shared && <span>{t('share.shared')}</span>}
+      {audience && (
+        <span className="cut" title={audience}>
+          {audience}
+        </span>
+      )}
       {isOrg && isAlwaysOn(skill) && (
         <Badge size="sm" variant="accent" title={p('messages.orgSharing.alwaysOnBadgeHint')}>
           {p('messages.orgSharing.alwaysOnBadge')}

@@ -1,12 +1,11 @@
 import { useTexts } from '../../../lib/i18n'
-import { useStore } from '../../../lib/store'
 import type { SkillRecord } from '../../api/skills'
 import { ResourceAttribution } from '../../components/collection/ResourceAttribution'
 import { hasCapability } from '../../lib/shared-items'
 import { ownerEmailOf } from '../../lib/sharing/sharing-texts'
 import { isAlwaysOn, skillCanEdit, skillSection } from '../../lib/sharing/skill-access'
 import { isOwnShared } from '../../lib/skills'
-import { orgSharing } from '../../state/data/org-sharing'
+import { useSkillSharing } from './sharing/skill-sharing'
 
 interface SkillNotesProps {
   readonly skill: SkillRecord
@@ -14,7 +13,7 @@ interface SkillNotesProps {
 
 /** Whose work it is, and why it cannot be changed here. */
 export function SkillNotes({ skill }: SkillNotesProps) {
-  const isOrg = useStore(orgSharing).capabilities.enabled
+  const isOrg = useSkillSharing().capabilities.enabled
   return (
     <div className="skill-notes">
       {isOrg ? (
@@ -40,7 +39,7 @@ function OwnNote({ skill }: SkillNotesProps) {
 function OrganizationNote({ skill }: SkillNotesProps) {
   const t = useTexts('library')
   const p = useTexts('projects')
-  const { capabilities } = useStore(orgSharing)
+  const { capabilities } = useSkillSharing()
   if (skillCanEdit(skill) || skill.isBuiltin) return null
   const section = skillSection(skill)
   const email = ownerEmailOf(skill)

@@ -2,9 +2,10 @@ import { useMemo } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
-import { Button, Callout, EmptyState, Icon, PixelSprite, type EmptyStateProps } from '../../../ui'
+import { EmptyState, Icon, PixelSprite, type EmptyStateProps } from '../../../ui'
 import type { SkillRecord } from '../../api/skills'
 import { loadSkillCatalogue, useSkillCatalogue } from '../../components/chat/skill-catalogue'
+import { LoadFailedNotice } from '../../components/common/LoadStatus'
 import { CollectionContainer } from '../../components/collection/CollectionContainer'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
 import { CollectionPage } from '../../components/collection/CollectionPage'
@@ -24,6 +25,7 @@ import { SkillCreateMenu } from './SkillCreateMenu'
 import { SkillItem } from './SkillItem'
 import { writeSkill } from './skill-actions'
 import { findSkills, groupSkills, type SkillSort } from './skill-list'
+import { useSkillSharing } from './sharing/skill-sharing'
 import { useUnreachableText } from './use-unreachable-text'
 
 interface Choices {
@@ -134,7 +136,8 @@ interface GroupsProps {
 }
 
 function Groups({ shown, isWithoutOwn }: GroupsProps) {
-  const { groups, builtIn } = groupSkills(shown, useStore(orgSharing).capabilities.enabled)
+  const { capabilities, orgName } = useSkillSharing()
+  const { groups, builtIn } = groupSkills(shown, capabilities.enabled)
   const drawItem = (skill: SkillRecord) => <SkillItem key={skill.label} skill={skill} />
   return (
     <>
@@ -147,7 +150,7 @@ function Groups({ shown, isWithoutOwn }: GroupsProps) {
             section && (
               <>
                 <Icon of={SECTION_ICONS[section]} size={12} />
-                {skillSectionTitle(section, null)}
+                {skillSectionTitle(section, orgName)}
               </>
             )
           }
@@ -177,24 +180,16 @@ function NoOwnSkills() {
 }
 
 function UnreachableNotice() {
-  const s = useTexts('shell')
   const text = useUnreachableText()
-  if (!text) return null
   const retry = () => {
     void loadOrgSharing()
     void loadSkillCatalogue({ afterCurrent: true })
   }
   return (
-    <Callout
-      variant="warning"
-      className="skills-notice"
-      actions={
-        <Button size="sm" onClick={retry}>
-          {s('loadStatus.retry')}
-        </Button>
-      }
-    >
-      {text}
-    </Callout>
+    text && (
+      <div className="skills-notice">
+        <LoadFailedNotice message={text} variant="warning" onRetry={retry} />
+      </div>
+    )
   )
 }

@@ -4,6 +4,7 @@ import { loadSkillCatalogue, useSkillCatalogue } from '../../components/chat/ski
 import { loadOrgSharing } from '../../state/data/org-sharing'
 import { openedSkill } from '../../state/store/opened-skill'
 import { SkillDetail } from './SkillDetail'
+import { SkillSharingProvider } from './sharing/SkillSharingProvider'
 import { SkillsList } from './SkillsList'
 import { useSwitched } from './switches'
 import './skills.css'
@@ -18,5 +19,9 @@ export function SkillsView() {
     void loadSkillCatalogue()
     void loadOrgSharing()
   }, [])
-  return opened ? <SkillDetail key={label} skill={opened} /> : <SkillsList skills={switched} />
+  return (
+    <SkillSharingProvider>
+      {opened ? <SkillDetail key={label} skill={opened} /> : <SkillsList skills={switched} />}
+    </SkillSharingProvider>
+  )
 }

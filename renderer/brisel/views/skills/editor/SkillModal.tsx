@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { sharedTranslator, useTexts } from '../../../../lib/i18n'
 import {
   Button,
+  Callout,
   FormField,
   Icon,
   Input,
@@ -13,9 +14,19 @@ import {
 import type { SkillRecord } from '../../../api/skills'
 import { useSkillCatalogue } from '../../../components/chat/skill-catalogue'
 import { hasCapability } from '../../../lib/shared-items'
+import { canShareSkill } from '../../../lib/sharing/skill-access'
 import { isOwnShared } from '../../../lib/skills'
 import { confirm, type DialogProps } from '../../../state/dialogs'
-import { draftOf, isSameForm, saveSkillForm, type SkillForm } from './save-skill'
+import { useSkillSharing } from '../sharing/skill-sharing'
+import { SkillSharingProvider } from '../sharing/SkillSharingProvider'
+import {
+  draftOf,
+  isSameForm,
+  saveSkillForm,
+  shareSavedSkill,
+  type SharingOffer,
+  type SkillForm,
+} from './save-skill'
 import { SkillSettings } from './SkillSettings'
 import './skill-editor.css'
 
@@ -24,23 +35,20 @@ interface SkillModalProps extends DialogProps {
   readonly skill: SkillRecord | null
 }
 
+export const SkillModal = (props: SkillModalProps) => (
+  <SkillSharingProvider>
+    <SkillEditor {...props} />
+  </SkillSharingProvider>
+)
+
 /** Writes a skill: what it is called, what it is for, and what it tells the agent. */
-export function SkillModal({ open, onClose, skill }: SkillModalProps) {
+function SkillEditor({ open, onClose, skill }: SkillModalProps) {
   const t = useTexts('library')
-  const { canShare } = useSkillCatalogue()
-  const [form, setForm] = useState<SkillForm>(() => draftOf(skill))
-  const [isBusy, setIsBusy] = useState(false)
-  const change = (part: Partial<SkillForm>) => setForm((before) => ({ ...before, ...part }))
-  const offersSharing = skill ? hasCapability(skill, 'canShare') : canShare
-  const isComplete = form.label.trim() !== '' && form.declarative.trim() !== ''
-  const save = async () => {
-    if (isBusy || !isComplete) return
-    setIsBusy(true)
-    if (await saveSkillForm(form, { skill, offersSharing })) onClose()
-    setIsBusy(false)
-  }
+  const offers = useSharingOffer(skill)
+  const { form, change, isBusy, unshared, canSave, save } = useSkillForm(skill, offers, onClose)
+  const [isPending, setIsPending] = useState(false)
   const close = async () => {
-    if (isSameForm(form, draftOf(skill)) || (await confirmDiscard())) onClose()
+    if (isSameForm(form, draftOf(skill)) || unshared || (await confirmDiscard())) onClose()
   }
   return (
     <Modal
@@ -58,46 +66,107 @@ export function SkillModal({ open, onClose, skill }: SkillModalProps) {
       <div className="skill-editor">
         <div className="skill-editor-texts">
           {skill && isOwnShared(skill) && <p>{t('skillModal.ownSharedChangeNote')}</p>}
-          <FormField label={t('skillModal.label')}>
-            <Input
-              placeholder="weekly-status-report"
-              spellCheck={false}
-              autoCapitalize="off"
-              autoCorrect="off"
-              readOnly={skill !== null}
-              value={form.label}
-              onChange={(label) => change({ label })}
-            />
-          </FormField>
-          <FormField label={t('skillModal.description')}>
-            <Textarea
-              rows={2}
-              placeholder={t('skillModal.descriptionPlaceholder')}
-              value={form.description}
-              onChange={(description) => change({ description })}
-            />
-          </FormField>
-          <FormField label={t('skillDetail.instructions')} className="skill-editor-instructions">
-            <Textarea
-              variant="mono"
-              placeholder={t('skillModal.instructionsPlaceholder')}
-              value={form.declarative}
-              onChange={(declarative) => change({ declarative })}
-            />
-          </FormField>
+          <Texts form={form} change={change} isNew={!skill} />
+          {unshared && <Callout variant="danger">{unshared.reason}</Callout>}
         </div>
-        <SkillSettings {...{ form, change, offersSharing }} isNew={!skill} disabled={isBusy} />
+        <SkillSettings {...{ form, change, offers, skill, setIsPending }} disabled={isBusy} />
       </div>
       <ModalFooter>
         <Button disabled={isBusy} onClick={() => void close()}>
           {t('skillModal.cancel')}
         </Button>
-        <Button variant="primary" busy={isBusy} disabled={!isComplete} onClick={() => void save()}>
-          {!skill && !isBusy && <Icon of="plus" size={14} />}
-          {t(isBusy ? 'skillCard.saving' : skill ? 'skillModal.save' : 'skillModal.create')}
+        <Button
+          variant="primary"
+          busy={isBusy}
+          disabled={!canSave || (offers === 'audience' && isPending)}
+          onClick={() => void save()}
+        >
+          {!skill && !isBusy && !unshared && <Icon of="plus" size={14} />}
+          {isBusy
+            ? t('skillCard.saving')
+            : t(
+                unshared
+                  ? 'skillModal.retrySharing'
+                  : skill
+                    ? 'skillModal.save'
+                    : 'skillModal.create',
+              )}
         </Button>
       </ModalFooter>
     </Modal>
+  )
+}
+
+function useSharingOffer(skill: SkillRecord | null): SharingOffer {
+  const { canShare } = useSkillCatalogue()
+  const { capabilities } = useSkillSharing()
+  if (capabilities.enabled) return !skill || canShareSkill(skill) ? 'audience' : 'nothing'
+  return (skill ? hasCapability(skill, 'canShare') : canShare) ? 'everyone' : 'nothing'
+}
+
+interface Unshared {
+  readonly id: string
+  readonly reason: string
+}
+
+function useSkillForm(skill: SkillRecord | null, offers: SharingOffer, onSaved: () => void) {
+  const [form, setForm] = useState<SkillForm>(() => draftOf(skill))
+  const [isBusy, setIsBusy] = useState(false)
+  const [unshared, setUnshared] = useState<Unshared | null>(null)
+  const canSave = form.label.trim() !== '' && form.declarative.trim() !== ''
+  const save = async () => {
+    if (isBusy || !canSave) return
+    setIsBusy(true)
+    const label = skill?.label ?? form.label.trim()
+    const result = unshared
+      ? await shareSavedSkill({ id: unshared.id, label, access: form.access, isNew: !skill })
+      : await saveSkillForm(form, { skill, offers })
+    setIsBusy(false)
+    if (result.kind === 'saved') onSaved()
+    if (result.kind === 'unshared') setUnshared(result)
+  }
+  const change = (part: Partial<SkillForm>) => setForm((before) => ({ ...before, ...part }))
+  return { form, change, isBusy, unshared, canSave, save }
+}
+
+interface TextsProps {
+  readonly form: SkillForm
+  readonly change: (part: Partial<SkillForm>) => void
+  readonly isNew: boolean
+}
+
+function Texts({ form, change, isNew }: TextsProps) {
+  const t = useTexts('library')
+  return (
+    <>
+      <FormField label={t('skillModal.label')}>
+        <Input
+          placeholder="weekly-status-report"
+          spellCheck={false}
+          autoCapitalize="off"
+          autoCorrect="off"
+          readOnly={!isNew}
+          value={form.label}
+          onChange={(label) => change({ label })}
+        />
+      </FormField>
+      <FormField label={t('skillModal.description')}>
+        <Textarea
+          rows={2}
+          placeholder={t('skillModal.descriptionPlaceholder')}
+          value={form.description}
+          onChange={(description) => change({ description })}
+        />
+      </FormField>
+      <FormField label={t('skillDetail.instructions')} className="skill-editor-instructions">
+        <Textarea
+          variant="mono"
+          placeholder={t('skillModal.instructionsPlaceholder')}
+          value={form.declarative}
+          onChange={(declarative) => change({ declarative })}
+        />
+      </FormField>
+    </>
   )
 }
 

@@ -1,26 +1,32 @@
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { FormField, Icon, Select } from '../../../../ui'
+import type { SkillRecord } from '../../../api/skills'
+import { AudienceList } from '../../../components/sharing/RecipientList'
 import { SkillSharingSelect } from '../../../components/skills/SkillSharingSelect'
 import { projectDisplayName } from '../../../lib/project-names'
+import { skillCanEdit } from '../../../lib/sharing/skill-access'
 import { projects } from '../../../state/store/projects'
-import type { SkillForm } from './save-skill'
+import { useSkillSharing } from '../sharing/skill-sharing'
+import { SkillAudiencePicker } from '../sharing/SkillAudiencePicker'
+import type { SharingOffer, SkillForm } from './save-skill'
 
 const ALL_PROJECTS_VALUE = '__all_projects__'
 
 interface SkillSettingsProps {
+  readonly skill: SkillRecord | null
   readonly form: SkillForm
   readonly change: (part: Partial<SkillForm>) => void
-  readonly offersSharing: boolean
-  readonly isNew: boolean
+  readonly offers: SharingOffer
   readonly disabled: boolean
+  /** While people are to be chosen, and nobody is yet. */
+  readonly setIsPending: (isPending: boolean) => void
 }
 
 /** Where a skill counts, and who has it. */
 export function SkillSettings(props: SkillSettingsProps) {
   const { form, change, disabled } = props
   const t = useTexts('library')
-  const p = useTexts('projects')
   const own = useStore(projects).filter(({ shared }) => !shared)
   // A project that is gone stays chosen until somebody chooses another.
   const isUnknown = form.project !== '' && own.every(({ name }) => name !== form.project)
@@ -43,18 +49,55 @@ export function SkillSettings(props: SkillSettingsProps) {
           onValueChange={(next) => change({ project: next === ALL_PROJECTS_VALUE ? '' : next })}
         />
       </FormField>
-      {props.offersSharing && (
-        <FormField
-          label={p('messages.skillSharing.label')}
-          help={props.isNew && p('messages.skillSharing.createHint')}
-        >
-          <SkillSharingSelect
-            disabled={disabled}
-            value={form.sharing}
-            onChange={(sharing) => change({ sharing })}
-          />
-        </FormField>
-      )}
+      <Audience {...props} />
     </aside>
+  )
+}
+
+function Audience({ skill, form, change, offers, disabled, setIsPending }: SkillSettingsProps) {
+  const t = useTexts('library')
+  const p = useTexts('projects')
+  const { capabilities, teams, orgName } = useSkillSharing()
+  const label = p('messages.skillSharing.label')
+  if (offers === 'everyone') {
+    const help = !skill && p('messages.skillSharing.createHint')
+    return (
+      <FormField label={label} help={help}>
+        <SkillSharingSelect
+          disabled={disabled}
+          value={form.sharing}
+          onChange={(sharing) => change({ sharing })}
+        />
+      </FormField>
+    )
+  }
+  if (!capabilities.enabled) return null
+  return (
+    <div className="skill-audience">
+      <span className="field-label">{label}</span>
+      {offers === 'audience' ? (
+        <SkillAudiencePicker
+          value={form.access}
+          canEdit={!skill || skillCanEdit(skill)}
+          onChange={(access, isPending) => {
+            change({ access })
+            setIsPending(isPending)
+          }}
+        />
+      ) : (
+        <>
+          <AudienceList
+            orgAllowed={form.access.orgAllowed}
+            teamIds={form.access.allowedTeamIds}
+            userIds={form.access.allowedUserIds}
+            orgName={orgName}
+            teams={teams}
+            label={label}
+          />
+          {form.access.alwaysOn && <p>{p('messages.orgSharing.alwaysOnBadgeHint')}</p>}
+          <p className="field-help">{t('skillModal.ownerOnlyHint')}</p>
+        </>
+      )}
+    </div>
   )
 }

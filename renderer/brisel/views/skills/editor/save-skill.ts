@@ -1,9 +1,20 @@
 import { sharedTranslator } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import type { SkillRecord } from '../../../api/skills'
-import { saveSkillAndRefresh, shareSkillAndRefresh } from '../../../components/chat/skill-catalogue'
+import {
+  saveSkillAndRefresh,
+  setSkillAccessAndRefresh,
+  shareSkillAndRefresh,
+} from '../../../components/chat/skill-catalogue'
 import type { SkillSharing } from '../../../components/skills/SkillSharingSelect'
 import { hasCapability } from '../../../lib/shared-items'
+import {
+  isPrivateSkillAccess,
+  sameSkillAccess,
+  skillAccessOf,
+  skillAccessPayload,
+  type SkillAccess,
+} from '../../../lib/sharing/skill-access'
 import { skillProject } from '../../../lib/skills'
 import { notify } from '../../../state/store/notices'
 
@@ -14,7 +25,10 @@ export interface SkillForm {
   readonly declarative: string
   /** The name of the one project that it is for. Empty for all. */
   readonly project: string
+  /** Where there is no organisation. */
   readonly sharing: SkillSharing
+  /** Where an organisation shares. */
+  readonly access: SkillAccess
 }
 
 export const draftOf = (skill: SkillRecord | null): SkillForm => ({
@@ -23,52 +37,94 @@ export const draftOf = (skill: SkillRecord | null): SkillForm => ({
   declarative: skill?.declarative ?? '',
   project: skill ? skillProject(skill) : '',
   sharing: skill?.shared ? 'everyone' : 'private',
+  access: skillAccessOf(skill ?? {}),
 })
 
 export const isSameForm = (one: SkillForm, other: SkillForm): boolean =>
   JSON.stringify(one) === JSON.stringify(other)
 
+/** What the person may choose of who has it. */
+export type SharingOffer = 'audience' | 'everyone' | 'nothing'
+
 interface Saving {
   readonly skill: SkillRecord | null
-  readonly offersSharing: boolean
+  readonly offers: SharingOffer
 }
 
-/** Answers whether it is saved. What went wrong is told, and the form stays. */
-export async function saveSkillForm(form: SkillForm, saving: Saving): Promise<boolean> {
-  const t = sharedTranslator('library')
-  const { skill } = saving
-  const fail = (title: string) => {
-    notify({ type: 'danger', title })
-    return false
-  }
-  if (skill && !hasCapability(skill, 'canEdit')) return fail(t('skillModal.noEditPermission'))
-  const label = skill?.label ?? form.label.trim()
-  try {
-    const sharing = await save({ ...form, label }, saving)
-    notify({ type: 'success', title: t(SAVED[sharing], { name: label }) })
-    return true
-  } catch (error) {
-    return fail(messageOf(error) || t('skillCard.saveFailed'))
-  }
+export type SaveResult =
+  | { readonly kind: 'saved' }
+  /** Nothing was saved, and the person knows why. */
+  | { readonly kind: 'refused' }
+  /** The skill is saved, and its audience is not. */
+  | { readonly kind: 'unshared'; readonly id: string; readonly reason: string }
+
+const texts = () => sharedTranslator('library')
+
+function refuse(title: string): SaveResult {
+  notify({ type: 'danger', title })
+  return { kind: 'refused' }
+}
+
+function succeed(key: (typeof SAVED)[keyof typeof SAVED], name: string): SaveResult {
+  notify({ type: 'success', title: texts()(key, { name }) })
+  return { kind: 'saved' }
 }
 
 const SAVED = {
+  createdShared: 'skills.toast.createdShared',
+  audience: 'skills.toast.savedUpdatedSharing',
   shared: 'skills.toast.savedSharedEveryone',
   stopped: 'skills.toast.savedStoppedSharing',
   unchanged: 'skills.toast.saved',
 } as const
 
-/** Answers what became of who has it. */
-async function save(form: SkillForm, { skill, offersSharing }: Saving) {
-  const { label, description, declarative, project, sharing } = form
+export async function saveSkillForm(form: SkillForm, saving: Saving): Promise<SaveResult> {
+  const { skill, offers } = saving
+  const t = texts()
+  if (skill && !hasCapability(skill, 'canEdit')) return refuse(t('skillModal.noEditPermission'))
+  const label = skill?.label ?? form.label.trim()
+  const { description, declarative, project, sharing, access } = form
   const isShared = sharing === 'everyone'
   const body = { label, description, declarative, projects: project ? [project] : [] }
-  if (!skill) {
-    await saveSkillAndRefresh(offersSharing ? { ...body, shared: isShared } : body)
-    return offersSharing && isShared ? 'shared' : 'unchanged'
+  const isNewlyShared = !skill && offers === 'everyone'
+  try {
+    const sent = isNewlyShared ? { ...body, shared: isShared } : body
+    const saved = await saveSkillAndRefresh(sent, skill !== null)
+    if (offers === 'audience' && isOtherAudience(skill, access)) {
+      const id = skill?.slug || saved.slug || saved.label || label
+      return await shareSavedSkill({ id, label, access, isNew: !skill })
+    }
+    const isChanged = skill && offers === 'everyone' && isShared !== (skill.shared === true)
+    if (isChanged) await shareSkillAndRefresh(label, isShared)
+    if (isNewlyShared && isShared) return succeed(SAVED.shared, label)
+    return succeed(isChanged ? (isShared ? SAVED.shared : SAVED.stopped) : SAVED.unchanged, label)
+  } catch (error) {
+    return refuse(messageOf(error) || t('skillCard.saveFailed'))
   }
-  await saveSkillAndRefresh(body, true)
-  if (!offersSharing || isShared === (skill.shared === true)) return 'unchanged'
-  await shareSkillAndRefresh(label, isShared)
-  return isShared ? 'shared' : 'stopped'
+}
+
+const isOtherAudience = (skill: SkillRecord | null, access: SkillAccess): boolean =>
+  skill
+    ? !sameSkillAccess(skillAccessPayload(access), skillAccessPayload(skillAccessOf(skill)))
+    : !isPrivateSkillAccess(access)
+
+interface SavedSkill {
+  readonly id: string
+  readonly label: string
+  readonly access: SkillAccess
+  readonly isNew: boolean
+}
+
+/** The second half of a save, which can be tried again by itself. */
+export async function shareSavedSkill(saved: SavedSkill): Promise<SaveResult> {
+  const { id, label, access, isNew } = saved
+  try {
+    await setSkillAccessAndRefresh(id, skillAccessPayload(access))
+    return succeed(isNew ? SAVED.createdShared : SAVED.audience, label)
+  } catch (error) {
+    const t = texts()
+    const reason = messageOf(error) || t('skillModal.unknownError')
+    const key = isNew ? 'skillModal.shareCreateFailed' : 'skillModal.shareUpdateFailed'
+    return { kind: 'unshared', id, reason: t(key, { reason }) }
+  }
 }
