@@ -13,6 +13,8 @@ const FIELD = '.composer-frame textarea'
 /** By then a text is kept that nobody has sent. A message is kept at once. */
 const TYPED_MS = 700
 const SENT_MS = 100
+/** The end comes at no certain moment of what the app does then. */
+const SPREAD_MS = 300
 
 const ENDS = [
   ['a power cut', (app: JourneyApp) => app.crash()],
@@ -73,7 +75,7 @@ async function work(app: JourneyApp, round: number): Promise<readonly string[]> 
     const text = `${what} of sitting ${round}.`
     await act(app, text)
     texts.push(text)
-    await wait(ms)
+    await wait(ms + Math.random() * SPREAD_MS)
   }
   return texts
 }

@@ -12,6 +12,8 @@ export interface UnsentMessage {
   readonly text: string
   /** When it left for the server, which may have it after all. Null while it waits here. */
   readonly sentAt: number | null
+  /** A turn had taken it, and nobody knows whether that was stored. */
+  readonly isTaken?: boolean
 }
 
 const BASE = 'vekko.composerDrafts.unsent.'

@@ -24,7 +24,7 @@ import {
   putBackInQueue,
   takeFromQueue,
 } from '../store/queue'
-import { forgetPrompts, holdPrompt, letGoOfPrompt } from '../store/sent-prompts'
+import { forgetPrompts, holdPrompt, holdTaken, letGoOfPrompt } from '../store/sent-prompts'
 import { canSend, isServerOnline } from '../store/server'
 import { shownTask } from '../store/shown-conversation'
 import { onTaskFree, taskFree } from '../store/task-free'
@@ -141,7 +141,9 @@ async function answersQuestion(work: TaskWork, text: string): Promise<boolean> {
   const route = await routeAskUserAnswer(steps, work.id, text)
   if (route.action === 'refused') throw new Error(route.message)
   if (route.action === 'send' && route.closedQuestion) closed?.add(route.closedQuestion)
-  return route.action === 'consumed'
+  if (route.action !== 'consumed') return false
+  holdTaken(work, text)
+  return true
 }
 
 /** A turn runs: the message joins it where it can, and waits for its end otherwise. */

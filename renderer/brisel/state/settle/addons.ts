@@ -21,6 +21,7 @@ import type { AddonDecider, ConnectionRef, QueuedMessage, TurnStep } from '../..
 import { refreshSettledConversation } from '../data/history'
 import { notify } from '../store/notices'
 import { enqueueMessage, queueOf, removeFromQueue, updateQueueItem } from '../store/queue'
+import { holdTaken } from '../store/sent-prompts'
 import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { findTask } from '../store/tasks'
@@ -99,7 +100,10 @@ async function accept(added: Accepted): Promise<boolean> {
   registerOwnAddonKey(addonId, taskId)
   const event = { local_key: localKey, addon_id: addonId, text, decided_by: decidedBy }
   if (inject(taskId, { state: 'added', ...event })) {
-    if (!isHandled()) removeFromQueue(taskId, itemId)
+    if (!isHandled()) {
+      holdTaken(workOf(taskId), text)
+      removeFromQueue(taskId, itemId)
+    }
     return true
   }
   if (isHandled()) return false

@@ -12,7 +12,7 @@ import { noteArtifactSteps } from '../data/artifacts'
 import { onStreamSteps } from './addons'
 import { answerForPerson } from './questions'
 import { redirectQueuedAnswer } from './redirect'
-import { letGoOfPrompt } from '../store/sent-prompts'
+import { letGoOfPrompt, letGoOfTaken } from '../store/sent-prompts'
 import { renameTask } from '../store/task-id'
 import { changeTask } from '../store/tasks'
 import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
@@ -104,7 +104,9 @@ export function followTurn(
       if (!isFollowed()) return
       if (id && isTemporaryId(work.id)) renameTask(work, id)
       letGoOfPrompt(work)
-      ends.done(end())
+      const ended = end()
+      letGoOfTaken(work)
+      ends.done(ended)
     },
     onError(message, details) {
       if (isFollowed()) ends.failed(end(), message, details)

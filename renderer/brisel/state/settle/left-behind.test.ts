@@ -6,6 +6,10 @@ vi.setConfig({ testTimeout: 30_000 })
 
 /** What the server has of each task. */
 let stored: Readonly<Record<string, readonly DisplayMessage[]>> = {}
+vi.mock('../../api/turns', async (load) => ({
+  ...(await load<object>()),
+  fetchInFlightStatus: async (id: string) => ({ in_flight: id === 'running' }),
+}))
 vi.mock('../../api/conversations', async (load) => ({
   ...(await load<object>()),
   fetchSession: async (id: string) => ({ id, title: '', messages: stored[id] ?? [] }),
@@ -53,6 +57,16 @@ test('what had not reached the server when the page was killed is back in its co
   ])
   await vi.waitFor(() => expect(next.composerAttachments('known')).toEqual(attachments))
   await vi.waitFor(() => expect(Object.keys(localStorage).join()).not.toContain('unsent'))
+})
+
+test('a message that a turn had taken is back, unless the turn still has it', async () => {
+  const page = await openPage()
+  for (const id of ['lost', 'running', 'done']) page.holdTaken(page.workOf(id), 'And a cake')
+  page.letGoOfTaken(page.workOf('done'))
+
+  const next = await openPage()
+  await vi.waitFor(() => expect(localStorage.getItem('vekko.composerDrafts')).not.toBeNull())
+  expect(['lost', 'running', 'done'].map(next.getComposerDraft)).toEqual(['And a cake', '', ''])
 })
 
 test('what the server has after all does not come back', async () => {

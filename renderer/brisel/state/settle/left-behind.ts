@@ -20,6 +20,7 @@ import {
 } from '../../../lib/drafts/unsent-messages'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { fetchSession } from '../../api/conversations'
+import { fetchInFlightStatus } from '../../api/turns'
 import { messageTime } from '../../lib/turn/message-rules'
 import { parseTime } from '../../lib/turn/parse-time'
 import type { DisplayMessage, MessageAttachment } from '../../lib/turn/types'
@@ -33,13 +34,7 @@ type Held = UnsentMessage & { readonly attachments: readonly MessageAttachment[]
 const filesOf = (id: string): string => `unsent:${id}`
 
 const unsentMessages = (): readonly Held[] => [
-  ...sentPrompts.get().map(({ id, work, text, attachments, sentAt }) => ({
-    id,
-    taskId: work.id,
-    text,
-    attachments,
-    sentAt,
-  })),
+  ...sentPrompts.get().map(({ work, ...prompt }) => ({ ...prompt, taskId: work.id })),
   ...[...messageQueue.get()].flatMap(([taskId, queue]) =>
     queue.map(({ id, text, attachments }) => ({ id, taskId, text, attachments, sentAt: null })),
   ),
@@ -50,7 +45,9 @@ export function watchUnsent(): () => void {
   let held: readonly Held[] = []
   const keep = () => {
     const next = unsentMessages()
-    keepUnsentMessages(next.map(({ id, taskId, text, sentAt }) => ({ id, taskId, text, sentAt })))
+    keepUnsentMessages(
+      next.map(({ id, taskId, text, sentAt, isTaken }) => ({ id, taskId, text, sentAt, isTaken })),
+    )
     for (const { id, attachments } of next) {
       setDraftAttachments(
         filesOf(id),
@@ -104,8 +101,9 @@ const LISTED_WITHIN_MS = 10_000
 /** Of one machine's clock, as the server rounds it. */
 const CLOCK_STEP_MS = 2000
 
-async function isDelivered({ taskId, text, sentAt }: UnsentMessage): Promise<boolean> {
+async function isDelivered({ taskId, text, sentAt, isTaken }: UnsentMessage): Promise<boolean> {
   if (sentAt === null) return false
+  if (isTaken && (await fetchInFlightStatus(taskId)).in_flight) return true
   const isIt = (message: DisplayMessage): boolean =>
     message.role === 'user' &&
     message.content?.trim() === text &&

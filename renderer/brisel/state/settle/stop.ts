@@ -7,6 +7,7 @@ import { returnToComposer } from './redirect'
 import { releaseConversationId } from '../store/held-ids'
 import { notify } from '../store/notices'
 import { queueOf } from '../store/queue'
+import { letGoOfTaken } from '../store/sent-prompts'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import {
@@ -92,6 +93,7 @@ function endHere(work: TaskWork): void {
   work.isSending = false
   work.generation += 1
   work.unconfirmedPrompt = null
+  letGoOfTaken(work)
   removeId(inFlightIds, work.id)
   changeTask(work.id, (task) => {
     if (!task.messages.some(isStreaming)) return task

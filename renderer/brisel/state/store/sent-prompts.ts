@@ -7,16 +7,27 @@ import type { SentPrompt, TaskWork } from './work'
 export const sentPrompts = createStore<readonly SentPrompt[]>([])
 
 /** Another try takes the place of the one before. */
+function hold(prompt: Omit<SentPrompt, 'id' | 'sentAt'>): SentPrompt {
+  forgetPrompts(prompt.work, prompt.text)
+  const held = { ...prompt, id: randomText(8), sentAt: Date.now() }
+  sentPrompts.set([...sentPrompts.get(), held])
+  return held
+}
+
 export function holdPrompt(
   work: TaskWork,
   text: string,
   attachments: readonly MessageAttachment[],
 ): void {
-  letGo((prompt) => prompt.work === work && prompt.text === text)
-  const prompt = { id: randomText(8), work, text, attachments, sentAt: Date.now() }
-  work.unconfirmedPrompt = prompt
-  sentPrompts.set([...sentPrompts.get(), prompt])
+  work.unconfirmedPrompt = hold({ work, text, attachments })
 }
+
+/** A running turn has taken the message. It is safe when the turn is. */
+export const holdTaken = (work: TaskWork, text: string): void =>
+  void hold({ work, text, attachments: [], isTaken: true })
+
+export const letGoOfTaken = (work: TaskWork): void =>
+  letGo((prompt) => prompt.work === work && prompt.isTaken === true)
 
 /** The server has it, or it is somewhere else where it is safe. */
 export function letGoOfPrompt(work: TaskWork): void {

@@ -30,6 +30,8 @@ export interface SentPrompt {
   readonly text: string
   readonly attachments: readonly MessageAttachment[]
   readonly sentAt: number
+  /** A running turn has it, which is stored when it ends. */
+  readonly isTaken?: boolean
 }
 
 /** An exchange that was to be deleted, until a page of the history tells whether it is gone. */
