@@ -2,6 +2,7 @@
 import type { PlainTextKey } from '../../../../lib/i18n'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { artifactServeUrl } from '../../../api/artifacts'
+import { isDocArtifact } from '../../../lib/artifacts/artifact-files'
 import {
   canDownload,
   canPreviewDraft,
@@ -54,6 +55,7 @@ export function cardMode(
   { record }: Pick<CardArtifact, 'record'>,
   place: CardPlace,
 ): CardMode | null {
+  if (place.canPreview && isDocArtifact(record)) return 'preview'
   const isPublished = Boolean(record.publishedUrl) && !isWidgetArtifact(record)
   if (place.isOrganization) {
     const hasPreview =
