@@ -6,7 +6,9 @@ import { parseTime } from '../../lib/turn/parse-time'
 import { reloadTasks } from '../data/refresh'
 import { reloadSchedules, schedules } from '../data/schedules'
 import { settings } from '../data/settings'
+import { pollInFlight } from '../settle/in-flight'
 import { findTask, isDeleted } from '../store/tasks'
+import { inFlightIds } from '../store/work'
 
 const MINUTE_MS = 60_000
 const SOONEST_MS = MINUTE_MS
@@ -32,19 +34,36 @@ export function watchSchedules(): () => void {
     clearTimeout(timer)
     timer = setTimeout(() => void lookAgain(), nextSchedulePollDelay(schedules.get()))
   }
-  const endWatch = schedules.subscribe(plan)
+  const ends = [schedules.subscribe(plan), watchRunEnds()]
   plan()
   return () => {
-    endWatch()
+    for (const end of ends) end()
     clearTimeout(timer)
   }
 }
 
-/** A run that began by itself has a task that the list lacks. */
+/** A run that began by itself has a task that the list lacks, and works where nobody follows it yet. */
 async function loadNewRuns(): Promise<void> {
+  const all = schedules.get()
   const isUnknown = ({ lastResultConversationId: id }: ScheduleRecord) =>
     id && !findTask(id) && !isDeleted(id)
-  if (schedules.get().some(isUnknown)) await reloadTasks()
+  if (all.some(isUnknown)) await reloadTasks()
+  if (all.some(({ running }) => running)) await pollInFlight()
+}
+
+/** The server writes down what came of a run once its task has ended. */
+const WRITTEN_WITHIN_MS = 1000
+
+/** Whoever watches a run hears at once that it is over. */
+function watchRunEnds(): () => void {
+  let before = inFlightIds.get()
+  return inFlightIds.subscribe(() => {
+    const now = inFlightIds.get()
+    const hasEnded = ({ running, lastResultConversationId: id }: ScheduleRecord) =>
+      running && id && before.has(id) && !now.has(id)
+    if (schedules.get().some(hasEnded)) setTimeout(() => void reloadSchedules(), WRITTEN_WITHIN_MS)
+    before = now
+  })
 }
 
 /** Longer than the list may be old. */

@@ -26,6 +26,7 @@ import { selection } from '../../state/store/selection'
 import { scheduleMenuItems } from './schedule-menu'
 import { ScheduleRunAlertCallout } from './ScheduleRunAlertCallout'
 import { ScheduleRuns } from './ScheduleRuns'
+import { useFreshSchedules } from './use-fresh-schedules'
 import { useModelName } from './use-model-name'
 import { useScheduleRuns, type ScheduleRuns as Runs } from './use-schedule-runs'
 import './schedules.css'
@@ -35,6 +36,7 @@ export function ScheduleDetail() {
   const id = useStore(selection).selectedScheduleId
   const schedule = useStore(schedules).find((one) => one.id === id)
   const status = useStore(schedulesStatus)
+  useFreshSchedules()
   if (schedule) return <SchedulePage key={schedule.id} schedule={schedule} />
   if (status === 'failed') return <ScreenFailed onRetry={() => void reloadSchedules()} />
   return status === 'loading' ? <ScreenLoading /> : <NotFound />

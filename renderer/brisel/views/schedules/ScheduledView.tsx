@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react'
+import { useMemo } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
@@ -25,6 +25,7 @@ import { agentLabel } from '../../state/store/server'
 import { findSchedules, SCHEDULE_SORTS, sortSchedules, type ScheduleSort } from './schedule-search'
 import { ScheduleNotifyMenu } from './ScheduleNotifyMenu'
 import { ScheduleRow } from './ScheduleRow'
+import { useFreshSchedules } from './use-fresh-schedules'
 import './schedules.css'
 
 interface Choices {
@@ -45,7 +46,7 @@ export function ScheduledView() {
   const { query } = useStore(choices)
   const agent = brandProductName(useStore(agentLabel))
   const shown = useShownSchedules()
-  useEffect(() => void reloadSchedules(), [])
+  useFreshSchedules()
   return (
     <CollectionPage name="scheduled">
       <CollectionHeader
