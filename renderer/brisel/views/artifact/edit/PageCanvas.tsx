@@ -1,7 +1,8 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
-import { Icon, Spinner } from '../../../../ui'
+import { Spinner, type IconName } from '../../../../ui'
+import { ArtifactModeSwitch } from '../../../components/common/ArtifactModeSwitch'
 import { useSession } from '../session'
 import type { CanvasMode } from './canvas'
 
@@ -20,7 +21,7 @@ export function PageCanvas() {
       ) : (
         <Spinner />
       )}
-      {isReady && blockCount > 0 && <ModeSwitch mode={mode} onChange={canvas.setMode} />}
+      {isReady && blockCount > 0 && <ModeSwitch mode={mode} />}
     </div>
   )
 }
@@ -41,33 +42,22 @@ function CanvasFrame({ content, title }: { readonly content: string; readonly ti
   )
 }
 
-interface ModeSwitchProps {
-  readonly mode: CanvasMode
-  readonly onChange: (mode: CanvasMode) => void
-}
-
-/** Floats over the page: whether it takes clicks as usual, or to be written in. */
-function ModeSwitch({ mode, onChange }: ModeSwitchProps) {
+/** Whether the page takes clicks as usual, or to be written in. */
+function ModeSwitch({ mode }: { readonly mode: CanvasMode }) {
   const t = useTexts('artifacts')
-  const option = (value: CanvasMode, icon: 'pointer' | 'textCursor') => (
-    <button
-      type="button"
-      aria-pressed={mode === value}
-      title={t(`htmlEditor.mode.${value}Hint`)}
-      onClick={() => mode !== value && onChange(value)}
-    >
-      <Icon of={icon} size={14} />
-      {t(`htmlEditor.mode.${value}`)}
-    </button>
-  )
+  const { canvas } = useSession().layers
+  const option = (value: CanvasMode, icon: IconName) => ({
+    value,
+    icon,
+    label: t(`htmlEditor.mode.${value}`),
+    hint: t(`htmlEditor.mode.${value}Hint`),
+  })
   return (
-    <div
-      className="artifact-mode-switch"
-      role="toolbar"
-      aria-label={t('htmlEditor.mode.ariaLabel')}
-    >
-      {option('navigate', 'pointer')}
-      {option('edit', 'textCursor')}
-    </div>
+    <ArtifactModeSwitch<CanvasMode>
+      ariaLabel={t('htmlEditor.mode.ariaLabel')}
+      value={mode}
+      options={[option('navigate', 'pointer'), option('edit', 'textCursor')]}
+      onChange={canvas.setMode}
+    />
   )
 }
