@@ -63,6 +63,9 @@ export const screens: Readonly<Partial<Record<AppRouteName, ScreenEntry>>> = {
   skills: screen(async () => (await import('../views/skills/SkillsView')).SkillsView, {
     sidebar: { label: 'sidebar.nav.skillsLibrary', icon: 'cube', group: 'agent' },
   }),
+  compare: screen(async () => (await import('../views/compare/CompareView')).CompareView, {
+    sidebar: { label: 'sidebar.nav.compare', icon: 'columns', group: 'agent' },
+  }),
   tasks: screen(async () => (await import('../views/tasks/TasksView')).TasksView),
 }
 

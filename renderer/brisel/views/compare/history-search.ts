@@ -1,0 +1,36 @@
+/** Which past comparisons are listed, and in what order. */
+import { currentUiLocale } from '../../../lib/i18n'
+import { comparisonModelName, SIDE_LABELS, type Comparison } from '../../lib/comparisons/comparison'
+import { timeOf } from '../../lib/relative-time'
+
+export const ALL = 'all'
+export type VerdictFilter = 'all' | 'none' | 'judged'
+export type HistorySort = 'recent' | 'oldest' | 'prompt'
+
+export interface HistoryChoices {
+  readonly query: string
+  readonly model: string
+  readonly verdict: VerdictFilter
+  readonly sort: HistorySort
+}
+export const NO_CHOICES: HistoryChoices = { query: '', model: ALL, verdict: 'all', sort: 'recent' }
+
+export function filterComparisons(
+  all: readonly Comparison[],
+  { query, model, verdict, sort }: HistoryChoices,
+  models: readonly { readonly id: string; readonly name: string }[],
+): readonly Comparison[] {
+  const wanted = query.trim().toLowerCase()
+  const fits = (one: Comparison): boolean => {
+    const ids = SIDE_LABELS.map((side) => one.sides[side].model ?? '')
+    if (model !== ALL && !ids.includes(model)) return false
+    if (verdict !== 'all' && (one.verdict !== null) !== (verdict === 'judged')) return false
+    const names = ids.map((id) => comparisonModelName(models, id))
+    return [one.title, ...ids, ...names].join(' ').toLowerCase().includes(wanted)
+  }
+  return all.filter(fits).sort((one, other) => {
+    if (sort === 'prompt') return one.title.localeCompare(other.title, currentUiLocale())
+    const later = timeOf(other.createdAt) - timeOf(one.createdAt)
+    return sort === 'oldest' ? -later : later
+  })
+}

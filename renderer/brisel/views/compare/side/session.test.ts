@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest'
+import { StreamController, type TurnCallbacks } from '../../../api/turns'
+import type { DisplayMessage, TaskRecord } from '../../../lib/turn/types'
+import { openSideSession } from './session'
+
+/** A server that runs a turn, or does not, and tells what it is made to tell. */
+function startServer() {
+  const server = {
+    stored: [] as DisplayMessage[],
+    isRunning: false,
+    /** The streams that were opened, the newest last. */
+    streams: [] as TurnCallbacks[],
+  }
+  const open = (callbacks: TurnCallbacks) => {
+    server.streams.push(callbacks)
+    return new StreamController(callbacks.onEvent)
+  }
+  const refused = vi.fn()
+  const session = openSideSession({ conversationId: 'c' }, refused, {
+    fetchSession: async () => ({ id: 'c', title: '', messages: [...server.stored] }) as TaskRecord,
+    fetchInFlightStatus: async () => ({
+      in_flight: server.isRunning,
+      has_buffer: server.isRunning,
+      latest_seq: 0,
+    }),
+    streamMessage: (_id, _text, callbacks = {}) => open(callbacks),
+    tailInFlight: (_id, callbacks = {}) => open(callbacks),
+    cancelResponse: async () => ({ status: 'ok' }),
+  })
+  const fail = (code: string) => server.streams.at(-1)?.onError?.('The line broke.', { code })
+  const texts = () => session.state.get().task?.messages.map(({ content }) => content)
+  return { server, session, refused, fail, texts }
+}
+
+const created = { type: 'response.created', user_message_id: 'm1', response: { id: 'r' } }
+
+test('a side shows its answer while it comes, and stays with it', async () => {
+  const { server, session, texts } = startServer()
+  expect(await session.load()).toBe(true)
+  session.send('Which?')
+  const turn = server.streams[0]
+  turn?.onEvent?.(created)
+  turn?.onEvent?.({ type: 'response.answer_reset' })
+  turn?.onEvent?.({ type: 'response.output_text.delta', delta: 'Rye.' })
+  expect(session.state.get()).toMatchObject({ busy: true, check: 'ready' })
+  await vi.waitFor(() => expect(texts()).toEqual(['Which?', 'Rye.']))
+  server.stored = [
+    { id: 'm1', role: 'user', content: 'Which?' },
+    { id: 'm2', role: 'assistant', content: 'Rye.' },
+  ]
+  turn?.onDone?.('c')
+  await vi.waitFor(() => expect(session.state.get().task?.messages.at(-1)?.id).toBe('m2'))
+  expect(session.state.get().busy).toBe(false)
+})
+
+test('a broken line is taken up again twice, then it is for the person to look', async () => {
+  const { server, session, fail } = startServer()
+  await session.load()
+  session.send('Which?')
+  server.streams[0]?.onEvent?.(created)
+  server.isRunning = true
+  for (const count of [2, 3]) {
+    fail('stream_error')
+    await vi.waitFor(() => expect(server.streams).toHaveLength(count))
+    expect(session.state.get()).toMatchObject({ busy: true, error: '' })
+  }
+  fail('stream_error')
+  await vi.waitFor(() => expect(session.state.get().busy).toBe(false))
+  expect(session.state.get()).toMatchObject({ check: 'unknown', error: 'The line broke.' })
+})
+
+test('what a busy side refused comes back, and so does what never reached the server', async () => {
+  const { server, session, refused, fail } = startServer()
+  await session.load()
+  session.send('And now?')
+  server.isRunning = true
+  fail('turn_in_progress')
+  await vi.waitFor(() =>
+    expect(session.state.get().error).toMatch(/still working on its last turn/),
+  )
+  expect(refused.mock.calls).toEqual([['And now?']])
+  expect(session.state.get().busy).toBe(true)
+
+  server.isRunning = false
+  server.streams.at(-1)?.onDone?.('c')
+  await vi.waitFor(() => expect(session.state.get().busy).toBe(false))
+  session.send('Anybody?')
+  fail('stream_error')
+  await vi.waitFor(() => expect(refused).toHaveBeenLastCalledWith('Anybody?'))
+})

@@ -1,0 +1,200 @@
+/** One side of a comparison while its page is open: a conversation that no list of tasks knows. */
+import { createFrameScheduler } from '../../../../lib/frame-scheduler'
+import { sharedTranslator } from '../../../../lib/i18n'
+import { createStore, type Store } from '../../../../lib/store'
+import { fetchSession } from '../../../api/conversations'
+import { SHORT_REQUEST_TIMEOUT_MS } from '../../../api/core'
+import {
+  cancelResponse,
+  fetchInFlightStatus,
+  streamMessage,
+  tailInFlight,
+  type StreamController,
+  type TurnCallbacks,
+} from '../../../api/turns'
+import type { ComparedSide } from '../../../lib/comparisons/comparison'
+import { textOf } from '../../../lib/records'
+import { applyTurnEvent, createTurnActivity } from '../../../lib/turn/turn-activity'
+import type { DisplayMessage, TaskRecord, TurnActivity } from '../../../lib/turn/types'
+import { pageOf } from '../../../state/data/history'
+import { withFinishedTurn, withLiveRow } from '../../../state/settle/live-row'
+
+export interface SideState {
+  readonly task: TaskRecord | null
+  /** Its answer streams here. */
+  readonly busy: boolean
+  /** Whether it still works on something that this page does not follow. */
+  readonly check: 'open' | 'ready' | 'unknown'
+  readonly error: string
+  readonly lastEventAt: number | null
+}
+
+const BLANK: SideState = { task: null, busy: false, check: 'open', error: '', lastEventAt: null }
+
+export interface SideSession {
+  readonly state: Store<SideState>
+  /** Answers whether the conversation could be had. */
+  readonly load: () => Promise<boolean>
+  readonly send: (text: string, attachmentIds?: readonly string[]) => void
+  readonly stop: () => Promise<unknown>
+  /** Looks again whether it still works. */
+  readonly recheck: () => Promise<void>
+  readonly close: () => void
+}
+
+const CALLS = { fetchSession, fetchInFlightStatus, streamMessage, tailInFlight, cancelResponse }
+
+const STREAM_FAILURES: readonly string[] = [
+  'stream_error',
+  'reconnect_error',
+  'stalled',
+  'interrupted',
+]
+const MOST_RETRIES = 2
+
+type Found = 'idle' | 'attached' | 'unknown'
+
+interface Stream {
+  readonly controller: StreamController
+  activity: TurnActivity
+}
+
+/** @param onRefused takes a message back that the side never got */
+export function openSideSession(
+  side: ComparedSide,
+  onRefused: (text: string) => void,
+  calls: typeof CALLS = CALLS,
+): SideSession {
+  const id = side.conversationId ?? ''
+  const state = createStore(BLANK)
+  let stream: Stream | null = null
+  let retries = 0
+  /** Until the server tells that it has it. */
+  let unconfirmed: string | null = null
+  let isClosed = false
+
+  const change = (patch: Partial<SideState>) => {
+    if (!isClosed) state.set({ ...state.get(), ...patch })
+  }
+  const changeMessages = (
+    next: (messages: readonly DisplayMessage[]) => TaskRecord['messages'],
+  ) => {
+    const { task } = state.get()
+    if (task) change({ task: { ...task, messages: next(task.messages) } })
+  }
+
+  async function refresh(): Promise<boolean> {
+    const task = await calls.fetchSession(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
+    // What streams by now is newer.
+    if (!task || stream) return task !== null
+    change({ task: { ...task, ...pageOf(task) } })
+    const last = task.messages.findLast(({ role }) => role === 'user')
+    if (unconfirmed !== null && last?.content !== unconfirmed) onRefused(unconfirmed)
+    unconfirmed = null
+    return true
+  }
+
+  async function look(): Promise<Found> {
+    if (side.continuedAt) return 'idle'
+    const waiting = { strict: true, timeoutMs: SHORT_REQUEST_TIMEOUT_MS }
+    const status = await calls.fetchInFlightStatus(id, waiting).catch(() => null)
+    if (!status) return 'unknown'
+    if (!status.in_flight || stream || isClosed) return 'idle'
+    follow((callbacks) => calls.tailInFlight(id, callbacks), null)
+    return 'attached'
+  }
+
+  const note = (found: Found) => change({ check: found === 'unknown' ? 'unknown' : 'ready' })
+
+  async function finish(error = ''): Promise<void> {
+    change({ busy: false, error })
+    await refresh()
+  }
+
+  /** @param sent what the turn was to answer, where it was sent from here */
+  function follow(open: (callbacks: TurnCallbacks) => StreamController, sent: string | null): void {
+    const draw = () => changeMessages((messages) => withLiveRow(messages, own.activity))
+    const frames = createFrameScheduler(draw)
+    const end = () => {
+      frames.flushPending()
+      changeMessages((messages) => withFinishedTurn(messages, own.activity))
+      stream = null
+    }
+    change({ busy: true, error: '', lastEventAt: Date.now() })
+    const controller = open({
+      onEvent(event) {
+        const activity = applyTurnEvent(own.activity, event)
+        if (activity.userMessageId) unconfirmed = null
+        if (activity !== own.activity) frames.request()
+        own.activity = activity
+        // Once a second is enough to tell that it is alive.
+        const now = Date.now()
+        if (now - (state.get().lastEventAt ?? 0) > 1000) change({ lastEventAt: now })
+      },
+      onDone() {
+        retries = 0
+        end()
+        void finish()
+      },
+      onError(message, { code }) {
+        end()
+        void recover(message, textOf(code), sent)
+      },
+    })
+    const own: Stream = { controller, activity: createTurnActivity() }
+    stream = own
+  }
+
+  async function recover(message: string, code: string, sent: string | null): Promise<void> {
+    if (code === 'turn_in_progress' && sent !== null) {
+      await refresh()
+      const error = sharedTranslator('artifacts')('compare.refused')
+      if ((await look()) === 'attached') return change({ error })
+      note('unknown')
+      return finish(error)
+    }
+    const isLost = STREAM_FAILURES.includes(code)
+    const canRetry = isLost && code !== 'stalled' && retries < MOST_RETRIES
+    if (canRetry) {
+      retries += 1
+      const found = await look()
+      if (found === 'attached') return
+      if (found === 'unknown') note(found)
+    } else if (isLost) note('unknown')
+    // The server's own words for a failed turn stand in the conversation.
+    return finish(isLost ? message : '')
+  }
+
+  return {
+    state,
+    async load() {
+      isClosed = false
+      change({ error: '', check: 'open' })
+      if (!(await refresh())) {
+        change({ error: sharedTranslator('artifacts')('compare.loadSideFailed') })
+        return false
+      }
+      note(await look())
+      return true
+    },
+    send(text, attachmentIds = []) {
+      const prompt = { role: 'user', content: text, created_at: new Date().toISOString() } as const
+      changeMessages((messages) => [...messages, prompt])
+      unconfirmed = text
+      const { projectId, model, reasoningEffort } = side
+      const picks = { projectId, model, reasoningEffort, attachmentIds }
+      follow((callbacks) => calls.streamMessage(id, text, { ...picks, ...callbacks }), text)
+    },
+    stop: () => calls.cancelResponse(id),
+    async recheck() {
+      const found = await look()
+      note(found)
+      if (found === 'idle' && !stream) await finish()
+    },
+    close() {
+      isClosed = true
+      stream?.controller.abort()
+      stream = null
+    },
+  }
+}
