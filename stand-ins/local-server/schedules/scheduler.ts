@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { isRecord } from '../../../shared/json'
 import { text } from '../../http/calls'
 import { beginTurn } from '../agent/begin-turn'
+import { localeOf, textsIn, type Texts } from '../agent/texts/texts'
 import type { TurnEvent } from '../agent/agent'
 import type { Turns } from '../agent/turns'
 import type { Schedule, ScheduleRun } from '../store/schedules'
@@ -29,7 +30,7 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
   const { schedules, scheduleRuns, conversations, projects } = stores
   for (const run of scheduleRuns.all()) {
     if (run.status !== 'running') continue
-    const error = 'The local server stopped during this run.'
+    const error = wordsFor(schedules.get(run.scheduleId)).interrupted
     await scheduleRuns.put({ ...run, status: 'failed', outcome: 'interrupted', error })
   }
 
@@ -71,7 +72,7 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
 
   async function finish(run: ScheduleRun, end: TurnEvent | undefined) {
     if (!schedules.get(run.scheduleId)) return
-    const result = resultOf(end)
+    const result = resultOf(end, wordsFor(schedules.get(run.scheduleId)))
     const durationMs = Date.now() - Date.parse(run.startedAt)
     await scheduleRuns.put({ ...run, ...result, durationMs })
     const old = runsOf(run.scheduleId).slice(RUNS_KEPT)
@@ -150,14 +151,16 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
 
 type Result = Pick<ScheduleRun, 'status' | 'outcome' | 'error'>
 
-function resultOf(end: TurnEvent | undefined): Result {
+const wordsFor = (schedule: Schedule | undefined) => textsIn(localeOf(schedule?.locale)).runs
+
+function resultOf(end: TurnEvent | undefined, words: Texts['runs']): Result {
   if (end?.type === 'response.cancelled') return { status: 'cancelled', outcome: null, error: null }
   if (end?.type !== 'response.completed') {
-    const error = text(end?.error) || 'The run ended without an answer.'
+    const error = text(end?.error) || words.noAnswer
     return { status: 'failed', outcome: 'failed_during_execution', error }
   }
   const limited = isRecord(end.response) && end.response.status === 'incomplete'
   return limited
-    ? { status: 'failed', outcome: 'stopped_at_limit', error: 'The run reached a limit.' }
+    ? { status: 'failed', outcome: 'stopped_at_limit', error: words.limit }
     : { status: 'success', outcome: null, error: null }
 }
