@@ -9,7 +9,7 @@ import '../../../lib/english'
 
 const table = createBlock('table', {
   id: 'table',
-  columns: [{ id: 'c', name: 'Reason', type: 'text' }],
+  columns: [{ id: 'c', name: 'Reason', kind: 'text' }],
   rows: [],
 })
 const doc: DocRecord = {
