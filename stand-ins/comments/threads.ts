@@ -66,6 +66,7 @@ export interface Threads {
   readonly follow: (channel: EventChannel) => () => void
   /** For a thing that moves to another server with all that was said about it. */
   readonly takeOver: (threads: readonly Thread[]) => Promise<void>
+  /** For a thing that has gone elsewhere, or is no more. */
   readonly forget: () => Promise<void>
 }
 
@@ -171,6 +172,8 @@ export function openDiscussions(
         },
         async forget() {
           await threads.remove((thread) => thread.subject === subject)
+          // Whoever follows them asks again, and hears where they are now.
+          for (const channel of followers.get(subject) ?? []) channel.end()
         },
       }
     },

@@ -70,10 +70,12 @@ export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previe
       const serveUrl = `/api/v1${address}`
       return json({ kind: 'static', token, entry, serveUrl, artifactDir: dirname(file) })
     }),
-    route('GET /artifacts/drafts/{project}/{id}/{path*}', async ({ params }) => {
+    route('GET /artifacts/drafts/{project}/{id}/{path*}', async ({ query, params }) => {
       const artifact = artifacts.find(params.id ?? '')
       const file = artifact && (await inside(artifact.folder, params.path ?? ''))
-      return file && (await isFile(file)) ? servePreview(file) : notFound('This file')
+      return file && (await isFile(file))
+        ? servePreview(file, { comments: query.has('__vekkoComments') })
+        : notFound('This file')
     }),
     route('POST /artifacts/open', onDesktop(openOnDesktop)),
     route('POST /artifacts/reveal', onDesktop(showOnDesktop)),

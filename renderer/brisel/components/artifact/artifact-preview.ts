@@ -15,7 +15,7 @@ import { csvPreview, csvTruncationNote } from '../../lib/artifacts/csv'
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
 import { textOf } from '../../lib/records'
 import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
-import { hostedPageSource } from './hosted-page-source'
+import { hostedPageSource, pageAddress, type PageVersion } from './hosted-page-source'
 
 /** What an artifact looks like, as far as it is known by now. */
 export type ArtifactPreview =
@@ -57,22 +57,16 @@ async function readText(path: string): Promise<ArtifactPreview> {
   return { kind, text, note: isCut ? t('previewUtils.truncated') : '' }
 }
 
-function withVersion(url: string, version: string): string {
-  const address = new URL(url, host.getApiOrigin())
-  address.searchParams.set('v', version)
-  return address.href
-}
-
-async function readPreview(artifact: ArtifactRecord, version: string): Promise<ArtifactPreview> {
+async function readPreview(artifact: ArtifactRecord, page: PageVersion): Promise<ArtifactPreview> {
   const { path = '', draftUrl = '' } = artifact
   const t = sharedTranslator('artifacts')
   const previewType = documentPreviewType(artifact)
   if (previewType && canPreviewDocument(artifact)) {
-    const url = withVersion(draftUrl, version)
+    const url = pageAddress(draftUrl, page)
     return { kind: 'document', url, previewType, filename: artifactFileName(artifact) }
   }
   if (host.isWeb && draftUrl && isHtmlArtifact(artifact) && !isLiveApp(artifact)) {
-    return { kind: 'page', ...(await hostedPageSource(artifact, version)) }
+    return { kind: 'page', ...(await hostedPageSource(artifact, page)) }
   }
   if (!path) return { kind: 'failed', reason: t('viewer.noLocalPath') }
   if (isTextFile({ path })) return readText(path)
@@ -80,17 +74,17 @@ async function readPreview(artifact: ArtifactRecord, version: string): Promise<A
   if (!url) return { kind: 'failed', reason: launchError || t('viewer.noMountUrl') }
   return {
     kind: isImageArtifact({ path }) ? 'image' : 'page',
-    url: withVersion(url, version),
+    url: pageAddress(url, page),
   }
 }
 
 const LOADING: ArtifactPreview = { kind: 'loading' }
 
-/** @param version of its files: with another one they are read again */
-export function useArtifactPreview(artifact: ArtifactRecord, version: string): ArtifactPreview {
+export function useArtifactPreview(artifact: ArtifactRecord, page: PageVersion): ArtifactPreview {
   const { path } = artifact
+  const { version } = page
   const [read, setRead] = useState({ path, preview: LOADING })
-  const readNow = useEffectEvent(() => readPreview(artifact, version))
+  const readNow = useEffectEvent(() => readPreview(artifact, page))
   useEffect(() => {
     let isCurrent = true
     const show = (preview: ArtifactPreview) => isCurrent && setRead({ path, preview })

@@ -37,7 +37,7 @@ afterEach(() => {
 test('a frame gets a link that works without a token', async () => {
   setDraftLinksEnabled(true)
   answer({ '/link': link(`${DRAFT_LINK_ORIGINS[0]}/_t/abc/index.html`) })
-  expect(await hostedPageSource(artifact, '3')).toEqual({
+  expect(await hostedPageSource(artifact, { version: '3' })).toEqual({
     url: `${DRAFT_LINK_ORIGINS[0]}/_t/abc/index.html?v=3`,
   })
 })
@@ -48,7 +48,7 @@ test.each([
 ])('where links lead %s, the page itself goes into the frame', async (_, answered) => {
   setDraftLinksEnabled(true)
   answer({ '/link': answered, '/index.html': page, '/look.css': () => new Response('p{}') })
-  const { document } = await hostedPageSource(artifact, '3')
+  const { document } = await hostedPageSource(artifact, { version: '3' })
   expect(document).toMatch(/<head><meta http-equiv="Content-Security-Policy" content="frame-src/)
   expect(document).toContain('<style>p{}</style>')
   expect(isDraftLinksEnabled()).toBe(false)
@@ -56,5 +56,7 @@ test.each([
 
 test('a refusal is told in words', async () => {
   answer({ '/index.html': () => new Response('', { status: 403 }) })
-  await expect(hostedPageSource(artifact, '3')).rejects.toThrow('You do not have access')
+  await expect(hostedPageSource(artifact, { version: '3' })).rejects.toThrow(
+    'You do not have access',
+  )
 })

@@ -61,25 +61,33 @@ async function loadDraft(url: string): Promise<HostedPageSource> {
   return { url, document: putFirstInHead(html, FRAME_POLICY) }
 }
 
-/** @param version of the page: with another one it is loaded again */
+export interface PageVersion {
+  /** With another one it is loaded again. */
+  readonly version: string
+  /** Whether people can say something about it in the page itself. */
+  readonly hasComments?: boolean
+}
+
+export function pageAddress(url: string, { version, hasComments = false }: PageVersion): string {
+  const address = new URL(url, host.getApiOrigin())
+  address.searchParams.set('v', version)
+  if (hasComments) address.searchParams.set('__vekkoComments', '1')
+  return address.href
+}
+
 export async function hostedPageSource(
   artifact: ArtifactRecord,
-  version: string,
+  page: PageVersion,
 ): Promise<HostedPageSource> {
-  const withVersion = (url: string) => {
-    const address = new URL(url, host.getApiOrigin())
-    address.searchParams.set('v', version)
-    return address.href
-  }
   try {
     if (isDraftLinksEnabled() && artifactUuid(artifact)) {
       try {
-        return { url: withVersion(await askDraftLink(artifact)) }
+        return { url: pageAddress(await askDraftLink(artifact), page) }
       } catch (error) {
         if (!noteRefusal(error)) throw error
       }
     }
-    return await loadDraft(withVersion(artifact.draftUrl ?? ''))
+    return await loadDraft(pageAddress(artifact.draftUrl ?? '', page))
   } catch (cause) {
     const fallback = sharedTranslator('artifacts')('viewer.loadDraftFailed')
     throw new Error(previewLoadErrorText(cause, fallback), { cause })

@@ -8,15 +8,30 @@ export interface PagePort {
   readonly listen: (hear: (message: JsonRecord) => void) => () => void
 }
 
-export function createPagePort(): PagePort {
-  const listeners = new Set<(message: JsonRecord) => void>()
+export interface CommentedPagePort extends PagePort {
+  /** What its comment layer and the app say to each other. */
+  readonly comments: Pick<PagePort, 'post' | 'listen'>
+}
+
+type Listeners = Set<(message: JsonRecord) => void>
+
+export function createPagePort(): CommentedPagePort {
+  const [listeners, commentListeners]: readonly [Listeners, Listeners] = [new Set(), new Set()]
   let frame: HTMLIFrameElement | null = null
   const hear = (event: MessageEvent<unknown>) => {
     // Whoever sent it is known before its content is read, which may be very large.
     if (!frame || event.source !== frame.contentWindow) return
     const { data } = event
-    if (!isRecord(data) || data['source'] !== 'vekko-preview') return
-    for (const listener of listeners) listener(data)
+    if (!isRecord(data)) return
+    if (data['source'] === 'vekko-preview') for (const listener of listeners) listener(data)
+    if (data['source'] !== 'vekko-comments') return
+    for (const listener of commentListeners) listener(data)
+  }
+  // The page has no origin of its own that could be named here.
+  const post = (message: JsonRecord) => frame?.contentWindow?.postMessage(message, '*')
+  const listenIn = (heard: Listeners) => (listener: (message: JsonRecord) => void) => {
+    heard.add(listener)
+    return () => heard.delete(listener)
   }
   return {
     attach(attached) {
@@ -28,12 +43,11 @@ export function createPagePort(): PagePort {
         window.removeEventListener('message', hear)
       }
     },
-    // The page has no origin of its own that could be named here.
-    post: (message) =>
-      frame?.contentWindow?.postMessage({ ...message, source: 'vekko-preview-parent' }, '*'),
-    listen(listener) {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
+    post: (message) => post({ ...message, source: 'vekko-preview-parent' }),
+    listen: listenIn(listeners),
+    comments: {
+      post: (message) => post({ ...message, source: 'vekko-comments' }),
+      listen: listenIn(commentListeners),
     },
   }
 }

@@ -1,12 +1,11 @@
 /** The pictures that go with a few words about an artifact. */
 import { useEffect, useState, type ClipboardEvent } from 'react'
 import { sharedTranslator } from '../../../lib/i18n'
+import { COMMENT_IMAGE_TYPES, MOST_IMAGE_BYTES } from '../../lib/comments/images'
 import type { MessageAttachment } from '../../lib/turn/types'
 import { filesFromClipboard, renameClipboardImages } from '../composer/file-transfer'
 import { useFileDrop } from '../composer/useFileDrop'
 
-const TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
-const MOST_BYTES = 5 * 1024 * 1024
 const ERROR_MS = 6000
 
 /** Of what is wrong with several files, the first is told. */
@@ -19,8 +18,9 @@ export function filterCommentImages(
   const accepted: File[] = []
   let error = ''
   for (const file of files) {
-    if (!TYPES.includes(file.type.toLowerCase())) error ||= t('imageAttachments.onlyImages')
-    else if (file.size > MOST_BYTES) {
+    if (!COMMENT_IMAGE_TYPES.includes(file.type.toLowerCase()))
+      error ||= t('imageAttachments.onlyImages')
+    else if (file.size > MOST_IMAGE_BYTES) {
       error ||= t('imageAttachments.tooLarge', { name: file.name })
     } else if (count + accepted.length >= most) {
       error ||= t('imageAttachments.tooMany', { count: most })

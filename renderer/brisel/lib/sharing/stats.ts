@@ -149,10 +149,7 @@ export function readViewerDetail(answer: JsonRecord): ViewerDetail {
   }
 }
 
-/**
- * The time on each page over several visits. Pages that are gone by now come last.
- * @public for the statistics panel
- */
+/** The time on each page over several visits. Pages that are gone by now come last. */
 export function mergeSectionTimes(
   outline: readonly StatsSection[],
   visits: readonly Visit[],

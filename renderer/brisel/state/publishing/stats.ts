@@ -193,9 +193,6 @@ export function statsFailureOf({ status, code, message }: StatsError): StatsFail
   return { message, retry: status !== 402 && !isForbidden }
 }
 
-/**
- * These are about the switch, not about what is shown.
- * @public for the statistics panel
- */
+/** These are about the switch, not about what is shown. */
 export const isSaveFailure = ({ code }: StatsError): boolean =>
   code === 'credits_required' || code === 'tracking_off'

@@ -13,6 +13,8 @@ import { ModeRail } from './ModeRail'
 import { Notices } from './Notices'
 import { QuickEdit } from './quick/QuickEdit'
 import { createViewerSession, SessionContext, useSession } from './session'
+import { CommentsLayer } from './review/CommentsLayer'
+import { StatsLayer } from './review/StatsLayer'
 import { Stage } from './stage/Stage'
 import './viewer.css'
 
@@ -64,6 +66,8 @@ function Surface({ onClose }: { readonly onClose: () => void }) {
       <Notices />
       <Stage artifact={artifact} isEditing={isEditing} />
       {isEditing && <LiveEditPanel />}
+      {shown === 'comments' && <CommentsLayer />}
+      {shown === 'stats' && <StatsLayer />}
       <ModeRail artifact={artifact} />
       <QuickEdit />
       {comparison && <VersionComparison key={comparison.before.id} comparison={comparison} />}

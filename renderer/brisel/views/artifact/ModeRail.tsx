@@ -4,6 +4,7 @@ import { useStore } from '../../../lib/store'
 import { IconButton, type IconName } from '../../../ui'
 import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { isOpenThread } from '../../lib/comments/thread'
 import { checkConversation } from '../../state/settle/open-conversation'
 import { SIDE_PANEL_ID, useCanEditLive } from './layers'
 import { useCloseToTask } from './leave'
@@ -51,8 +52,40 @@ export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {
           onSelect={() => layers.toggle('source')}
         />
       )}
+      <ReviewButtons />
       <div className="artifact-mode-rail-actions">{openChat}</div>
     </div>
+  )
+}
+
+/** What others say of it, and who looked at it once it was shared. */
+function ReviewButtons() {
+  const t = useTexts('artifacts')
+  const { layers, review, publication } = useSession()
+  const shown = useStore(layers.shown)
+  const { threads } = useStore(review.comments.state)
+  const { publishedUrl, accessMode } = useStore(publication.state)
+  const count = threads.filter(isOpenThread).length
+  return (
+    <>
+      <RailButton
+        of="comment"
+        label={count > 0 ? t('rail.commentsOpen', { count }) : t('layers.comments')}
+        hint={t('rail.commentsHint')}
+        count={count}
+        isPressed={shown === 'comments'}
+        onSelect={() => layers.toggle('comments')}
+      />
+      {publishedUrl !== '' && accessMode !== 'website' && (
+        <RailButton
+          of="chartColumn"
+          label={t('layers.stats')}
+          hint={t('rail.statsHint')}
+          isPressed={shown === 'stats'}
+          onSelect={() => layers.toggle('stats')}
+        />
+      )}
+    </>
   )
 }
 
@@ -62,10 +95,13 @@ interface RailButtonProps {
   readonly hint: string
   readonly isPressed?: boolean
   readonly isOff?: boolean
+  /** How many wait there. */
+  readonly count?: number
   readonly onSelect: () => void
 }
 
-function RailButton({ of, label, hint, isPressed, isOff = false, onSelect }: RailButtonProps) {
+function RailButton(props: RailButtonProps) {
+  const { of, label, hint, isPressed, isOff = false, count, onSelect } = props
   return (
     <IconButton
       of={of}
@@ -73,6 +109,7 @@ function RailButton({ of, label, hint, isPressed, isOff = false, onSelect }: Rai
       tooltip={`${label} · ${hint}`}
       tooltipSide="left"
       className="artifact-mode-rail-tab"
+      data-count={count || undefined}
       aria-pressed={isPressed}
       aria-controls={isPressed ? SIDE_PANEL_ID : undefined}
       aria-disabled={isOff || undefined}

@@ -2,7 +2,7 @@
 import { createContext, useContext } from 'react'
 import { createStore, useStore, type Store } from '../../../lib/store'
 import type { ArtifactCapabilities } from '../../api/artifact-workspace'
-import { createPagePort, type PagePort } from '../../components/artifact/page-port'
+import { createPagePort, type CommentedPagePort } from '../../components/artifact/page-port'
 import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
@@ -20,17 +20,19 @@ import { newTaskPicks } from '../../state/store/composer'
 import { findTask } from '../../state/store/tasks'
 import { createLayers, type Layers } from './live-edit'
 import { createPageLoading, type PageLoading } from './page-loading'
+import { createReview, type Review } from './review/review'
 
 export interface ViewerSession {
   readonly opened: OpenedArtifact
   /** The task in which the agent hears of the artifact. */
   readonly taskId: string | null
-  readonly page: PagePort
+  readonly page: CommentedPagePort
   readonly loading: PageLoading
   readonly workspace: Workspace
   readonly quickEdits: QuickEdits
   readonly suggestions: Suggestions
   readonly layers: Layers
+  readonly review: Review
   readonly publication: PublishController
   readonly stats: StatsController
   readonly isShareOpen: Store<boolean>
@@ -49,6 +51,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
   const suggestions = createSuggestions(artifact, workspace, () => void reloadArtifacts())
   const publication = createPublishController(artifact)
   const quickEdits = createViewerEdits(artifact, taskId, workspace, loading)
+  const review = createReview({ artifact, taskId, port: page, workspace, quickEdits, loading })
   return {
     opened,
     taskId,
@@ -58,6 +61,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     quickEdits,
     suggestions,
     layers: createLayers(artifact.draftUrl ?? '', workspace, loading),
+    review,
     publication,
     stats: createPublishStats(artifact),
     isShareOpen: createStore(opened.asksToShare),
@@ -69,6 +73,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
         artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},
         suggestions.begin(),
         publication.begin(),
+        review.begin(),
         workspace.close,
         quickEdits.close,
       ]

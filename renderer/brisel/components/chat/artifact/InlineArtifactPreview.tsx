@@ -44,7 +44,7 @@ export function InlineArtifactPreview({ artifact, title }: InlineArtifactPreview
   const [problems, setProblems] = useState<readonly PageProblem[]>([])
   const known = useKnownArtifact(artifact)
   useInlineState(known, port, shownTask()?.id ?? null)
-  const preview = useArtifactPreview(known, String(known.mtime ?? 0))
+  const preview = useArtifactPreview(known, { version: String(known.mtime ?? 0) })
   useEffect(
     () =>
       port.listen((message) => {

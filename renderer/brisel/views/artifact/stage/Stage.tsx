@@ -4,11 +4,16 @@ import { useArtifactPreview } from '../../../components/artifact/artifact-previe
 import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
 import { DocumentPreview } from '../../../components/document-preview/DocumentPreview'
 import { artifactTitle } from '../../../lib/artifacts/artifact-files'
-import { isLiveApp, type ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import {
+  isHtmlArtifact,
+  isLiveApp,
+  type ArtifactRecord,
+} from '../../../lib/artifacts/artifact-kinds'
 import { useLiveAppsEnabled } from '../../../lib/feature-flags'
 import { fetchAuthResource } from '../../../state/auth-files'
 import { useArtifactActions } from '../actions'
 import { useSession } from '../session'
+import { CommentsToolbar } from '../review/CommentsLayer'
 import { PageCanvas } from '../edit/PageCanvas'
 import { SourceEditor } from '../edit/SourceEditor'
 import { ImagePreview } from './ImagePreview'
@@ -22,7 +27,8 @@ interface StageProps {
 
 /** The artifact itself, or what it is written in. */
 export function Stage({ artifact, isEditing }: StageProps & { readonly isEditing: boolean }) {
-  const { loading } = useSession()
+  const { loading, layers } = useSession()
+  const hasComments = useStore(layers.shown) === 'comments' && isHtmlArtifact(artifact)
   const isRunning = useLiveAppsEnabled() && isLiveApp(artifact)
   const version = `${artifact.mtime ?? 0}.${useStore(loading.count)}`
   return (
@@ -33,6 +39,7 @@ export function Stage({ artifact, isEditing }: StageProps & { readonly isEditing
         <Preview artifact={artifact} version={version} />
       )}
       {isEditing && <Editor />}
+      {hasComments && <CommentsToolbar />}
     </div>
   )
 }
@@ -53,7 +60,7 @@ function Editor() {
 function Preview({ artifact, version }: StageProps & { readonly version: string }) {
   const t = useTexts('artifacts')
   const { failure } = useSession()
-  const preview = useArtifactPreview(artifact, version)
+  const preview = useArtifactPreview(artifact, { version, hasComments: true })
   const { download, openOutside } = useArtifactActions(artifact)
   const title = artifactTitle(artifact)
   switch (preview.kind) {

@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import { authorColour, authorInitials, authorName, commentAge } from '../../lib/comments/author'
+import './comments.css'
+
+interface CommentAuthorLineProps {
+  readonly email: string
+  readonly at: number
+  readonly children?: ReactNode
+}
+
+export function CommentAuthorLine({ email, at, children }: CommentAuthorLineProps) {
+  return (
+    <div className="comment-by">
+      <span
+        className="comment-avatar"
+        style={{ background: authorColour(email) }}
+        aria-hidden="true"
+      >
+        {authorInitials(email)}
+      </span>
+      <b className="cut">{authorName(email)}</b>
+      <span>{commentAge(at)}</span>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,230 @@
+/** What people say about an artifact, while it is open: their list, followed as it grows. */
+import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { createStore, type Store } from '../../../lib/store'
+import type { JsonRecord } from '../../../../shared/json'
+import { refusalStatus } from '../../api/core'
+import {
+  addCommentReply,
+  createCommentThread,
+  deleteCommentThread,
+  editCommentThread,
+  listCommentThreads,
+  markCommentsRead,
+  openCommentsStream,
+  setCommentThreadStatus,
+} from '../../api/publishing/comments'
+import { mergeThread, readThread, type Thread } from '../../lib/comments/thread'
+import { textOf } from '../../lib/records'
+
+export interface CommentsState {
+  readonly threads: readonly Thread[]
+  /** What went wrong last, for a moment. */
+  readonly error: string
+  /** The person has to sign in again. */
+  readonly expired: boolean
+  readonly viewer: { readonly userId: string; readonly isReviewer: boolean } | null
+  readonly canResolve: boolean
+  readonly canAddressWithAgent: boolean
+  readonly unreadCount: number
+}
+
+export interface NewThread {
+  readonly selector: string | null
+  readonly text: string
+  readonly revisionId: string | null
+}
+
+export interface CommentThreads {
+  readonly state: Store<CommentsState>
+  /** Each answers whether it was done. What kept it from that is in `error`. */
+  readonly create: (thread: NewThread) => Promise<boolean>
+  readonly reply: (id: string, text: string) => Promise<boolean>
+  readonly setStatus: (id: string, status: string) => Promise<boolean>
+  readonly edit: (id: string, text: string) => Promise<boolean>
+  readonly remove: (id: string) => Promise<boolean>
+  readonly markRead: () => void
+  readonly fail: (error: string) => void
+  /** Follows them until the returned function is called. */
+  readonly begin: (onNews?: (thread: Thread) => void) => () => void
+}
+
+const NOTHING: CommentsState = {
+  threads: [],
+  error: '',
+  expired: false,
+  viewer: null,
+  canResolve: false,
+  canAddressWithAgent: false,
+  unreadCount: 0,
+}
+const ERROR_MS = 6000
+const LONGEST_WAIT_MS = 30_000
+const READ_RETRY_MS = 4000
+const READ_RETRIES = 3
+
+const isRefused = (error: unknown): boolean => [401, 403].includes(refusalStatus(error))
+
+/** @param key of the artifact: its kind, a slash, its id */
+export function createCommentThreads(key: string): CommentThreads {
+  const [kind = '', ...rest] = key.split('/')
+  const id = rest.join('/')
+  const state = createStore(NOTHING)
+  const set = (change: Partial<CommentsState>) => state.set({ ...state.get(), ...change })
+  const merge = (thread: Thread) => set({ threads: mergeThread(state.get().threads, thread) })
+  let errorTimer: ReturnType<typeof setTimeout> | undefined
+  let readTimer: ReturnType<typeof setTimeout> | undefined
+  /** Grows with each count of what is unread: an earlier answer is then out of date. */
+  let counted = 0
+
+  function fail(error: string): void {
+    clearTimeout(errorTimer)
+    set({ error })
+    errorTimer = setTimeout(() => set({ error: '' }), ERROR_MS)
+  }
+  const failed = (error: unknown, key: PlainTextKey<'artifacts'>) => {
+    // Without an answer there are no words but the browser's own.
+    const said = refusalStatus(error) > 0 ? messageOf(error) : ''
+    fail(said || sharedTranslator('artifacts')(key))
+  }
+  async function attempt(
+    key: PlainTextKey<'artifacts'>,
+    act: () => Promise<JsonRecord | null>,
+  ): Promise<boolean> {
+    try {
+      const answer = await act()
+      if (answer) merge(readThread(answer))
+      return true
+    } catch (error) {
+      failed(error, key)
+      return false
+    }
+  }
+
+  async function read(): Promise<string> {
+    const answer = await listCommentThreads(kind, id, 'all')
+    const threads = answer.threads.map(readThread)
+    const { viewer, capabilities } = answer
+    set({
+      threads,
+      error: '',
+      viewer: viewer
+        ? { userId: textOf(viewer['user_id']), isReviewer: viewer['role'] === 'reviewer' }
+        : state.get().viewer,
+      canResolve: capabilities?.['canResolve'] === true,
+      canAddressWithAgent: capabilities?.['canAddressWithAgent'] === true,
+      unreadCount: answer.unreadCount ?? 0,
+    })
+    return (
+      threads
+        .map(({ updatedAt }) => updatedAt)
+        .toSorted()
+        .at(-1) ?? ''
+    )
+  }
+
+  async function countUnread(): Promise<void> {
+    counted += 1
+    const mine = counted
+    const { unreadCount = 0 } = await listCommentThreads(kind, id, 'all')
+    if (mine === counted) set({ unreadCount })
+  }
+
+  function markRead(retries = 0): void {
+    clearTimeout(readTimer)
+    markCommentsRead(kind, id).then(
+      () => {
+        counted += 1
+        set({ unreadCount: 0 })
+      },
+      (error: unknown) => {
+        if (isRefused(error)) set({ expired: true })
+        else if (retries < READ_RETRIES) {
+          readTimer = setTimeout(() => markRead(retries + 1), READ_RETRY_MS * (retries + 1))
+        }
+      },
+    )
+  }
+
+  return {
+    state,
+    fail,
+    async create({ selector, text, revisionId }) {
+      if (text.trim() === '') return false
+      const reviewer = state.get().viewer?.isReviewer === true
+      const thread = { selector, text: text.trim(), revisionId }
+      return attempt('comments.errors.post', () =>
+        createCommentThread(kind, id, { ...thread, kind: reviewer ? 'issue' : 'review' }),
+      )
+    },
+    async reply(thread, text) {
+      if (text.trim() === '') return false
+      return attempt('comments.errors.reply', () => addCommentReply(kind, id, thread, text.trim()))
+    },
+    setStatus: (thread, status) =>
+      attempt('comments.errors.update', () => setCommentThreadStatus(kind, id, thread, status)),
+    async edit(thread, text) {
+      if (text.trim() === '') return false
+      return attempt('comments.errors.edit', () => editCommentThread(kind, id, thread, text.trim()))
+    },
+    remove: (thread) =>
+      attempt('comments.errors.delete', async () => {
+        await deleteCommentThread(kind, id, thread)
+        set({ threads: state.get().threads.filter((one) => one.id !== thread) })
+        return null
+      }),
+    markRead: () => markRead(),
+    begin(onNews) {
+      const end = new AbortController()
+      const { signal } = end
+      let failures = 0
+      let timer: ReturnType<typeof setTimeout> | undefined
+      let stream: AbortController | undefined
+
+      const again = () => {
+        if (signal.aborted) return
+        const wait = Math.min(LONGEST_WAIT_MS, 1000 * 2 ** failures)
+        failures += 1
+        timer = setTimeout(() => void follow(), wait)
+      }
+      const hear = (event: JsonRecord) => {
+        if (signal.aborted) return
+        failures = 0
+        const thread = readThread(event)
+        if (event['type'] === 'thread.deleted') {
+          set({ threads: state.get().threads.filter((one) => one.id !== thread.id) })
+          return
+        }
+        merge(thread)
+        const actor = textOf(event['actor_user_id']) || thread.userId
+        if (!actor || actor === state.get().viewer?.userId) return
+        void countUnread().catch(() => undefined)
+        onNews?.(thread)
+      }
+      const follow = async () => {
+        try {
+          const since = await read()
+          if (signal.aborted) return
+          stream = openCommentsStream(kind, id, since, {
+            onEvent: hear,
+            onError: again,
+            onExpired: () => set({ expired: true }),
+          })
+        } catch (error) {
+          if (signal.aborted) return
+          if (isRefused(error)) return set({ expired: true })
+          failed(error, 'comments.errors.load')
+          again()
+        }
+      }
+      void follow()
+      return () => {
+        end.abort()
+        stream?.abort()
+        clearTimeout(timer)
+        clearTimeout(readTimer)
+        clearTimeout(errorTimer)
+      }
+    },
+  }
+}

@@ -1,0 +1,164 @@
+/** What people say about the open artifact, in the page and beside it, and how the agent takes it up. */
+import { sharedTranslator } from '../../../../lib/i18n'
+import { messageOf } from '../../../../lib/message-of'
+import { createStore, type Store } from '../../../../lib/store'
+import { requestAgentRepair } from '../../../api/artifact-repairs'
+import type { CommentedPagePort } from '../../../components/artifact/page-port'
+import type { AgentState } from '../../../components/comments/CommentCard'
+import { createPageComments, type PageComments } from '../../../components/comments/frame-bridge'
+import { artifactKeyFromUuid, artifactUuid } from '../../../lib/artifacts/artifact-keys'
+import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { commentAgentRequest } from '../../../lib/comments/agent-request'
+import { threadImageRefs } from '../../../lib/comments/images'
+import { isOpenThread, type Thread } from '../../../lib/comments/thread'
+import type { MessageAttachment } from '../../../lib/turn/types'
+import type { QuickEdits } from '../../../state/artifacts/quick-edits'
+import type { Workspace } from '../../../state/artifacts/workspace'
+import { createCommentPictures, type CommentPictures } from '../../../state/comments/images'
+import { createCommentThreads, type CommentThreads } from '../../../state/comments/threads'
+import { sendFromArtifact } from '../../../state/send/from-artifact'
+import type { PageLoading } from '../page-loading'
+
+export interface Review {
+  readonly comments: CommentThreads
+  readonly pictures: CommentPictures
+  readonly page: PageComments
+  /** The comment that is on its way to the agent. */
+  readonly starting: Store<string>
+  readonly post: (
+    selector: string | null,
+    text: string,
+    images: readonly File[],
+  ) => Promise<boolean>
+  readonly reply: (id: string, text: string, images: readonly File[]) => Promise<boolean>
+  readonly askAgent: (thread: Thread) => Promise<void>
+  readonly begin: () => () => void
+}
+
+interface Reviewed {
+  readonly artifact: ArtifactRecord
+  readonly taskId: string | null
+  readonly port: CommentedPagePort
+  readonly workspace: Workspace
+  readonly quickEdits: QuickEdits
+  readonly loading: PageLoading
+}
+
+const RUNNING = ['running', 'handing-off']
+
+export function agentStateOf(
+  { id }: Thread,
+  { exchanges, queue }: ReturnType<QuickEdits['state']['get']>,
+  starting: string,
+): AgentState {
+  const isWorking = exchanges.some(
+    ({ threadId, reply }) => threadId === id && RUNNING.includes(reply.state),
+  )
+  if (isWorking) return 'working'
+  if (queue.some(({ threadId }) => threadId === id)) return 'queued'
+  return starting === id ? 'starting' : 'idle'
+}
+
+export function createReview(reviewed: Reviewed): Review {
+  const { artifact, port, workspace, quickEdits } = reviewed
+  const comments = createCommentThreads(
+    artifact.artifactKey || artifactKeyFromUuid(artifactUuid(artifact)),
+  )
+  const pictures = createCommentPictures(artifact, comments.fail)
+  const starting = createStore('')
+  const t = sharedTranslator('artifacts')
+  const headId = () => workspace.state.get().source?.revision.id ?? null
+
+  const post: Review['post'] = async (selector, text, images) => {
+    const whole = await pictures.attach(text, images)
+    return whole !== null && comments.create({ selector, text: whole, revisionId: headId() })
+  }
+  const reply: Review['reply'] = async (id, text, images) => {
+    const whole = await pictures.attach(text, images)
+    return whole !== null && comments.reply(id, whole)
+  }
+  const page = createPageComments({
+    port: port.comments,
+    comments,
+    pictures,
+    create: (...thread) => void post(...thread),
+    reply: (...said) => void reply(...said),
+  })
+
+  /** The agent sees the pictures that people put into their words. */
+  const attachmentsOf = (thread: Thread): Promise<readonly MessageAttachment[]> =>
+    Promise.all(
+      threadImageRefs(thread).map(async ({ id, name }) => {
+        const image = await pictures.load(id)
+        const fileName = name.includes('.') ? name : id
+        const pendingFile = new File([image], fileName, { type: image.type })
+        return { id, name: fileName, mime: image.type, size: image.size, pendingFile }
+      }),
+    )
+
+  /** For artifacts that only the agent itself can change. */
+  async function askInChat(thread: Thread, attachments: readonly MessageAttachment[]) {
+    const conversationId = reviewed.taskId
+    const { prompt } = await requestAgentRepair(artifact, {
+      expectedRevisionId: headId() ?? '',
+      commentThreadId: thread.id,
+      selector: thread.selector || null,
+      thread: [thread, ...thread.replies].map(({ text, email }) => ({ text, author: { email } })),
+      conversationId,
+      previewErrors: reviewed.loading.problems.get(),
+    })
+    const message = { artifact, prompt, conversationId, attachments, inBackground: true }
+    if (!(await sendFromArtifact(message))) throw new Error(t('viewer.agentCouldNotStart'))
+    await workspace.load()
+  }
+
+  async function askAgent(thread: Thread): Promise<void> {
+    const { id } = thread
+    if (agentStateOf(thread, quickEdits.state.get(), starting.get()) !== 'idle') return
+    starting.set(id)
+    try {
+      const images = await attachmentsOf(thread)
+      const { canQuickEdit } = workspace.state.get().source?.capabilities ?? {}
+      if (canQuickEdit === true) {
+        quickEdits.send(commentAgentRequest(thread), { images, threadId: id })
+      } else {
+        await askInChat(thread, images)
+      }
+    } catch (error) {
+      comments.fail(messageOf(error) || t('viewer.sendToAgentFailed'))
+    }
+    starting.set('')
+  }
+
+  /** What the agent has done is resolved, and what was taken back is open again. */
+  function followChanges(): () => void {
+    const noted = new Map<string, string>()
+    return quickEdits.state.subscribe(() => {
+      for (const { id, threadId, reply: done } of quickEdits.state.get().exchanges) {
+        const now = done.undo === 'done' ? 'undone' : done.state
+        if (!threadId || noted.get(id) === now) continue
+        noted.set(id, now)
+        const thread = comments.state.get().threads.find((one) => one.id === threadId)
+        if (!thread) continue
+        if (now === 'applied' && isOpenThread(thread)) void comments.setStatus(threadId, 'resolved')
+        if (now === 'undone' && !isOpenThread(thread)) void comments.setStatus(threadId, 'open')
+      }
+    })
+  }
+
+  return {
+    comments,
+    pictures,
+    page,
+    starting,
+    post,
+    reply,
+    askAgent,
+    begin() {
+      const ends = [comments.begin(), page.begin(), followChanges()]
+      return () => {
+        for (const end of ends) end()
+      }
+    },
+  }
+}
