@@ -30,7 +30,6 @@ function readAnswer(answer: JsonRecord): RepairAnswer {
   }
 }
 
-/** @public for the comments beside an open artifact */
 export const requestAgentRepair = async (
   artifact: ArtifactRecord,
   request: {
