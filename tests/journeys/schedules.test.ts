@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp } from './tools/app'
 import { openHome } from './tools/picture'
 
@@ -28,6 +29,7 @@ test('a task is scheduled, runs, and tells what came of it', () =>
     await app.click('Named from the prompt')
     await app.type('Flour prices')
     await everyMonday(app)
+    expect(await accessFaults(app)).toEqual([])
     // An impatient person presses twice.
     await app.evaluate(`{
       const save = document.querySelector('.modal-footer .primary')
@@ -50,9 +52,11 @@ test('a task is scheduled, runs, and tells what came of it', () =>
 
     await app.click('Scheduled Tasks')
     await app.see('2 scheduled tasks')
+    expect(await accessFaults(app)).toEqual([])
     await app.click('Flour prices')
     await expect.poll(main).toContain('1 of 1 run succeeded')
     await expect.poll(main).toContain('Manual')
+    expect(await accessFaults(app)).toEqual([])
     const timing = /Every Monday at [\d:]+/
     const before = timing.exec(await main())?.[0]
     await app.click('Schedule enabled')
