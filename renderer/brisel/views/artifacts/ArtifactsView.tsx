@@ -28,7 +28,8 @@ import {
 } from '../../lib/sharing/sharing-texts'
 import { openedArtifact } from '../../state/artifacts/opened'
 import { artifacts, artifactsLoaded, reloadArtifacts } from '../../state/data/artifacts'
-import { loadOrgSharing, orgSharing } from '../../state/data/org-sharing'
+import { orgSharing } from '../../state/data/org-sharing'
+import { useOrgSharing } from '../../state/people/org-sharing'
 import { agentLabel, isServerOnline } from '../../state/store/server'
 import { ArtifactItem } from './ArtifactItem'
 import {
@@ -43,6 +44,7 @@ import {
 } from './artifact-list'
 import { useAudiences } from './audiences'
 import { countCommentsAgain } from './comment-counts'
+import { MembersContext, useMembersOf } from './members'
 import { SharedApps } from './SharedApps'
 import { useArtifactFilters } from './use-artifact-filters'
 import { useProjectOf } from './use-project-of'
@@ -71,15 +73,21 @@ export function ArtifactsView() {
   const isLoading = useIsLoading()
   const isOnline = useStore(isServerOnline)
   const known = useAudiences(useStore(artifacts), isOrganization)
-  const listed = useMemo(() => listArtifacts(known, isOrganization), [known, isOrganization])
+  const { teams, orgName } = useOrgSharing(true)
+  const listed = useMemo(
+    () => listArtifacts(known, isOrganization, teams.teams),
+    [known, isOrganization, teams.teams],
+  )
+  const members = useMembersOf(listed, orgName)
   const sorted = useMemo(() => sortArtifacts(listed, sort), [listed, sort])
-  const filters = useArtifactFilters(listed, filtering, (next) => choose({ filtering: next }))
+  const filters = useArtifactFilters(listed, members, filtering, (next) =>
+    choose({ filtering: next }),
+  )
   const shown = useMemo(
     () => findArtifacts(sorted, query, filters.effective),
     [sorted, query, filters.effective],
   )
   const { effectiveView: view, setView } = useCollectionView(VIEW_KEY)
-  useEffect(() => void loadOrgSharing(), [])
   useEffect(watchComments, [])
   return (
     <CollectionPage name="artifacts">
@@ -135,7 +143,9 @@ export function ArtifactsView() {
           children: <p className="artifacts-note">{surfaceNotes(host.isWeb).artifactsNote}</p>,
         }}
       >
-        <Sections shown={shown} view={view} />
+        <MembersContext value={members}>
+          <Sections shown={shown} view={view} />
+        </MembersContext>
       </CollectionContainer>
     </CollectionPage>
   )

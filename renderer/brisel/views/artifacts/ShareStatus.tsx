@@ -5,6 +5,7 @@ import { openArtifact } from '../../state/artifacts/opened'
 import type { Phase } from './artifact-actions'
 import type { ListedArtifact } from './artifact-list'
 import { useOpenComments } from './comment-counts'
+import { useMembers } from './members'
 import { AUDIENCE_ICONS, audienceLabel, shareHint } from './share-hint'
 
 interface ShareStatusProps {
@@ -22,7 +23,9 @@ const PHASES = {
 export function ShareStatus({ listed, phase }: ShareStatusProps) {
   const t = useTexts('artifacts')
   const isOrganization = useOrgMode()
-  const { artifact, access, status } = listed
+  const { orgName, ownerName } = useMembers()
+  const { artifact, access, status, owner } = listed
+  const audience = audienceLabel(access, orgName)
   if (phase) {
     return (
       <div className="artifact-line">
@@ -40,10 +43,18 @@ export function ShareStatus({ listed, phase }: ShareStatusProps) {
       <span className={cx('artifact-mark', isShared && 'is-shared', isOpen && 'is-public')}>
         <Icon of={AUDIENCE_ICONS[access]} size={12} />
       </span>
-      <span className="artifact-audience cut" title={shareHint(artifact, isOrganization)}>
-        {audienceLabel(access)}
+      <span
+        className="artifact-audience cut"
+        title={shareHint(artifact, isOrganization) || audience}
+      >
+        {audience}
       </span>
       <OpenComments listed={listed} />
+      {owner !== 'me' && (
+        <Badge size="xs" variant="muted" className="artifact-owner" title={ownerName(owner)}>
+          <span className="cut">{ownerName(owner)}</span>
+        </Badge>
+      )}
       {isShared && artifact.modified && (
         <Badge size="xs" variant="warning" dot className="artifact-changes">
           <span className="cut">{t('status.unsharedChanges')}</span>

@@ -5,10 +5,10 @@ import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { artifactServeUrl, openArtifactFile, revealArtifact } from '../../api/artifacts'
 import { copyTextToClipboard } from '../../components/markdown/clipboard'
-import { trackArtifactLinkCopied } from '../../lib/analytics'
 import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { liveAppLaunchPrompt } from '../../lib/artifacts/live-apps'
+import { shareStateFingerprint } from '../../lib/sharing/fingerprint'
 import {
   deleteWithPage,
   stopSharingArtifact,
@@ -16,6 +16,8 @@ import {
 } from '../../state/actions/artifacts'
 import { downloadAuthResource } from '../../state/auth-files'
 import { confirm } from '../../state/dialogs'
+import { publishFailureText } from '../../state/publishing/publish-texts'
+import { logLinkCopied, logUnpublish } from '../../state/publishing/share-events'
 import { sendFromArtifact } from '../../state/send/from-artifact'
 import { notify } from '../../state/store/notices'
 
@@ -49,29 +51,15 @@ export const stopSharing = (artifact: ArtifactRecord): Promise<void> =>
   during(artifact, 'unpublishing', async () => {
     const t = texts()
     try {
+      const before = shareStateFingerprint(artifact)
       const warning = await stopSharingArtifact(artifact)
+      logUnpublish({ artifact, entry: 'list' }, before, warning !== '')
       if (warning) warn(warning)
       else succeed(t('artifactsView.stoppedOnVerdile'))
     } catch (error) {
       fail(t('publish.errors.stopFailed', { message: messageOf(error) }))
     }
   })
-
-const UPDATE_FAILURES = {
-  artifact_owned_by_other_user: 'publish.ownedByOther',
-  datasource_approval_required: 'publish.datasources.review',
-  publish_shell_too_old: 'publish.datasources.updateApp',
-} as const
-
-function updateFailure(error: unknown): string {
-  const code = String((error as { readonly code?: unknown }).code)
-  const known = Object.entries(UPDATE_FAILURES).find(([name]) => name === code)
-  if (known) return texts()(known[1])
-  const message = messageOf(error)
-  return code === 'share_org_required'
-    ? message
-    : texts()('publish.errors.updateFailed', { message })
-}
 
 export const updateShared = (artifact: ArtifactRecord): Promise<void> =>
   during(artifact, 'updating', async () => {
@@ -80,7 +68,8 @@ export const updateShared = (artifact: ArtifactRecord): Promise<void> =>
       for (const warning of warnings) warn(warning)
       if (warnings.length === 0) succeed(texts()('artifactsView.updated'))
     } catch (error) {
-      fail(updateFailure(error))
+      const message = messageOf(error)
+      fail(publishFailureText(error) || texts()('publish.errors.updateFailed', { message }))
     }
   })
 
@@ -101,7 +90,9 @@ export async function removeArtifact(artifact: ArtifactRecord): Promise<void> {
   if (!isSure) return
   await during(artifact, 'deleting', async () => {
     try {
+      const before = shareStateFingerprint(artifact)
       const warning = await deleteWithPage(artifact)
+      logUnpublish({ artifact, entry: 'list_delete' }, before, warning !== '')
       if (warning) warn(warning)
       else succeed(t('artifactsView.deleted'))
     } catch (error) {
@@ -130,10 +121,9 @@ export const openWithSystem = (artifact: ArtifactRecord): void =>
 export const openAddress = (address = ''): void => quietly(host.openExternal(address))
 export const showInFolder = ({ path = '' }: ArtifactRecord): void => quietly(revealArtifact(path))
 
-export async function copyAddress({ id, type, publishedUrl }: ArtifactRecord): Promise<void> {
-  if (await copyTextToClipboard(publishedUrl)) {
-    trackArtifactLinkCopied({ artifactId: id, artifactType: type, entry: 'list' })
-  }
+export async function copyAddress(artifact: ArtifactRecord): Promise<void> {
+  const isCopied = await copyTextToClipboard(artifact.publishedUrl)
+  if (isCopied) logLinkCopied({ artifact, entry: 'list' })
 }
 
 export const launchApp = (artifact: ArtifactRecord): void =>

@@ -5,6 +5,7 @@ import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-fi
 import { textOf } from '../../lib/records'
 import { artifactSection, type ArtifactSection } from '../../lib/sharing/sharing-texts'
 import type { ShareAudience } from '../../lib/sharing/audience'
+import type { Team } from '../../lib/sharing/directory'
 import { shareAudienceOf } from '../../lib/sharing/share-audience'
 
 /** An artifact with what the search, the filters and the order read of it. */
@@ -35,6 +36,7 @@ function ownerOf({ capabilities = {} }: ArtifactRecord): string {
 export const listArtifacts = (
   artifacts: readonly ArtifactRecord[],
   isOrganization: boolean,
+  teams: readonly Team[] = [],
 ): readonly ListedArtifact[] =>
   artifacts.flatMap((artifact) => {
     if (isWidgetArtifact(artifact)) return []
@@ -45,7 +47,7 @@ export const listArtifacts = (
       words: `${title}\n${path}\n${kind}`.toLowerCase(),
       type: typeOf(artifact),
       status: publishedUrl ? 'shared' : 'not_shared',
-      access: shareAudienceOf(artifact, { isOrganization }),
+      access: shareAudienceOf(artifact, { isOrganization, teams }),
       owner: ownerOf(artifact),
       section: artifactSection(artifact),
       time: mtime,

@@ -15,7 +15,7 @@ import {
   type ArtifactRecord,
 } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
-import { openArtifact } from '../../state/artifacts/opened'
+import { openArtifact, openToShare } from '../../state/artifacts/opened'
 import {
   copyAddress,
   download,
@@ -32,6 +32,8 @@ import { openBest, openOutside, openTarget } from './open-target'
 interface Facts {
   /** A live app that does not run, which the agent can start. */
   readonly canLaunch: boolean
+  /** A live app without a page of its own. */
+  readonly isUnpublished: boolean
 }
 
 const entry = (
@@ -60,6 +62,7 @@ function entriesOf(artifact: ArtifactRecord) {
       ...entry('unpublish', 'linkOff', t('publish.stopSharing'), () => void stopSharing(artifact)),
       ...(phase && { label: t('artifactsView.working'), disabled: true }),
     },
+    share: entry('publish', 'share', t('publish.share'), () => openToShare(artifact)),
     preview: entry('preview', 'eye', t('modeTabs.preview'), () => openArtifact(artifact)),
     reveal: entry(
       'reveal',
@@ -92,10 +95,14 @@ const canPreview = (artifact: ArtifactRecord): boolean =>
   isDocArtifact(artifact) ||
   (isOrgMode() ? canPreviewDraft(artifact) : isInlinePreviewable(artifact))
 
+/** A live app is shared in another way. */
+const canShare = (artifact: ArtifactRecord, { isUnpublished }: Facts): boolean =>
+  !isOrgMode() && !artifact.publishedUrl && isPublishableFile(artifact) && !isUnpublished
+
 const isDeletable = ({ capabilities }: ArtifactRecord): boolean =>
   capabilities?.['canEdit'] !== false
 
-function rowMenu(artifact: ArtifactRecord, { canLaunch }: Facts): readonly MenuEntry[] {
+function rowMenu(artifact: ArtifactRecord, facts: Facts): readonly MenuEntry[] {
   const t = sharedTranslator('artifacts')
   const can = entriesOf(artifact)
   const isPublished = Boolean(artifact.publishedUrl)
@@ -118,14 +125,15 @@ function rowMenu(artifact: ArtifactRecord, { canLaunch }: Facts): readonly MenuE
     (isOrgMode() ? Boolean(artifact.draftUrl) : true) && canDownload(artifact) && can.download,
     isPublished && can.copy,
     !isOrgMode() && isPublished && artifact.modified && can.update,
+    canShare(artifact, facts) && can.share,
     !isOrgMode() && isPublished && can.unpublish,
-    canLaunch && can.launch,
+    facts.canLaunch && can.launch,
     isDeletable(artifact) && { divider: true },
     isDeletable(artifact) && can.remove,
   ]
 }
 
-function cardMenu(artifact: ArtifactRecord, { canLaunch }: Facts): readonly MenuEntry[] {
+function cardMenu(artifact: ArtifactRecord, facts: Facts): readonly MenuEntry[] {
   const t = sharedTranslator('artifacts')
   const can = entriesOf(artifact)
   const isPublished = Boolean(artifact.publishedUrl)
@@ -137,12 +145,13 @@ function cardMenu(artifact: ArtifactRecord, { canLaunch }: Facts): readonly Menu
   return [
     !isOrgMode() && isPublished && artifact.modified && can.update,
     !isOrgMode() && isPublished && can.unpublish,
+    canShare(artifact, facts) && can.share,
     canPreview(artifact) && can.preview,
     opensOutside
       ? entry('open', 'externalLink', label, () => openOutside(artifact))
       : !isApp && host.isDesktop && !isOrgMode() && can.reveal,
     (isOrgMode() || host.isWeb) && canDownload(artifact) && can.download,
-    canLaunch && can.launch,
+    facts.canLaunch && can.launch,
     isDeletable(artifact) && { divider: true },
     isDeletable(artifact) && {
       ...can.remove,

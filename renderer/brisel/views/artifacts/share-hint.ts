@@ -22,8 +22,8 @@ const LABELS = {
   website: 'status.badge.website',
 } as const
 
-export const audienceLabel = (audience: ShareAudience): string =>
-  audience === 'org' ? everyoneAtText(null) : sharedTranslator('artifacts')(LABELS[audience])
+export const audienceLabel = (audience: ShareAudience, orgName: string | null): string =>
+  audience === 'org' ? everyoneAtText(orgName) : sharedTranslator('artifacts')(LABELS[audience])
 
 /** Who can open it, in a sentence. Empty where the label says it all. */
 export function shareHint(artifact: ArtifactRecord, isOrganization: boolean): string {

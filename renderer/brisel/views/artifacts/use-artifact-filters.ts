@@ -11,31 +11,34 @@ import {
   type Filtering,
   type ListedArtifact,
 } from './artifact-list'
+import type { useMembers } from './members'
 import { audienceLabel } from './share-hint'
 
 type Texts = ReturnType<typeof useTexts<'artifacts'>>
 type Options = readonly (readonly [value: string, label: string])[]
+type Members = ReturnType<typeof useMembers>
 
 /** The choices of each filter, as far as such artifacts are there. */
-const OPTIONS: Readonly<Record<FilterName, (values: ReadonlySet<string>, t: Texts) => Options>> = {
+const OPTIONS: Readonly<
+  Record<FilterName, (values: ReadonlySet<string>, t: Texts, members: Members) => Options>
+> = {
   type: (values) => [...values].toSorted().map((type) => [type, type.toUpperCase()]),
   status: (values, t) => [
     ...(values.has('shared') ? ([['shared', t('publish.shared')]] as const) : []),
     ...(values.has('not_shared') ? ([['not_shared', t('status.notShared')]] as const) : []),
   ],
-  access: (values) =>
+  access: (values, _t, { orgName }) =>
     VISIBILITY_ORDER.filter((access) => values.has(access)).map((access) => [
       access,
-      audienceLabel(access),
+      audienceLabel(access, orgName),
     ]),
-  owner: (values, t) => [
+  owner: (values, t, { ownerName }) => [
     ...(values.has('me') ? ([['me', t('artifactsView.filter.me')]] as const) : []),
     ...[...values]
       .filter((owner) => owner !== 'me' && owner !== 'unknown')
-      .map((owner) => [owner, t('artifactsView.filter.anotherMember')] as const),
-    ...(values.has('unknown')
-      ? ([['unknown', t('artifactsView.filter.unknownOwner')]] as const)
-      : []),
+      .map((owner) => [owner, ownerName(owner)] as const)
+      .toSorted(([, one], [, other]) => one.localeCompare(other)),
+    ...(values.has('unknown') ? ([['unknown', ownerName('unknown')]] as const) : []),
   ],
 }
 
@@ -49,6 +52,7 @@ const ALL_LABELS = {
 /** A filter is offered where it makes a difference. One whose choice is gone lets everything through. */
 export function useArtifactFilters(
   listed: readonly ListedArtifact[],
+  members: Members,
   filtering: Filtering,
   onChange: (filtering: Filtering) => void,
 ) {
@@ -69,7 +73,7 @@ export function useArtifactFilters(
   const descriptors = FILTERS.flatMap((name): readonly FilterDescriptor[] => {
     const known = values.get(name) ?? new Set()
     if (known.size < 2) return []
-    const options: Options = [[ALL, t(ALL_LABELS[name])], ...OPTIONS[name](known, t)]
+    const options: Options = [[ALL, t(ALL_LABELS[name])], ...OPTIONS[name](known, t, members)]
     return [
       {
         id: name,

@@ -1,7 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from '../../../lib/store'
 import { loadSkillCatalogue, useSkillCatalogue } from '../../components/chat/skill-catalogue'
-import { loadOrgSharing } from '../../state/data/org-sharing'
 import { openedSkill } from '../../state/store/opened-skill'
 import { SkillDetail } from './SkillDetail'
 import { SkillSharingProvider } from './sharing/SkillSharingProvider'
@@ -15,10 +14,7 @@ export function SkillsView() {
   const switched = useSwitched(skills)
   const label = useStore(openedSkill)
   const opened = label === null ? undefined : switched.find((skill) => skill.label === label)
-  useEffect(() => {
-    void loadSkillCatalogue()
-    void loadOrgSharing()
-  }, [])
+  useEffect(() => void loadSkillCatalogue(), [])
   return (
     <SkillSharingProvider>
       {opened ? <SkillDetail key={label} skill={opened} /> : <SkillsList skills={switched} />}
