@@ -2,6 +2,7 @@
 import { rm } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
+import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp, startApp } from './tools/app'
 import { openHome } from './tools/picture'
 
@@ -80,6 +81,13 @@ test('a report is written together with the agent, and every change can be taken
     await app.type('Say how many')
     await app.press('Enter')
     await app.see('.chat-main blockquote')
+
+    await app.click('Add tab')
+    await app.type('Interviews')
+    await app.press('Enter')
+    await app.click('Expand')
+    await app.see('.doc-tabs')
+    expect(await accessFaults(app)).toEqual([])
 
     await app.click('Export')
     await app.click('Copy as Markdown')

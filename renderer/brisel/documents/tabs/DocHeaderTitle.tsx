@@ -22,9 +22,9 @@ export function DocHeaderTitle({ title, onRename }: DocHeaderTitleProps) {
   if (!onRename) {
     if (isRenaming) setIsRenaming(false)
     return (
-      <h2 className="doc-name cut" title={title}>
+      <h1 className="doc-name cut" title={title}>
         {title}
-      </h2>
+      </h1>
     )
   }
   if (isRenaming) {
@@ -43,7 +43,7 @@ export function DocHeaderTitle({ title, onRename }: DocHeaderTitleProps) {
     )
   }
   return (
-    <h2 className="doc-name">
+    <h1 className="doc-name">
       <button
         ref={button}
         type="button"
@@ -54,6 +54,6 @@ export function DocHeaderTitle({ title, onRename }: DocHeaderTitleProps) {
       >
         {title}
       </button>
-    </h2>
+    </h1>
   )
 }

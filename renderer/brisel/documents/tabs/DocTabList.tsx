@@ -5,7 +5,7 @@ import { useTexts, type Translate } from '../../../lib/i18n'
 import { Button, Icon, IconButton, Menu, type MenuEntry } from '../../../ui'
 import { RenameField } from '../../components/collection/RenameField'
 import type { SavedBatch } from '../api/documents-api'
-import { moveAmongTabs, tabAttributes, type TabsProps } from './tab-keys'
+import { moveAmongTabs, tabAttributes, tabElementId, type TabsProps } from './tab-keys'
 import './tabs.css'
 
 interface DocTabListProps extends TabsProps {
@@ -78,12 +78,15 @@ export function DocTabList(props: DocTabListProps) {
         {t('tabs.label')}
         <IconButton of="panelLeft" size="xs" label={t('tabs.hide')} onClick={props.onHide} />
       </div>
-      {/* The keys go from tab to tab, which hold the focus. */}
-      {/* oxlint-disable-next-line jsx-a11y/interactive-supports-focus */}
+      {/* A list of tabs holds nothing else, but their menus stand between them. */}
       <div
         role="tablist"
         aria-orientation="vertical"
         aria-label={t('tabs.label')}
+        aria-owns={tabs.map(({ id }) => tabElementId(props.idBase, id)).join(' ')}
+      />
+      <div
+        role="presentation"
         onKeyDown={(event) => {
           const tab = tabs.find(({ id }) => id === activeId)
           const isOnTab = (event.target as Element).matches('[role="tab"]')
