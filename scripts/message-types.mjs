@@ -1,14 +1,55 @@
-// Writes shared/i18n/locales/messages.ts: the key and the arguments of every English text, so that a
-// misspelt key or a missing argument fails to compile. Run it after changing an English text;
-// with --check it only tells whether the file is up to date.
+// Writes two files beside the texts. Run it after changing an English text; with --check it only tells
+// whether they are up to date.
+// messages.ts: the key and the arguments of every English text, so that a misspelt key or a missing
+// argument fails to compile.
+// home.json: what the home screen says in English, so that it waits for no other text.
 import { TYPE, parse } from '@formatjs/icu-messageformat-parser'
 import { readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..')
-const english = join(root, 'shared/i18n/locales/en')
-const target = join(root, 'shared/i18n/locales/messages.ts')
+const locales = join(root, 'shared/i18n/locales')
+const english = join(locales, 'en')
+
+/**
+ * What the home screen says as soon as it stands there, and what may go wrong by then. A text that is
+ * missing here comes a moment late.
+ */
+const saidAtHome = [
+  'chat.attachmentThumbnail',
+  'chat.chatView.errors',
+  'chat.composer',
+  'chat.notionPicker.title',
+  'chat.ownWork',
+  'chat.taskModes',
+  'chat.taskRows',
+  'code.reasoning',
+  'code.taskActions',
+  'models',
+  'projects.messages.displayToggle',
+  'projects.messages.httpRefusal',
+  'projects.messages.modelCatalog',
+  'projects.messages.settingsTransform',
+  'projects.messages.surface',
+  'projects.messages.time',
+  'projects.messages.vekkoErrors',
+  'projects.projectPicker',
+  'projects.scheduleRunNotice',
+  'projects.scheduleStatus',
+  'shell.appShell',
+  'shell.common',
+  'shell.home',
+  'shell.loadStatus',
+  'shell.notices',
+  'shell.search',
+  'shell.serverHelp.starting',
+  'shell.sidebar',
+  'shell.taskMenu',
+  'shell.ui',
+  'shell.workspace',
+  'shell.workspaceMode',
+]
 
 function* textsOf(group, path = '') {
   for (const [key, value] of Object.entries(group)) {
@@ -57,9 +98,12 @@ const namespaces = readdirSync(english)
   .map((file) => file.replace('.json', ''))
   .toSorted()
 
+const catalogues = Object.fromEntries(
+  namespaces.map((name) => [name, JSON.parse(readFileSync(join(english, `${name}.json`), 'utf8'))]),
+)
+
 const lines = namespaces.flatMap((namespace) => {
-  const catalogue = JSON.parse(readFileSync(join(english, `${namespace}.json`), 'utf8'))
-  const texts = [...textsOf(catalogue)]
+  const texts = [...textsOf(catalogues[namespace])]
   return [
     `  ${namespace}: {`,
     ...texts.map(([key, text]) => `    ${quoted(key)}: ${argumentsOf(text)}`),
@@ -67,7 +111,7 @@ const lines = namespaces.flatMap((namespace) => {
   ]
 })
 
-const source = `// Written by scripts/message-types.mjs from the English texts: do not edit by hand.
+const types = `// Written by scripts/message-types.mjs from the English texts: do not edit by hand.
 
 /** A text without arguments. */
 type None = null
@@ -80,10 +124,30 @@ ${lines.join('\n')}
 }
 `
 
-if (!process.argv.includes('--check')) writeFileSync(target, source)
-else if (readFileSync(target, 'utf8') !== source) {
-  console.error(
-    'shared/i18n/locales/messages.ts is out of date: run node scripts/message-types.mjs',
+/** The part of a group of texts that lies at one of these paths. */
+function pick(group, paths) {
+  const names = new Set(paths.map(([name]) => name))
+  return Object.fromEntries(
+    Object.entries(group)
+      .filter(([name]) => names.has(name))
+      .map(([name, value]) => {
+        const below = paths.filter(([first]) => first === name).map(([, ...rest]) => rest)
+        return [name, below.some((rest) => rest.length === 0) ? value : pick(value, below)]
+      }),
   )
-  process.exit(1)
+}
+
+const atHome = pick(
+  catalogues,
+  saidAtHome.map((path) => path.split('.')),
+)
+
+const files = { 'messages.ts': types, 'home.json': `${JSON.stringify(atHome, null, 2)}\n` }
+for (const [name, source] of Object.entries(files)) {
+  const path = join(locales, name)
+  if (!process.argv.includes('--check')) writeFileSync(path, source)
+  else if (readFileSync(path, 'utf8') !== source) {
+    console.error(`${name} is out of date: run node scripts/message-types.mjs`)
+    process.exit(1)
+  }
 }

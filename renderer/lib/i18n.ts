@@ -14,7 +14,7 @@
  */
 import { useSyncExternalStore } from 'react'
 import englishApp from '../../shared/i18n/locales/en/app.json'
-import englishShell from '../../shared/i18n/locales/en/shell.json'
+import englishAtHome from '../../shared/i18n/locales/home.json'
 import {
   SOURCE_LOCALE,
   SYSTEM_PREFERENCE,
@@ -25,8 +25,8 @@ import {
   type Locale,
   type SupportedLocale,
 } from '../../shared/i18n/locales'
-import type { Catalogue, Namespace, Translate } from '../../shared/i18n/translate'
-import { addCatalogue, hasCatalogue, namespaceOf, textIn } from './messages'
+import type { Catalogue, Namespace, Translate, Values } from '../../shared/i18n/translate'
+import { addCatalogue, hasCatalogue, isEnglishWhole, namespaceOf, textIn } from './messages'
 import { readStored, removeStored, writeStored } from './storage'
 import { createStore, useStore } from './store'
 
@@ -37,9 +37,12 @@ const PREFERENCE_KEY = 'brisel.language'
 /** The page would rather draw in English than keep a person waiting longer for their language. */
 const LANGUAGE_WAIT_MS = 1500
 
-/** What the welcome says. The other English texts come with the screens after it: see `english.ts`. */
-addCatalogue(SOURCE_LOCALE, 'app', englishApp)
-addCatalogue(SOURCE_LOCALE, 'shell', englishShell)
+/** What the welcome and the home screen say. The other English texts come later: see `english.ts`. */
+if (!isEnglishWhole()) {
+  for (const [namespace, texts] of Object.entries({ app: englishApp, ...englishAtHome })) {
+    addCatalogue(SOURCE_LOCALE, namespace, texts)
+  }
+}
 
 const CATALOGUE_LOADERS = Object.entries(
   import.meta.glob<Catalogue>(
@@ -55,30 +58,54 @@ const CATALOGUE_LOADERS = Object.entries(
 /** The pseudo-locale is a tool for finding missing texts: nobody meets it in a built app. */
 const pseudoOption = (): { readonly allowPseudo: boolean } => ({ allowPseudo: import.meta.env.DEV })
 
-const language = createStore<Locale>(SOURCE_LOCALE)
+let language: Locale = SOURCE_LOCALE
+
+/** One translator for each namespace, so that what is memoised by it stays so. */
+const translators = new Map<Namespace, unknown>()
+
+/** Grows when the page must be worded anew. */
+const edition = createStore(0)
+function wordAnew(): void {
+  translators.clear()
+  edition.set(edition.get() + 1)
+}
 
 function setLanguage(locale: Locale): void {
   document.documentElement.lang = locale
-  language.set(locale)
+  if (locale === language) return
+  language = locale
+  wordAnew()
+}
+
+let isRestComing = false
+/** Somebody misses a text that has not come yet. */
+function fetchRest(): void {
+  if (isRestComing) return
+  isRestComing = true
+  void import('./english').then(wordAnew, () => {
+    isRestComing = false
+  })
 }
 
 /** The locale for dates, numbers and lists. */
-export const currentUiLocale = language.get
+export const currentUiLocale = (): Locale => language
 
 /** The locale that the local server is told. */
-export const serverUiLocale = (): SupportedLocale => serverLocale(language.get())
+export const serverUiLocale = (): SupportedLocale => serverLocale(language)
 
 export function sharedTranslator<N extends Namespace>(namespace: N): Translate<N> {
-  return (key, ...[variables]) => textIn(language.get(), namespace, key, variables ?? {})
+  return (key, ...[variables]) => {
+    const text = textIn(language, namespace, key, (variables ?? {}) as Values)
+    if (text !== key || isEnglishWhole()) return text
+    fetchRest()
+    return ''
+  }
 }
 
-/** One translator for each language and namespace, so that what is memoised by it stays so. */
-const translators = new Map<string, unknown>()
-
 export function useTexts<N extends Namespace>(namespace: N): Translate<N> {
-  const id = `${useStore(language)} ${namespace}`
-  const translate = (translators.get(id) as Translate<N>) ?? sharedTranslator(namespace)
-  translators.set(id, translate)
+  useStore(edition)
+  const translate = (translators.get(namespace) as Translate<N>) ?? sharedTranslator(namespace)
+  translators.set(namespace, translate)
   return translate
 }
 

@@ -1,17 +1,14 @@
-import { IntlMessageFormat } from 'intl-messageformat'
 import { PSEUDO_LOCALE, SOURCE_LOCALE, type Locale } from '../../shared/i18n/locales'
 import { pseudoLocalize } from '../../shared/i18n/pseudo'
-import { textAt, type Catalogue } from '../../shared/i18n/translate'
+import {
+  formatMessage,
+  textAt,
+  type Catalogue,
+  type Notation,
+  type Values,
+} from '../../shared/i18n/translate'
 
-type Values = Readonly<Record<string, unknown>>
-
-interface Texts {
-  readonly catalogue: Catalogue
-  /** Those shown before, ready to be shown again. Empty where nobody has translated one yet. */
-  readonly ready: Map<string, string | IntlMessageFormat>
-}
-
-const loaded = new Map<string, Texts>()
+const loaded = new Map<string, Catalogue>()
 const nameOf = (locale: Locale, namespace: string): string => `${locale} ${namespace}`
 
 /** Which texts a file holds, by its name. */
@@ -22,55 +19,45 @@ export const hasCatalogue = (locale: Locale, namespace: string): boolean =>
   loaded.has(nameOf(locale, namespace))
 
 export function addCatalogue(locale: Locale, namespace: string, catalogue: Catalogue): void {
-  loaded.set(nameOf(locale, namespace), { catalogue, ready: new Map() })
+  loaded.set(nameOf(locale, namespace), catalogue)
 }
 
-/** Number and date formats are slow to make, so all texts share them. */
-function shared<Args extends readonly unknown[], Format>(make: (...args: Args) => Format) {
-  const made = new Map<string, Format>()
-  return (...args: Args): Format => {
-    const id = JSON.stringify(args)
-    const format = made.get(id) ?? make(...args)
-    made.set(id, format)
-    return format
+/** Whether `english.ts` has brought all English texts. */
+let isWhole = false
+export const isEnglishWhole = (): boolean => isWhole
+export function completeEnglish(): void {
+  isWhole = true
+}
+
+/** How each language writes numbers and moments. Such formats are slow to make. */
+const notations = new Map<Locale, Notation>()
+
+function notationOf(locale: Locale): Notation {
+  const known = notations.get(locale)
+  if (known) return known
+  const numbers = new Intl.NumberFormat(locale)
+  const moments = {
+    date: new Intl.DateTimeFormat(locale, { year: '2-digit', month: 'numeric', day: 'numeric' }),
+    time: new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: 'numeric' }),
   }
-}
-
-const formatters = {
-  getNumberFormat: shared(
-    (locales?: string | string[], options?: object) => new Intl.NumberFormat(locales, options),
-  ),
-  getDateTimeFormat: shared(
-    (...args: ConstructorParameters<typeof Intl.DateTimeFormat>) =>
-      new Intl.DateTimeFormat(...args),
-  ),
-  getPluralRules: shared(
-    (...args: ConstructorParameters<typeof Intl.PluralRules>) => new Intl.PluralRules(...args),
-  ),
-}
-
-/** Whether a text reads as it is written: no arguments, and no quoting of what would be one. */
-const isPlain = (text: string): boolean => !/[{}]|''/.test(text)
-
-function prepare(locale: Locale, { catalogue, ready }: Texts, key: string) {
-  const text = textAt(catalogue, key) ?? ''
-  const message = isPlain(text)
-    ? text
-    : new IntlMessageFormat(text, locale, undefined, { ignoreTag: true, formatters })
-  ready.set(key, message)
-  return message
+  const notation: Notation = {
+    plurals: new Intl.PluralRules(locale),
+    count: (count) => numbers.format(count),
+    argument(name, value, type) {
+      // The text as it was written still says more than nothing.
+      if (value === undefined) return `{${name}}`
+      if (type === 'number') return numbers.format(Number(value))
+      if (type === 'date' || type === 'time') return moments[type].format(value as Date | number)
+      return String(value ?? '')
+    },
+  }
+  notations.set(locale, notation)
+  return notation
 }
 
 function textFrom(locale: Locale, namespace: string, key: string, values: Values): string {
-  const texts = loaded.get(nameOf(locale, namespace))
-  if (!texts) return ''
-  try {
-    const message = texts.ready.get(key) ?? prepare(locale, texts, key)
-    return typeof message === 'string' ? message : String(message.format(values))
-  } catch {
-    // A value is missing: the text as it was written still says more than nothing.
-    return textAt(texts.catalogue, key) ?? ''
-  }
+  const text = textAt(loaded.get(nameOf(locale, namespace)) ?? {}, key) ?? ''
+  return text.includes('{') ? formatMessage(text, values, notationOf(locale)) : text
 }
 
 /** The text in a language, else in English, else its key. */

@@ -79,6 +79,10 @@ const literalOf = (elements: readonly MessageFormatElement[]): string =>
     })
     .join('')
 
+/** What the formatter of `translate.ts` doesn't know. */
+const hasForeignSyntax = (text: string): boolean =>
+  /''|'[{}#]|selectordinal|offset:|, *number *,|, *(date|time)\b(?! *, *short *\})/.test(text)
+
 const parseAll = (texts: ReadonlyMap<string, string>) =>
   new Map([...texts].map(([key, text]) => [key, parse(text, { ignoreTag: true })]))
 
@@ -111,6 +115,7 @@ describe.each(SUPPORTED_LOCALES)('texts in %s', (language) => {
         argumentsOf(message).join() !== argumentsOf(englishMessages.get(key) ?? []).join(),
     )
     expect(unlike.map(([key]) => key)).toEqual([])
+    expect([...texts].filter(([, text]) => hasForeignSyntax(text))).toEqual([])
     const plurals = new Intl.PluralRules(language)
     const known = new Set<string>(plurals.resolvedOptions().pluralCategories)
     // Some languages also have a case for round millions: texts may leave it out.

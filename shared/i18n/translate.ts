@@ -32,9 +32,23 @@ export interface Catalogue {
   readonly [key: string]: string | Catalogue
 }
 
-type Values = Readonly<Record<string, string | number | boolean | Date | null | undefined>>
+type Value = string | number | boolean | Date | null | undefined
+export type Values = Readonly<Record<string, Value>>
 
-const englishPlurals = new Intl.PluralRules('en')
+/** How a language writes what stands in its messages. */
+export interface Notation {
+  readonly plurals: Intl.PluralRules
+  readonly count: (count: number) => string
+  /** An argument by itself. Its type is "number", "date" or "time" where the message names one. */
+  readonly argument: (name: string, value: Value, type?: string) => string
+}
+
+/** Enough for the shared texts, which name no types. */
+const plainEnglish: Notation = {
+  plurals: new Intl.PluralRules('en'),
+  count: String,
+  argument: (_, value, type) => (type === undefined ? String(value ?? '') : ''),
+}
 
 /** The text at a dotted key. Nothing for a missing key, or one that names a group. */
 export function textAt(catalogue: Catalogue, key: string): string | undefined {
@@ -54,16 +68,21 @@ export function sourceTranslator<N extends Namespace>(catalogue: Catalogue): Tra
 }
 
 /**
- * Formats the part of ICU messages that the shared texts use: arguments, plurals and selections.
- * The page has a complete formatter; this one spares the main process that library.
+ * Formats the part of ICU messages that our texts use: arguments, plurals and selections. The usual
+ * libraries do more, but weigh as much as all texts of a screen, and are slow where many are drawn.
  */
-export function formatMessage(message: string, values: Values, count?: string): string {
+export function formatMessage(
+  message: string,
+  values: Values,
+  notation: Notation = plainEnglish,
+  count?: string,
+): string {
   let result = ''
   for (let at = 0; at < message.length; at += 1) {
     const character = message.charAt(at)
     if (character === '{') {
       const end = matchingBrace(message, at)
-      result += formatArgument(message.slice(at + 1, end), values, count)
+      result += formatArgument(message.slice(at + 1, end), values, notation, count)
       at = end
     } else {
       result += character === '#' && count !== undefined ? count : character
@@ -73,21 +92,25 @@ export function formatMessage(message: string, values: Values, count?: string): 
 }
 
 /** @param body what stands between the braces */
-export function formatArgument(body: string, values: Values, count?: string): string {
-  const [name = '', type, ...rest] = body.split(',')
-  const value = values[name.trim()]
-  if (type === undefined) return String(value ?? '')
-  const options = parseOptions(rest.join(','))
-  if (type.trim() !== 'plural') {
-    return formatMessage(options.get(String(value)) ?? options.get('other') ?? '', values, count)
+function formatArgument(body: string, values: Values, notation: Notation, count?: string): string {
+  const [, name = '', type, cases = ''] =
+    /^\s*(\S+?)\s*(?:,\s*(\w+)\s*(?:,(.*))?)?$/s.exec(body) ?? []
+  const value = values[name]
+  if (type !== 'plural' && type !== 'select') return notation.argument(name, value, type)
+  const options = parseOptions(cases)
+  if (type === 'select') {
+    const chosen = options.get(String(value)) ?? options.get('other') ?? ''
+    return formatMessage(chosen, values, notation, count)
   }
   const number = Number(value ?? Number.NaN)
-  const message =
-    options.get(`=${number}`) ?? options.get(englishPlurals.select(number)) ?? options.get('other')
-  return formatMessage(message ?? '', values, String(number))
+  const chosen =
+    options.get(`=${number}`) ??
+    options.get(notation.plurals.select(number)) ??
+    options.get('other')
+  return formatMessage(chosen ?? '', values, notation, notation.count(number))
 }
 
-export function matchingBrace(text: string, start: number): number {
+function matchingBrace(text: string, start: number): number {
   let depth = 0
   for (let at = start; at < text.length; at += 1) {
     const character = text.charAt(at)
@@ -99,7 +122,7 @@ export function matchingBrace(text: string, start: number): number {
 }
 
 /** Reads `one {...} other {...}` into its cases. */
-export function parseOptions(text: string): ReadonlyMap<string, string> {
+function parseOptions(text: string): ReadonlyMap<string, string> {
   const options = new Map<string, string>()
   for (let at = 0, open = text.indexOf('{'); open >= 0; open = text.indexOf('{', at)) {
     const close = matchingBrace(text, open)

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import '../../lib/english-home'
 import { whenIdle } from '../../lib/idle-steps'
 import { loadTypesetter } from '../components/markdown/MathFormula'
 import { FailureBoundary } from '../components/shell/FailureBoundary'
@@ -28,6 +27,12 @@ const frame = <Frame />
 
 const NOTHING_TO_DO_MS = 1000
 
+/** What operations have to say, in most cases of something that went wrong. */
+function loadTexts(): boolean {
+  void import('../../lib/english')
+  return false
+}
+
 /** What the person will want next is there before they ask, and home doesn't wait for it. */
 function loadWhileIdle(): () => void {
   const parts = [
@@ -43,6 +48,7 @@ function loadWhileIdle(): () => void {
   const begin = () => {
     if (bootState.get() !== 'terminal') return
     endWatch()
+    whenIdle(loadTexts)
     timer = window.setTimeout(whenIdle, NOTHING_TO_DO_MS, loadNext)
   }
   const endWatch = bootState.subscribe(begin)

@@ -1,5 +1,4 @@
 /** Loads the App's lists. */
-import '../../../lib/english-home'
 import { LISTED_CONVERSATIONS, fetchPins, fetchSessions } from '../../api/conversations'
 import { trackAppInstalled } from '../../lib/analytics'
 import { isServerOnline, refreshHealth } from '../store/server'
