@@ -1,7 +1,7 @@
 /** What went wrong with a schedule, and what the person can do about it. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { missedOnceTitle } from './missed-runs'
-import { lastRunOf, type ScheduleRecord } from './schedule'
+import type { ScheduleRecord } from './schedule'
 import { lastRunFailed, needsApproval, scheduleState, stoppedAtLimit } from './status'
 
 export interface ScheduleRunAlert {
@@ -38,7 +38,7 @@ export function scheduleRunAlertOf(schedule: ScheduleRecord): ScheduleRunAlert |
     const note = t('scheduleRunAlert.missedNote')
     return { kind: 'missed', variant: 'warning', title: missedOnceTitle(), note }
   }
-  const reason = lastRunOf(schedule)?.error || schedule.lastError || undefined
+  const reason = schedule.lastRun?.error || schedule.lastError || undefined
   if (state === 'auto_paused') {
     const count = schedule.consecutiveFailures
     const title = count
@@ -60,7 +60,7 @@ function failureOf(schedule: ScheduleRecord): ScheduleRunAlert {
   if (needsApproval(schedule)) {
     return { kind: 'approval', variant: 'warning', title: t('scheduleRunAlert.approvalTitle') }
   }
-  if (PARTIAL_RUN_OUTCOMES.includes(lastRunOf(schedule)?.outcome)) {
+  if (PARTIAL_RUN_OUTCOMES.includes(schedule.lastRun?.outcome)) {
     const title = t('scheduleRunAlert.partialTitle')
     return { kind: 'partial', variant: 'warning', title, note: t('scheduleRunAlert.partialNote') }
   }

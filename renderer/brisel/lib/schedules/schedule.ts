@@ -3,6 +3,27 @@ import { shaped, type Identified, type Shaped } from '../records'
 import { timeOf } from '../relative-time'
 import type { TaskRecord } from '../turn/types'
 
+const RUN = {
+  id: 'text',
+  conversationId: 'text',
+  startedAt: 'time',
+  /** When it was due. */
+  slotAt: 'time',
+  durationMs: 'number',
+  status: 'text',
+  outcome: 'text',
+  error: 'text',
+  /** Somebody pressed the button. */
+  isManual: 'flag',
+  /** The model that was asked for, where the default one had to do. */
+  unavailableModel: 'text',
+} as const
+
+/** What came of a schedule one time. */
+export type ScheduleRun = Shaped<typeof RUN>
+
+export const readScheduleRun = (record: JsonRecord): ScheduleRun => shaped(record, RUN)
+
 const SCHEDULE = {
   title: 'text',
   prompt: 'text',
@@ -29,36 +50,15 @@ const SCHEDULE = {
 } as const
 
 /** A schedule as the local server lists it. */
-export type ScheduleRecord = Shaped<typeof SCHEDULE> & { readonly id: string }
+export type ScheduleRecord = Shaped<typeof SCHEDULE> & {
+  readonly id: string
+  readonly lastRun?: ScheduleRun
+}
 
-export const readSchedule = (record: Identified): ScheduleRecord => ({
-  ...shaped(record, SCHEDULE),
-  id: record.id,
-})
-
-const RUN = {
-  id: 'text',
-  conversationId: 'text',
-  startedAt: 'time',
-  /** When it was due. */
-  slotAt: 'time',
-  durationMs: 'number',
-  status: 'text',
-  outcome: 'text',
-  error: 'text',
-  /** Somebody pressed the button. */
-  isManual: 'flag',
-  /** The model that was asked for, where the default one had to do. */
-  unavailableModel: 'text',
-} as const
-
-/** What came of a schedule one time. */
-export type ScheduleRun = Shaped<typeof RUN>
-
-export const readScheduleRun = (record: JsonRecord): ScheduleRun => shaped(record, RUN)
-
-export const lastRunOf = ({ lastRun }: Pick<ScheduleRecord, 'lastRun'>): ScheduleRun | undefined =>
-  lastRun && readScheduleRun(lastRun)
+export function readSchedule(record: Identified): ScheduleRecord {
+  const { lastRun, ...schedule } = shaped(record, SCHEDULE)
+  return { ...schedule, id: record.id, ...(lastRun ? { lastRun: readScheduleRun(lastRun) } : {}) }
+}
 
 /** The server keeps no more of a task's title. */
 const TITLE_LENGTH = 255
@@ -66,7 +66,7 @@ const TITLE_LENGTH = 255
 const titleKey = (projectId: string, title: string): string => `${projectId}\0${title}`
 
 const idsOfRuns = (schedule: ScheduleRecord): readonly string[] =>
-  [schedule.lastResultConversationId, lastRunOf(schedule)?.conversationId].flatMap((id) => id || [])
+  [schedule.lastResultConversationId, schedule.lastRun?.conversationId].flatMap((id) => id || [])
 
 type ScheduledTask = Pick<TaskRecord, 'id' | 'title' | 'projectId' | 'scheduledId' | 'createdAt'>
 

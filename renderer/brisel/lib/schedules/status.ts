@@ -1,7 +1,7 @@
 /** How a schedule stands: whether it goes on, and how its last run ended. */
 import type { PlainTextKey } from '../../../lib/i18n'
 import { parseTime } from '../turn/parse-time'
-import { lastRunOf, type ScheduleRecord, type ScheduleRun } from './schedule'
+import type { ScheduleRecord, ScheduleRun } from './schedule'
 
 /** "active", "paused", "auto_paused", "missed", "done", or what the server says besides. */
 export function scheduleState(schedule: ScheduleRecord): string {
@@ -13,19 +13,19 @@ export function scheduleState(schedule: ScheduleRecord): string {
 }
 
 export function lastRunFailed(schedule: ScheduleRecord): boolean {
-  const last = lastRunOf(schedule)
-  return last ? last.status === 'failed' : Boolean(schedule.lastError)
+  const { lastRun, lastError } = schedule
+  return lastRun ? lastRun.status === 'failed' : Boolean(lastError)
 }
 
 const failedWith = (run: ScheduleRun | undefined, outcome: string): boolean =>
   run?.status === 'failed' && run.outcome === outcome
 
 export const stoppedAtLimit = (schedule: ScheduleRecord): boolean =>
-  failedWith(lastRunOf(schedule), 'stopped_at_limit')
+  failedWith(schedule.lastRun, 'stopped_at_limit')
 
 /** What the last run wanted to change was not allowed. */
 export const needsApproval = (schedule: ScheduleRecord): boolean =>
-  failedWith(lastRunOf(schedule), 'writes_refused')
+  failedWith(schedule.lastRun, 'writes_refused')
 
 export function needsAttention(schedule: ScheduleRecord): boolean {
   if (schedule.running) return false

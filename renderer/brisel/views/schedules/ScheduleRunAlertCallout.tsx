@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout } from '../../../ui'
 import { scheduleRunAlertOf, type ScheduleRunAlert } from '../../lib/schedules/run-alert'
-import { lastRunOf, type ScheduleRecord } from '../../lib/schedules/schedule'
+import type { ScheduleRecord } from '../../lib/schedules/schedule'
 import { stoppedAtLimit } from '../../lib/schedules/status'
 import { handleResumeSchedule } from '../../state/schedules/operations'
 import { openRunTask, runScheduleNowAndFollow } from '../../state/schedules/runs'
@@ -39,7 +39,7 @@ interface ButtonsProps extends ScheduleRunAlertCalloutProps {
 
 function Buttons({ schedule, isBusy, act, alert: { kind } }: ButtonsProps): ReactNode {
   const t = useTexts('projects')
-  const taskId = lastRunOf(schedule)?.conversationId
+  const taskId = schedule.lastRun?.conversationId
   const isPaused = kind === 'auto_paused'
   if (kind === 'finishing') return null
   if (kind === 'missed') {

@@ -172,8 +172,8 @@ function AutoPauses() {
 
 function Sections({ shown }: { readonly shown: readonly ScheduleRecord[] }) {
   const t = useTexts('projects')
-  const urgent = shown.filter(needsAttention)
-  const others = shown.filter((one) => !needsAttention(one))
+  const urgent = useMemo(() => shown.filter(needsAttention), [shown])
+  const others = useMemo(() => shown.filter((one) => !needsAttention(one)), [shown])
   const hasUrgent = urgent.length > 0
   return (
     <div className="schedule-sections">
