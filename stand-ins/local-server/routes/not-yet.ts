@@ -8,6 +8,5 @@ import { route } from '../../http/router'
 export const emptyListRoutes = [
   route('GET /live-apps/mine', () => json([])),
   route('GET /publish/datasources', () => json({ pending: [] })),
-  route('GET /artifact-comments/{kind}/{id}/threads', () => json({ threads: [] })),
   route('GET /browse/status', () => json({ enabled: false, available: false })),
 ]

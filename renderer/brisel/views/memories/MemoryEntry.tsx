@@ -20,7 +20,7 @@ export function MemoryEntry({ file, draft, isSaving }: MemoryEntryProps) {
   const scope = useScopeLabel(file)
   return (
     <article className="memory">
-      <header>
+      <header ref={bringIntoView}>
         <div className="grow">
           <h2>{name}</h2>
           <div className="memory-facts">
@@ -54,6 +54,9 @@ export function MemoryEntry({ file, draft, isSaving }: MemoryEntryProps) {
     </article>
   )
 }
+
+/** In a small window it stands below the list. */
+const bringIntoView = (head: HTMLElement | null): void => head?.scrollIntoView({ block: 'nearest' })
 
 const focusField = (field: HTMLTextAreaElement | null): void => field?.focus()
 
