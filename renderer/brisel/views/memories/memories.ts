@@ -16,6 +16,7 @@ import {
   type GroupedMemory,
   type MemoryFile,
 } from '../../lib/memory-files'
+import { confirmDiscard } from '../../components/common/confirm-discard'
 import type { Told } from '../../components/collection/PageStatus'
 import { hasCapability } from '../../lib/shared-items'
 import { confirm } from '../../state/dialogs'
@@ -70,15 +71,7 @@ export async function openMemories(): Promise<void> {
   change(await reset)
 }
 
-async function leaveDraft(): Promise<boolean> {
-  if (!isChanged()) return true
-  const t = sharedTranslator('artifacts')
-  return confirm({
-    title: t('viewer.closePrompt.unsaved.title'),
-    confirmLabel: t('viewer.closePrompt.unsaved.confirmLabel'),
-    destructive: true,
-  })
-}
+const leaveDraft = async (): Promise<boolean> => !isChanged() || confirmDiscard()
 
 export async function showMemory({ path }: MemoryFile): Promise<void> {
   if (path === memories.get().path) return

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { sharedTranslator, useTexts } from '../../../../lib/i18n'
+import { useTexts } from '../../../../lib/i18n'
 import {
   Button,
   Callout,
@@ -13,10 +13,11 @@ import {
 } from '../../../../ui'
 import type { SkillRecord } from '../../../api/skills'
 import { useSkillCatalogue } from '../../../components/chat/skill-catalogue'
+import { confirmDiscard } from '../../../components/common/confirm-discard'
 import { hasCapability } from '../../../lib/shared-items'
 import { canShareSkill } from '../../../lib/sharing/skill-access'
 import { isOwnShared } from '../../../lib/skills'
-import { confirm, type DialogProps } from '../../../state/dialogs'
+import type { DialogProps } from '../../../state/dialogs'
 import { useSkillSharing } from '../sharing/skill-sharing'
 import { SkillSharingProvider } from '../sharing/SkillSharingProvider'
 import {
@@ -168,13 +169,4 @@ function Texts({ form, change, isNew }: TextsProps) {
       </FormField>
     </>
   )
-}
-
-function confirmDiscard(): Promise<boolean> {
-  const t = sharedTranslator('artifacts')
-  return confirm({
-    title: t('viewer.closePrompt.unsaved.title'),
-    confirmLabel: t('viewer.closePrompt.unsaved.confirmLabel'),
-    destructive: true,
-  })
 }
