@@ -1,5 +1,6 @@
 /** Times as people say them. Nothing is said of a time that is missing or cannot be read. */
-import { currentUiLocale, sharedTranslator } from '../../lib/i18n'
+import { sharedTranslator } from '../../lib/i18n'
+import { displayLocale } from './dates/display-locale'
 import { parseTime } from './turn/parse-time'
 
 /** Milliseconds since the epoch, or an ISO text. */
@@ -12,12 +13,8 @@ const DAY = 24 * HOUR
 /** 0 where there is no time, so that such rows come last. */
 export const timeOf = (value: TimeValue): number => parseTime(value) ?? 0
 
-function shortDate(time: number): string {
-  const locale = currentUiLocale()
-  // English alone does not tell how its reader writes a date.
-  const own = locale === 'en' || locale === 'en-XA' ? undefined : locale
-  return new Intl.DateTimeFormat(own, { month: 'short', day: 'numeric' }).format(time)
-}
+const shortDate = (time: number): string =>
+  new Intl.DateTimeFormat(displayLocale(), { month: 'short', day: 'numeric' }).format(time)
 
 export function relativeTimeAgo(value: TimeValue, now = Date.now()): string | null {
   const time = parseTime(value)

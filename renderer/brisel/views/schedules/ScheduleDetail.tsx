@@ -118,7 +118,9 @@ function Subtitle({ schedule }: ScheduleProps) {
       {next && (
         <>
           {' · '}
-          <span title={formatMoment(schedule.nextRunAt) || undefined}>{next}</span>
+          <span className="schedule-next" title={formatMoment(schedule.nextRunAt) || undefined}>
+            {next}
+          </span>
         </>
       )}
     </>
