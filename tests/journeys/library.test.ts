@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp } from './tools/app'
 import { openHome } from './tools/picture'
 
@@ -24,8 +25,10 @@ test('a drafted skill is saved and used, a result found and deleted, a memory co
 
     await app.click('Skills library')
     await app.click('complaint-reply')
+    expect(await accessFaults(app)).toEqual([])
     await app.click('Edit complaint-reply')
     await app.click('[placeholder^="Summarize my recent work"]')
+    expect(await accessFaults(app)).toEqual([])
     await app.press('Control+End')
     await app.type('\nNever use emoji.')
     await app.click('Save')
@@ -39,6 +42,7 @@ test('a drafted skill is saved and used, a result found and deleted, a memory co
     await app.click('Skills library')
     await app.click("Turn off: Vekko won't use this skill")
     await app.see('Disabled')
+    expect(await accessFaults(app)).toEqual([])
     await app.click('New task')
     await app.type('/')
     await app.see('skill-creator')
@@ -47,6 +51,7 @@ test('a drafted skill is saved and used, a result found and deleted, a memory co
     await app.click('Live Artifacts')
     await app.press('Control+k')
     await app.type('nordlicht')
+    expect(await accessFaults(app)).toEqual([])
     await app.click('Artifact menu')
     await app.click('Delete')
     await app.click('Delete')
@@ -63,6 +68,7 @@ test('a drafted skill is saved and used, a result found and deleted, a memory co
     await app.type('Write in English, not as before: ')
     await app.click('Save')
     await app.see('Saved Rules memory.')
+    expect(await accessFaults(app)).toEqual([])
     expect(await ask(app, '/memory/')).toContain('"content":"Write in English')
     await app.click('Reset my memory')
     await app.see('Reset your memory?')
