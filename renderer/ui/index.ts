@@ -1,5 +1,5 @@
-import './tokens.css'
-import './base.css'
+import './sheets'
+import './touch.css'
 
 export * from './button/Button'
 export * from './button/IconButton'

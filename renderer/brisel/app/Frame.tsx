@@ -1,4 +1,5 @@
 import { useEffect, useRef, type ReactNode } from 'react'
+import { createPart } from '../../lib/part'
 import { useStore } from '../../lib/store'
 import { cx, useOverlayPresence } from '../../ui'
 import { AppShell } from '../components/shell/AppShell'
@@ -15,9 +16,13 @@ import { useShortcuts } from './useShortcuts'
 
 const SAFE_TOP = 52
 
+const MobileShell = createPart(
+  async () => (await import('../components/phone/MobileShell')).MobileShell,
+)
+
 /** The sidebar, and the screen beside it. */
 export function Frame() {
-  const { isNarrow } = useViewportBreakpoints()
+  const { isMobile, isNarrow } = useViewportBreakpoints()
   const { route } = useStore(selection)
   const canCollapse = isCollapsible(route, useStore(workspace))
   const isPopoutOpen = useStore(navPopoutOpen)
@@ -25,8 +30,10 @@ export function Frame() {
   const toggle = isNarrow ? togglePopout : toggleSidebar
   useShortcuts(toggle)
   return (
-    <div className="app">
-      {isNarrow ? (
+    <div className="app" data-phone={isMobile || undefined}>
+      {isMobile ? (
+        <MobileShell />
+      ) : isNarrow ? (
         <Popout isOpen={isPopoutOpen}>
           <Sidebar entries={sidebarEntries} onToggle={toggle} />
         </Popout>
@@ -38,15 +45,15 @@ export function Frame() {
         />
       )}
       <AppShell
-        titlebarSafeTop={isNarrow || isCollapsed ? SAFE_TOP : 0}
+        titlebarSafeTop={!isMobile && (isNarrow || isCollapsed) ? SAFE_TOP : 0}
         showFloatingHamburger={isNarrow ? !isPopoutOpen : isCollapsed}
-        onOpenSidebar={toggle}
+        onOpenSidebar={isMobile ? undefined : toggle}
       >
         <main className="workspace-panel" inert={isNarrow && isPopoutOpen}>
           <Screen />
         </main>
       </AppShell>
-      <DisplayEntry />
+      {!isMobile && <DisplayEntry />}
       <AppDialogs />
     </div>
   )

@@ -39,6 +39,11 @@ export function showNewTask(): void {
   focusComposer()
 }
 
+export function startTaskIn(project: ProjectRecord): void {
+  selectedProject.set(project)
+  showNewTask()
+}
+
 /** Starts a new task with a text in its composer. */
 export function prefillNewTask(text: string, projectName = 'general'): void {
   toChat()

@@ -15,6 +15,7 @@ import { getComposerDraft, saveComposerDrafts } from '../../../lib/drafts/compos
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
+import { isTouch } from '../../../lib/touch'
 import { useDelayedFlag } from '../../../lib/use-delayed-flag'
 import { cx, Icon, IconButton, Spinner } from '../../../ui'
 import type { ProjectRecord } from '../../lib/projects'
@@ -103,7 +104,8 @@ export function Composer(props: ComposerProps) {
   })
   const sendNow = useCallback(() => latest.current(), [])
   const stop = useCallback(() => taskId !== undefined && stopHere(taskId), [taskId])
-  const startsFocused = props.startsFocused ?? false
+  // The keyboard of a phone comes when it is called.
+  const startsFocused = (props.startsFocused ?? false) && !isTouch()
   useEffect(() => {
     // Whoever came by a button of the frame has left that behind; a dialog keeps its focus.
     if (startsFocused && !document.activeElement?.closest('[role=dialog], input, textarea')) {

@@ -13,7 +13,8 @@ interface AppShellProps {
   /** How much the top of the window takes from the screens, in pixels. */
   readonly titlebarSafeTop: number
   readonly showFloatingHamburger: boolean
-  readonly onOpenSidebar: () => void
+  /** Missing on a phone, whose bar leads there. */
+  readonly onOpenSidebar?: () => void
   readonly children: ReactNode
 }
 
@@ -29,16 +30,18 @@ export function AppShell(props: AppShellProps) {
   } as CSSProperties
   return (
     <>
-      <IconButton
-        of="panelLeft"
-        size="sm"
-        iconSize={16}
-        className="open-sidebar"
-        style={{ left }}
-        label={t('appShell.openSidebar')}
-        inert={!showFloatingHamburger}
-        onClick={props.onOpenSidebar}
-      />
+      {props.onOpenSidebar && (
+        <IconButton
+          of="panelLeft"
+          size="sm"
+          iconSize={16}
+          className="open-sidebar"
+          style={{ left }}
+          label={t('appShell.openSidebar')}
+          inert={!showFloatingHamburger}
+          onClick={props.onOpenSidebar}
+        />
+      )}
       <div className="main-area" style={safeAreas}>
         {props.children}
       </div>

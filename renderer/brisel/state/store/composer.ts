@@ -7,6 +7,7 @@ import {
 } from '../../../lib/drafts/composer-attachments'
 import { createStore } from '../../../lib/store'
 import { nextPaint } from '../../../lib/frame-scheduler'
+import { isTouch } from '../../../lib/touch'
 import type { ProjectRecord } from '../../lib/projects'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'
@@ -51,9 +52,14 @@ export function prefillComposer(prefill: Omit<ComposerPrefill, 'bump'>): void {
   composerPrefill.set({ ...prefill, bump: lastBump })
 }
 
-/** Who has pressed something beside the composer in view goes on writing there. */
-export const focusComposer = (): void =>
+/**
+ * Who has pressed something beside the composer in view goes on writing there. On a phone the
+ * keyboard would cover what they have asked for.
+ */
+export function focusComposer(): void {
+  if (isTouch()) return
   document.querySelector<HTMLElement>('.composer-textarea')?.focus({ preventScroll: true })
+}
 
 const DIALOG_CLOSES_WITHIN_MS = 500
 

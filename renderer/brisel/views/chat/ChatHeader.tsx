@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton, isComposing, type AnchorRectangle } from '../../../ui'
 import { haveSameFields } from '../../../lib/same-fields'
 import { useStore } from '../../../lib/store'
+import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
 import { RailToggle } from '../../components/rail/RailToggle'
 import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
 import { projectDisplayName } from '../../lib/project-names'
@@ -95,6 +96,7 @@ function TaskTitle({ task }: ChatHeaderProps) {
   const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
   const [keepsFocus, setKeepsFocus] = useState(false)
+  const { isMobile } = useViewportBreakpoints()
   if (isRenaming) {
     return (
       <TitleField
@@ -126,9 +128,9 @@ function TaskTitle({ task }: ChatHeaderProps) {
       </h1>
       {task.pinned && <Icon of="pin" size={12} />}
       <IconButton
-        of="chevDown"
+        of={isMobile ? 'more' : 'chevDown'}
         size="xs"
-        iconSize={12}
+        iconSize={isMobile ? 20 : 12}
         label={t('chatView.header.taskMenu')}
         className={cx('chat-title-menu', anchor && 'is-open')}
         aria-haspopup="menu"

@@ -1,14 +1,13 @@
 import { memo, useRef, useState, type KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTexts } from '../../../../lib/i18n'
-import { useStore } from '../../../../lib/store'
-import { Icon, IconButton, Input, RunningDot, cx, type AnchorRectangle } from '../../../../ui'
+import { IconButton, Input, cx, type AnchorRectangle } from '../../../../ui'
 import { relativeTimeAgo } from '../../../lib/relative-time'
 import { renameTask } from '../../../state/actions/tasks'
 import { openSchedule, selectTask } from '../../../state/navigation'
-import { agentLabel } from '../../../state/store/server'
 import type { SidebarRow } from './sidebar-rows'
 import { TaskMenu } from './TaskMenu'
+import { TaskState } from './TaskState'
 import { useHoverReveal } from './useHoverReveal'
 
 interface SidebarTaskRowProps {
@@ -95,25 +94,7 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
 
 /** What the row says at its end: that the agent asks or works, or when the task was last touched. */
 function Trailing({ row, isAsking, isActive, showTimestamp }: SidebarTaskRowProps) {
-  const t = useTexts('shell')
-  const agent = useStore(agentLabel)
-  const question = useTexts('projects')('messages.responseStream.questionForYou')
-  if (isAsking) {
-    return (
-      <span className="task-trailing is-asking" title={question}>
-        <Icon of="help" size={14} />
-        <span className="unseen">{question}</span>
-      </span>
-    )
-  }
-  if (isActive) {
-    return (
-      <span className="task-trailing" title={t('sidebar.agentWorking', { agent })}>
-        <RunningDot />
-        <span className="unseen">{t('sidebar.active')}</span>
-      </span>
-    )
-  }
+  if (isAsking || isActive) return <TaskState isAsking={isAsking} isActive={isActive} />
   const time = showTimestamp && (relativeTimeAgo(row.updatedAt || row.subtitle) ?? row.subtitle)
   return time ? <span className="task-trailing num">{time}</span> : null
 }

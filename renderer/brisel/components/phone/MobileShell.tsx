@@ -1,0 +1,69 @@
+import { useEffect } from 'react'
+import { displayToggleMode } from '../../../lib/display-styles'
+import { useTexts } from '../../../lib/i18n'
+import { flipTheme, look } from '../../../lib/look/look'
+import { useStore } from '../../../lib/store'
+import { IconButton } from '../../../ui'
+import { settings } from '../../state/data/settings'
+import { closePopout, togglePopout } from '../../state/navigation'
+import { navPopoutOpen } from '../../state/store/frame'
+import { selection } from '../../state/store/selection'
+import { openDisplaySettings } from '../shell/open-dialogs'
+import { CreateMenu } from './CreateMenu'
+import { MobileDrawer } from './MobileDrawer'
+import { useMobileTitle } from './mobile-title'
+import { useScreenHeight } from './use-screen-height'
+import { useViewportZoomLock } from './use-zoom-lock'
+import './phone.css'
+
+/** What stands around the screens on a phone, where the sidebar has no room. */
+export function MobileShell() {
+  const t = useTexts('shell')
+  const title = useMobileTitle()
+  const isMenuOpen = useStore(navPopoutOpen)
+  const { route } = useStore(selection)
+  useScreenHeight()
+  useViewportZoomLock()
+  useEffect(() => closePopout, [])
+  return (
+    <>
+      <header className="phone-bar">
+        <IconButton
+          of="menu"
+          iconSize={20}
+          label={t(isMenuOpen ? 'mobile.closeMenu' : 'mobile.openMenu')}
+          tooltip={null}
+          aria-expanded={isMenuOpen}
+          onClick={togglePopout}
+        />
+        <h1 className="cut" title={title}>
+          {title}
+        </h1>
+        <ThemeButton />
+      </header>
+      <CreateMenu key={route} />
+      <MobileDrawer open={isMenuOpen} onClose={closePopout} />
+    </>
+  )
+}
+
+/** Nothing where others decide how the page looks. */
+function ThemeButton() {
+  const t = useTexts('shell')
+  const { theme, lockedByOrg } = useStore(look)
+  const { showThemeToggle, show8bitToggle } = useStore(settings)
+  const mode = displayToggleMode(
+    { showThemeToggle: showThemeToggle !== false, show8bitToggle: show8bitToggle !== false },
+    lockedByOrg,
+  )
+  if (mode !== 'menu' && mode !== 'theme') return null
+  return (
+    <IconButton
+      of={theme === 'dark' ? 'sun' : 'moon'}
+      iconSize={20}
+      label={t(theme === 'dark' ? 'mobile.switchToLight' : 'mobile.switchToDark')}
+      tooltip={null}
+      onClick={mode === 'menu' ? () => void openDisplaySettings() : flipTheme}
+    />
+  )
+}

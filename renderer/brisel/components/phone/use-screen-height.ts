@@ -1,0 +1,32 @@
+import { useLayoutEffect } from 'react'
+
+const HEIGHT = '--screen-height'
+/** Less than this goes when a browser shows its own bars. */
+const LOWEST_KEYBOARD = 120
+
+/**
+ * Tells the style sheets what the keyboard leaves of the screen. Browsers lay it over the page, and
+ * over the composer with it.
+ */
+export function useScreenHeight(): void {
+  useLayoutEffect(() => {
+    const { visualViewport } = window
+    if (!visualViewport) return
+    const page = document.documentElement
+    const measure = () => {
+      // Whoever has enlarged the page sees less of it, but has no less of a screen.
+      const height = Math.round(visualViewport.height * visualViewport.scale)
+      page.style.setProperty(HEIGHT, `${height}px`)
+      page.toggleAttribute('data-keyboard', window.innerHeight - height > LOWEST_KEYBOARD)
+      // Some have also moved the page up by then, to show the field that now shows by itself.
+      if (visualViewport.scale === 1) window.scrollTo(0, 0)
+    }
+    measure()
+    visualViewport.addEventListener('resize', measure)
+    return () => {
+      visualViewport.removeEventListener('resize', measure)
+      page.style.removeProperty(HEIGHT)
+      page.removeAttribute('data-keyboard')
+    }
+  }, [])
+}
