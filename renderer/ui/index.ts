@@ -1,4 +1,5 @@
-import './sheets'
+import './tokens.css'
+import './base.css'
 import './touch.css'
 
 export * from './button/Button'
