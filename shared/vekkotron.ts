@@ -28,6 +28,7 @@ export interface VekkotronBridge {
   readonly serverPort: number | null
   readonly codeControlPlaneOrigin: string | null
   readonly codeModeAvailable: boolean
+  readonly consoleOrigin: string
   readonly supportsDocumentPreview: boolean
   readonly supportsInAppBrowser: boolean
   readonly browser?: VekkotronBrowser

@@ -1,5 +1,6 @@
 import type { Shell, ViewOptions } from '../../shell/types'
 import { accountSession } from '../account/account-session'
+import { QUORL_CONSOLE_HOST } from '../home/quorl-urls'
 import { pageStorage, RESTORE_SOURCE } from './page-storage'
 import { codeModeValues, VEKKOTRON_SOURCE, type VekkotronValues } from './vekkotron'
 
@@ -15,6 +16,7 @@ export const mainWindowWebPreferences = (shell: Shell, serverPort: number): View
       const vekkotron = {
         serverPort,
         ...codeModeValues(process.env),
+        consoleOrigin: QUORL_CONSOLE_HOST,
         // The pane's host is not part of this build.
         supportsInAppBrowser: false,
         accountSession: { ...accountSession() },

@@ -8,6 +8,7 @@ import { codeModeValues, VEKKOTRON_SOURCE, type VekkotronValues } from './vekkot
 const values: VekkotronValues = {
   serverPort: 26_900,
   ...codeModeValues({}),
+  consoleOrigin: 'https://console.test',
   supportsInAppBrowser: true,
   accountSession: { accountId: 'ann', legacyState: 'keep', organizationId: null },
 }
@@ -37,7 +38,7 @@ function load(given: Partial<VekkotronValues> = {}) {
 
 test('offers every member, each on a channel of its own', async () => {
   const { vekkotron, requests } = load()
-  expect(Object.keys(vekkotron)).toHaveLength(92)
+  expect(Object.keys(vekkotron)).toHaveLength(93)
   expect(Object.keys(vekkotron.browser ?? {})).toHaveLength(15)
   expect(vekkotron).toMatchObject({ serverPort: 26_900, accountSession: { accountId: 'ann' } })
 

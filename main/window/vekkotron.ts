@@ -9,6 +9,8 @@ export interface VekkotronValues {
   readonly serverPort: number | null
   readonly codeControlPlaneOrigin: string | null
   readonly codeModeAvailable: boolean
+  /** The hosted service's own pages, of the environment that people sign in to. */
+  readonly consoleOrigin: string
   readonly supportsInAppBrowser: boolean
   readonly accountSession: RendererAccountSession
 }
@@ -50,6 +52,7 @@ function exposeVekkotron(bridge: PageBridge, channels: typeof IPC): void {
     serverPort: values.serverPort,
     codeControlPlaneOrigin: values.codeControlPlaneOrigin,
     codeModeAvailable: values.codeModeAvailable,
+    consoleOrigin: values.consoleOrigin,
     supportsDocumentPreview: true,
     supportsInAppBrowser: values.supportsInAppBrowser,
     ...(values.supportsInAppBrowser ? { browser: Object.freeze(browser) } : {}),

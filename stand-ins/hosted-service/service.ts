@@ -9,6 +9,7 @@ import type { Answer } from '../http/serve'
 import { accountServiceRoutes } from './account-service'
 import { openAccounts } from './accounts'
 import { consolePage, isForPerson } from './console-pages'
+import { galleryRoutes } from './gallery/routes'
 import { identityRoutes } from './identity'
 import { otherServiceRoutes } from './other-services/routes'
 import { publicationRoutes } from './publications/owner-routes'
@@ -36,6 +37,7 @@ export async function createHostedService({
     ...identityRoutes(accounts, tokens, trial),
     ...accountServiceRoutes(accounts, tokens, trial),
     ...otherServiceRoutes(folder),
+    ...galleryRoutes,
     ...publicationRoutes(accounts, tokens, publications),
     ...visitorRoutes(accounts, publications),
   ]

@@ -50,6 +50,6 @@ export {
 export type { OrganizationSwitch, PendingOwnership } from './account'
 export type { PendingTab, VersionInfo } from './desktop'
 export { fetchSignedIn, hostFetchJson, unlessAborted } from './fetch'
-export { getCodeControlPlaneOrigin, isAppPage } from './origins'
+export { getCodeControlPlaneOrigin, getConsoleOrigin, isAppPage } from './origins'
 export { subscribeConfirmation, type PendingConfirmation } from './restart-confirmation'
 export { provideWebModules } from './web-modules'

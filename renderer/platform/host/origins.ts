@@ -38,6 +38,12 @@ export function isLocalApiOrigin(): boolean {
 export const getOAuthRedirectUri = (connector: string): string | null =>
   isDesktop ? null : `${getApiOrigin()}/api/v1/oauth/callback/${connector}`
 
+/** Where the hosted service's console is in this environment. Null where only the build knows. */
+export const getConsoleOrigin = (): string | null =>
+  typeof bridge.consoleOrigin === 'string' && URL.canParse(bridge.consoleOrigin)
+    ? new URL(bridge.consoleOrigin).origin
+    : null
+
 /** Where another computer reaches this one's control plane for code tasks. */
 export function getCodeControlPlaneOrigin(): string {
   if (!isDesktop) return getApiOrigin()

@@ -73,15 +73,10 @@ const TabBar = ({ tabs }: { readonly tabs: readonly ScratchpadTab[] }) => (
   <ModalSection flush>
     <TabsList>
       {tabs.map(({ id, name, cells }) => (
-        <TabsTab key={id} value={id} title={name} ref={showSelected}>
+        <TabsTab key={id} value={id} title={name}>
           <span className="cut">{name}</span> <span className="num">{cells.length}</span>
         </TabsTab>
       ))}
     </TabsList>
   </ModalSection>
 )
-
-/** A long turn has more tabs than fit. */
-const showSelected = (tab: HTMLElement | null): void => {
-  if (tab?.getAttribute('aria-selected') === 'true') tab.scrollIntoView({ inline: 'nearest' })
-}

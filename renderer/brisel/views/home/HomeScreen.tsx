@@ -20,6 +20,7 @@ import { SamplePrompts } from './SamplePrompts'
 import { useCenterOffset, useHandOffAnimation } from './use-hand-off-animation'
 import { useHomeModes } from './use-home-modes'
 import { useNewTaskFiles } from './use-new-task-files'
+import { WithGallery } from './WithGallery'
 import './home.css'
 
 /** The greeting comes in once. Who opens the app every day would soon have seen enough of it. */
@@ -49,7 +50,7 @@ export function HomeScreen() {
   const isWorking = useActiveTasks().length > 0
 
   return (
-    <div className="home">
+    <WithGallery>
       <SignupWelcome />
       <div className="home-column" ref={column}>
         <HomeGreeting
@@ -69,7 +70,7 @@ export function HomeScreen() {
         )}
         <ActiveTasksList />
       </div>
-    </div>
+    </WithGallery>
   )
 }
 

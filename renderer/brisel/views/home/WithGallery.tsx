@@ -1,0 +1,33 @@
+import { useEffect, type ReactNode } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { createPart } from '../../../lib/part'
+import { useStore } from '../../../lib/store'
+import { IconButton } from '../../../ui'
+import { gallery, showGallery, watchGallery } from '../../state/gallery'
+
+const GalleryPanel = createPart(
+  async () => (await import('../../components/gallery/GalleryPanel')).GalleryPanel,
+)
+
+/** The home screen, with the examples beside it or the way to them. */
+export function WithGallery({ children }: { readonly children: ReactNode }) {
+  const t = useTexts('shell')
+  const { isOpen, manifest } = useStore(gallery)
+  useEffect(watchGallery, [])
+  return (
+    <div className="home-frame" data-gallery={isOpen || undefined}>
+      <div className="home">{children}</div>
+      {isOpen && <GalleryPanel />}
+      {!isOpen && manifest && (
+        <IconButton
+          of="grid"
+          size="sm"
+          iconSize={16}
+          className="home-gallery-button"
+          label={t('gallery.open')}
+          onClick={() => showGallery('button')}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+import { notFound } from '../../http/replies'
+import type { Reply } from '../../http/replies'
+import { route } from '../../http/router'
+import { MANIFEST, PICTURES, SAMPLE_SALES } from './examples'
+
+/** The app's page has another origin. */
+const FOR_PAGES = { 'Access-Control-Allow-Origin': '*' }
+
+const told = (body: string, type: string): Reply => ({
+  kind: 'bytes',
+  body,
+  type: `${type}; charset=utf-8`,
+  headers: FOR_PAGES,
+})
+
+/** The console's gallery of examples. */
+export const galleryRoutes = [
+  route('GET /gallery-examples/{file}', ({ params: { file = '' } }) => {
+    if (file === 'manifest.json') return told(JSON.stringify(MANIFEST), 'application/json')
+    if (file === 'garden-centre.csv') return told(SAMPLE_SALES, 'text/csv')
+    const picture = PICTURES[file.replace(/\.svg$/, '')]
+    return picture ? told(picture, 'image/svg+xml') : notFound('This example')
+  }),
+]
