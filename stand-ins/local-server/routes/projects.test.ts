@@ -31,9 +31,8 @@ test('keep their skills when they are renamed, and the links and rights of files
   const project = await json('POST', '/projects/', { name: 'Kitchen' })
   await json('POST', '/skills', { label: 'Bread', projects: ['general', 'Kitchen'] })
   await json('PATCH', `/projects/${text(project.id)}`, { name: 'Bakery' })
-  expect(rows((await json('GET', '/skills')).skills)).toMatchObject([
-    { projects: ['general', 'Bakery'] },
-  ])
+  const skills = rows((await json('GET', '/skills')).skills)
+  expect(skills.find(({ label }) => label === 'Bread')?.projects).toEqual(['general', 'Bakery'])
   const folder = join(root, 'projects', 'general')
   await writeFile(join(folder, 'run.sh'), 'old', { mode: 0o744 })
   await symlink('run.sh', join(folder, 'start'))
