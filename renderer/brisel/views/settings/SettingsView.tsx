@@ -1,5 +1,6 @@
 import { createElement, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { observeSize } from '../../../lib/observe-size'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
 import { host } from '../../../platform/host'
@@ -152,6 +153,7 @@ function useAnchor(section: SettingsSectionId | null, anchor: string | undefined
     if (!section || !anchor) return
     const end = Date.now() + SEEN_WITHIN_MS
     // A dialog that opens takes the focus in the next frame.
+    let endHold: (() => void) | undefined
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(look)
     })
@@ -159,11 +161,29 @@ function useAnchor(section: SettingsSectionId | null, anchor: string | undefined
       const part = document.getElementById(`settings-${section}-${anchor}`)
       const key = part?.querySelector<HTMLElement>('input[type=password]')
       if (key) {
-        key.scrollIntoView({ block: 'center' })
         key.focus({ preventScroll: true })
+        endHold = holdInView(key)
       } else if (part && section !== 'agent') part.scrollIntoView()
       else if (Date.now() < end) frame = requestAnimationFrame(look)
     }
-    return () => cancelAnimationFrame(frame)
+    return () => {
+      cancelAnimationFrame(frame)
+      endHold?.()
+    }
   }, [section, anchor])
+}
+
+/** The rows above still grow when their tests come in. The field stays in sight until the person does something. */
+function holdInView(field: HTMLElement): () => void {
+  const bring = () => field.scrollIntoView({ block: 'center' })
+  const page = field.closest('.settings-page')
+  const ends = [...(page?.children ?? [])].map((part) => observeSize(part, bring))
+  const end = () => {
+    for (const endWatch of ends) endWatch()
+  }
+  for (const act of ['wheel', 'keydown', 'pointerdown']) {
+    page?.addEventListener(act, end, { once: true, passive: true })
+  }
+  bring()
+  return end
 }
