@@ -48,7 +48,7 @@ export function Modal(props: ModalProps) {
     // The platform's own close request comes as a reason that the toolkit's types leave out.
     const byKey = reason === 'escape-key' || (reason as string) === 'close-watcher'
     if (byKey && !(dismissible && closeOnEsc)) return
-    if (reason === 'outside-press' && closesPopup.current) return
+    if ((byKey || reason === 'outside-press') && closesPopup.current) return
     onClose?.()
   }
 
@@ -141,7 +141,7 @@ function useOpener(open: boolean): HTMLElement | undefined {
   return before.opener
 }
 
-/** Whether the last press beside the dialog was for a menu or a list that was open in it. */
+/** Whether the last press, of a key or beside the dialog, was for something that was open in it. */
 function useClosesPopup(open: boolean) {
   const closesPopup = useRef(false)
   useEffect(() => {
@@ -151,7 +151,11 @@ function useClosesPopup(open: boolean) {
     }
     // Before anything else hears of it, and closes the popup.
     window.addEventListener('pointerdown', note, true)
-    return () => window.removeEventListener('pointerdown', note, true)
+    window.addEventListener('keydown', note, true)
+    return () => {
+      window.removeEventListener('pointerdown', note, true)
+      window.removeEventListener('keydown', note, true)
+    }
   }, [open])
   return closesPopup
 }

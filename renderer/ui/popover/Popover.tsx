@@ -4,11 +4,13 @@ import { cx } from '../cx'
 import { type AnchorRectangle, useAnchor } from '../overlay/anchor'
 import { useCloseOnFrameFocus } from '../overlay/frame-focus'
 import { useFloatLayer } from '../overlay/layer'
+import { Tooltip } from '../tooltip/Tooltip'
 import '../overlay/overlay.css'
 import './popover.css'
 
 export interface PopoverProps {
   readonly trigger?: ReactElement
+  readonly tooltip?: ReactNode
   readonly anchor?: Element | AnchorRectangle | null
   readonly open?: boolean
   readonly onOpenChange?: (open: boolean, details: { readonly reason: string }) => void
@@ -42,7 +44,11 @@ export function Popover(props: PopoverProps) {
   const place = useAnchor(anchor)
   return (
     <PopoverBase.Root open={shown} onOpenChange={change}>
-      {trigger && <PopoverBase.Trigger render={trigger} />}
+      {trigger && (
+        <Tooltip content={props.tooltip}>
+          <PopoverBase.Trigger render={trigger} />
+        </Tooltip>
+      )}
       <PopoverBase.Portal>
         <PopoverBase.Positioner
           className="float-layer"

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Button, Icon, Popover, Tooltip } from '../../../ui'
+import { Button, Icon, Popover } from '../../../ui'
 import { logShareOpened } from '../../state/publishing/share-events'
 import { shareKindIcon } from '../common/share-kind'
 import { SharedPanel } from './SharedPanel'
@@ -30,30 +30,36 @@ export function PublishMenu({ isOpen, disabledReason = '', ...props }: PublishMe
     if (!next && reason === 'escape-key' && menu.asked) return menu.dropQuestion()
     isOpen.set(next)
   }
+  useFocusWithin(open, `${menu.isPublished} ${menu.shown}`)
   const panel = { noun: 'app' as const, ...props, view, menu, onClose: () => isOpen.set(false) }
   return (
-    <Tooltip content={disabledReason || (isShared && !open ? shareState.hint : null)}>
-      <span className="share-anchor">
-        <Popover
-          open={open}
-          onOpenChange={change}
-          align="end"
-          sideOffset={8}
-          className="share-popup"
-          ariaLabel={t(isShared ? 'publish.shared' : 'publish.share')}
-          trigger={
-            <Button size="sm" disabled={disabledReason !== ''} data-share-state={shareState.kind}>
-              {isShared && <Icon of={shareKindIcon(shareState.kind)} size={14} />}
-              {t(isShared ? 'publish.shared' : 'publish.share')}
-              {isShared && <Icon of="chevDown" size={12} />}
-            </Button>
-          }
-        >
-          {menu.isPublished ? <SharedPanel {...panel} /> : <SharePanel {...panel} />}
-        </Popover>
-      </span>
-    </Tooltip>
+    <Popover
+      tooltip={disabledReason || (isShared && !open ? shareState.hint : null)}
+      open={open}
+      onOpenChange={change}
+      align="end"
+      sideOffset={8}
+      className="share-popup"
+      ariaLabel={t(isShared ? 'publish.shared' : 'publish.share')}
+      trigger={
+        <Button size="sm" disabled={disabledReason !== ''} data-share-state={shareState.kind}>
+          {isShared && <Icon of={shareKindIcon(shareState.kind)} size={14} />}
+          {t(isShared ? 'publish.shared' : 'publish.share')}
+          {isShared && <Icon of="chevDown" size={12} />}
+        </Button>
+      }
+    >
+      {menu.isPublished ? <SharedPanel {...panel} /> : <SharePanel {...panel} />}
+    </Popover>
   )
+}
+
+/** Whoever pressed a button that is gone goes on in the menu, not at the top of the page. */
+function useFocusWithin(open: boolean, shown: string): void {
+  useEffect(() => {
+    if (!open || document.activeElement !== document.body) return
+    document.querySelector<HTMLElement>('.share-popup')?.focus()
+  }, [open, shown])
 }
 
 /** Begins anew with each opening. */

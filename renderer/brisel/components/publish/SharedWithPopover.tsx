@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import type { JsonRecord } from '../../../../shared/json'
-import { Button, Icon, Popover, Tooltip } from '../../../ui'
+import { Button, Icon, Popover } from '../../../ui'
 import { fetchWorkspaceAudience } from '../../api/artifact-workspace'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { textOf } from '../../lib/records'
@@ -64,42 +64,39 @@ export function SharedWithPopover({ artifact }: { readonly artifact: ArtifactRec
     else setRead(NOTHING)
   }
   return (
-    <Tooltip content={isOpen ? null : t('publish.sharedWith.hint')}>
-      <span className="share-anchor">
-        <Popover
-          open={isOpen}
-          onOpenChange={change}
-          align="end"
-          sideOffset={8}
-          className="share-popup"
-          ariaLabel={t('publish.sharedWith.title')}
-          trigger={
-            <Button
-              size="sm"
-              aria-label={t('publish.sharedWith.triggerLabel')}
-              data-testid="shared-with-trigger"
-            >
-              <Icon
-                of={shareKindIcon(kind === 'private' || kind === 'unknown' ? 'specific' : kind)}
-                size={14}
-              />
-              {t('publish.shared')}
-              <Icon of="chevDown" size={12} />
-            </Button>
-          }
+    <Popover
+      tooltip={isOpen ? null : t('publish.sharedWith.hint')}
+      open={isOpen}
+      onOpenChange={change}
+      align="end"
+      sideOffset={8}
+      className="share-popup"
+      ariaLabel={t('publish.sharedWith.title')}
+      trigger={
+        <Button
+          size="sm"
+          aria-label={t('publish.sharedWith.triggerLabel')}
+          data-testid="shared-with-trigger"
         >
-          <h2 className="share-title">{t('publish.sharedWith.title')}</h2>
-          <div className="share-body" data-testid="shared-with-panel">
-            <SharePart label={t('publish.sharedWith.whoCanOpen')}>
-              {status === 'ready' && audience ? (
-                <ReadOnlyAccess publication={audience} organization={{ teams, orgName }} />
-              ) : (
-                <LoadStatus status={status} what={t('publish.load.currentAccess')} onRetry={load} />
-              )}
-            </SharePart>
-          </div>
-        </Popover>
-      </span>
-    </Tooltip>
+          <Icon
+            of={shareKindIcon(kind === 'private' || kind === 'unknown' ? 'specific' : kind)}
+            size={14}
+          />
+          {t('publish.shared')}
+          <Icon of="chevDown" size={12} />
+        </Button>
+      }
+    >
+      <h2 className="share-title">{t('publish.sharedWith.title')}</h2>
+      <div className="share-body" data-testid="shared-with-panel">
+        <SharePart label={t('publish.sharedWith.whoCanOpen')}>
+          {status === 'ready' && audience ? (
+            <ReadOnlyAccess publication={audience} organization={{ teams, orgName }} />
+          ) : (
+            <LoadStatus status={status} what={t('publish.load.currentAccess')} onRetry={load} />
+          )}
+        </SharePart>
+      </div>
+    </Popover>
   )
 }

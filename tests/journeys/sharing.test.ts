@@ -1,0 +1,119 @@
+// What the agent made reaches one other person, comes back with a comment, is mended for it, reaches
+// everyone, and is taken back.
+import { writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { findBrowser } from '../../shell/browser/find-browser.mjs'
+import { journey, type JourneyApp } from './tools/app'
+import { startEditingModel } from './tools/editing-model'
+import { startHosted } from './tools/hosted'
+import { setUpOwnModel } from './tools/model-server'
+
+const PAGE = '<!doctype html><title>Our bread</title><h1>Bread of the day</h1><p>Rye and salt</p>'
+
+/** The person's browser signs Mira in at once. */
+async function surroundings() {
+  const { url, folder } = await startHosted()
+  const program = `#!${process.execPath}
+const { origin, pathname, searchParams } = new URL(process.argv[2])
+searchParams.set('account', 'mira')
+fetch(origin + pathname, { method: 'POST', body: searchParams })
+`
+  writeFileSync(join(folder, 'xdg-open'), program, { mode: 0o755 })
+  return { QUORL_API_HOST: url, PATH: folder + delimiter + process.env.PATH }
+}
+
+async function otherBrowser(): Promise<Page> {
+  const browser = await chromium.launch({ executablePath: findBrowser() })
+  onTestFinished(() => browser.close())
+  return browser.newPage()
+}
+
+async function signIn(app: JourneyApp): Promise<void> {
+  await app.click('Settings')
+  await app.click('Account')
+  await app.click('Sign in / Sign up to Verdile')
+  await app.see('.user-menu')
+}
+
+async function makePage(app: JourneyApp): Promise<void> {
+  await app.click('#root textarea')
+  await app.type(`Make bread.html: ${PAGE}`)
+  await app.press('Enter')
+  await app.see('That is done.')
+  await app.click('.chat-artifact-title')
+  await app.see('.artifact-viewer')
+}
+
+const choose = async (app: JourneyApp, audience: string) => {
+  await app.click('.access-trigger')
+  await app.click(audience)
+}
+
+test('a page goes to one person, comes back with a comment, and is taken back in the end', async () => {
+  const env = await surroundings()
+  const { address: model, asked } = await startEditingModel()
+  const jonas = await otherBrowser()
+  const shown = jonas.frameLocator('iframe')
+  await journey('sharing', { env }, async (app) => {
+    await setUpOwnModel(app, model)
+    await signIn(app)
+    await makePage(app)
+
+    await app.click('Share')
+    await choose(app, 'Specific people')
+    await app.see('Add people by email')
+    await app.type('jonas@example.com')
+    await app.press('Enter')
+    await app.click('.share-foot .btn.primary')
+    await app.click("Don't notify")
+    await app.see('Website URL')
+    const link = await app.evaluate<string>(`document.querySelector('.share-link-text').title`)
+
+    await jonas.goto(link)
+    await jonas.getByText('Aino Salmi').click()
+    await jonas.getByText('Not shared with you').waitFor()
+    await jonas.getByText('Somebody else').click()
+    await jonas.getByText('Jonas Falk').click()
+    await jonas.getByRole('button', { name: 'Comment' }).click()
+    await shown.getByText('Rye and salt').click()
+    await jonas.keyboard.type('Say Rye and honey instead of Rye and salt')
+    await jonas.keyboard.press('Enter')
+
+    await app.press('Escape')
+    await app.click('Comments, 1 open')
+    await app.click('Say Rye and honey instead of Rye and salt')
+    await app.click('Reply to this comment')
+    await app.type('Good idea')
+    await app.press('Enter')
+    await app.see('1 reply')
+    await app.click('Address with agent')
+    await app.see('No open comments')
+    // It was told the place and the words.
+    expect(asked.join('')).toMatch(/on the element `p .*Rye and salt/)
+
+    await app.click('Unshared changes')
+    await app.click('Update')
+    await app.see('Up to date')
+    await jonas.reload()
+    await shown.getByText('Rye and honey').waitFor()
+
+    await choose(app, 'Public')
+    await app.click('.share-foot .btn.primary')
+    await app.see('Anyone on the internet with the URL')
+    await jonas.context().clearCookies()
+    await jonas.reload()
+    await shown.getByText('Rye and honey').waitFor()
+
+    await app.press('Escape')
+    await app.click('Stats')
+    await app.see('jonas@example.com')
+    await app.click('Shared')
+    await app.click('Stop sharing')
+    await app.notSee('.share-popup')
+    await app.see('Draft')
+    await jonas.reload()
+    await jonas.getByText('Nothing here').waitFor()
+  })
+})
