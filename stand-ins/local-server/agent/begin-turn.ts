@@ -106,10 +106,19 @@ export function splitContext(input: string) {
 }
 
 function historyEntry(
-  { role, content, context }: Message,
+  { role, content, context, events }: Message,
   attachments: readonly AttachedFile[],
 ): readonly HistoryEntry[] {
-  const whole = text(context) ? `${content}\n\n${text(context)}` : content
+  const said = content.trim() === '' ? workDone(list(events)) : content
+  const whole = text(context) ? `${said}\n\n${text(context)}` : said
   const isEmpty = whole.trim() === '' && attachments.length === 0
   return isEmpty ? [] : [{ role, content: whole, attachments }]
 }
+
+/** Who makes a file and says no word has answered: the question would be taken up once more. */
+const workDone = (events: readonly unknown[]): string =>
+  events
+    .filter(isRecord)
+    .filter((event) => event.thought_role === 'thought.tool_call.end' && event.ok === true)
+    .map((event) => text(event.content))
+    .join('\n')

@@ -253,6 +253,23 @@ test('a task goes on after failures, and when it has become too long for its mod
   ])
 })
 
+test('a question that got a file and no word is not asked again', async () => {
+  const file = [
+    call({ name: 'create_file', arguments: FILE }, { id: 'call-1' }),
+    ...finish('tool_calls'),
+  ]
+  const provider = await startTestProvider([file, finish('stop'), completionsProtocol[1] ?? []])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  await say('A list, please', { conversation: 'task-1' })
+  await say('Thank you', { conversation: 'task-1' })
+  expect(list(provider.seen.at(-1)?.body.messages).slice(1)).toMatchObject([
+    { role: 'user', content: 'A list, please' },
+    { role: 'assistant', content: 'Saved list.md' },
+    { role: 'user', content: 'Thank you' },
+  ])
+})
+
 test('the model knows what it made and what was attached before, and can change its file', async () => {
   const change = FILE.replace('- milk', '- oat milk')
   const provider = await startTestProvider([
