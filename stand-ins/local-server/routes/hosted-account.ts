@@ -58,7 +58,10 @@ export function hostedAccountRoutes(root: string, hosted: HostedCredential) {
   }
   return [
     // Without an account the app hears of a service out of reach, as it would of the real one.
-    route('GET /hub/usage', () => json(hosted.value() ? usage() : { reachable: false })),
+    route('GET /hub/usage', ({ headers }) =>
+      // A hosted page's own requests tell who is there.
+      json(hosted.value() || headers['x-verdile-authorization'] ? usage() : { reachable: false }),
+    ),
     route('GET /hub/deletion-request', () => (deletion ? json(deletion) : notFound('A request'))),
     route('POST /hub/deletion-request', () => {
       const requestedAt = new Date().toISOString()
