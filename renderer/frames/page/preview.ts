@@ -37,9 +37,9 @@ function follow(): void {
     if (source !== parent || !isRecord(data) || data['source'] !== 'vekko-preview-parent') return
     const { type, mode } = data
     if (type === 'restore') void restore(data['view'])
+    // A page that asks the browser hears it anyway. One that doesn't keeps the colours it was written for.
     if (type === 'theme' && (mode === 'dark' || mode === 'light')) {
       document.documentElement.dataset['theme'] = mode
-      document.documentElement.style.colorScheme = mode
     }
     takeState(type, data)
   })
