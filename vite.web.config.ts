@@ -13,6 +13,7 @@ import {
   withOrgBrandImageSources,
   withSignInSources,
 } from './shared/web-page/policy'
+import { pageStages } from './vite.stages'
 
 /** A build that is no release meets the hosted service's stand-in. */
 const apiUrl = process.env.VITE_QUORL_API_URL || BUILD_QUORL_API_URL || 'http://api.localhost:26880'
@@ -45,7 +46,7 @@ function hostedPage(): Plugin {
 export default defineConfig({
   mode: 'web',
   root: 'renderer',
-  plugins: [react(), hostedPage()],
+  plugins: [react(), pageStages(), hostedPage()],
   build: {
     outDir: '../dist/web',
     emptyOutDir: true,

@@ -1,5 +1,4 @@
-import './tokens.css'
-import './base.css'
+import './sheets'
 import './touch.css'
 
 export * from './button/Button'

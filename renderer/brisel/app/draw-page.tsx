@@ -1,5 +1,6 @@
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import '../../ui/sheets'
 import { AppRoot } from './AppRoot'
 import { DesktopOnly } from './boot/WelcomeLoading'
 

@@ -1,0 +1,79 @@
+import type { Plugin, Rollup } from 'vite'
+
+/**
+ * The page comes in stages, one file each: what asks where to begin, what draws the welcome, and the
+ * workspace with its home screen. Left to itself the bundler makes two hundred small files of them, which
+ * weigh a tenth more and take longer to begin. What later screens need is split as usual.
+ */
+const stages = [
+  ['start', 'renderer/main.ts'],
+  ['welcome', 'renderer/brisel/app/draw-page.tsx'],
+  ['home', 'renderer/brisel/app/App.tsx'],
+] as const
+
+/** Its index names the whole kit. Who imports a few names of it needs their modules alone. */
+const KIT = 'renderer/ui/index.ts'
+
+export function pageStages(): Plugin {
+  let stageOf: ReadonlyMap<string, string> = new Map()
+  return {
+    name: 'page-stages',
+    apply: 'build',
+    config: () => ({
+      build: {
+        rolldownOptions: {
+          treeshake: {
+            // The kit's modules do nothing by themselves. Its sheets come with the welcome.
+            moduleSideEffects: [
+              { test: /renderer\/ui\/(?!sheets)[\w/]+\.tsx?$/, sideEffects: false },
+            ],
+          },
+          output: {
+            codeSplitting: {
+              // All that a stage needs is in it or in one before it.
+              includeDependenciesRecursively: false,
+              groups: [{ name: (id) => stageOf.get(id) ?? null, debugName: 'stages' }],
+            },
+          },
+        },
+      },
+    }),
+    buildEnd() {
+      stageOf = assignStages([...this.getModuleIds()], (id) => this.getModuleInfo(id))
+    },
+  }
+}
+
+type Info = (id: string) => Rollup.ModuleInfo | null
+
+function assignStages(ids: readonly string[], info: Info): ReadonlyMap<string, string> {
+  const stageOf = new Map<string, string>()
+  for (const [stage, root] of stages) {
+    const entry = ids.find((id) => id.endsWith(root))
+    const found = entry ? [entry] : []
+    for (const id of found) {
+      for (const imported of needsOf(id, info)) {
+        if (stageOf.has(imported)) continue
+        stageOf.set(imported, stage)
+        found.push(imported)
+      }
+    }
+  }
+  return stageOf
+}
+
+function needsOf(id: string, info: Info): readonly string[] {
+  const { importedIds = [], code } = info(id) ?? {}
+  if (id.endsWith(KIT)) return []
+  const kit = importedIds.find((imported) => imported.endsWith(KIT))
+  if (!kit) return importedIds
+  const names = new Set(
+    [...(code ?? '').matchAll(/import\s*\{([^}]*)\}\s*from\s*["'][./]*\/ui["']/g)].flatMap(
+      ([, list = '']) => list.split(',').map((name) => name.trim().split(/\s/)[0]),
+    ),
+  )
+  const used = (info(kit)?.importedIds ?? []).filter((part) =>
+    info(part)?.exports?.some((name) => names.has(name)),
+  )
+  return [...importedIds, ...used]
+}
