@@ -1,5 +1,4 @@
 import './sheets'
-import './touch.css'
 
 export * from './button/Button'
 export * from './button/IconButton'
