@@ -6,6 +6,7 @@ import {
   reconcileAccountLocalData,
   reconcileOrganizationLocalData,
 } from './brisel/lib/account/account-data'
+import { resetOnboardingChecklist } from './brisel/lib/onboarding/checklist'
 import { waitForInitialLanguage } from './lib/i18n'
 import { accountSessionSync, host } from './platform/host'
 
@@ -27,7 +28,8 @@ async function logBuilds(): Promise<void> {
 /** What another account left in this browser's storage goes before anything reads it. */
 function settleLocalData(): void {
   const session = accountSessionSync()
-  reconcileAccountLocalData(session?.accountId, session?.legacyState ?? 'keep')
+  const state = session?.legacyState ?? 'keep'
+  if (reconcileAccountLocalData(session?.accountId, state)) resetOnboardingChecklist()
   reconcileOrganizationLocalData(session?.organizationId)
 }
 

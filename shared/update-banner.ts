@@ -73,7 +73,6 @@ export function debInstallStep(version?: string | null, t: T = englishApp): stri
 export const restartUnderway = ({ ota, shellAuto }: Omit<UpdateStates, 'shellManual'>): boolean =>
   ota?.phase === 'downloading' || ota?.phase === 'reloading' || shellAuto?.phase === 'installing'
 
-/** @public for the sidebar, when the updaters come */
 export function deriveUpdateBanner(
   { shellAuto, shellManual, ota }: UpdateStates,
   t: T = englishApp,

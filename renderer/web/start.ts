@@ -3,6 +3,7 @@ import {
   reconcileOrganizationLocalData,
   watchLocalOwners,
 } from '../brisel/lib/account/account-data'
+import { resetOnboardingChecklist } from '../brisel/lib/onboarding/checklist'
 import { readUserClaims } from '../brisel/lib/account/user'
 import {
   requestOrganizationReload,
@@ -38,7 +39,7 @@ export async function openHostedPage(): Promise<void> {
     .catch(() => undefined)
   const user = readUserClaims(identityClient.token ?? null)
   if (!user?.sub) return
-  reconcileAccountLocalData(user.sub, 'keep')
+  if (reconcileAccountLocalData(user.sub, 'keep')) resetOnboardingChecklist()
   reconcileOrganizationLocalData(user.orgId)
   watchLocalOwners({ account: user.sub, organization: user.orgId }, requestOrganizationReload)
 }

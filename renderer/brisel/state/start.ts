@@ -10,6 +10,7 @@ import { watchSettingsPlace } from './settings-dialog'
 import { watchQueue } from './send/follow-up'
 import { watchUnsent } from './settle/left-behind'
 import { watchComposer } from './store/composer'
+import { watchFirstArtifact } from './onboarding'
 import { isServerOnline, refreshHealth } from './store/server'
 import { tasksStatus } from './store/tasks'
 import { watchAccount } from './data/account'
@@ -65,6 +66,7 @@ const watchers: readonly (() => () => void)[] = [
   watchRail,
   watchSettingsPlace,
   watchWrittenDocs,
+  watchFirstArtifact,
   watchPinnedProjects,
 ]
 

@@ -1,4 +1,5 @@
 /** What the first message of a task began from. */
+import type { ChecklistStep } from '../onboarding/checklist'
 import { matchOwnWorkPrompt } from './own-work'
 import { OWN_WORK_ONBOARDING_PROMPT } from './own-work-jobs'
 import { exampleSlug, sampleStartingText, stripModeInstruction } from './samples'
@@ -14,9 +15,16 @@ export type StartKind =
       readonly added_chars: number | null
     }
 
+/** Asks in the person's name, and goes to the agent as it stands. */
+export const CONNECT_APP_PROMPT =
+  'Walk me through connecting my Google Drive, so that you can work with my real files. ' +
+  'Once it is connected, help me pick a file with "Add files from Google Drive", ' +
+  'do something useful with it, and show me what you found.'
+
 /** The prompts that the first steps send by themselves. */
 const STEP_PROMPTS: ReadonlyMap<string, string> = new Map([
   [OWN_WORK_ONBOARDING_PROMPT, 'bring-your-work'],
+  [CONNECT_APP_PROMPT, 'connect-app'],
 ])
 
 export function classifyStartKind(message: string): StartKind {
@@ -38,8 +46,6 @@ export function classifyStartKind(message: string): StartKind {
     ? { start_kind: 'example', example_id: 'build-a-habit-tracker', added_chars: null }
     : { start_kind: 'free_text' }
 }
-
-export type ChecklistStep = 'bring-your-work' | 'see-it-work'
 
 /** The first steps that a sent message ticks off. */
 export function checklistStepsOf(text: unknown): readonly ChecklistStep[] {

@@ -6,6 +6,7 @@ import {
   reconcileAccountLocalData,
   shouldReloadAfterAccountChange,
 } from '../../lib/account/account-data'
+import { resetOnboardingChecklist } from '../../lib/onboarding/checklist'
 import { readUserClaims } from '../../lib/account/user'
 
 /** Null while nobody is signed in. */
@@ -23,6 +24,7 @@ async function followAccount(reload: () => void): Promise<void> {
   const state = account ? accountLegacyState(account, accountSessionSync()) : 'keep'
   // Whoever leaves still owns what is kept here, and it goes when another one comes.
   const isPurged = reconcileAccountLocalData(account ?? previous, state)
+  if (isPurged) resetOnboardingChecklist()
   if (!shouldReloadAfterAccountChange(previous, account, isPurged)) return
   clearTenantState()
   reload()

@@ -1,12 +1,24 @@
 /** Newer versions of the page, the server and the shell, as far as they are on their way. */
-import type { ShellUpdateSnapshot, UiUpdateStatus } from '../../../../shared/ipc-records'
+import { diagnostic } from '../../../../shared/diagnostics'
+import type { ShellUpdateSnapshot } from '../../../../shared/ipc-records'
 import { SHELL_DOWNLOAD_PAGE } from '../../../../shared/release-feed'
-import { restartUnderway } from '../../../../shared/update-banner'
-import { createStore } from '../../../lib/store'
+import {
+  deriveUpdateBanner,
+  restartUnderway,
+  type PageUpdate,
+  type UpdateBanner,
+} from '../../../../shared/update-banner'
+import { useTexts } from '../../../lib/i18n'
+import { readStored, writeStored } from '../../../lib/storage'
+import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { settingsPlace } from '../settings-dialog'
 
-const updateStatus = createStore<UiUpdateStatus | null>(null)
+const SCOPE = 'renderer.brisel.App'
+const PUT_AWAY_KEY = 'shellUpdateDismissedVersion'
+
+/** A newer page or server. */
+export const updateStatus = createStore<PageUpdate | null>(null)
 /** A newer installer, which the person runs. */
 export const shellUpdate = createStore<Awaited<ReturnType<typeof host.getShellUpdate>>>(null)
 /** How far the shell's own updater is. */
@@ -26,6 +38,67 @@ export async function installShellAutoUpdate(): Promise<void> {
 
 export const downloadShellUpdate = (address?: string): void =>
   void host.openExternal(address || shellUpdate.get()?.downloadUrl || SHELL_DOWNLOAD_PAGE)
+
+const putAwayVersion = createStore(readStored(PUT_AWAY_KEY) ?? '')
+
+/** Until there is a newer one, the person hears no more of this installer. */
+export function dismissShellUpdate(): void {
+  const version = shellUpdate.get()?.version
+  if (!version) return
+  writeStored(PUT_AWAY_KEY, version)
+  putAwayVersion.set(version)
+}
+
+let isApplying = false
+
+/** Ends with a new page in this one's place, unless the person calls it off or it fails. */
+async function applyPageUpdate(): Promise<void> {
+  diagnostic(SCOPE, 'INFO', 'ui_update_install_clicked_applying_update')
+  if (isApplying) return diagnostic(SCOPE, 'INFO', 'ui_update_already_applying_skipping')
+  isApplying = true
+  const before = updateStatus.get()
+  const version = before && 'version' in before ? before.version : undefined
+  const showWork = () => updateStatus.set({ phase: 'downloading', version })
+  // Before the server is stopped, the person is asked.
+  const isAsked = before?.phase === 'available' && before.serverUpdate
+  if (!isAsked) showWork()
+  const outcome = await host.applyUpdate({ onProceed: showWork }).catch((error: unknown) => {
+    diagnostic(SCOPE, 'ERROR', 'ui_update_applyupdate_failed', error)
+    return false as const
+  })
+  diagnostic(SCOPE, 'INFO', 'ui_update_applyupdate_result')
+  if (outcome === true) return
+  isApplying = false
+  updateStatus.set(outcome === 'cancelled' ? before : { phase: 'error', version })
+}
+
+function actOnShellUpdate(): void {
+  const snapshot = shellAutoUpdate.get()
+  if (snapshot?.phase === 'available') void downloadShellAutoUpdate()
+  else if (snapshot?.phase === 'ready-to-install') void installShellAutoUpdate()
+  else if (snapshot?.phase !== 'failed') return
+  else if (snapshot.recoverable) void retryShellAutoUpdate()
+  else void host.openExternal(SHELL_DOWNLOAD_PAGE)
+}
+
+export function actOnUpdate(action: UpdateBanner['action']): void {
+  if (action === 'apply-ota') void applyPageUpdate()
+  else if (action === 'download-installer') downloadShellUpdate()
+  else if (action === 'shell-auto') actOnShellUpdate()
+}
+
+/** The one update that matters most. */
+export function useUpdateBanner(): UpdateBanner | null {
+  const t = useTexts('app')
+  const offer = useStore(shellUpdate)
+  const isPutAway = useStore(putAwayVersion) === offer?.version
+  const shellManual =
+    offer && !isPutAway
+      ? { version: offer.version, debInstaller: host.getPlatform() === 'linux' }
+      : null
+  const states = { shellAuto: useStore(shellAutoUpdate), shellManual, ota: useStore(updateStatus) }
+  return deriveUpdateBanner(states, t)
+}
 
 /** The settings would stand in the way of the restart that somebody began there. */
 function closeForRestart(): void {

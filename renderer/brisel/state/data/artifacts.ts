@@ -15,7 +15,7 @@ type Artifacts = readonly ArtifactRecord[]
 export const artifacts = createStore<Artifacts>([])
 export const artifactsLoaded = createStore(false)
 /** Until the server has told its list once, nothing can be said to be missing in it. */
-const isComplete = createStore(false)
+export const areArtifactsKnown = createStore(false)
 
 /** Only the answer to the latest question counts. */
 let latest = 0
@@ -30,7 +30,7 @@ export async function reloadArtifacts(): Promise<void> {
   isLoading = false
   if (answer) {
     artifacts.set(answer)
-    isComplete.set(true)
+    areArtifactsKnown.set(true)
   }
   artifactsLoaded.set(true)
 }
@@ -67,7 +67,7 @@ export function useIsArtifactGone(artifact: ArtifactRecord): boolean {
   const isListed = useStore(artifacts).some((one) => sameArtifact(one, artifact))
   // Lists leave small apps of the conversation out.
   const isExpected = artifactUuid(artifact) !== '' && !isWidgetArtifact(artifact)
-  return useStore(isComplete) && isExpected && !isListed
+  return useStore(areArtifactsKnown) && isExpected && !isListed
 }
 
 /** Lists show the name at once that somebody gives it. */

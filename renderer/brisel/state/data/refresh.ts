@@ -1,6 +1,7 @@
 /** Loads the App's lists. */
 import { LISTED_CONVERSATIONS, fetchPins, fetchSessions } from '../../api/conversations'
 import { trackAppInstalled } from '../../lib/analytics'
+import { dismissChecklistIfUnused } from '../../lib/onboarding/checklist'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
 import { reloadArtifacts } from './artifacts'
@@ -12,6 +13,8 @@ import { reloadSettings } from './settings'
 
 /** Until a list with tasks has come, the newest messages of the first tasks come along. */
 let needsFirstPages = true
+/** Only the first list tells whether somebody is new. */
+let isFirstList = true
 
 /** Pinned and recent tasks come at once: the pinned ones stand above, and would push the others. */
 async function refreshTasks(): Promise<void> {
@@ -25,6 +28,8 @@ async function refreshTasks(): Promise<void> {
     return
   }
   if (answer.length > 0) needsFirstPages = false
+  if (isFirstList && answer.length > 0) dismissChecklistIfUnused()
+  isFirstList = false
   receiveServerTasks(answer)
   receivePins(pins)
   tasksStatus.set('ready')

@@ -2,7 +2,7 @@ import { useEffect, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
-import { IconButton } from '../../../ui'
+import { Button, Icon } from '../../../ui'
 import { gallery, showGallery, watchGallery } from '../../state/gallery'
 
 const GalleryPanel = createPart(
@@ -19,14 +19,15 @@ export function WithGallery({ children }: { readonly children: ReactNode }) {
       <div className="home">{children}</div>
       {isOpen && <GalleryPanel />}
       {!isOpen && manifest && (
-        <IconButton
-          of="grid"
+        <Button
           size="sm"
-          iconSize={16}
+          variant="subtle"
           className="home-gallery-button"
-          label={t('gallery.open')}
           onClick={() => showGallery('button')}
-        />
+        >
+          <Icon of="grid" />
+          {t('gallery.open')}
+        </Button>
       )}
     </div>
   )

@@ -9,12 +9,14 @@ import {
   trackComposerReady,
   trackExamplePicked,
 } from '../../lib/analytics/tasks'
+import { checklistStepsOf } from '../../lib/task-modes/start-kinds'
 import { takeConsoleHandoff } from '../../lib/task-modes/console-handoff'
 import { composeOwnWorkMessage, ownMaterialOf, ownWorkJobOf } from '../../lib/task-modes/own-work'
 import {
   applyTaskModeInstruction,
   exampleSlug,
   isStockPrompt,
+  plainSampleMatches,
   sampleWithPrompt,
 } from '../../lib/task-modes/samples'
 import {
@@ -24,6 +26,7 @@ import {
   type TaskSample,
 } from '../../lib/task-modes/task-modes'
 import { homeRequest, type HomeRequest } from '../../state/home-request'
+import { markChecklistStepDone } from '../../state/onboarding'
 import type { NewTaskOptions } from '../../state/send/options'
 import { sendFromComposer } from '../../state/send/start-task'
 import { composerPrefill, prefillComposer } from '../../state/store/composer'
@@ -127,8 +130,19 @@ export function useHomeModes(configReady: boolean | null) {
     })
     // Elsewhere the text stands in a task of its own by now, with what is missing below it.
     if (!isStarted && isOwnWork) return KEEP_TEXT
+    if (isStarted) markSteps(text, message.text)
     choose(NOTHING)
     return isStarted
+  }
+  /** An example counts for as long as the person left half of it standing. */
+  const markSteps = (typed: string, sent: string) => {
+    const isExample = !isOwnWork && chosen.placed && plainSampleMatches(chosen.placed, typed)
+    const via = (isOwnWork && chosen.startVia) || 'composer'
+    const steps = new Set([
+      ...checklistStepsOf(sent),
+      ...(isExample ? ['see-it-work' as const] : []),
+    ])
+    for (const step of steps) markChecklistStepDone(step, via)
   }
   const pickMode = (mode: TaskMode) => choose({ ...NOTHING, mode })
   return { ...chosen, isOwnWork, pickMode, leaveMode, pickSample, pickJob, sendFromHome }

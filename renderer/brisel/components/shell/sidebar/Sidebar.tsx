@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useState, type Ref } from 'react'
 import { STOCK_WORDMARK } from '../../../../../shared/product-name'
 import { brandProductName } from '../../../../lib/display-styles'
 import type { PlainTextKey } from '../../../../lib/i18n'
@@ -21,6 +21,9 @@ import { schedules } from '../../../state/data/schedules'
 import { settings } from '../../../state/data/settings'
 import { navigateTo, openSearch, showNewTask } from '../../../state/navigation'
 import { selection, type AppRouteName } from '../../../state/store/selection'
+import { FirstArtifactTip } from '../../checklist/FirstArtifactTip'
+import { OnboardingChecklist } from '../../checklist/OnboardingChecklist'
+import { UpdatePill } from '../../checklist/UpdatePill'
 import { NoticesMenu } from '../NoticesMenu'
 import { DesktopTag, WorkspaceModeSwitch } from '../WorkspaceModeSwitch'
 import { NavRow } from './NavRow'
@@ -49,6 +52,7 @@ export interface SidebarProps {
 
 export function Sidebar({ entries, collapsed = false, onToggle }: SidebarProps) {
   const t = useTexts('shell')
+  const [artifactsRow, setArtifactsRow] = useState<HTMLButtonElement | null>(null)
   return (
     <aside className={cx('sidebar', collapsed && 'is-collapsed')} inert={collapsed}>
       <div className="sidebar-inner">
@@ -61,14 +65,17 @@ export function Sidebar({ entries, collapsed = false, onToggle }: SidebarProps) 
             <Kbd>{shortcutLabel('N')}</Kbd>
           </button>
         </div>
-        <Sections entries={entries.filter(({ group }) => !group)} />
+        <Sections entries={entries.filter(({ group }) => !group)} artifactsRef={setArtifactsRow} />
         <Sections
           entries={entries.filter(({ group }) => group === 'agent')}
           heading={t('sidebar.agent')}
         />
         <TaskSections />
+        <OnboardingChecklist />
+        <UpdatePill />
         <SidebarFooter />
       </div>
+      <FirstArtifactTip anchor={artifactsRow} isHidden={collapsed} />
     </aside>
   )
 }
@@ -94,9 +101,10 @@ function CodeOffer() {
 
 interface SectionsProps extends Pick<SidebarProps, 'entries'> {
   readonly heading?: string
+  readonly artifactsRef?: Ref<HTMLButtonElement>
 }
 
-function Sections({ entries, heading }: SectionsProps) {
+function Sections({ entries, heading, artifactsRef }: SectionsProps) {
   const t = useTexts('shell')
   const { route: shown } = useStore(selection)
   const showCounters = useStore(settings).showCounters === true
@@ -112,6 +120,7 @@ function Sections({ entries, heading }: SectionsProps) {
         {entries.map(({ route, label, icon }) => (
           <NavRow
             key={route}
+            ref={route === 'artifacts' ? artifactsRef : undefined}
             icon={icon}
             label={t(route === 'customize' && counts[route] ? 'sidebar.nav.connectedApps' : label)}
             active={(shown === 'schedule-detail' ? 'scheduled' : shown) === route}

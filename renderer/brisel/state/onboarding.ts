@@ -1,0 +1,101 @@
+/** Leads somebody new through their first steps. */
+import { sharedTranslator } from '../../lib/i18n'
+import { createStore, useStore } from '../../lib/store'
+import { host } from '../../platform/host'
+import {
+  trackOnboardingRowClicked,
+  trackOnboardingStepCompleted,
+  withStartVia,
+} from '../lib/analytics/tasks'
+import { isWidgetArtifact } from '../lib/artifacts/artifact-kinds'
+import {
+  CHECKLIST_STEPS,
+  checklist,
+  completeChecklistStep,
+  dismissArtifactTip,
+  isArtifactTipDismissed,
+  type ChecklistStep,
+} from '../lib/onboarding/checklist'
+import { CONNECT_APP_PROMPT } from '../lib/task-modes/start-kinds'
+import { artifacts, areArtifactsKnown } from './data/artifacts'
+import { useConnectors } from './data/connections'
+import { gallery, isGalleryOffered, showGallery } from './gallery'
+import { homeRequest } from './home-request'
+import { closePopout, showNewTask } from './navigation'
+import { startNewTask } from './send/start-task'
+import { notify } from './store/notices'
+
+// A hosted page has no browser of its own in which people could sign in to an app.
+const steps = CHECKLIST_STEPS.filter((step) => step !== 'connect-app' || !host.isWeb)
+
+export function useOnboardingChecklist() {
+  const { completed, dismissed } = useStore(checklist)
+  // Who connected an app by another way has done that step too.
+  const hasApp = useConnectors().length > 0
+  const isComplete = (step: ChecklistStep) =>
+    completed.has(step) || (step === 'connect-app' && hasApp)
+  const completedCount = steps.filter(isComplete).length
+  const total = steps.length
+  return { steps, isComplete, completedCount, total, allDone: completedCount === total, dismissed }
+}
+
+export function markChecklistStepDone(step: ChecklistStep, via: string): void {
+  if (completeChecklistStep(step)) trackOnboardingStepCompleted(step, via)
+}
+
+let isStarting = false
+
+/** The first and the last are done when their message is sent. */
+export async function startChecklistStep(step: ChecklistStep): Promise<void> {
+  if (isStarting) return
+  trackOnboardingRowClicked(step)
+  if (step === 'connect-app') return connectApp()
+  showNewTask()
+  if (step === 'bring-your-work') homeRequest.set({ kind: 'own-work' })
+  else if (isGalleryOffered && gallery.get().manifest) showGallery('checklist')
+  else homeRequest.set({ kind: 'examples' })
+}
+
+async function connectApp(): Promise<void> {
+  isStarting = true
+  closePopout()
+  try {
+    const isStarted = await withStartVia('checklist', () => startNewTask(CONNECT_APP_PROMPT))
+    if (isStarted) markChecklistStepDone('connect-app', 'checklist')
+  } catch {
+    notify({ type: 'danger', title: sharedTranslator('setup')('checklist.startFailed') })
+  } finally {
+    isStarting = false
+  }
+}
+
+// --- The first artifact ---------------------------------------------------------------------
+
+export const isArtifactTipOpen = createStore(false)
+
+export function closeArtifactTip(): void {
+  if (!isArtifactTipOpen.get()) return
+  isArtifactTipOpen.set(false)
+  dismissArtifactTip()
+}
+
+/** Shows where artifacts are, once there is one. Who has some at the start knows it. */
+export function watchFirstArtifact(): () => void {
+  let isWaiting: boolean | null = null
+  const look = () => {
+    if (!areArtifactsKnown.get()) return
+    const hasAny = !artifacts.get().every(isWidgetArtifact)
+    if (isWaiting === null) {
+      isWaiting = !hasAny && !isArtifactTipDismissed()
+      if (hasAny) dismissArtifactTip()
+    } else if (isWaiting && hasAny) {
+      isWaiting = false
+      isArtifactTipOpen.set(true)
+    }
+  }
+  const ends = [areArtifactsKnown.subscribe(look), artifacts.subscribe(look)]
+  look()
+  return () => {
+    for (const end of ends) end()
+  }
+}
