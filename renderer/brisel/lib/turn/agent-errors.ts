@@ -28,7 +28,6 @@ export const canShowActions = (): boolean => !host.isMobileShell
 export const mobileTextKey = <Key extends string>(key: Key): Key | `${Key}Mobile` =>
   host.isMobileShell ? `${key}Mobile` : key
 
-/** @public for notices with actions in the phone shell */
 export const actionsUnlessMobile = <Action>(
   actions: readonly Action[] | null | undefined,
 ): readonly Action[] => (canShowActions() ? [...(actions ?? [])] : [])

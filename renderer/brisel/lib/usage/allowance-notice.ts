@@ -6,6 +6,7 @@ import {
   tierAtLeast,
   type WindowUsage,
 } from '../../../lib/hosted/plan-tiers'
+import { actionsUnlessMobile, canShowActions, mobileTextKey } from '../turn/agent-errors'
 import { parsePlanUsage, type PlanUsage, planWindowAlerts } from './plan-usage'
 import {
   allowanceState,
@@ -66,7 +67,7 @@ interface Means {
   readonly resetLabel: string | null
 }
 
-export function allowanceNotice(
+export function planAllowanceNotice(
   usage: UsageRecord | null | undefined,
   { providerType = 'quorl-cloud', model, coveredByTier }: NoticeOptions = {},
 ): UsageNotice | null {
@@ -100,22 +101,27 @@ function topUpFailed(): UsageNotice {
     kind: 'auto_top_up_failed',
     tone: 'danger',
     title: t('messages.usage.autoTopUpFailed.title'),
-    body: t('messages.usage.autoTopUpFailed.body'),
-    actions: [addFunds, updatePaymentMethod],
+    body: t(`messages.usage.autoTopUpFailed.${mobileTextKey('body')}`),
+    actions: actionsUnlessMobile([addFunds, updatePaymentMethod]),
   }
 }
 
 function balanceEmpty({ usage, isFreeModel, free, resetLabel }: Means): UsageNotice {
   const t = usageText()
   const usedUpToo = resetLabel
-    ? t('messages.usage.balanceEmpty.freeUsedTooWithTime', { time: resetLabel })
-    : t('messages.usage.balanceEmpty.freeUsedToo')
+    ? t(`messages.usage.balanceEmpty.${mobileTextKey('freeUsedTooWithTime')}`, { time: resetLabel })
+    : t(`messages.usage.balanceEmpty.${mobileTextKey('freeUsedToo')}`)
   return {
     kind: 'balance_empty',
     tone: 'danger',
     title: t('messages.usage.balanceEmpty.title'),
-    body: isFreeModel && free.out ? usedUpToo : t('messages.usage.balanceEmpty.body'),
-    actions: usage.autoTopUp?.enabled ? [addFunds] : [addFunds, setUpAutoTopUp],
+    body:
+      isFreeModel && free.out
+        ? usedUpToo
+        : t(`messages.usage.balanceEmpty.${mobileTextKey('body')}`),
+    actions: actionsUnlessMobile(
+      usage.autoTopUp?.enabled ? [addFunds] : [addFunds, setUpAutoTopUp],
+    ),
   }
 }
 
@@ -133,11 +139,11 @@ function balanceLow({ usage: { balance, autoTopUp } }: Means): UsageNotice {
     return { ...notice, body: t('messages.usage.balanceLow.autoPending', { usd }), actions: [] }
   }
   if (status === 'cap_reached') {
-    const body = t('messages.usage.balanceLow.autoCapReached', { usd })
-    return { ...notice, body, actions: [addFunds, manageAutoTopUp] }
+    const body = t(`messages.usage.balanceLow.${mobileTextKey('autoCapReached')}`, { usd })
+    return { ...notice, body, actions: actionsUnlessMobile([addFunds, manageAutoTopUp]) }
   }
-  const body = t('messages.usage.balanceLow.body', { usd })
-  return { ...notice, body, actions: [addFunds, setUpAutoTopUp] }
+  const body = t(`messages.usage.balanceLow.${mobileTextKey('body')}`, { usd })
+  return { ...notice, body, actions: actionsUnlessMobile([addFunds, setUpAutoTopUp]) }
 }
 
 function freeNotice({ usage, free, resetLabel: time, isDepleted }: Means): UsageNotice | null {
@@ -150,7 +156,7 @@ function freeNotice({ usage, free, resetLabel: time, isDepleted }: Means): Usage
       body: time
         ? t('messages.usage.freeUsed.bodyWithTime', { time })
         : t('messages.usage.freeUsed.body'),
-      actions: [viewUsage],
+      actions: actionsUnlessMobile([viewUsage]),
     }
   }
   if (!isAllowanceLow(free)) return null
@@ -168,7 +174,7 @@ function freeNotice({ usage, free, resetLabel: time, isDepleted }: Means): Usage
     title: t('messages.usage.percentLeft', { percent: formatUsagePercent(left) }),
     dismissKey: `free_low:${freeLowLevel(left)}`,
     body: ofBalance ? `${body} ${ofBalance}` : body,
-    actions: ofBalance ? [viewUsage, addFunds] : [viewUsage],
+    actions: actionsUnlessMobile(ofBalance ? [viewUsage, addFunds] : [viewUsage]),
   }
 }
 
@@ -192,6 +198,15 @@ export function windowNotice(
 
 type Actions = readonly UsageAction[]
 
+/** The phone shell says when the window begins anew, and nothing of the wallet. */
+function thenWallet(key: 'onWallet' | 'lowThenWallet', time: string | null): string {
+  const t = usageText()
+  if (!canShowActions()) return time ? t('messages.usage.resetsAt', { time }) : ''
+  return time
+    ? t(`messages.usage.window.${key}WithTime`, { time })
+    : t(`messages.usage.window.${key}`)
+}
+
 function windowUsedUp(used: WindowUsage, balanceUsable: boolean, upgrade: Actions): UsageNotice {
   const t = usageText()
   const { window } = used
@@ -203,10 +218,8 @@ function windowUsedUp(used: WindowUsage, balanceUsable: boolean, upgrade: Action
       tone: 'warning',
       title,
       dismissKey: `window_on_wallet:${window}`,
-      body: time
-        ? t('messages.usage.window.onWalletWithTime', { time })
-        : t('messages.usage.window.onWallet'),
-      actions: [viewUsage, ...upgrade],
+      body: thenWallet('onWallet', time),
+      actions: actionsUnlessMobile([viewUsage, ...upgrade]),
     }
   }
   return {
@@ -214,9 +227,9 @@ function windowUsedUp(used: WindowUsage, balanceUsable: boolean, upgrade: Action
     tone: 'danger',
     title,
     body: time
-      ? t('messages.usage.window.pausedWithTime', { time })
-      : t('messages.usage.window.paused'),
-    actions: [addFunds, ...upgrade],
+      ? t(`messages.usage.window.${mobileTextKey('pausedWithTime')}`, { time })
+      : t(`messages.usage.window.${mobileTextKey('paused')}`),
+    actions: actionsUnlessMobile([addFunds, ...upgrade]),
   }
 }
 
@@ -224,15 +237,15 @@ function windowLow(used: WindowUsage, balanceUsable: boolean, upgrade: Actions):
   const t = usageText()
   const { window, percentUsed } = used
   const time = resetsInLabel(used.resetsAt)
-  const then = balanceUsable ? 'lowThenWallet' : 'lowThenPause'
+  const thenPause = time
+    ? t('messages.usage.window.lowThenPauseWithTime', { time })
+    : t('messages.usage.window.lowThenPause')
   return {
     kind: 'window_low',
     tone: 'warning',
     title: t('messages.usage.window.lowTitle', { percent: `${Math.round(percentUsed)}%`, window }),
     dismissKey: `window_low:${window}:${thresholdsReached(percentUsed)}`,
-    body: time
-      ? t(`messages.usage.window.${then}WithTime`, { time })
-      : t(`messages.usage.window.${then}`),
-    actions: [viewUsage, ...upgrade],
+    body: balanceUsable ? thenWallet('lowThenWallet', time) : thenPause,
+    actions: actionsUnlessMobile([viewUsage, ...upgrade]),
   }
 }

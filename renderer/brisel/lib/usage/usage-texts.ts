@@ -1,6 +1,7 @@
 /** How usage is put into words and figures. */
 import { currentUiLocale, sharedTranslator } from '../../../lib/i18n'
 import type { PaidTier } from '../../../lib/hosted/plan-tiers'
+import { mobileTextKey } from '../turn/agent-errors'
 import { freeAllowanceStatus, runsOnAllowance, type UsageRecord } from './usage-record'
 
 export const usageText = () => sharedTranslator('projects')
@@ -95,19 +96,21 @@ export function allowanceStatusText({ resetsAt, usage }: UsedAllowance): string 
   const t = usageText()
   const free = freeAllowanceStatus(usage)
   if (free.status === 'no_grant') {
-    return t('messages.usage.allowanceStop.noGrant', { noGrant: noFreeGrantText() })
+    return t(`messages.usage.allowanceStop.${mobileTextKey('noGrant')}`, {
+      noGrant: noFreeGrantText(),
+    })
   }
   const time = resetsInLabel(resetsAt ?? free.resetsAt)
   return time
-    ? t('messages.usage.allowanceStop.withTime', { time })
-    : t('messages.usage.allowanceStop.noTime')
+    ? t(`messages.usage.allowanceStop.${mobileTextKey('withTime')}`, { time })
+    : t(`messages.usage.allowanceStop.${mobileTextKey('noTime')}`)
 }
 
 export function freeServingPausedText(until?: string | null): string {
   const label = resetsInLabel(until)
   return label
-    ? usageText()('messages.usage.freeServingPaused.until', { until: label })
-    : usageText()('messages.usage.freeServingPaused.dailyReset')
+    ? usageText()(`messages.usage.freeServingPaused.${mobileTextKey('until')}`, { until: label })
+    : usageText()(`messages.usage.freeServingPaused.${mobileTextKey('dailyReset')}`)
 }
 
 const BUDGET_SCOPES: Readonly<Record<string, string>> = {

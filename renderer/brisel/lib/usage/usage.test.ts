@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import { allowanceNotice, type NoticeOptions, noticeDismissKey } from './allowance-notice'
+import { type NoticeOptions, noticeDismissKey } from './allowance-notice'
+import { allowanceNotice } from './composer-notice'
+import { billingNotice, withUsageNotices } from './usage-events'
 import { usageActionUrl } from './usage-links'
 import {
   balanceCarries,
@@ -138,4 +140,53 @@ test('a budget that is used up names who can raise it, and what still works', ()
   expect(budgetExceededText({ usage, budgetScope: 'org' })).toMatch(
     /owner or admin.*free allowance/,
   )
+})
+
+describe('what happened between two readings', () => {
+  const free = (remaining: number) => ({ freeTokens: { limit: 100, remaining } })
+  const windows = (percentUsed: number) => ({
+    plan: { tier: 'plus', windows: [{ window: '5h', percentUsed }] },
+  })
+  const topUp = (status: string) => ({ autoTopUp: { enabled: true, status } })
+  const rich = { balance: { usd: 50 } }
+  const poor = { balance: { usd: 0.4 } }
+  const empty = { balance: { usd: 0, canConsume: false } }
+
+  test.each<[string, UsageRecord, UsageRecord, NoticeOptions, string]>([
+    ['the allowance is gone', free(3), free(0), {}, 'free_used'],
+    ['it was gone before', free(0), free(0), {}, ''],
+    ['a purse goes on', free(3), { ...free(0), ...rich }, {}, ''],
+    ['a nearly empty one goes on for a little', free(3), { ...free(0), ...poor }, {}, 'free_used'],
+    ['nothing goes on', free(3), { ...free(0), ...empty }, {}, ''],
+    ['little is left', free(50), free(9), {}, 'free_low'],
+    ['as little as before', free(9), free(8), {}, ''],
+    ['less than that', free(9), free(4), {}, 'free_low'],
+    ['a model that is paid for', free(50), free(9), { model: 'tarn-4-large' }, ''],
+    ['another provider', free(50), free(9), { providerType: 'anthropic' }, ''],
+    ['a window fills', windows(70), windows(91), {}, 'window_low'],
+    ['a little more', windows(91), windows(93), {}, ''],
+    ['the next step', windows(93), windows(96), {}, 'window_low'],
+    ['it is full', windows(96), windows(100), {}, 'window_exhausted'],
+    ['a plan without the model', windows(96), windows(100), { coveredByTier: 'pro' }, ''],
+    ['a card is refused', topUp('ok'), topUp('payment_failed'), {}, 'auto_top_up_failed'],
+  ])('%s', (_, before, now, options, expected) => {
+    const events = billingNotice(
+      { reachable: true, ...before },
+      { reachable: true, ...now },
+      options,
+    )
+    expect(events.map(({ kind }) => kind).join(' ')).toBe(expected)
+  })
+
+  test('the latest word on a thing is the only one', () => {
+    const at = (createdAt: number, kind: string, window?: string) => ({
+      anchorId: 'a',
+      createdAt,
+      kind,
+      window,
+    })
+    const known = [at(1, 'window_low', '5h'), at(2, 'window_low', '7d'), at(3, 'free_low')]
+    const fresh = [at(4, 'window_exhausted', '5h'), at(5, 'free_low')]
+    expect(withUsageNotices(known, fresh).map(({ createdAt }) => createdAt)).toEqual([2, 4, 5])
+  })
 })

@@ -6,6 +6,7 @@ import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { fetchHubUsage } from '../../api/hub'
 import type { UsageContextValue } from './usage'
+import { postUsageEvents, watchSpender } from './usage-events'
 import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/window-visibility'
 import { readUserClaims } from '../../lib/account/user'
 import { sameValues } from '../../lib/models/catalog-refresh'
@@ -23,6 +24,8 @@ export const accountUsage = createStore<UsageRecord | null>(null)
 let subject: string | null = null
 /** Grows when somebody else signs in: figures that were asked for before are not theirs. */
 let generation = 0
+/** The one that the shown figures are from. */
+let shownOf = 0
 
 async function refreshUsage(): Promise<void> {
   const asked = generation
@@ -33,6 +36,8 @@ async function refreshUsage(): Promise<void> {
   const next = answer.reachable || !before?.reachable || subject === null ? answer : before
   if (sameValues(before, next)) return
   accountUsage.set(next)
+  if (shownOf === asked) postUsageEvents(before, next)
+  shownOf = asked
   setCurrentPlanTier(parsePlanUsage(next)?.tier)
 }
 
@@ -53,6 +58,7 @@ export function watchUsage(): () => void {
   const timer = setInterval(look, POLL_EVERY_MS)
   let running = inFlightIds.get().size
   const ends = [
+    watchSpender(),
     host.onVerdileAuthChanged(() => void followAccount()),
     onOrganizationChange(() => void followAccount()),
     onWindowVisibilityChange(look),

@@ -3,7 +3,7 @@ import { useStore } from '../../../lib/store'
 import { Button, Callout, IconButton } from '../../../ui'
 import { canShowActions } from '../../lib/turn/agent-errors'
 import {
-  allowanceNotice,
+  planAllowanceNotice,
   noticeDismissKey,
   type UsageNotice,
 } from '../../lib/usage/allowance-notice'
@@ -22,7 +22,11 @@ export function useModelUsageNotices(models: readonly string[]): readonly (Usage
   return models.map((model) =>
     model === ''
       ? null
-      : allowanceNotice(usage, { providerType, model, coveredByTier: modelCoveredByTier?.[model] }),
+      : planAllowanceNotice(usage, {
+          providerType,
+          model,
+          coveredByTier: modelCoveredByTier?.[model],
+        }),
   )
 }
 
