@@ -32,6 +32,7 @@ export function useShareMenu(controller: PublishController, view: SharingView, p
   const edit = (next: AccessForm | null) => {
     setTyped(next)
     setAsked(null)
+    controller.clearError()
   }
   const show = (next: ShareMenuView) => {
     setShown(next)
@@ -67,7 +68,6 @@ export function useShareMenu(controller: PublishController, view: SharingView, p
     },
     begin() {
       show('summary')
-      controller.clearError()
       void controller.loadVersions()
     },
   }

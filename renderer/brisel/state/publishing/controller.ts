@@ -213,18 +213,23 @@ export function createPublishController(
       const look = () => {
         if (isWindowVisible()) void refresh()
       }
-      const follow = () => {
+      /** Answers whether the lists know something else of it. */
+      const follow = (): boolean => {
         const listed = artifacts.get().find((one) => sameArtifact(one, artifact))
         const { publishedUrl, modified, phase } = state.get()
-        if (!listed || phase !== 'idle') return
+        if (!listed || phase !== 'idle') return false
         if (listed.modified !== undefined && listed.modified !== modified) {
           set({ modified: listed.modified })
         }
-        // Somebody shared it, or took it back, elsewhere.
-        if ((listed.publishedUrl ?? '') !== publishedUrl) look()
+        const url = listed.publishedUrl ?? ''
+        if (url === publishedUrl) return false
+        // Somebody shared it, or took it back, elsewhere. It counts as shared until the server denies it.
+        if (url) set({ publishedUrl: url, accessLoaded: false, accessLoadFailed: false })
+        return true
       }
-      const ends = [onWindowVisibilityChange(look), artifacts.subscribe(follow)]
+      const ends = [onWindowVisibilityChange(look), artifacts.subscribe(() => follow() && look())]
       window.addEventListener('focus', look)
+      follow()
       look()
       return () => {
         latest += 1
