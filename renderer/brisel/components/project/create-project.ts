@@ -1,6 +1,6 @@
 /** Makes a project on the server, with its instructions and files. */
 import { diagnostic } from '../../../../shared/diagnostics'
-import { formatList, sharedTranslator } from '../../../lib/i18n'
+import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { refusalStatus } from '../../api/core'
 import {
@@ -10,6 +10,7 @@ import {
   writeProjectFile,
 } from '../../api/projects'
 import { projectDisplayName } from '../../lib/project-names'
+import { projectUploadSummary } from '../../lib/project-uploads'
 import type { ProjectRecord } from '../../lib/projects'
 import { reloadProjects } from '../../state/data/projects'
 import { notify } from '../../state/store/notices'
@@ -61,12 +62,8 @@ async function uploadInto(
   const tell = (title: string, description?: string) =>
     notify({ type: 'danger', title, description, timeout: 0 })
   try {
-    const { results } = await uploadProjectFiles(key, files)
-    const left = results.flatMap((one) => (one.ok === false && one.name ? [one.name] : []))
-    if (left.length > 0) {
-      const description = t('messages.projectUploads.notUploaded', { files: formatList(left) })
-      tell(t('newProjectModal.someFilesNotUploaded', { name }), description)
-    }
+    const left = projectUploadSummary(await uploadProjectFiles(key, files))
+    if (left) tell(t('newProjectModal.someFilesNotUploaded', { name }), left)
   } catch (error) {
     diagnostic(SCOPE, 'WARNING', 'new_project_uploads_failed', error)
     const status = refusalStatus(error) ?? 0

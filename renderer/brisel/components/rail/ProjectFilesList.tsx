@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
-import { formatList, useTexts } from '../../../lib/i18n'
+import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { Icon } from '../../../ui'
@@ -10,6 +10,7 @@ import {
   uploadProjectFiles,
   type FileRecord,
 } from '../../api/projects'
+import { projectUploadSummary } from '../../lib/project-uploads'
 import type { ProjectRecord } from '../../lib/projects'
 import { confirm } from '../../state/dialogs'
 import { FileDropOverlay, useFileDrop } from '../composer/useFileDrop'
@@ -124,19 +125,15 @@ function useToldChanges(name: string, reload: () => Promise<void>): void {
 
 function useUpload(name: string, reload: () => Promise<void>) {
   const t = useTexts('shell')
-  const p = useTexts('projects')
   const [isUploading, setIsUploading] = useState(false)
   const [error, setError] = useState('')
   const send = async (files: readonly File[]) => {
     setIsUploading(true)
     setError('')
     try {
-      const { results } = await uploadProjectFiles(name, files)
+      const answer = await uploadProjectFiles(name, files)
       await reload()
-      const left = results.flatMap((one) => (one.ok === false && one.name ? [one.name] : []))
-      if (left.length > 0) {
-        setError(p('messages.projectUploads.notUploaded', { files: formatList(left) }))
-      }
+      setError(projectUploadSummary(answer))
     } catch (failure) {
       setError(messageOf(failure) || t('rail.context.uploadFailed'))
     }

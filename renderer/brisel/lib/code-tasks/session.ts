@@ -1,0 +1,41 @@
+/** What a coding session shows of its changes, skills and messages. */
+import { sharedTranslator } from '../../../lib/i18n'
+
+interface DiffStats {
+  readonly additions: number
+  readonly deletions: number
+}
+
+/** @public for the changes of the code workspace */
+export const sumDiffStats = (files: readonly DiffStats[]): DiffStats => ({
+  additions: files.reduce((sum, { additions }) => sum + additions, 0),
+  deletions: files.reduce((sum, { deletions }) => sum + deletions, 0),
+})
+
+interface SupersedingSkill {
+  readonly supersedes?: readonly { readonly source_name: string; readonly name: string }[]
+}
+
+/** @public for the skills of the code workspace */
+export function supersedesText({ supersedes = [] }: SupersedingSkill): string {
+  if (supersedes.length === 0) return ''
+  const skills = supersedes.map(({ source_name, name }) => `${source_name}/${name}`).join(', ')
+  return sharedTranslator('code')('presentation.replaces', { skills })
+}
+
+interface SessionEvent {
+  readonly type: string
+  readonly phase?: string
+  readonly text?: string
+}
+
+/**
+ * @public for the composer of the code workspace
+ * @returns each message once, the newest first
+ */
+export function userMessageHistory(events: readonly SessionEvent[]): readonly string[] {
+  const texts = events.flatMap(({ type, phase, text }) =>
+    type === 'user_message' && phase === 'completed' && text ? [text] : [],
+  )
+  return [...new Set(texts.toReversed())]
+}
