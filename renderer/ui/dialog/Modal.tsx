@@ -115,6 +115,8 @@ const CONTROLS = 'input, textarea, select, button, a[href], [tabindex="0"]'
 function firstControl(popup: HTMLElement | null): HTMLElement | null {
   if (!popup) return null
   if (popup.contains(document.activeElement)) return document.activeElement as HTMLElement
+  // The keyboard of a phone would come up over half of the dialog, before anybody has read it.
+  if (window.matchMedia?.('(pointer: coarse)').matches) return popup
   const controls = popup.querySelectorAll<HTMLElement>(CONTROLS)
   return (
     [...controls].find(
