@@ -42,6 +42,7 @@ import { skillRoutes } from './routes/skills'
 import { submissionRoutes } from './routes/submissions'
 import { workspaceRoutes } from './routes/workspace'
 import { openCommentStore } from './publishing/comment-store'
+import { publishDocumentsAnew } from './publishing/follow-documents'
 import { openHostedPages } from './publishing/hosted-pages'
 import { openScheduler } from './schedules/scheduler'
 import type { Scheduler } from './schedules/scheduler'
@@ -74,6 +75,7 @@ export async function createLocalServer(
   const scheduler = await openScheduler(stores, turns)
   const hostedPages = openHostedPages(stores, launch.hostedOrigin)
   const comments = openCommentStore(join(root, 'server'))
+  publishDocumentsAnew(documents, stores, hostedPages)
   const routes: readonly Route[] = [
     ...settingsRoutes(stores),
     ...runtimeRoutes(stores),

@@ -9,6 +9,7 @@ import { journey, type JourneyApp } from './tools/app'
 import { startEditingModel } from './tools/editing-model'
 import { startHosted } from './tools/hosted'
 import { setUpOwnModel } from './tools/model-server'
+import { openHome } from './tools/picture'
 
 const PAGE = '<!doctype html><title>Our bread</title><h1>Bread of the day</h1><p>Rye and salt</p>'
 
@@ -115,5 +116,42 @@ test('a page goes to one person, comes back with a comment, and is taken back in
     await app.see('Draft')
     await jonas.reload()
     await jonas.getByText('Nothing here').waitFor()
+  })
+})
+
+test('a doc that is shared shows others what is written in it later', async () => {
+  const env = await surroundings()
+  const reader = await otherBrowser()
+  await journey('a shared doc', { env }, async (app) => {
+    await openHome(app)
+    await signIn(app)
+    await app.press('Escape')
+    await app.click('#root textarea')
+    await app.type('/scenario doc')
+    await app.press('Enter')
+    await app.see('.doc')
+    await app.see('What we could change')
+    await app.click('Share')
+    await choose(app, 'Public')
+    await app.click('.share-foot .btn.primary')
+    await app.see('Website URL')
+    const link = await app.evaluate<string>(`document.querySelector('.share-link-text').title`)
+    await reader.goto(link)
+    const shown = reader.frameLocator('iframe')
+    await shown.getByText('Team is the one plan').waitFor()
+
+    await app.press('Escape')
+    await app.click('Team is the one plan')
+    await app.press('End')
+    await app.type(' Mostly small ones.')
+    await expect
+      .poll(
+        async () => {
+          await reader.reload()
+          return shown.locator('body').textContent()
+        },
+        { interval: 1000, timeout: 15_000 },
+      )
+      .toContain('Mostly small ones.')
   })
 })

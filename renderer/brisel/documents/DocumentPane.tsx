@@ -3,8 +3,8 @@ import { useTexts } from '../../lib/i18n'
 import { useStore } from '../../lib/store'
 import { SkeletonBar } from '../../ui'
 import { refusalStatus } from '../api'
+import { PublishMenu } from '../components/publish/PublishMenu'
 import { useDocsEnabled } from '../lib/feature-flags'
-import { textOf } from '../lib/records'
 import { docPath } from './api/documents-api'
 import type { DocAskRequest, DocView } from '../lib/artifacts/doc-request'
 import { DocHeader, type PaneWindow } from './pane/DocHeader'
@@ -14,6 +14,7 @@ import { PaneBody } from './pane/PaneBody'
 import { PaneNotice, WriteErrorLine } from './pane/PaneNotices'
 import { useUndoKeys } from './pane/undo-keys'
 import { useDocPane, type DocPaneState } from './pane/use-doc-pane'
+import { useDocPublication, type DocPublication } from './pane/use-publication'
 import { keptSelection, viewReport, type KeptSelection } from './pane/view-report'
 import { SavingTrackerContext, useSavingTracker } from './text/saving-tracker'
 import { RestoreVersionDialog } from './versions/RestoreVersionDialog'
@@ -61,6 +62,7 @@ function Pane(props: DocumentPaneProps) {
   const { preview, restored } = useStore(history.state)
   const setSelection = useViewReport(props, pane)
   useUndoKeys(root, editable, pane.takeBack)
+  const { publication, publishedUrl } = useDocPublication(store.card, store.doc?.rev)
   const isDocsEnabled = useDocsEnabled()
   const canAsk = isDocsEnabled && store.capabilities?.canAddressWithAgent !== false
   const name = shown?.title ?? title ?? t('doc')
@@ -78,7 +80,7 @@ function Pane(props: DocumentPaneProps) {
         onRename={editable ? rename : undefined}
         {...{ store, saving }}
       >
-        {store.doc && <Actions {...props} pane={pane} />}
+        {store.doc && <Actions {...props} {...{ pane, publication, publishedUrl }} />}
       </DocHeader>
       {store.writeError && (
         <WriteErrorLine error={store.writeError} onDismiss={store.clearWriteError} />
@@ -107,7 +109,7 @@ function Pane(props: DocumentPaneProps) {
       {canEdit && (
         <RestoreVersionDialog
           history={history}
-          shared={textOf(store.card?.['publishedUrl']) !== ''}
+          shared={publishedUrl !== ''}
           agentWriting={store.agentActive}
         />
       )}
@@ -115,16 +117,21 @@ function Pane(props: DocumentPaneProps) {
   )
 }
 
-function Actions({
-  projectId,
-  documentId,
-  pane,
-}: DocumentPaneProps & { readonly pane: DocPaneState }) {
+interface ActionsProps extends DocumentPaneProps {
+  readonly pane: DocPaneState
+  readonly publication: DocPublication | null
+  readonly publishedUrl: string
+}
+
+function Actions({ projectId, documentId, pane, publication, publishedUrl }: ActionsProps) {
   const { store, notices, history, canEdit } = pane
   return (
     <>
-      <OpenOutside card={store.card} saved={store.saved} notices={notices} />
+      <OpenOutside {...{ publishedUrl, notices }} card={store.card} saved={store.saved} />
       {canEdit && <VersionHistoryButton history={history} />}
+      {canEdit && publication?.controller.canPublish && (
+        <PublishMenu {...publication} noun="doc" followsEdits />
+      )}
       <ExportMenu
         projectId={projectId}
         documentId={documentId}

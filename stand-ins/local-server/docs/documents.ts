@@ -45,6 +45,10 @@ export interface Documents {
   /** Answers with the revision that it replaced. */
   restore(artifact: Artifact, rev: number): Promise<{ doc: DocRecord; replacedRev: number } | null>
   follow(artifact: Artifact, channel: EventChannel): () => void
+  /** Calls back after each change of any document. */
+  onSaved(saved: (artifact: Artifact) => void): void
+  /** Tells those who look at it that the page that others see is up to date. */
+  tellPublished(artifact: Artifact): void
   followConversation(id: string, channel: EventChannel): () => void
 }
 
@@ -54,6 +58,7 @@ const isDocument = ({ file }: Artifact): boolean => file.endsWith(FILE_END)
 export function openDocuments(root: string, artifacts: Artifacts): Documents {
   const open = new Map<string, { doc: DocRecord; readonly history: History }>()
   const feeds = openFeeds()
+  const savedListeners: ((artifact: Artifact) => void)[] = []
   const lastMade = new Map<string, { readonly event: JsonRecord; readonly at: number }>()
   const inTurn = oneAtATime()
   const fileOf = ({ folder, file }: Artifact) => join(folder, file)
@@ -81,6 +86,7 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
     await writeWhole(pageFileOf(artifact), pageOf(doc))
     await state.history.note(state.doc, version)
     state.doc = doc
+    for (const saved of savedListeners) saved(artifact)
   }
 
   const next = (doc: DocRecord, rev: number) => ({
@@ -162,6 +168,8 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
       }),
     follow: (artifact, channel) => feeds.listen(artifact.id, channel),
     followConversation,
+    onSaved: (saved) => void savedListeners.push(saved),
+    tellPublished: ({ id }) => feeds.send(id, { type: 'doc.published' }),
   }
 }
 

@@ -5,10 +5,13 @@ import type { EventChannel, Reply } from '../../http/replies'
 import type { JsonRecord } from '../../../shared/json'
 import type { Stores } from '../store/stores'
 
+/** Who asks, by what came along with the request. */
+type Asking = Pick<Call, 'headers'>
+
 /** Where pages are shared, in the name of whoever is signed in. */
 export interface HostedPages {
   /** What the service answers. Without one, the refusal that the app is to hear. */
-  readonly ask: (call: Call, method: string, path: string, body?: object) => Promise<Answer>
+  readonly ask: (call: Asking, method: string, path: string, body?: object) => Promise<Answer>
   /** Hands a request on as it is, and its answer back. */
   readonly pass: (call: Call, method: string, path: string) => Promise<Reply>
   readonly follow: (call: Call, path: string) => Reply
@@ -24,12 +27,12 @@ const EXPIRED = refuse(401, 'Sign in again to share.', 'publish_credential_rejec
 
 /** @param origin of the service, where the settings don't say it */
 export function openHostedPages({ hosted, settings }: Stores, origin?: string): HostedPages {
-  const headersOf = ({ headers }: Call) => {
+  const headersOf = ({ headers }: Asking) => {
     const own = headers['x-verdile-authorization']
     const token = typeof own === 'string' ? own : hosted.value() && `Bearer ${hosted.value()}`
     return token ? { Authorization: token } : null
   }
-  const request = async (call: Call, path: string, init: Omit<RequestInit, 'headers'>) => {
+  const request = async (call: Asking, path: string, init: Omit<RequestInit, 'headers'>) => {
     const own = headersOf(call)
     if (!own) return null
     const type = call.headers['content-type'] ?? 'application/json'

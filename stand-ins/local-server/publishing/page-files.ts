@@ -8,6 +8,8 @@ export interface SharedFiles {
   readonly files: readonly { readonly path: string; readonly content: string }[]
 }
 
+/** A document's page lies beside it, and is written anew with every change. */
+const pageOf = (file: string) => file.replace(/\.cdoc\.json$/i, '.html')
 const isPage = (file: string) => /\.html?$/i.test(file)
 const isText = (file: string) => /\.(?:md|txt|csv)$/i.test(file)
 
@@ -27,7 +29,9 @@ export async function filesToShare({ folder, file, title }: Artifact): Promise<S
         return { path: relative(folder, path), content: (await readFile(path)).toString('base64') }
       }),
   )
-  if (isPage(file)) return { entry: file, files }
+  const own = pageOf(file)
+  if (isPage(own))
+    return { entry: own, files: files.filter(({ path }) => path === own || path !== file) }
   const body = isText(file)
     ? `<pre>${escapeHtml(await readFile(join(folder, file), 'utf8'))}</pre>`
     : `<p><a href="${encodeURIComponent(file)}" download>${escapeHtml(basename(file))}</a></p>`

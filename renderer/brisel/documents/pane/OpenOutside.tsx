@@ -7,6 +7,8 @@ import { textOf } from '../../lib/records'
 import type { DocNotices } from './notices'
 
 interface OpenOutsideProps {
+  /** Empty while it is not shared. */
+  readonly publishedUrl: string
   readonly card: JsonRecord | null
   /** Settles when the page holds everything that was typed. */
   readonly saved: () => Promise<void>
@@ -14,15 +16,14 @@ interface OpenOutsideProps {
 }
 
 /** Shows the document as the page that others see, or that lies on this machine. */
-export function OpenOutside({ card, saved, notices }: OpenOutsideProps) {
+export function OpenOutside({ publishedUrl, card, saved, notices }: OpenOutsideProps) {
   const t = useTexts('docs')
-  const shared = textOf(card?.['publishedUrl'])
   const page = host.isWeb ? '' : textOf(card?.['htmlPath'])
   const open = async () => {
     try {
       await saved()
-      if (shared) {
-        await host.openExternal(shared)
+      if (publishedUrl) {
+        await host.openExternal(publishedUrl)
         return
       }
       const opened = await host.openPath(page)
@@ -31,8 +32,8 @@ export function OpenOutside({ card, saved, notices }: OpenOutsideProps) {
       notices.warn(messageOf(error) || t('notice.openInBrowserFailed'))
     }
   }
-  const label = t(shared ? 'pane.openSharedPage' : 'pane.openInBrowser')
-  const canOpen = Boolean(shared || page)
+  const label = t(publishedUrl ? 'pane.openSharedPage' : 'pane.openInBrowser')
+  const canOpen = Boolean(publishedUrl || page)
   return (
     <IconButton
       of="externalLink"
