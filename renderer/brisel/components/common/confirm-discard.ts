@@ -7,6 +7,7 @@ export function confirmDiscard(): Promise<boolean> {
   return confirm({
     title: t('viewer.closePrompt.unsaved.title'),
     confirmLabel: t('viewer.closePrompt.unsaved.confirmLabel'),
+    cancelLabel: t('viewer.keepEditing'),
     destructive: true,
   })
 }

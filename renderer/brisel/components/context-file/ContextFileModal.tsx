@@ -13,6 +13,7 @@ import {
 } from '../../../ui'
 import { confirm, type DialogProps } from '../../state/dialogs'
 import { ResourceAttribution } from '../collection/ResourceAttribution'
+import { confirmDiscard } from '../common/confirm-discard'
 import type { ContextFile } from './context-file'
 import { FileActions, FileView } from './FileView'
 import { loadContent, type FileContent } from './load-content'
@@ -36,17 +37,19 @@ export function ContextFileModal({ open, onClose, file, onChanged }: ContextFile
     onClose()
   })
   const isBusy = editing.isSaving || removing.isBusy
-  const close = () => onClose()
+  const close = async () => {
+    if (await editing.mayGo()) onClose()
+  }
   const isDocument = content?.kind === 'document' || content?.kind === 'page'
   return (
     <Modal
       open={open}
-      onClose={close}
+      onClose={() => void close()}
       dismissible={!isBusy}
       size={isDocument ? 'lg' : 'md'}
       maxHeight={isDocument ? undefined : 'min(720px, 88vh)'}
     >
-      <ModalHeader title={file.title} subtitle={file.subtitle} onClose={close} />
+      <ModalHeader title={file.title} subtitle={file.subtitle} onClose={() => void close()} />
       <ModalBody>
         <div className="context-file" data-kind={content?.kind}>
           {(editing.error || removing.error) && (
@@ -74,7 +77,7 @@ export function ContextFileModal({ open, onClose, file, onChanged }: ContextFile
       {file.remove && content && editing.draft === null && (
         <DeleteLine canDelete={file.canDelete} isBusy={isBusy} onDelete={removing.ask} />
       )}
-      <Footer {...{ file, content, editing }} onClose={close} />
+      <Footer {...{ file, content, editing }} onClose={() => void close()} />
     </Modal>
   )
 }
@@ -128,7 +131,11 @@ function useEditing(
     setIsSaving(false)
   }
   const begin = () => setTyped(text ?? '')
-  return { draft, setDraft: setTyped, begin, leave, save, isSaving, error }
+  const mayGo = async () => typed === null || typed === (text ?? '') || confirmDiscard()
+  const cancel = async () => {
+    if (await mayGo()) leave()
+  }
+  return { draft, setDraft: setTyped, begin, cancel, mayGo, save, isSaving, error }
 }
 
 function useRemoving(file: ContextFile, onRemoved: () => void) {
@@ -192,7 +199,7 @@ function Footer({ file, content, editing, onClose }: FooterProps) {
     return (
       <ModalFooter
         cancel={
-          <Button variant="subtle" disabled={isSaving} onClick={editing.leave}>
+          <Button variant="subtle" disabled={isSaving} onClick={() => void editing.cancel()}>
             {t('contextFileModal.cancel')}
           </Button>
         }

@@ -18,6 +18,7 @@ import { VEKKO_PROJECT_INSTRUCTIONS_PATH } from '../../api/projects'
 import { useOrgMode } from '../../lib/feature-flags'
 import type { ProjectRecord } from '../../lib/projects'
 import type { DialogProps } from '../../state/dialogs'
+import { confirmDiscard } from '../common/confirm-discard'
 import { createProjectFrom, FolderUnsupported, type ProjectDraft } from './create-project'
 import { ProjectFiles } from './ProjectFiles'
 import { ProjectLocation } from './ProjectLocation'
@@ -49,15 +50,21 @@ export function NewProjectModal({ open, onClose }: DialogProps<ProjectRecord>) {
     setIsBusy(false)
   }
 
+  /** A name is quickly typed again. */
+  const close = async () => {
+    const isLittle = draft.instructions.trim() === '' && draft.files.length === 0
+    if (isLittle || (await confirmDiscard())) onClose()
+  }
+
   return (
     <Modal
       open={open}
-      onClose={() => onClose()}
+      onClose={() => void close()}
       dismissible={!isBusy}
       width="min(560px, 92vw)"
       maxHeight="min(680px, 88vh)"
     >
-      <ModalHeader title={t('newProjectModal.title')} onClose={() => onClose()} />
+      <ModalHeader title={t('newProjectModal.title')} onClose={() => void close()} />
       <ModalBody>
         <div className="new-project">
           <FormField label={t('newProjectModal.nameLabel')}>
@@ -111,7 +118,7 @@ export function NewProjectModal({ open, onClose }: DialogProps<ProjectRecord>) {
       </ModalBody>
       <ModalFooter
         cancel={
-          <Button variant="subtle" disabled={isBusy} onClick={() => onClose()}>
+          <Button variant="subtle" disabled={isBusy} onClick={() => void close()}>
             {t('newProjectModal.cancel')}
           </Button>
         }
