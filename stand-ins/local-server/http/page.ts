@@ -34,6 +34,6 @@ export async function servePreview(
   { headers = {}, comments = false }: { headers?: object; comments?: boolean } = {},
 ): Promise<Reply> {
   if (!/^\.html?$/i.test(extname(path))) return serveFile(path, basename(path), headers)
-  const script = comments ? `${PREVIEW_SCRIPT}\n;${COMMENT_LAYER}` : PREVIEW_SCRIPT
+  const script = comments ? `${PREVIEW_SCRIPT};${COMMENT_LAYER}` : PREVIEW_SCRIPT
   return withScript(await readFile(path, 'utf8'), script, headers)
 }

@@ -1,5 +1,9 @@
-/** Scripts that the build makes before this server. */
-const built = (files: Readonly<Record<string, string>>): string => Object.values(files)[0] ?? ''
+/**
+ * Scripts that the build makes before this server. They take no line in the page, whose errors tell
+ * their own: a built script breaks lines only within its texts.
+ */
+const built = (files: Readonly<Record<string, string>>): string =>
+  Object.values(files)[0]?.trim().replaceAll('\n', '\\n') ?? ''
 
 /** Goes into every previewed page, ahead of the page's own scripts. */
 export const PREVIEW_SCRIPT = built(
