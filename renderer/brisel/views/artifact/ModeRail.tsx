@@ -1,30 +1,14 @@
-import { useEffect, useState, type KeyboardEvent } from 'react'
+import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { IconButton, type IconName } from '../../../ui'
+import { ModeRailBar, RailButton } from '../../components/common/ModeRail'
 import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOpenThread } from '../../lib/comments/thread'
 import { checkConversation } from '../../state/settle/open-conversation'
-import { SIDE_PANEL_ID, useCanEditLive } from './layers'
+import { useCanEditLive } from './layers'
 import { useCloseToTask } from './leave'
 import { useSession } from './session'
-
-const STEPS: Readonly<Record<string, (at: number, count: number) => number>> = {
-  ArrowDown: (at, count) => (at + 1) % count,
-  ArrowUp: (at, count) => (at - 1 + count) % count,
-  Home: () => 0,
-  End: (_, count) => count - 1,
-}
-
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const buttons = [...event.currentTarget.querySelectorAll('button')]
-  const at = buttons.findIndex((button) => button === document.activeElement)
-  const next = buttons[STEPS[event.key]?.(at, buttons.length) ?? -1]
-  if (!next) return
-  event.preventDefault()
-  next.focus()
-}
 
 /** What can stand beside the artifact, and the way back to where it was made. */
 export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {
@@ -34,15 +18,7 @@ export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {
   const canEditLive = useCanEditLive()
   const openChat = <OpenChat artifact={artifact} />
   return (
-    // Its buttons take the focus; the toolbar only moves it among them.
-    // oxlint-disable-next-line jsx-a11y/interactive-supports-focus
-    <div
-      className="artifact-mode-rail"
-      role="toolbar"
-      aria-orientation="vertical"
-      aria-label={t('rail.ariaLabel')}
-      onKeyDown={moveFocus}
-    >
+    <ModeRailBar>
       {canEditLive && (
         <RailButton
           of="edit"
@@ -54,7 +30,7 @@ export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {
       )}
       <ReviewButtons />
       <div className="artifact-mode-rail-actions">{openChat}</div>
-    </div>
+    </ModeRailBar>
   )
 }
 
@@ -86,35 +62,6 @@ function ReviewButtons() {
         />
       )}
     </>
-  )
-}
-
-interface RailButtonProps {
-  readonly of: IconName
-  readonly label: string
-  readonly hint: string
-  readonly isPressed?: boolean
-  readonly isOff?: boolean
-  /** How many wait there. */
-  readonly count?: number
-  readonly onSelect: () => void
-}
-
-function RailButton(props: RailButtonProps) {
-  const { of, label, hint, isPressed, isOff = false, count, onSelect } = props
-  return (
-    <IconButton
-      of={of}
-      label={label}
-      tooltip={`${label} · ${hint}`}
-      tooltipSide="left"
-      className="artifact-mode-rail-tab"
-      data-count={count || undefined}
-      aria-pressed={isPressed}
-      aria-controls={isPressed ? SIDE_PANEL_ID : undefined}
-      aria-disabled={isOff || undefined}
-      onClick={isOff ? undefined : onSelect}
-    />
   )
 }
 

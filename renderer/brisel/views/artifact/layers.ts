@@ -1,8 +1,6 @@
 import { useStore } from '../../../lib/store'
 import { useCapabilities, useSession } from './session'
 
-export const SIDE_PANEL_ID = 'artifact-side-panel'
-
 /** Whether there is a text that the person may change. */
 export function useCanEditLive(): boolean {
   const { source } = useStore(useSession().workspace.state)

@@ -3,7 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { ArtifactModeSwitch } from '../../../components/common/ArtifactModeSwitch'
 import { CommentsPanel } from '../../../components/comments/CommentsPanel'
-import { SIDE_PANEL_ID } from '../layers'
+import { SIDE_PANEL_ID } from '../../../components/common/ModeRail'
 import { useCapabilities, useSession } from '../session'
 import { agentStateOf } from './review'
 

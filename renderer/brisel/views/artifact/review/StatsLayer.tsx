@@ -1,7 +1,7 @@
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { StatsPanel } from '../../../components/stats/StatsPanel'
-import { SIDE_PANEL_ID } from '../layers'
+import { SIDE_PANEL_ID } from '../../../components/common/ModeRail'
 import { useSession } from '../session'
 
 export function StatsLayer() {
