@@ -1,5 +1,4 @@
 import { useLayoutEffect, useState, type CSSProperties, type RefObject } from 'react'
-import { observeSize } from '../../../../lib/observe-size'
 
 const GAP = 4
 const MARGIN = 12
@@ -23,7 +22,7 @@ export function placePopup(
   }
 }
 
-/** Follows the field through everything that moves it. Null until it was measured. */
+/** Follows the field, whatever moves it: a menu that grows, too. Null until it was measured. */
 export function usePopupPlacement(
   field: RefObject<HTMLElement | null>,
   isOpen: boolean,
@@ -32,16 +31,17 @@ export function usePopupPlacement(
   useLayoutEffect(() => {
     const element = field.current
     if (!isOpen || !element) return
-    const measure = () => setPlace(placePopup(element.getBoundingClientRect(), window.innerHeight))
-    measure()
-    const endSize = observeSize(element, measure)
-    window.addEventListener('resize', measure)
-    window.addEventListener('scroll', measure, true)
-    return () => {
-      endSize()
-      window.removeEventListener('resize', measure)
-      window.removeEventListener('scroll', measure, true)
+    let measured = ''
+    let frame = 0
+    const follow = () => {
+      const next = placePopup(element.getBoundingClientRect(), window.innerHeight)
+      const text = JSON.stringify(next)
+      if (text !== measured) setPlace(next)
+      measured = text
+      frame = requestAnimationFrame(follow)
     }
+    follow()
+    return () => cancelAnimationFrame(frame)
   }, [field, isOpen])
   return isOpen ? place : null
 }
