@@ -134,6 +134,7 @@ export const IPC = {
   OPEN_EXTERNAL: 'app:open-external',
   SHOW_ITEM_IN_FOLDER: 'shell:show-item-in-folder',
   APP_WINDOW_VISIBILITY: 'app:window-visibility',
+  APP_DOWNLOAD_ENDED: 'app:download-ended',
   CODE_PICK_FOLDER: 'code:pick-folder',
   CODING_DETECT_CLI: 'coding:detect-cli',
   CODING_TERMINAL_START: 'coding:terminal-start',
@@ -309,6 +310,8 @@ export interface Pushes {
   'verdile:credential-changed': []
   'oauth:refresh-error': [error: OAuthRefreshError]
   'app:window-visibility': [visible: boolean]
+  /** Without a path, nothing was saved. */
+  'app:download-ended': [name: string, path: string | null]
   'coding:terminal-data': [taskId: string, data: string]
   'coding:terminal-exit': [taskId: string, exitCode: number]
   'browser:state': [state: BrowserState]

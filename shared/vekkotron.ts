@@ -89,6 +89,7 @@ export interface VekkotronBridge {
   readonly onCodingTerminalData: Listen<'coding:terminal-data'>
   readonly onCodingTerminalExit: Listen<'coding:terminal-exit'>
   readonly onWindowVisibility: Listen<'app:window-visibility'>
+  readonly onDownloadEnded: Listen<'app:download-ended'>
 
   readonly onInstallLog: Listen<'install:log'>
   readonly onInstallProgress: Listen<'install:progress'>

@@ -88,7 +88,7 @@ function runDownload(
 ): Running {
   const staged = join(folders.staging, guid)
   const progressed = createListeners<[{ received: number; total: number | null }]>()
-  const done = createListeners<[EndState]>()
+  const done = createListeners<[EndState, string | null]>()
   let target: string | null = null
   let wasCancelled = false
   let isPaused = false
@@ -117,34 +117,32 @@ function runDownload(
       void (async () => {
         if (state !== 'completed') {
           await rm(staged, { force: true })
-          return done.emit(wasCancelled ? 'cancelled' : state)
+          return done.emit(wasCancelled ? 'cancelled' : state, null)
         }
-        const isPlaced = await (
+        const path = await (
           target === null
             ? placeUnderFreeName(staged, folders.downloads, about.suggestedName)
             : place(staged, target)
-        ).then(
-          () => true,
-          () => false,
-        )
-        if (!isPlaced) await rm(staged, { force: true })
-        done.emit(isPlaced ? 'completed' : 'failed')
+        ).catch(() => null)
+        if (path === null) await rm(staged, { force: true })
+        done.emit(path === null ? 'failed' : 'completed', path)
       })()
     },
   }
 }
 
-async function place(staged: string, target: string): Promise<void> {
+async function place(staged: string, target: string): Promise<string> {
   await mkdir(dirname(target), { recursive: true })
   await rename(staged, target).catch(async () => {
     // The folders lie on different disks.
     await copyFile(staged, target)
     await rm(staged)
   })
+  return target
 }
 
 /** "report.pdf", else "report (1).pdf" and so on. An existing file is never replaced. */
-async function placeUnderFreeName(staged: string, folder: string, name: string): Promise<void> {
+async function placeUnderFreeName(staged: string, folder: string, name: string): Promise<string> {
   await mkdir(folder, { recursive: true })
   // The browser has already made the name safe for this system; this keeps it in the folder.
   const safe = name.replaceAll(/[\\/]/g, '_') || 'download'
@@ -154,7 +152,8 @@ async function placeUnderFreeName(staged: string, folder: string, name: string):
     const free = join(folder, `${stem}${count === 0 ? '' : ` (${count})`}${ending}`)
     try {
       await copyFile(staged, free, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE)
-      return await rm(staged)
+      await rm(staged)
+      return free
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
     }

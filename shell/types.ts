@@ -326,7 +326,8 @@ export interface Download {
   onProgress(
     listener: (state: { readonly received: number; readonly total: number | null }) => void,
   ): Off
-  onDone(listener: (state: 'completed' | 'cancelled' | 'failed') => void): Off
+  /** Where the file lies now, if it was saved. */
+  onDone(listener: (state: 'completed' | 'cancelled' | 'failed', path: string | null) => void): Off
 }
 
 export interface ApiRequest {

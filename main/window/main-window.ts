@@ -1,9 +1,10 @@
+import { basename } from 'node:path'
 import { APP_ORIGIN } from '../../shared/app-origin'
 import { diagnostic } from '../../shared/diagnostics'
 import { normalizeExternalBrowserUrl } from '../../shared/external-url'
 import { IPC } from '../../shared/ipc-channels'
 import { isPackaged } from '../../shell/application'
-import type { AppWindow, Navigation, Shell, View, ViewRules } from '../../shell/types'
+import type { AppWindow, Download, Navigation, Shell, View, ViewRules } from '../../shell/types'
 import { devMode } from '../home/home-settings'
 import { gateQuorlResponseCreationRequest } from '../account/quorl-response-request-gate'
 import { killAllCodingTerminals } from '../coding/coding-terminal'
@@ -53,12 +54,13 @@ let mainWindow: AppWindow | null = null
 
 export async function createWindow(options: MainWindowOptions): Promise<AppWindow> {
   const { shell, apiPort, quit, isQuitting, address } = options
+  const main = mainWindowWebPreferences(shell, apiPort)
   const window = await shell.openWindow({
     min: { width: 640, height: 440 },
     title: 'Verdile Brisel',
     icon: getIconPath(),
     background: '#0a0a0f',
-    main: mainWindowWebPreferences(shell, apiPort),
+    main,
   })
   mainWindow = window
   installHideOnClose(window, process.platform, isQuitting)
@@ -74,6 +76,7 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
     showMenus()
   })
   window.onVisibility((visible) => push(IPC.APP_WINDOW_VISIBILITY, visible))
+  const endDownloads = main.partition.onDownload(tellOfDownload)
   window.onPainted(() => {
     window.reveal()
     // Otherwise the first keys go to the page around the view.
@@ -82,6 +85,7 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
   })
   window.onClosed(() => {
     mainWindow = null
+    endDownloads()
     killAllCodingTerminals()
   })
   if (process.env.VEKKO_DEVTOOLS === '1') {
@@ -95,6 +99,14 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
   await followPageStorage(window.main)
   void window.main.load(address ?? home)
   return window
+}
+
+/** The browser saves files without a word. */
+function tellOfDownload(download: Download): void {
+  download.onDone((state, path) => {
+    if (state === 'cancelled') return
+    push(IPC.APP_DOWNLOAD_ENDED, path ? basename(path) : download.suggestedName, path)
+  })
 }
 
 /** Brings the app back before the person's eyes. */

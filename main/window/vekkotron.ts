@@ -112,6 +112,7 @@ function exposeVekkotron(bridge: PageBridge, channels: typeof IPC): void {
     onCodingTerminalData: listen(channels.CODING_TERMINAL_DATA),
     onCodingTerminalExit: listen(channels.CODING_TERMINAL_EXIT),
     onWindowVisibility: listen(channels.APP_WINDOW_VISIBILITY),
+    onDownloadEnded: listen(channels.APP_DOWNLOAD_ENDED),
 
     onInstallLog: listen(channels.INSTALL_LOG),
     onInstallProgress: listen(channels.INSTALL_PROGRESS),

@@ -26,6 +26,7 @@ import { watchPresence } from './data/presence'
 import { watchPinnedProjects } from './data/pinned-projects'
 import { reloadProjects } from './data/projects'
 import { refreshData, reloadTasks } from './data/refresh'
+import { watchDownloads } from './actions/downloads'
 import { watchServerNotices } from './actions/server-notices'
 import { watchAutoPauses } from './schedules/auto-pauses'
 import { watchNotifyChoices } from './schedules/notify-choices'
@@ -68,6 +69,7 @@ const watchers: readonly (() => () => void)[] = [
   watchWrittenDocs,
   watchFirstArtifact,
   watchPinnedProjects,
+  watchDownloads,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */

@@ -105,6 +105,8 @@ export const desktop = {
   ),
   getPathForFile,
   onWindowVisibility: listen('onWindowVisibility'),
+  /** Of a file that this page saved. The desktop has no list of downloads that would tell. */
+  onDownloadEnded: listen('onDownloadEnded'),
   /** Holds off the system's sleep while a scheduled task is near. */
   setScheduleKeepAwake: send('setScheduleKeepAwake'),
   getUIVersion,

@@ -97,6 +97,7 @@ const inPlainPage: readonly (readonly [name: string, args: readonly unknown[], a
     ['pickCodeFolder', [], refused],
     ['getPathForFile', [new File([], 'a')], null],
     ['onWindowVisibility', [ignored], expect.any(Function)],
+    ['onDownloadEnded', [ignored], expect.any(Function)],
     ['setScheduleKeepAwake', [true], undefined],
     ['getUIVersion', [], 'web'],
     ['getVersionInfo', [], { app: '', ui: null, source: 'web', buildKind: null }],
