@@ -1,13 +1,11 @@
 import Keycloak from 'keycloak-js'
 import { IDENTITY_BASE_URL } from '../lib/hosted/hosted-links'
 import { takeReloadBudget } from '../lib/reload-budget'
+import { host } from '../platform/host'
 
 const REALM = 'tasmery'
 
-/** Set for the page inside the phone app. No build sets it yet. */
-export const IS_MOBILE_SHELL = import.meta.env['VITE_MOBILE_SHELL'] === 'on'
-
-export const CLIENT_ID = IS_MOBILE_SHELL ? 'brisel-mobile' : 'public-client'
+export const CLIENT_ID = host.isMobileShell ? 'brisel-mobile' : 'public-client'
 
 export const REALM_URL = `${IDENTITY_BASE_URL.replace(/\/$/, '')}/realms/${REALM}`
 
@@ -27,7 +25,7 @@ export const identityClient = new Keycloak({
 identityClient.onAuthError = () => {
   void identityClient.clearToken()
   // A server that refuses every sign-in would otherwise send the page round for ever.
-  if (!IS_MOBILE_SHELL && takeReloadBudget()) {
+  if (!host.isMobileShell && takeReloadBudget()) {
     void identityClient.login({ redirectUri: pageAddress() })
   }
 }

@@ -1,6 +1,7 @@
 import type Keycloak from 'keycloak-js'
 import type { KeycloakAdapter, KeycloakLoginOptions } from 'keycloak-js'
 import { isRecord, isText, parseJson } from '../../shared/json'
+import type { VerdileAuthPlugin } from '../platform/host'
 import { inTime } from './in-time'
 
 /**
@@ -22,17 +23,6 @@ const CALLBACK_PARAMS = [
 const RESTORE_TIMEOUT_MS = 10_000
 const SIGN_OUT_TIMEOUT_MS = 5000
 const STEP_TIMEOUT_MS = 3000
-
-/** What the shell's plugin offers. */
-export interface VerdileAuthPlugin {
-  readonly authenticate: (request: {
-    readonly url: string
-    readonly callbackScheme: string
-  }) => Promise<{ readonly url: string }>
-  readonly loadSession: () => Promise<{ readonly session: string }>
-  readonly saveSession: (record: { readonly session: string }) => Promise<unknown>
-  readonly clearSession: () => Promise<unknown>
-}
 
 /** What a sign-in came to, from the address that it ended at. Null when that tells nothing. */
 export function parseCallbackUrl(address: string): URLSearchParams | null {

@@ -4,12 +4,9 @@
  */
 import { revokeLiveAppPreviews } from '../brisel/api/live-apps'
 import { settingsSaved } from '../brisel/api/settings'
-import { CLIENT_ID, IS_MOBILE_SHELL, REALM_URL, identityClient, pageAddress } from './client'
-import {
-  createMobileSession,
-  createMobileShellAdapter,
-  type VerdileAuthPlugin,
-} from './mobile-shell'
+import { host } from '../platform/host'
+import { CLIENT_ID, REALM_URL, identityClient, pageAddress } from './client'
+import { createMobileSession, createMobileShellAdapter } from './mobile-shell'
 
 export { getAccessToken } from './access-token'
 export { identityClient } from './client'
@@ -29,15 +26,8 @@ export async function logout(): Promise<void> {
   await identityClient.logout({ redirectUri: pageAddress() })
 }
 
-declare global {
-  interface Window {
-    /** The plugins of the phone app around this page. */
-    readonly vekkoMobile?: { readonly VerdileAuth?: VerdileAuthPlugin }
-  }
-}
-
 function openMobileShell() {
-  const plugin = window.vekkoMobile?.VerdileAuth
+  const plugin = host.mobileShell?.VerdileAuth
   const connect = `${REALM_URL}/protocol/openid-connect`
   const session = createMobileSession(plugin, `${connect}/token`, CLIENT_ID)
   // Each renewal ends the life of the token that was kept before.
@@ -54,11 +44,12 @@ function openMobileShell() {
       callbackScheme: import.meta.env['VITE_MOBILE_CALLBACK_SCHEME'],
       session,
       logoutUrl: `${connect}/logout`,
-      beforeLogout: () => Promise.resolve(),
+      beforeLogout: async () =>
+        (await import('../brisel/state/push/push')).unregisterMobilePushOnSignOut(),
     }),
   }
 }
-const mobile = IS_MOBILE_SHELL ? openMobileShell() : undefined
+const mobile = host.isMobileShell ? openMobileShell() : undefined
 
 /** Both only inside the phone app. */
 export const mobileSession = mobile?.session

@@ -147,6 +147,12 @@ async function findProject(place: Place, id: string): Promise<void> {
   })
 }
 
+/** A step to an address that comes from outside the page. */
+export function goToPath(path: string): void {
+  if (path !== currentPath()) pushPath(path)
+  leadApp()
+}
+
 /** Once more, for what could not be had. */
 export const reloadPlace = (): Promise<void> => enter(placeAt(currentPath()))
 

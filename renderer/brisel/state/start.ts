@@ -26,6 +26,7 @@ import { watchPresence } from './data/presence'
 import { watchPinnedProjects } from './data/pinned-projects'
 import { reloadProjects } from './data/projects'
 import { refreshData, reloadTasks } from './data/refresh'
+import { watchPhone } from './push/phone-app'
 import { watchDownloads } from './actions/downloads'
 import { watchServerNotices } from './actions/server-notices'
 import { watchAutoPauses } from './schedules/auto-pauses'
@@ -70,6 +71,7 @@ const watchers: readonly (() => () => void)[] = [
   watchFirstArtifact,
   watchPinnedProjects,
   watchDownloads,
+  watchPhone,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */

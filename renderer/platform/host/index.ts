@@ -10,6 +10,7 @@ import { desktop } from './desktop'
 import { inAppBrowser, onInAppBrowserRegistered, supportsInAppBrowser } from './in-app-browser'
 import { install } from './install'
 import { getApiOrigin, getOAuthRedirectUri, getPlatform, isLocalApiOrigin, isMac } from './origins'
+import { mobileShell } from './mobile-shell'
 import { server } from './server'
 import { settings } from './settings'
 import { terminal } from './terminal'
@@ -18,8 +19,8 @@ import { updates } from './updates'
 export const host = {
   isWeb,
   isDesktop,
-  isMobileShell: false,
-  mobileShell: null,
+  isMobileShell: mobileShell !== null,
+  mobileShell,
   codeModeAvailable: bridge.codeModeAvailable === true,
   /** A hosted page previews office files by itself; a shell says whether it guards them. */
   supportsDocumentPreview: isWeb || bridge.supportsDocumentPreview === true,
@@ -49,6 +50,7 @@ export {
 } from './account'
 export type { OrganizationSwitch, PendingOwnership } from './account'
 export type { PendingTab, VersionInfo } from './desktop'
+export type { PushPlugin, PushSupportPlugin, VerdileAuthPlugin } from './mobile-shell'
 export { fetchSignedIn, hostFetchJson, unlessAborted } from './fetch'
 export { getCodeControlPlaneOrigin, getConsoleOrigin, isAppPage } from './origins'
 export { subscribeConfirmation, type PendingConfirmation } from './restart-confirmation'

@@ -5774,6 +5774,9 @@ export interface Messages {
     'mobile.seeAllCount': { count: Printed }
     'mobile.signedIn': None
     'mobile.logOut': None
+    'mobile.notify.title': None
+    'mobile.notify.body': { agent: Printed }
+    'mobile.notify.allow': None
     'dispatch.qrAriaLabel': None
     'dispatch.defaultAgent': None
     'dispatch.title': None

@@ -2,7 +2,9 @@ import { useEffect } from 'react'
 import { displayToggleMode } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { flipTheme, look } from '../../../lib/look/look'
+import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
+import { host } from '../../../platform/host'
 import { IconButton } from '../../../ui'
 import { settings } from '../../state/data/settings'
 import { closePopout, togglePopout } from '../../state/navigation'
@@ -15,6 +17,10 @@ import { useMobileTitle } from './mobile-title'
 import { useScreenHeight } from './use-screen-height'
 import { useViewportZoomLock } from './use-zoom-lock'
 import './phone.css'
+
+const TaskNotifications = createPart(
+  async () => (await import('./TaskNotifications')).TaskNotifications,
+)
 
 /** What stands around the screens on a phone, where the sidebar has no room. */
 export function MobileShell() {
@@ -41,6 +47,7 @@ export function MobileShell() {
         </h1>
         <ThemeButton />
       </header>
+      {host.isMobileShell && <TaskNotifications />}
       <CreateMenu key={route} />
       <MobileDrawer open={isMenuOpen} onClose={closePopout} />
     </>

@@ -1,0 +1,92 @@
+/** The phone's notifications, as the App uses them. Only the phone app's page loads it. */
+import type { JsonRecord } from '../../../../shared/json'
+import { BUILD_APP_VERSION } from '../../../../shared/build-channel.gen'
+import { diagnostic } from '../../../../shared/diagnostics'
+import { sharedTranslator } from '../../../lib/i18n'
+import { host, type PushPlugin, type PushSupportPlugin } from '../../../platform/host'
+import { fetchSharedArtifactPreview } from '../../api/artifacts'
+import { registerPushDevice, unregisterPushDevice } from '../../api/hub'
+import { readUserClaims } from '../../lib/account/user'
+import { goToPath } from '../address'
+import { openArtifact } from '../artifacts/opened'
+import { navigateTo } from '../navigation'
+import { isOptimisticConversationId } from '../store/held-ids'
+import { notify } from '../store/notices'
+import { sentPrompts } from '../store/sent-prompts'
+import { createMobilePush } from './controller'
+
+const SCOPE = 'renderer.brisel.push'
+
+function getPushPlugin(): PushPlugin | null {
+  const plugin = host.mobileShell?.PushNotifications
+  return typeof plugin?.register === 'function' && typeof plugin.addListener === 'function'
+    ? plugin
+    : null
+}
+
+function getVerdilePushPlugin(): PushSupportPlugin | null {
+  const plugin = host.mobileShell?.VerdilePush
+  return typeof plugin?.isSupported === 'function' ? plugin : null
+}
+
+export const mobilePush = createMobilePush({
+  log: (message, detail) =>
+    diagnostic(SCOPE, 'INFO', message.toLowerCase().replaceAll(' ', '_'), detail),
+  getPlugin: getPushPlugin,
+  getSupportPlugin: getVerdilePushPlugin,
+  platform: /android/i.test(navigator.userAgent) ? 'android' : 'ios',
+  appVersion: BUILD_APP_VERSION,
+  api: { register: registerPushDevice, unregister: unregisterPushDevice },
+  storage: localStorage,
+  sessionStorage,
+  openExternal: (url) => void host.openExternal(url),
+})
+
+const setMobilePushNavigator = (navigate: (path: string) => void): (() => void) =>
+  mobilePush.setNavigator(navigate)
+
+/** What a phone may still hear ends before the session does. */
+export const unregisterMobilePushOnSignOut = (): Promise<void> => mobilePush.unregisterOnSignOut()
+
+/** Whoever gives the agent something to do may want to hear when it is done. */
+function offerMobileTaskNotifications(): void {
+  const hasBegun = sentPrompts.get().some(({ work }) => isOptimisticConversationId(work.id))
+  if (hasBegun) mobilePush.offerForTask()
+}
+
+const SHARED_ARTIFACT = '/artifacts#shared='
+
+function followTap(path: string): void {
+  if (!path.startsWith(SHARED_ARTIFACT)) return goToPath(path)
+  navigateTo('artifacts')
+  const ref = new URLSearchParams(path.slice(path.indexOf('#') + 1)).get('ref') ?? ''
+  const [project_id, artifact_id] = ref.split('/')
+  void openShared({ project_id, artifact_id })
+}
+
+async function openShared(target: JsonRecord): Promise<void> {
+  try {
+    openArtifact(await fetchSharedArtifactPreview(target))
+  } catch {
+    const t = sharedTranslator('artifacts')
+    notify({ type: 'danger', title: t('workspace.openReviewFailed') })
+  }
+}
+
+/** Begins when the App mounts. Gives back how to end it. */
+export function followPhone(): () => void {
+  const greet = async () => {
+    const token = await host.getAccessToken().catch(() => null)
+    await mobilePush.signedIn(readUserClaims(token)?.sub ?? '')
+  }
+  mobilePush.start()
+  void greet()
+  const ends = [
+    setMobilePushNavigator(followTap),
+    host.onVerdileAuthChanged(() => void greet()),
+    sentPrompts.subscribe(offerMobileTaskNotifications),
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
+}
