@@ -20,20 +20,23 @@ const PIECES = {
 }
 
 /**
- * A model, as people run one on their own machine (`/v1/chat/completions`) or reach with a key
- * (`/v1/messages`). It counts the questions, which tells whether it was given the whole conversation.
- * @param keyNow the only key that it takes, which may change
+ * Models, as people run them on their own machine (`/v1/chat/completions`) or reach with a key
+ * (`/v1/messages`). They count the questions, which tells whether they were given the whole conversation.
+ * @param keyNow the only key that is taken, which may change
  */
 export async function startModelServer(
   keyNow: () => string = () => '',
-  name = 'small-model',
+  ...names: readonly string[]
 ): Promise<string> {
   const server = createServer(async (request, response) => {
     const { 'x-api-key': sent, authorization } = request.headers
     if (keyNow() && ![sent, authorization?.replace('Bearer ', '')].includes(keyNow())) {
       return response.writeHead(401).end('{}')
     }
-    if (request.method === 'GET') return response.end(JSON.stringify({ data: [{ id: name }] }))
+    if (request.method === 'GET') {
+      const data = (names.length > 0 ? names : ['small-model']).map((id) => ({ id }))
+      return response.end(JSON.stringify({ data }))
+    }
     const { model, stream, messages } = (await json(request)) as Asked
     const questions = messages.filter(({ role }) => role === 'user').length
     const kind = request.url?.endsWith('/messages') ? 'messages' : 'completions'

@@ -186,6 +186,9 @@ function TaskText({ value, onChange, onSubmit }: TaskTextProps) {
   return (
     <textarea
       className="versus-text"
+      // The form is there to be written in.
+      // oxlint-disable-next-line jsx-a11y/no-autofocus
+      autoFocus
       rows={3}
       aria-label={t('compare.taskAria')}
       placeholder={t('compare.taskPlaceholder')}

@@ -1,0 +1,77 @@
+// Somebody new finds their way: from an example to what the agent did for it, and to the better model.
+import { expect, test } from 'vitest'
+import { journey, type JourneyApp } from './tools/app'
+import { startHosted } from './tools/hosted'
+import { startModelServer } from './tools/model-server'
+import { openHome } from './tools/picture'
+
+const SIZE = { width: 1200, height: 800 }
+
+const doneSteps = (app: JourneyApp) =>
+  app.evaluate<readonly string[]>(
+    `[...document.querySelectorAll('.first-step[data-done] .name')].map((name) => name.textContent)`,
+  )
+
+test('an example, what was done for it, and what could come next', async () => {
+  const { url } = await startHosted()
+  await journey('an example', { size: SIZE, env: { QUORL_API_HOST: url } }, async (app) => {
+    await openHome(app)
+    await app.see('Get to know Brisel')
+    expect(await doneSteps(app)).toEqual([])
+    await app.click('Build an online store for a small business')
+    await app.click('Try this example')
+    await app.see('Show me some research')
+    expect(await doneSteps(app)).toEqual(['Try an example'])
+
+    await app.click('Show me some research')
+    await app.see('Flour prices this year')
+    await app.click('.log-head')
+    await app.click('Read file: bakery/flour.csv')
+    await app.see('2026-11,1.18,1.43')
+    await app.click('.scratchpad [role=tab]')
+    await app.see('Grain report, autumn 2026')
+    await app.press('Escape')
+    await app.notSee('.scratchpad')
+
+    await app.click('Turn it into a page')
+    await app.see('Turn this into a web page I can share.')
+
+    await app.click('Close checklist')
+    await app.reload()
+    await app.see('Recent tasks')
+    await app.notSee('Get to know Brisel')
+  })
+})
+
+test('one task for two models, and on with the better answer', async () => {
+  const models = await startModelServer(undefined, 'small-model', 'large-model')
+  await journey('two models', { size: SIZE }, async (app) => {
+    const settings = [
+      `VEKKO_OPENAI_BASE_URL=${models}/v1`,
+      'VEKKO_PLANNING_PROVIDER=openai-compatible',
+      'VEKKO_PLANNING_MODEL=small-model',
+    ]
+    await app.evaluate(`vekkotron.saveSettings(${JSON.stringify(settings.join('\n'))})`)
+    await openHome(app)
+    await app.click('Compare Models')
+    await app.see('.versus-text:focus')
+    await app.type('Which bread keeps longest?')
+    await app.click('Model A')
+    await app.click('small-model')
+    await app.click('Model B')
+    await app.click('large-model')
+    await app.click('Start comparison')
+    await app.see('That was question 1. – small-model')
+    await app.see('That was question 1. – large-model')
+
+    // The button of the second side, which the dialog then asks about.
+    await app.click('Continue')
+    await app.see('Continue with large-model')
+    await app.press('Enter')
+    await app.notSee('Continue with large-model')
+    await app.click('.composer-frame textarea')
+    await app.type('And for a picnic?')
+    await app.press('Enter')
+    await app.see('That was question 2. – large-model')
+  })
+})
