@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { sharedTranslator } from '../../lib/i18n'
 import { host } from '../../platform/host'
 import { authFetch } from '../api/core'
+import { notify } from './store/notices'
 
 const SAVED_URL_LIFETIME_MS = 1000
 const VIEWED_URL_LIFETIME_MS = 60_000
@@ -72,23 +73,35 @@ function decoded(text = ''): string {
   }
 }
 
-export function saveUrlAs(url: string, name = 'download'): void {
+export const MOBILE_DOWNLOAD_MESSAGE =
+  'Downloads are not available in the mobile app yet. Open Brisel in your browser to download this file.'
+
+/** The phone app has no place for files. Whoever asks for one hears of a way. */
+function canSave(): boolean {
+  if (host.isMobileShell) notify({ type: 'info', title: MOBILE_DOWNLOAD_MESSAGE })
+  return !host.isMobileShell
+}
+
+/** These answer whether the file is on its way to the person's folder. */
+export function saveUrlAs(url: string, name = 'download'): boolean {
+  if (!canSave()) return false
   const link = document.createElement('a')
   link.href = url
   link.download = name
   document.body.append(link)
   link.click()
   link.remove()
+  return true
 }
 
-export function saveBlobAs(blob: Blob, name?: string): void {
+export function saveBlobAs(blob: Blob, name?: string): boolean {
   const url = URL.createObjectURL(blob)
-  saveUrlAs(url, name)
   setTimeout(() => URL.revokeObjectURL(url), SAVED_URL_LIFETIME_MS)
+  return saveUrlAs(url, name)
 }
 
-export const downloadAuthResource = async (url: string, name?: string): Promise<void> =>
-  saveBlobAs(await fetchAuthBlob(url), name)
+export const downloadAuthResource = async (url: string, name?: string): Promise<boolean> =>
+  canSave() && saveBlobAs(await fetchAuthBlob(url), name)
 
 const VIEWABLE =
   /^(image\/(avif|bmp|gif|jpeg|png|webp)|(audio|video)\/.+|application\/(pdf|json)|text\/(csv|plain))$/
@@ -103,10 +116,7 @@ export async function openAuthenticatedFile(
   { filename }: { readonly filename?: string } = {},
 ): Promise<boolean> {
   if (!url) return false
-  if (!host.isWeb) {
-    await downloadAuthResource(url, filename)
-    return true
-  }
+  if (!host.isWeb || host.isMobileShell) return downloadAuthResource(url, filename)
   // Opened before anything is awaited: later the browser would take it for a pop-up.
   const opened = window.open('about:blank', '_blank')
   if (opened) opened.opener = null

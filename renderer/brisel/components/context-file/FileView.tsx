@@ -88,12 +88,7 @@ function Document({ file, content, onFail }: DocumentProps) {
       source={{ url, previewType: type, filename: name }}
       fetchFile={(address, signal) => fetchAuthResource(address, { signal })}
       fileAction={file.localPath && host.isDesktop ? 'open' : 'download'}
-      download={() =>
-        downloadAuthResource(url, name).then(
-          () => true,
-          () => false,
-        )
-      }
+      download={() => downloadAuthResource(url, name).catch(() => false)}
       openInDefaultApp={() => void host.openPath(file.localPath ?? '')}
       onLoadError={(error) => {
         const isGone = error instanceof FileLoadError && error.status === 404

@@ -4,7 +4,8 @@ import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { Button, EmptyState, PixelSprite } from '../../../ui'
 import type { PreviewFailure } from './preview-error'
-import { MOBILE_DOWNLOAD_MESSAGE, previewFailureText, truncationNote } from './preview-texts'
+import { MOBILE_DOWNLOAD_MESSAGE } from '../../state/auth-files'
+import { previewFailureText, truncationNote } from './preview-texts'
 
 /** How a person gets the whole file. */
 export interface WholeFile {

@@ -1,12 +1,10 @@
 import { DOCUMENT_PREVIEW_LIMITS, type PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
+import { MOBILE_DOWNLOAD_MESSAGE } from '../../state/auth-files'
 import type { PreviewErrorCode, PreviewFailure, PreviewLimit } from './preview-error'
 
 const MIB = 1024 * 1024
-
-export const MOBILE_DOWNLOAD_MESSAGE =
-  'Downloads are not available in the mobile app yet. Open Brisel in your browser to download this file.'
 
 const REASONS = {
   'too-large': 'documentPreview.reasons.tooLarge',

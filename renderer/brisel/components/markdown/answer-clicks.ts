@@ -50,8 +50,8 @@ async function exportChart(button: Element): Promise<void> {
     if (!picture) return
     if (button.getAttribute('data-chart-action') === 'download-png') {
       const isDiagram = block.getAttribute('data-chart-block') === 'mermaid'
-      saveBlobAs(picture, isDiagram ? 'diagram.png' : 'chart.png')
-      confirmOn(button, label, label)
+      const isSaved = saveBlobAs(picture, isDiagram ? 'diagram.png' : 'chart.png')
+      if (isSaved) confirmOn(button, label, label)
     } else if (await copyImage(picture)) {
       confirmOn(button, sharedTranslator('chat')('markdown.copied'), label)
     }

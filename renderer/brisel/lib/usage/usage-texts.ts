@@ -1,7 +1,7 @@
 /** How usage is put into words and figures. */
 import { currentUiLocale, sharedTranslator } from '../../../lib/i18n'
 import type { PaidTier } from '../../../lib/hosted/plan-tiers'
-import { mobileTextKey } from '../turn/agent-errors'
+import { canShowActions, mobileTextKey } from '../turn/agent-errors'
 import { freeAllowanceStatus, runsOnAllowance, type UsageRecord } from './usage-record'
 
 export const usageText = () => sharedTranslator('projects')
@@ -95,15 +95,19 @@ interface UsedAllowance {
 export function allowanceStatusText({ resetsAt, usage }: UsedAllowance): string {
   const t = usageText()
   const free = freeAllowanceStatus(usage)
-  if (free.status === 'no_grant') {
-    return t(`messages.usage.allowanceStop.${mobileTextKey('noGrant')}`, {
-      noGrant: noFreeGrantText(),
-    })
-  }
+  const hasNone = free.status === 'no_grant'
   const time = resetsInLabel(resetsAt ?? free.resetsAt)
+  // The phone app leaves the balance out of it.
+  if (!canShowActions()) {
+    if (hasNone) return sharedTranslator('settings')('providers.unavailable')
+    return time
+      ? t('messages.usage.balanceEmpty.freeUsedTooWithTimeMobile', { time })
+      : t('messages.usage.freeUsed.title')
+  }
+  if (hasNone) return t('messages.usage.allowanceStop.noGrant', { noGrant: noFreeGrantText() })
   return time
-    ? t(`messages.usage.allowanceStop.${mobileTextKey('withTime')}`, { time })
-    : t(`messages.usage.allowanceStop.${mobileTextKey('noTime')}`)
+    ? t('messages.usage.allowanceStop.withTime', { time })
+    : t('messages.usage.allowanceStop.noTime')
 }
 
 export function freeServingPausedText(until?: string | null): string {

@@ -39,8 +39,8 @@ export function usePlanUpgrade() {
   const plan = parsePlanUsage(useUsageContext()?.usage)
   const user = useCurrentUser(undefined, { active: plan !== null })
   const account = { organizationId: user?.orgId ?? null, subject: user?.sub ?? null }
-  // An organisation's plan is not for one member to change.
-  const eligible = plan !== null && user?.orgIsPersonal === true
+  // An organisation's plan is not for one member to change, and nobody can pay in the phone app.
+  const eligible = plan !== null && !host.isMobileShell && user?.orgIsPersonal === true
   const canOffer = (tier: unknown): tier is PaidTier =>
     eligible && paidTierOrNull(tier) !== null && tierRank(tier) > tierRank(plan.tier)
   const urlFor = (tier: unknown, placement: string) => upgradeUrl(tier, account, placement)

@@ -48,10 +48,7 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
   const download = async (): Promise<boolean> => {
     const url =
       artifactServeUrl(artifact) || new URL(artifact.draftUrl ?? '', host.getApiOrigin()).href
-    return downloadAuthResource(url, artifactFileName(artifact)).then(
-      () => true,
-      () => false,
-    )
+    return downloadAuthResource(url, artifactFileName(artifact)).catch(() => false)
   }
   return {
     reload() {

@@ -106,8 +106,8 @@ export async function download(artifact: ArtifactRecord, note?: string): Promise
   const address =
     artifactServeUrl(artifact) || new URL(artifact.draftUrl ?? '', host.getApiOrigin()).href
   try {
-    await downloadAuthResource(address, artifactFileName(artifact))
-    if (note) notify({ type: 'info', title: note })
+    const isSaved = await downloadAuthResource(address, artifactFileName(artifact))
+    if (isSaved && note) notify({ type: 'info', title: note })
   } catch {
     fail(texts()('artifactsView.downloadFailed'))
   }

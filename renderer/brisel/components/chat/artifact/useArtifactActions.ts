@@ -83,7 +83,8 @@ export function useArtifactActions(file: ArtifactFile) {
     // Elsewhere it needs no credentials, and must not get them.
     if (record.serveUrl === address) return openAddress(address)
     try {
-      await downloadAuthResource(address, fileNameFromPath(canonicalPath || record.path || ''))
+      const name = fileNameFromPath(canonicalPath || record.path || '')
+      if (!(await downloadAuthResource(address, name))) setStatus(null)
     } catch (error) {
       diagnostic(SCOPE, 'ERROR', 'artifact_download_failed', error)
       fail(messageOf(error))

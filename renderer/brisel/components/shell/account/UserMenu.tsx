@@ -21,6 +21,7 @@ import {
   trackMenuApiKeysClicked,
 } from '../../../lib/analytics'
 import type { CurrentUser } from '../../../lib/account/user'
+import { canShowActions } from '../../../lib/turn/agent-errors'
 import { ConfirmModal } from '../ConfirmModal'
 import { useOrganizationMenu } from './organization-menu'
 import { OrgIcon, UserAvatar } from './pictures'
@@ -121,7 +122,7 @@ export function UserMenu({ user }: { readonly user: CurrentUser }) {
             icon: <Icon of="settings" size={14} />,
             onClick: () => openSettings(),
           },
-          ...PAGES.map(pageEntry),
+          ...PAGES.filter(({ url }) => canShowActions() || url !== BILLING_URL).map(pageEntry),
           organization.label !== null && pageEntry(MANAGE),
           { divider: true },
           {

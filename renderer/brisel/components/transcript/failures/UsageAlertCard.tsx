@@ -6,6 +6,7 @@ import { useOpenConsole } from '../../../state/account/plan-upgrade'
 import { useUsageContext } from '../../../state/account/usage'
 import { agentLabel } from '../../../state/store/server'
 import { trackBillingOpened } from '../../../lib/analytics/account'
+import { canShowActions } from '../../../lib/turn/agent-errors'
 import type { TaskUsageNotice } from '../../../lib/turn/types'
 import { USAGE_ACTIONS, formatUsagePercent, resetsInLabel } from '../../../lib/usage/usage-texts'
 import { formatTurnTime } from '../../../lib/turn/message-rules'
@@ -41,6 +42,10 @@ function alertText(notice: TaskUsageNotice, t: Translate<'chat'>): string {
   }
 }
 
+/** The phone app speaks of allowances alone. */
+const isForPhone = ({ kind, onWallet }: TaskUsageNotice): boolean =>
+  kind === 'free_low' || kind === 'window_low' || (kind === 'window_exhausted' && !onWallet)
+
 /** A word on the plan's usage, where the conversation stood when it came. */
 export function UsageAlertCard({ notice }: { readonly notice: TaskUsageNotice }) {
   const t = useTexts('chat')
@@ -51,6 +56,7 @@ export function UsageAlertCard({ notice }: { readonly notice: TaskUsageNotice })
     trackBillingOpened('usage_alert', undefined, notice.kind)
     openConsole(url)
   }
+  if (!canShowActions() && !isForPhone(notice)) return null
   if (notice.kind === 'auto_top_up_failed') {
     return (
       <AnswerTurn showActions={false} time={formatTurnTime(notice.createdAt)} agentLabel={agent}>
@@ -77,10 +83,14 @@ export function UsageAlertCard({ notice }: { readonly notice: TaskUsageNotice })
     <p className="usage-alert">
       <Icon of="gauge" size={12} />
       {alertText(notice, t)}
-      {' · '}
-      <button type="button" className="link" onClick={() => open(BILLING_URL)}>
-        {USAGE_ACTIONS.viewUsage.label}
-      </button>
+      {canShowActions() && (
+        <>
+          {' · '}
+          <button type="button" className="link" onClick={() => open(BILLING_URL)}>
+            {USAGE_ACTIONS.viewUsage.label}
+          </button>
+        </>
+      )}
     </p>
   )
 }

@@ -17,14 +17,16 @@ import {
 } from '../../../lib/usage/usage-record'
 import {
   USAGE_ACTIONS,
+  allowanceStatusText,
   budgetExceededText,
   budgetPeriodKind,
   budgetScopeKind,
   freeServingPausedText,
-  noFreeGrantText,
   resetsInLabel,
 } from '../../../lib/usage/usage-texts'
-import type { Notice, NoticeAction, NoticeFacts } from './notice'
+import { canShowActions } from '../../../lib/turn/agent-errors'
+import { failedModelName, type Notice, type NoticeAction, type NoticeFacts } from './notice'
+import { forPhone } from './phone-notices'
 
 const owned = (usage: UsageRecord | null, url: string): string =>
   usage?.isBillingOwner ? url : BILLING_URL
@@ -49,20 +51,16 @@ const upgradeTo = (facts: NoticeFacts, tier: unknown, placement: string): readon
 const switchModel = ({ canSwitchToRuv }: NoticeFacts): readonly NoticeAction[] =>
   canSwitchToRuv ? [{ to: 'switchToRuv' }] : []
 
-/** Says that the free allowance is gone, and when it comes back. */
-function allowanceStatusText(facts: NoticeFacts): string {
-  const t = sharedTranslator('projects')
-  const { status, resetsAt } = freeAllowanceStatus(facts.usage)
-  if (status === 'no_grant') {
-    return t('messages.usage.allowanceStop.noGrant', { noGrant: noFreeGrantText() })
-  }
-  const time = resetsInLabel(facts.message.resetAt ?? resetsAt)
-  return time
-    ? t('messages.usage.allowanceStop.withTime', { time })
-    : t('messages.usage.allowanceStop.noTime')
+/** The phone app leaves out what costs money. */
+export function billingNotice(code: string, facts: NoticeFacts): Notice | null {
+  const notice = desktopNotice(code, facts)
+  return notice && !canShowActions() ? forPhone(code, notice, facts) : notice
 }
 
-export function billingNotice(code: string, facts: NoticeFacts): Notice | null {
+const allowanceStatus = ({ message: { resetAt }, usage }: NoticeFacts): string =>
+  allowanceStatusText({ resetsAt: resetAt, usage })
+
+function desktopNotice(code: string, facts: NoticeFacts): Notice | null {
   const t = sharedTranslator('chat')
   const billing = t('chatView.kinds.billing')
   const { message, usage } = facts
@@ -91,7 +89,7 @@ export function billingNotice(code: string, facts: NoticeFacts): Notice | null {
       return {
         kind: billing,
         title: t('chatView.cards.taskStopped'),
-        body: allowanceStatusText(facts),
+        body: allowanceStatus(facts),
         actions: [
           ...upgrade,
           addFunds(facts, upgrade.length === 0),
@@ -153,7 +151,7 @@ function tokenLimit(facts: NoticeFacts): Notice {
   const body = {
     plan: () => t('chatView.cards.balanceEmptyZevErOzez'),
     free: () => t('chatView.cards.balanceEmptyRuvLeft'),
-    none: () => (isSpent ? allowanceStatusText(facts) : t('chatView.cards.balanceRanOut')),
+    none: () => (isSpent ? allowanceStatus(facts) : t('chatView.cards.balanceRanOut')),
   }
   return {
     kind: t('chatView.kinds.billing'),
@@ -188,15 +186,10 @@ function budgetExceeded(facts: NoticeFacts): Notice {
   }
 }
 
-/** An id in one word reads better with a capital. */
-const asName = (name: string): string =>
-  /\s/.test(name) ? name : name.charAt(0).toUpperCase() + name.slice(1)
-
 function modelNotice(code: string, facts: NoticeFacts): Notice {
   const t = sharedTranslator('chat')
-  const { failedModel, requiredTier } = facts.message
-  const label = failedModel ? (facts.modelLabels?.[failedModel] ?? failedModel) : ''
-  const model = asName(label || t('chatView.model.thisModel'))
+  const { requiredTier } = facts.message
+  const model = failedModelName(facts)
   const kind = t('chatView.kinds.model')
   switch (code) {
     case 'model_restricted':

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { host } from '../../../../platform/host'
 import type { DisplayMessage } from '../../../lib/turn/types'
 import { failureNotice } from './failure-notices'
 import type { NoticeFacts } from './notice'
@@ -60,6 +61,29 @@ test.each<[string, NoticeFacts, string, readonly string[]]>([
 ])('%s', (code, given, title, ways) => {
   const notice = failureNotice({ ...given, message: { ...given.message, code } })
   expect([notice?.title, notice?.actions?.map(({ to }) => to)]).toEqual([title, ways])
+})
+
+test.each<[string, NoticeFacts, string, string, readonly string[]]>([
+  ['included_allowance_exhausted', facts({}), 'Usage', 'Task stopped', []],
+  ['token_limit', facts({}, { usage: RUV_LEFT }), 'Usage', 'Task stopped', ['switchToRuv']],
+  ['budget_exceeded', facts({ budgetScope: 'org' }), 'Usage', 'Task stopped', []],
+  [
+    'model_not_in_tier',
+    facts({ failedModel: 'opal' }),
+    'Model',
+    "Opal isn't available right now",
+    ['switchToRuv'],
+  ],
+])('in the phone app %s says nothing of money', (code, given, kind, title, ways) => {
+  Object.assign(host, { isMobileShell: true })
+  try {
+    const notice = failureNotice({ ...given, message: { ...given.message, code } })
+    const shown = [notice?.kind, notice?.title, notice?.actions?.map(({ to }) => to)]
+    expect(shown).toEqual([kind, title, ways])
+    expect(notice?.body).not.toMatch(/fund|credit|balance|upgrade/i)
+  } finally {
+    Object.assign(host, { isMobileShell: false })
+  }
 })
 
 test('a failure without a name has no notice', () => {

@@ -1,3 +1,4 @@
+import { sharedTranslator } from '../../../../lib/i18n'
 import type { PaidTier } from '../../../../lib/hosted/plan-tiers'
 import type { ModelCatalog } from '../../../lib/models/model-catalog'
 import type { DisplayMessage } from '../../../lib/turn/types'
@@ -29,4 +30,11 @@ export interface NoticeFacts {
   readonly productName: string
   readonly usage: UsageRecord | null
   readonly canOffer: (tier: unknown) => tier is PaidTier
+}
+
+/** An id in one word reads better with a capital. */
+export function failedModelName({ message: { failedModel }, modelLabels }: NoticeFacts): string {
+  const label = failedModel ? (modelLabels?.[failedModel] ?? failedModel) : ''
+  const name = label || sharedTranslator('chat')('chatView.model.thisModel')
+  return /\s/.test(name) ? name : name.charAt(0).toUpperCase() + name.slice(1)
 }
