@@ -1,4 +1,4 @@
-import type { Plugin, Rollup } from 'vite'
+import type { BuildOptions, Plugin, Rollup } from 'vite'
 
 /**
  * The page comes in stages, one file each: what asks where to begin, what draws the welcome, and the
@@ -16,28 +16,24 @@ const KIT = 'renderer/ui/index.ts'
 
 export function pageStages(): Plugin {
   let stageOf: ReadonlyMap<string, string> = new Map()
+  const rolldownOptions: BuildOptions['rolldownOptions'] = {
+    treeshake: {
+      // The kit's modules do nothing by themselves. Its sheets come with the welcome.
+      moduleSideEffects: [{ test: /renderer\/ui\/(?!sheets)[\w/]+\.tsx?$/, sideEffects: false }],
+    },
+    output: {
+      codeSplitting: {
+        // All that a stage needs is in it or in one before it.
+        includeDependenciesRecursively: false,
+        groups: [{ name: (id) => stageOf.get(id) ?? null, debugName: 'stages' }],
+      },
+    },
+  }
   return {
     name: 'page-stages',
     apply: 'build',
-    config: () => ({
-      build: {
-        rolldownOptions: {
-          treeshake: {
-            // The kit's modules do nothing by themselves. Its sheets come with the welcome.
-            moduleSideEffects: [
-              { test: /renderer\/ui\/(?!sheets)[\w/]+\.tsx?$/, sideEffects: false },
-            ],
-          },
-          output: {
-            codeSplitting: {
-              // All that a stage needs is in it or in one before it.
-              includeDependenciesRecursively: false,
-              groups: [{ name: (id) => stageOf.get(id) ?? null, debugName: 'stages' }],
-            },
-          },
-        },
-      },
-    }),
+    // What else is built with the page's settings is no page of the app.
+    config: ({ build }) => (build?.rolldownOptions?.input ? {} : { build: { rolldownOptions } }),
     buildEnd() {
       stageOf = assignStages([...this.getModuleIds()], (id) => this.getModuleInfo(id))
     },

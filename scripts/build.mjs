@@ -13,12 +13,12 @@ const targets = [
   {
     name: 'page',
     config: 'vite.config.ts',
-    sources: ['renderer', 'shared', 'vite.config.ts', 'package-lock.json'],
+    sources: ['renderer', 'shared', 'vite.config.ts', 'vite.stages.ts', 'package-lock.json'],
   },
   {
     name: 'web',
     config: 'vite.web.config.ts',
-    sources: ['renderer', 'shared', 'vite.web.config.ts', 'package-lock.json'],
+    sources: ['renderer', 'shared', 'vite.web.config.ts', 'vite.stages.ts', 'package-lock.json'],
   },
   {
     name: 'node',
