@@ -119,6 +119,38 @@ test('an earlier version can be looked at, brought back, and left again', async 
   })
 })
 
+test('from the library a document fills the window, with what people say about it', async () => {
+  await journey('a commented document', { size: { width: 1200, height: 800 } }, async (app) => {
+    await openWrittenDoc(app)
+    await app.click('Live Artifacts')
+    await app.click('Why Team customers left in July')
+    await app.click('Comments')
+    await app.click(FIRST)
+    await app.type('Is that from the notes?')
+    await app.press('Enter')
+    await app.see('.doc-block.is-commented')
+    await app.click('Address with agent')
+    await app.see('Sent to the chat.')
+
+    await app.click('Edit')
+    await app.click(FIRST)
+    await app.press('End')
+    await app.press('Enter')
+    await app.type('/')
+    await app.see('[role="listbox"]')
+    // Escape closes what is on top alone.
+    await app.press('Escape')
+    await app.notSee('[role="listbox"]')
+    await app.type('quote')
+    await app.see('/quote')
+    expect(await accessFaults(app)).toEqual([])
+    // It closes the menu that the name of a block has opened, and then the document.
+    await app.press('Escape')
+    await app.press('Escape')
+    await app.notSee('.doc')
+  })
+})
+
 test('what was typed last is there after a power cut', async () => {
   const size = { width: 1200, height: 800 }
   const first = await startApp({ size })

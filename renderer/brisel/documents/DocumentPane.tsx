@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { useStore } from '../../lib/store'
 import { SkeletonBar } from '../../ui'
@@ -8,6 +8,7 @@ import { useDocsEnabled } from '../lib/feature-flags'
 import { docPath } from './api/documents-api'
 import type { DocAskRequest, DocView } from '../lib/artifacts/doc-request'
 import { DocHeader, type PaneWindow } from './pane/DocHeader'
+import { DocAskBar } from './pane/DocAskBar'
 import { docExportFormats, ExportMenu } from './pane/ExportMenu'
 import { OpenOutside } from './pane/OpenOutside'
 import { PaneBody } from './pane/PaneBody'
@@ -16,6 +17,8 @@ import { useUndoKeys } from './pane/undo-keys'
 import { useDocPane, type DocPaneState } from './pane/use-doc-pane'
 import { useDocPublication, type DocPublication } from './pane/use-publication'
 import { keptSelection, viewReport, type KeptSelection } from './pane/view-report'
+import type { DocReview } from './review/doc-review'
+import { useDocMarks } from './review/use-doc-marks'
 import { SavingTrackerContext, useSavingTracker } from './text/saving-tracker'
 import { RestoreVersionDialog } from './versions/RestoreVersionDialog'
 import { RestoredNotice, VersionBar } from './versions/VersionBar'
@@ -32,6 +35,9 @@ export interface DocumentPaneProps extends PaneWindow {
   readonly onAskAgent?: (request: DocAskRequest) => void
   /** Hears what is looked at. */
   readonly onViewChange?: (view: DocView) => void
+  /** What people say about it, where it fills the window. */
+  readonly review?: DocReview
+  readonly reviewActions?: ReactNode
 }
 
 /** A document to read and write in, with what can be done with it as a whole. */
@@ -52,6 +58,11 @@ function useViewReport(props: DocumentPaneProps, { store, tab, canEdit }: DocPan
   return setSelection
 }
 
+/** An Escape that closed a menu must not close the dialog around the document, too. */
+const keepUsedEscape = (event: KeyboardEvent): void => {
+  if (event.key === 'Escape' && event.defaultPrevented) event.stopPropagation()
+}
+
 function Pane(props: DocumentPaneProps) {
   const { projectId, documentId, title, expanded } = props
   const t = useTexts('docs')
@@ -61,17 +72,21 @@ function Pane(props: DocumentPaneProps) {
   const { saving, onPendingChange } = useSavingTracker(store.saving)
   const { preview, restored } = useStore(history.state)
   const setSelection = useViewReport(props, pane)
-  useUndoKeys(root, editable, pane.takeBack)
+  const marks = useDocMarks(props.review, store.doc)
+  useUndoKeys(root, editable && !(marks.isOpen && marks.isPlacing), pane.takeBack)
   const { publication, publishedUrl } = useDocPublication(store.card, store.doc?.rev)
   const isDocsEnabled = useDocsEnabled()
   const canAsk = isDocsEnabled && store.capabilities?.canAddressWithAgent !== false
   const name = shown?.title ?? title ?? t('doc')
   const rename = (next: string) => void pane.apply([{ op: 'rename_doc', title: next }])
   return (
+    // Only keeps keys to itself that were meant for something in it.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <section
       ref={root}
       className="doc"
       aria-label={name}
+      onKeyDown={keepUsedEscape}
       data-corner={expanded ? 'main' : undefined}
     >
       <DocHeader
@@ -98,6 +113,9 @@ function Pane(props: DocumentPaneProps) {
               shown={shown}
               tab={tab}
               root={root}
+              marks={marks}
+              review={props.review}
+              reviewActions={props.reviewActions}
               onAskAgent={canAsk ? props.onAskAgent : undefined}
               onSelectionChange={(selection) => setSelection(keptSelection(selection, tab.id))}
             />
@@ -106,6 +124,9 @@ function Pane(props: DocumentPaneProps) {
           <NotThere error={store.error} />
         )}
       </div>
+      {props.review && tab && !preview && canAsk && props.onAskAgent && (
+        <DocAskBar tabId={tab.id} onAsk={props.onAskAgent} />
+      )}
       {canEdit && (
         <RestoreVersionDialog
           history={history}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
 import { SearchPalette } from '../../components/shell/SearchPalette'
+import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import { openedArtifact } from '../../state/artifacts/opened'
 import { settingsPlace } from '../../state/settings-dialog'
 import { searchOpen } from '../../state/store/frame'
@@ -37,11 +38,18 @@ const ArtifactViewer = createPart(
   async () => (await import('../../views/artifact/ArtifactViewer')).ArtifactViewer,
 )
 
+const DocViewer = createPart(
+  async () => (await import('../../documents/viewer/DocViewer')).DocViewer,
+)
+
+/** Stays once it has been open, so that it can leave the screen as it came. */
 function Artifact() {
-  const isOpen = useStore(openedArtifact) !== null
-  const [wasOpen, setWasOpen] = useState(false)
-  if (isOpen && !wasOpen) setWasOpen(true)
-  return wasOpen && <ArtifactViewer />
+  const opened = useStore(openedArtifact)
+  const [isDoc, setIsDoc] = useState<boolean | null>(null)
+  const isDocNow = opened ? isDocArtifact(opened.artifact) : isDoc
+  if (isDocNow !== isDoc) setIsDoc(isDocNow)
+  if (isDocNow === null) return null
+  return isDocNow ? <DocViewer /> : <ArtifactViewer />
 }
 
 const SettingsDialog = createPart(

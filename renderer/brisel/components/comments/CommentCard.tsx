@@ -210,7 +210,6 @@ function Actions(props: CommentCardProps) {
           <Button
             size="xs"
             variant="subtle"
-            aria-label={t(`comments.card.${isResolved ? 'reopen' : 'markResolved'}`)}
             onClick={() => onStatus(isResolved ? 'open' : 'resolved')}
           >
             <Icon of={isResolved ? 'undo' : 'check'} size={14} />

@@ -43,7 +43,7 @@ function wordsFor({ type, level = 2 }: DocText, lonely: boolean, t: Translate<'d
       return { placeholder: t('block.kind.listItem'), label: t('block.kind.listItem') }
     case 'quote':
     case 'callout':
-      return { placeholder: t(`block.kind.${type}`) }
+      return { placeholder: t(`block.kind.${type}`), label: t(`block.kind.${type}`) }
     case 'paragraph':
       return {
         placeholder: t(lonely ? 'block.startWriting' : 'block.typeSlash'),

@@ -32,6 +32,7 @@ export function FloatingPanel(props: FloatingPanelProps) {
     <div ref={panel} role={kind} className={cx('popup', 'doc-floating', className)} {...rest}>
       {children}
     </div>,
-    document.body,
+    // A dialog takes no focus and no press outside of it.
+    document.querySelector('.modal:has(.doc-page)') ?? document.body,
   )
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
 import { Icon, IconButton, RunningDot } from '../../../ui'
 import type { DocStore } from '../store/useDocStore'
 import { DocHeaderTitle } from '../tabs/DocHeaderTitle'
@@ -8,6 +9,9 @@ export interface PaneWindow {
   /** The pane lies over its task, not beside it. */
   readonly expanded?: boolean
   readonly onToggleExpand?: () => void
+  /** It fills the window, where it stands above everything else. */
+  readonly maximized?: boolean
+  readonly onToggleMaximized?: () => void
   readonly onClose?: () => void
 }
 
@@ -39,11 +43,12 @@ function SaveState({ store, saving }: Pick<DocHeaderProps, 'store' | 'saving'>) 
 
 export function DocHeader({ title, onRename, store, saving, children, ...pane }: DocHeaderProps) {
   const t = useTexts('docs')
-  const { expanded = false, onToggleExpand, onClose } = pane
+  const { expanded = false, maximized = false, onToggleExpand, onToggleMaximized, onClose } = pane
+  const artifacts = useTexts('artifacts')
   return (
     <header className="screen-head doc-head">
       <Icon of="doc" />
-      <DocHeaderTitle title={title} onRename={onRename} />
+      <DocHeaderTitle title={title} onRename={onRename} as={onToggleMaximized ? 'h2' : 'h1'} />
       <span className="doc-state" aria-live="polite">
         <SaveState store={store} saving={saving} />
       </span>
@@ -55,6 +60,15 @@ export function DocHeader({ title, onRename, store, saving, children, ...pane }:
           size="sm"
           label={t(expanded ? 'pane.showChat' : 'pane.expand')}
           onClick={onToggleExpand}
+        />
+      )}
+      {onToggleMaximized && (
+        <IconButton
+          of={maximized ? 'minimize' : 'maximize'}
+          size="sm"
+          label={artifacts(maximized ? 'layout.restore' : 'layout.maximize')}
+          aria-keyshortcuts={host.isMac() ? 'Meta+Shift+Enter' : 'Control+Shift+Enter'}
+          onClick={onToggleMaximized}
         />
       )}
       {onClose && (

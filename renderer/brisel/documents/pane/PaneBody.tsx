@@ -1,4 +1,4 @@
-import { useId, useState, type RefObject } from 'react'
+import { useId, useState, type ReactNode, type RefObject } from 'react'
 import type { DocRecord, DocTab } from '../../../../shared/documents/document'
 import { cx } from '../../../ui'
 import { textOf } from '../../lib/records'
@@ -7,6 +7,9 @@ import { DocImageLoaderContext } from '../blocks/image-loader'
 import { DocBody } from '../body/DocBody'
 import type { DocAskRequest } from '../../lib/artifacts/doc-request'
 import type { DocSelection } from '../../lib/artifacts/doc-request'
+import type { DocReview } from '../review/doc-review'
+import { CommentModeToggle, ReviewSide } from '../review/ReviewSide'
+import type { DocMarks } from '../review/use-doc-marks'
 import { addTab, DocTabList, ShowTabsButton } from '../tabs/DocTabList'
 import { DocTabStrip } from '../tabs/DocTabStrip'
 import { tabElementId, tabPanelId } from '../tabs/tab-keys'
@@ -21,6 +24,9 @@ interface PaneBodyProps {
   readonly shown: DocRecord
   readonly tab: DocTab
   readonly root: RefObject<HTMLElement | null>
+  readonly marks: DocMarks
+  readonly review?: DocReview
+  readonly reviewActions?: ReactNode
   readonly onAskAgent?: (request: DocAskRequest) => void
   readonly onSelectionChange: (selection: DocSelection | null) => void
 }
@@ -29,8 +35,10 @@ const NOTHING: ReadonlySet<string> = new Set()
 
 /** The tabs of a document, and the page of the one that is looked at. */
 export function PaneBody(props: PaneBodyProps) {
-  const { pane, shown, tab, root } = props
-  const { store, preview, editable, apply, chooseTab } = pane
+  const { pane, shown, tab, root, marks, review } = props
+  const { store, preview, apply, chooseTab } = pane
+  const commenting = marks.isOpen && !preview && (marks.isPlacing || !pane.canEdit)
+  const editable = pane.editable && !commenting
   const idBase = useId()
   const isNarrow = useIsNarrow(root)
   const [isHidden, setIsHidden] = useTabsHidden()
@@ -46,6 +54,11 @@ export function PaneBody(props: PaneBodyProps) {
     chooseTab(id)
     setNaming(id)
     setIsHidden(false)
+  }
+  const canAddHere = editable && !review
+  const addFromRail = () => {
+    review?.isPlacing.set(false)
+    void add()
   }
   /** The focus goes along with what it was on. */
   const hide = (next: boolean) => {
@@ -67,45 +80,64 @@ export function PaneBody(props: PaneBodyProps) {
           apply={apply}
           isHidden={isHidden}
           onHide={() => hide(true)}
-          addable
+          addable={!review}
         />
       )}
       {hasList && isHidden && (
         <ShowTabsButton changed={unseen.size > 0} onShow={() => hide(false)} />
       )}
-      <div className="doc-scroll">
-        {hasTabs && isNarrow && (
-          <DocTabStrip {...tabs} onAdd={editable ? () => void add() : undefined} />
-        )}
-        <div
-          className="doc-panel"
-          {...(hasTabs && {
-            role: 'tabpanel',
-            id: tabPanelId(idBase),
-            'aria-labelledby': tabElementId(idBase, tab.id),
-          })}
-        >
-          <DocImageLoaderContext value={loader}>
-            <DocBody
-              key={`${tab.id} ${preview?.entry.rev ?? ''}`}
-              doc={shown}
-              tab={tab}
-              editable={editable}
-              apply={apply}
-              noteTyping={(blockId, ops) => store.noteTyping(blockId, ops, tab.id)}
-              flash={preview ? undefined : store.flash}
-              changed={preview && store.doc ? changedBlockIds(preview.doc, store.doc) : undefined}
-              agentLive={store.agentActive}
-              onAddTab={editable ? () => void add() : undefined}
-              nameTitle={naming === tab.id}
-              onNamed={() => setNaming(null)}
-              onAskAgent={preview ? undefined : props.onAskAgent}
-              onSelectionChange={props.onSelectionChange}
-              onUploadImage={pane.uploadImage}
-            />
-          </DocImageLoaderContext>
+      <div className="doc-main">
+        <div className="doc-scroll">
+          {hasTabs && isNarrow && (
+            <DocTabStrip {...tabs} onAdd={canAddHere ? () => void add() : undefined} />
+          )}
+          <div
+            className="doc-panel"
+            {...(hasTabs && {
+              role: 'tabpanel',
+              id: tabPanelId(idBase),
+              'aria-labelledby': tabElementId(idBase, tab.id),
+            })}
+          >
+            <DocImageLoaderContext value={loader}>
+              <DocBody
+                key={`${tab.id} ${preview?.entry.rev ?? ''}`}
+                doc={shown}
+                tab={tab}
+                editable={editable}
+                apply={apply}
+                noteTyping={(blockId, ops) => store.noteTyping(blockId, ops, tab.id)}
+                flash={preview ? undefined : store.flash}
+                changed={preview && store.doc ? changedBlockIds(preview.doc, store.doc) : undefined}
+                agentLive={store.agentActive}
+                onAddTab={canAddHere ? () => void add() : undefined}
+                nameTitle={naming === tab.id}
+                onNamed={() => setNaming(null)}
+                onAskAgent={preview ? undefined : props.onAskAgent}
+                onSelectionChange={props.onSelectionChange}
+                onUploadImage={pane.uploadImage}
+                commenting={commenting}
+                commented={preview ? undefined : marks.commented}
+                highlighted={preview ? undefined : marks.highlighted}
+                onComment={
+                  review && !preview ? (comment) => review.post(comment, comment.text) : undefined
+                }
+              />
+            </DocImageLoaderContext>
+          </div>
         </div>
+        {review && marks.isOpen && pane.editable && <CommentModeToggle review={review} />}
       </div>
+      {review && (
+        <ReviewSide
+          {...{ review, marks }}
+          doc={shown}
+          canAsk={props.onAskAgent !== undefined}
+          onShowTab={chooseTab}
+          onAddTab={pane.editable ? addFromRail : undefined}
+          actions={props.reviewActions}
+        />
+      )}
     </div>
   )
 }

@@ -39,8 +39,10 @@ export function DateCell({ value, editable, onChange }: Omit<CellProps, 'column'
         isChanged.current = true
       }}
       onKeyDown={(event) => {
+        if (event.key !== 'Enter' && event.key !== 'Escape') return
+        event.preventDefault()
         if (event.key === 'Escape') isChanged.current = false
-        if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
+        event.currentTarget.blur()
       }}
       onBlur={(event) => {
         const chosen = event.currentTarget.value

@@ -39,7 +39,9 @@ function NewValue({
       onKeyDown={(event) => {
         if (isComposing(event)) return
         if (event.key === 'Enter') event.currentTarget.blur()
-        if (event.key === 'Escape') onDone()
+        if (event.key !== 'Escape') return
+        event.preventDefault()
+        onDone()
       }}
       onBlur={() => {
         const typed = text.trim()

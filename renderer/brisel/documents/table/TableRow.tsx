@@ -91,9 +91,9 @@ function Cell({
       onKeyDown={(event, field) => {
         if (isComposing(event)) return
         const step = stepFor(event)
+        if (event.key === 'Escape' || step) event.preventDefault()
         if (event.key === 'Escape') event.currentTarget.blur()
         if (!step) return
-        event.preventDefault()
         const next = cellBeside(event.currentTarget, step)
         field.flush()
         if (!focusCell(next) && step !== 'previous') actions.addRow()

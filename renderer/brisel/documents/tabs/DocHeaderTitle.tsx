@@ -6,10 +6,12 @@ interface DocHeaderTitleProps {
   readonly title: string
   /** None while the document cannot be renamed. */
   readonly onRename?: (title: string) => void
+  /** A dialog stands below the page's own heading. */
+  readonly as?: 'h1' | 'h2'
 }
 
 /** The document's name. A press on it writes it anew. */
-export function DocHeaderTitle({ title, onRename }: DocHeaderTitleProps) {
+export function DocHeaderTitle({ title, onRename, as: Heading = 'h1' }: DocHeaderTitleProps) {
   const t = useTexts('docs')
   const [isRenaming, setIsRenaming] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
@@ -22,9 +24,9 @@ export function DocHeaderTitle({ title, onRename }: DocHeaderTitleProps) {
   if (!onRename) {
     if (isRenaming) setIsRenaming(false)
     return (
-      <h1 className="doc-name cut" title={title}>
+      <Heading className="doc-name cut" title={title}>
         {title}
-      </h1>
+      </Heading>
     )
   }
   if (isRenaming) {
@@ -43,7 +45,7 @@ export function DocHeaderTitle({ title, onRename }: DocHeaderTitleProps) {
     )
   }
   return (
-    <h1 className="doc-name">
+    <Heading className="doc-name">
       <button
         ref={button}
         type="button"
@@ -54,6 +56,6 @@ export function DocHeaderTitle({ title, onRename }: DocHeaderTitleProps) {
       >
         {title}
       </button>
-    </h1>
+    </Heading>
   )
 }

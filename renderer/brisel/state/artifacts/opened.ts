@@ -21,9 +21,10 @@ export const openedArtifact = createStore<OpenedArtifact | null>(null)
 let openings = 0
 
 function open(artifact: ArtifactRecord, asksToShare: boolean): void {
-  if (isDocArtifact(artifact)) return openBeside({ kind: 'document', artifact })
+  const isInTask = selection.get().route === 'task'
+  if (isInTask && isDocArtifact(artifact)) return openBeside({ kind: 'document', artifact })
   openings += 1
-  const taskId = selection.get().route === 'task' ? (shownTask()?.id ?? null) : null
+  const taskId = isInTask ? (shownTask()?.id ?? null) : null
   openedArtifact.set({ number: openings, artifact, taskId, asksToShare })
 }
 

@@ -1,7 +1,7 @@
 import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
-import type { MessageAttachment } from '../../lib/turn/types'
+import type { DocContext, MessageAttachment } from '../../lib/turn/types'
 import {
   fetchConversationForRoute,
   loadOpenedConversation,
@@ -20,6 +20,8 @@ export interface ArtifactMessage {
   /** Where the message should go. Without it, or where that is no task of the artifact: a new task. */
   readonly conversationId?: string | null
   readonly attachments?: readonly MessageAttachment[]
+  /** What it is about, in a document. */
+  readonly docContext?: DocContext
   /** Stays on the screen that is shown. */
   readonly inBackground?: boolean
 }
@@ -27,12 +29,13 @@ export interface ArtifactMessage {
 /** Tells the agent something about an artifact, in the task that made it if that is still there. */
 export async function sendFromArtifact(message: ArtifactMessage): Promise<boolean> {
   const { artifact, prompt, conversationId: id, attachments = [], inBackground = false } = message
+  const { docContext } = message
   const isKnown = Boolean(id && (findTask(id) || id === artifactOriginConversationId(artifact)))
   const origin = isKnown ? await resolveArtifactTask(artifact, tasks.get()) : null
   if (!id || origin?.id !== id) {
     const project = projects.get().find((one) => one.id === artifact.projectId)
     const conversationId = isKnown ? null : id
-    const options = { project, conversationId, attachments, background: inBackground }
+    const options = { project, conversationId, attachments, docContext, background: inBackground }
     return startAppTask(prompt, { ...options, disabledConnections: [] })
   }
   const result = await fetchConversationForRoute(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
@@ -47,6 +50,6 @@ export async function sendFromArtifact(message: ArtifactMessage): Promise<boolea
   const targetTask = findTask(id)
   return (
     targetTask !== undefined &&
-    sendInTask(prompt, attachments, { targetTask, skipPendingAnswer: true })
+    sendInTask(prompt, attachments, { targetTask, docContext, skipPendingAnswer: true })
   )
 }

@@ -1,0 +1,47 @@
+import { useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { IconButton, isComposing } from '../../../ui'
+import type { DocAskRequest } from '../../lib/artifacts/doc-request'
+
+interface DocAskBarProps {
+  readonly tabId: string
+  readonly onAsk: (request: DocAskRequest) => void
+}
+
+/** A line under the document: what the agent should change in it. */
+export function DocAskBar({ tabId, onAsk }: DocAskBarProps) {
+  const t = useTexts('artifacts')
+  const [text, setText] = useState('')
+  const send = () => {
+    const request = text.trim()
+    if (request === '') return
+    onAsk({ blockIds: [], quote: '', request, tabId, mode: 'write' })
+    setText('')
+  }
+  return (
+    <div className="doc-ask-bar">
+      <div className="composer-frame">
+        <textarea
+          rows={1}
+          value={text}
+          aria-label={t('quickEdit.inputLabel')}
+          placeholder={t('quickEdit.placeholder')}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+            event.preventDefault()
+            send()
+          }}
+        />
+        <IconButton
+          of="arrowUp"
+          variant="primary"
+          size="sm"
+          label={t('quickEdit.send')}
+          disabled={text.trim() === ''}
+          onClick={send}
+        />
+      </div>
+    </div>
+  )
+}

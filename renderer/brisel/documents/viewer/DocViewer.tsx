@@ -1,0 +1,102 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { sharedTranslator } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { Modal } from '../../../ui'
+import { OpenChatButton } from '../../components/common/OpenChatButton'
+import { artifactTitle } from '../../lib/artifacts/artifact-files'
+import { artifactOriginConversationId, artifactUuid } from '../../lib/artifacts/artifact-keys'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { docRequestMessage, type DocAskRequest } from '../../lib/artifacts/doc-request'
+import { closeArtifact, openedArtifact } from '../../state/artifacts/opened'
+import { isViewerMaximized, toggleViewerSize } from '../../state/artifacts/viewer-layout'
+import { selectTask } from '../../state/navigation'
+import { notify } from '../../state/store/notices'
+import { sendFromArtifact } from '../../state/send/from-artifact'
+import { DocumentPane } from '../DocumentPane'
+import { createDocReview, type AskAgent } from '../review/doc-review'
+import './viewer.css'
+
+/** A document that was opened elsewhere than in its task, above the screen. */
+export function DocViewer() {
+  const opened = useStore(openedArtifact)
+  const [last, setLast] = useState(opened)
+  if (opened && opened !== last) setLast(opened)
+  return last && <Viewer key={last.number} artifact={last.artifact} isOpen={opened !== null} />
+}
+
+/** Goes to the task in which the document was made. */
+const askAbout =
+  (artifact: ArtifactRecord): AskAgent =>
+  async (request, attachments) => {
+    const artifactId = artifactUuid(artifact)
+    const about = { artifactId, projectId: artifact.projectId ?? 'local' }
+    const { text, docContext } = docRequestMessage(about, request)
+    const conversationId = artifactOriginConversationId(artifact) || null
+    const isSent = await sendFromArtifact({
+      artifact,
+      prompt: text,
+      docContext,
+      conversationId,
+      attachments,
+      inBackground: true,
+    })
+    const t = sharedTranslator('artifacts')
+    if (!isSent) throw new Error(t('quickEdit.errors.chatFailed'))
+    notify({ type: 'success', title: t('quickEdit.sentToChat') })
+  }
+
+interface ViewerProps {
+  readonly artifact: ArtifactRecord
+  readonly isOpen: boolean
+}
+
+function Viewer({ artifact, isOpen }: ViewerProps) {
+  const [ask] = useState(() => askAbout(artifact))
+  const [review] = useState(() => createDocReview(artifact, ask))
+  const isMaximized = useStore(isViewerMaximized)
+  useEffect(() => review.comments.begin(), [review])
+  useSizeKey(isOpen)
+  const title = artifactTitle(artifact)
+  const openTask = (id: string) => {
+    closeArtifact()
+    selectTask(id)
+  }
+  const askFromPage = (request: DocAskRequest) =>
+    void ask(request).catch((error: Error) => notify({ type: 'danger', title: error.message }))
+  return (
+    <Modal
+      open={isOpen}
+      onClose={closeArtifact}
+      size="lg"
+      height="min(820px, 88vh)"
+      fullBleed={isMaximized}
+      ariaLabel={title}
+    >
+      <DocumentPane
+        projectId={artifact.projectId ?? null}
+        documentId={artifactUuid(artifact)}
+        title={title}
+        maximized={isMaximized}
+        onToggleMaximized={toggleViewerSize}
+        onClose={closeArtifact}
+        onAskAgent={askFromPage}
+        review={review}
+        reviewActions={<OpenChatButton artifact={artifact} shownTaskId={null} onOpen={openTask} />}
+      />
+    </Modal>
+  )
+}
+
+function useSizeKey(isOpen: boolean): void {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !event.shiftKey || !(event.metaKey || event.ctrlKey)) return
+    event.preventDefault()
+    toggleViewerSize()
+  })
+  useEffect(() => {
+    if (!isOpen) return
+    const listen = (event: KeyboardEvent) => onKeyDown(event)
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [isOpen])
+}
