@@ -110,7 +110,7 @@ test('a long file opens above the chat, which is where it was afterwards', async
       const last = [...file.querySelectorAll('tr')].at(-1)
       return last.getBoundingClientRect().bottom < innerHeight && last.textContent
     })()`
-    expect(await app.evaluate(scrollToEnd)).toMatch(/^2026-06-30/)
+    expect(await app.evaluate(scrollToEnd)).toMatch(/^2026-04-10/)
     await app.press('Escape')
     await app.notSee('.viewer-text')
     await write(app, 'Thanks')
