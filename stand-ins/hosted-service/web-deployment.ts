@@ -109,7 +109,14 @@ function admit(request: IncomingMessage, { accounts, tokens }: Deployment): Memb
 
 const ownRoutes = ({ name, displayName }: Organization) => [
   route('GET /health', () =>
-    json({ status: 'ok', config_ready: true, provider: 'Verdile', org_mode: true }),
+    json({
+      status: 'ok',
+      config_ready: true,
+      provider: 'Verdile',
+      org_mode: true,
+      live_apps: true,
+      artifact_websites: true,
+    }),
   ),
   route('GET /capabilities/organization-switch', () =>
     json({ protocolVersion: 1, expectedOrganizationEnforced: true, enabled: true }),

@@ -23,6 +23,7 @@ import { exportRoutes } from './routes/exports'
 import { folderRoutes } from './routes/folders'
 import { healthRoutes } from './routes/health'
 import { hostedAccountRoutes } from './routes/hosted-account'
+import { liveAppRoutes } from './routes/live-apps'
 import { memoryRoutes } from './routes/memory'
 import { emptyListRoutes } from './routes/not-yet'
 import { noticeRoutes } from './routes/notices'
@@ -91,6 +92,7 @@ export async function createLocalServer(
     ...repairRoutes(stores, turns),
     ...publishRoutes(stores, hostedPages, comments),
     ...artifactCommentRoutes(stores, hostedPages, comments),
+    ...liveAppRoutes(stores, openCollection(join(root, 'server'), 'live-app-shares')),
     ...quickEditRoutes(stores, turns),
     ...exportRoutes(stores, previews),
     ...documentRoutes(documents),

@@ -6,7 +6,6 @@ import { route } from '../../http/router'
  * route, so the screens learn that it is not offered.
  */
 export const emptyListRoutes = [
-  route('GET /live-apps/mine', () => json([])),
   route('GET /publish/datasources', () => json({ pending: [] })),
   route('GET /browse/status', () => json({ enabled: false, available: false })),
 ]

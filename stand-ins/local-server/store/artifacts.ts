@@ -35,6 +35,8 @@ export interface Artifact extends Item {
   readonly revisions: readonly Revision[]
 }
 
+export const isLiveApp = ({ type }: Artifact): boolean => type.startsWith('fullstack-')
+
 export interface Revision {
   readonly id: string
   readonly number: number
@@ -136,7 +138,9 @@ export function openArtifacts(
     const { id: projectId, name: projectName } = projects.of(artifact)
     const path = join(folder, file)
     const changed = await orIfMissing(stat(path), null)
-    const address = `/api/v1/artifacts/drafts/${projectId}/${id}/${encodeURIComponent(file)}`
+    const draft = `/api/v1/artifacts/drafts/${projectId}/${id}/${encodeURIComponent(file)}`
+    // An app with a server of its own is only there while that runs.
+    const address = isLiveApp(artifact) ? {} : { serveUrl: draft, draftUrl: draft }
     return {
       id,
       stableId: id,
@@ -154,8 +158,7 @@ export function openArtifacts(
       displayPath: join(projectName, 'artifacts', slug, file),
       projectId,
       projectName,
-      serveUrl: address,
-      draftUrl: address,
+      ...address,
       ...sharedFields(sharedPages, collection.get(id) ?? artifact),
       revisionId: revisionsOf(artifact, file)[0]?.id ?? null,
       originConversationId,

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { useTexts } from '../../../lib/i18n'
+import { sharedTranslator, useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
@@ -7,7 +7,7 @@ import { Icon, type MenuEntry } from '../../../ui'
 import { artifactServeUrl, openArtifactFile } from '../../api/artifacts'
 import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
 import { canDownload, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { liveAppStatusInfo } from '../../lib/artifacts/live-apps'
+import { canShareLiveApp, liveAppStatusInfo } from '../../lib/artifacts/live-apps'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
 import type { ProjectRecord } from '../../lib/projects'
 import { relativeTimeAgo } from '../../lib/relative-time'
@@ -18,6 +18,7 @@ import { artifacts } from '../../state/data/artifacts'
 import { myLiveApps } from '../../state/data/live-apps'
 import { confirm } from '../../state/dialogs'
 import { MoreActionsMenu } from '../collection/MoreActionsMenu'
+import { openLiveAppShare } from '../publish/live-app/open-live-app-share'
 import { artifactIcon, railArtifacts } from './rail-artifacts'
 import { RailCard } from './RailCard'
 import { RailRow, RailShowMore } from './RailRow'
@@ -87,7 +88,7 @@ function ArtifactRow({ artifact, onMessage }: ArtifactRowProps) {
         <MoreActionsMenu
           label={t('rail.artifacts.actionsAriaLabel')}
           width={180}
-          items={() => artifactMenu(artifact, t, onMessage)}
+          items={() => artifactMenu(artifact, { hasLiveApps, t, onMessage })}
         />
       }
     />
@@ -96,10 +97,14 @@ function ArtifactRow({ artifact, onMessage }: ArtifactRowProps) {
 
 type Texts = ReturnType<typeof useTexts<'shell'>>
 
+interface MenuContext extends Pick<ArtifactRowProps, 'onMessage'> {
+  readonly hasLiveApps: boolean
+  readonly t: Texts
+}
+
 function artifactMenu(
   artifact: ArtifactRecord,
-  t: Texts,
-  onMessage: ArtifactRowProps['onMessage'],
+  { hasLiveApps, t, onMessage }: MenuContext,
 ): readonly MenuEntry[] {
   const isHere = host.isDesktop && host.isLocalApiOrigin()
   /** Says below the title what went wrong. */
@@ -134,6 +139,11 @@ function artifactMenu(
         icon: <Icon of="download" size={14} />,
         onClick: attempt(download, t('rail.artifacts.noServableFile')),
       },
+    canShareLiveApp(artifact, hasLiveApps) && {
+      label: sharedTranslator('projects')('messages.liveAppSharing.shareLabel'),
+      icon: <Icon of="people" size={14} />,
+      onClick: () => openLiveAppShare(artifact),
+    },
     artifact.capabilities?.['canEdit'] !== false && { divider: true },
     artifact.capabilities?.['canEdit'] !== false && {
       label: t('common.delete'),

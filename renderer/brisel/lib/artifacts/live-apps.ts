@@ -166,10 +166,7 @@ export function describeAppServerStatus(
 
 // --- Apps that members let each other duplicate ---------------------------------------------
 
-/**
- * Stands for every member, where a recipient is chosen.
- * @public for sharing apps
- */
+/** Stands for every member, where a recipient is chosen. */
 export const EVERYONE_RECIPIENT = 'everyone'
 
 /** An app that somebody lets this person duplicate. */
@@ -240,7 +237,6 @@ export const duplicatedFromText = ({ receivedFrom }: ArtifactRecord): string | n
       })
     : null
 
-/** @public for sharing apps */
 export const liveAppShareWho = ({ everyone, email }: LiveAppShare): string =>
   everyone ? texts()('messages.liveAppSharing.everyoneLabel') : (email ?? '')
 

@@ -4,7 +4,7 @@ import { refusalStatus } from '../../api/core'
 import { duplicateLiveApp, fetchMyLiveApps, fetchSharedLiveApps } from '../../api/live-apps'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { LiveAppStates, SharedLiveApp } from '../../lib/artifacts/live-apps'
-import { changeArtifacts } from './artifacts'
+import { artifacts, changeArtifacts } from './artifacts'
 
 const LOOK_AGAIN_MS = 60_000
 
@@ -33,15 +33,45 @@ async function readShared(): Promise<boolean> {
 
 export const reloadLiveApps = async (): Promise<void> => myLiveApps.set(await fetchMyLiveApps())
 
-/** Looks at them now and each minute, until the returned function is called. */
+/** Answers whether it is worth to ask again. */
+async function readMine(): Promise<boolean> {
+  try {
+    await reloadLiveApps()
+    return true
+  } catch (error) {
+    const status = refusalStatus(error)
+    if (status === 404) myLiveApps.set(new Map())
+    return status !== 401 && status !== 404
+  }
+}
+
+/** Looks at them now, each minute and when artifacts change, until the returned function is called. */
 export function watchLiveApps(): () => void {
+  const ends = [
+    repeat(readShared),
+    repeat(readMine, (look) => artifacts.subscribe(() => void look())),
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+/** Asks until it is not worth it any more. */
+function repeat(
+  read: () => Promise<boolean>,
+  alsoWhen: (look: () => Promise<void>) => () => void = () => () => {},
+): () => void {
   const look = async () => {
-    const [goesOn] = await Promise.all([readShared(), reloadLiveApps().catch(() => undefined)])
-    if (!goesOn) clearInterval(timer)
+    if (!(await read())) end()
   }
   const timer = setInterval(() => void look(), LOOK_AGAIN_MS)
+  const endOther = alsoWhen(look)
+  const end = () => {
+    clearInterval(timer)
+    endOther()
+  }
   void look()
-  return () => clearInterval(timer)
+  return end
 }
 
 /** Call it only after the person read what the copy may do. */

@@ -11,6 +11,7 @@ import { artifactFileName } from '../../lib/artifacts/artifact-files'
 import { isHtmlArtifact, isLiveApp, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import {
   canLaunchLiveApp,
+  canShareLiveApp,
   liveAppOpenAddress,
   liveAppStatusInfo,
 } from '../../lib/artifacts/live-apps'
@@ -101,6 +102,7 @@ function useLiveApp(artifact: ArtifactRecord) {
     received: about?.received ?? null,
     address: liveAppOpenAddress(artifact, known),
     canLaunch: canLaunchLiveApp(artifact, known),
+    canLetDuplicate: canShareLiveApp(artifact, known.liveApps),
   }
 }
 

@@ -4,6 +4,7 @@ import { host } from '../../../platform/host'
 import { Icon, type IconName, type MenuEntry } from '../../../ui'
 import type { CollectionView } from '../../components/collection/use-collection-view'
 import { canPreviewDocument } from '../../components/document-preview/preview-type'
+import { openLiveAppShare } from '../../components/publish/live-app/open-live-app-share'
 import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import {
   canDownload,
@@ -32,6 +33,8 @@ import { openBest, openOutside, openTarget } from './open-target'
 interface Facts {
   /** A live app that does not run, which the agent can start. */
   readonly canLaunch: boolean
+  /** Others may get copies of a live app. */
+  readonly canLetDuplicate: boolean
   /** A live app without a page of its own. */
   readonly isUnpublished: boolean
 }
@@ -76,6 +79,9 @@ function entriesOf(artifact: ArtifactRecord) {
     copy: entry('copy-url', 'copy', t('publish.copyUrl'), () => void copyAddress(artifact)),
     launch: entry('launch-live-app', 'play', p('messages.liveAppState.launch'), () =>
       launchApp(artifact),
+    ),
+    letDuplicate: entry('share-live-app', 'people', p('messages.liveAppSharing.shareLabel'), () =>
+      openLiveAppShare(artifact),
     ),
     remove: {
       ...entry(
@@ -127,6 +133,7 @@ function rowMenu(artifact: ArtifactRecord, facts: Facts): readonly MenuEntry[] {
     !isOrgMode() && isPublished && artifact.modified && can.update,
     canShare(artifact, facts) && can.share,
     !isOrgMode() && isPublished && can.unpublish,
+    !isOrgMode() && facts.canLetDuplicate && can.letDuplicate,
     facts.canLaunch && can.launch,
     isDeletable(artifact) && { divider: true },
     isDeletable(artifact) && can.remove,
@@ -151,6 +158,7 @@ function cardMenu(artifact: ArtifactRecord, facts: Facts): readonly MenuEntry[] 
       ? entry('open', 'externalLink', label, () => openOutside(artifact))
       : !isApp && host.isDesktop && !isOrgMode() && can.reveal,
     (isOrgMode() || host.isWeb) && canDownload(artifact) && can.download,
+    !isOrgMode() && facts.canLetDuplicate && can.letDuplicate,
     facts.canLaunch && can.launch,
     isDeletable(artifact) && { divider: true },
     isDeletable(artifact) && {

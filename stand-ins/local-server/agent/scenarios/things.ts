@@ -188,6 +188,18 @@ export const things = [
     'The calculator works out flour, water, starter and salt, and when to start so that the bread is ready in time.\n\nMove the sliders to try it.',
   ),
   making(
+    'live-app',
+    'makes an app that runs at an address of its own',
+    'It should stay open on the counter, so it needs an address.',
+    () => ({
+      title: 'Dough calculator for the counter',
+      file: 'index.html',
+      content: app,
+      type: 'fullstack-stateless-app',
+    }),
+    'The calculator runs now. Open it to see where.',
+  ),
+  making(
     'game',
     'makes a small game',
     'Everybody knows the rules of this one, so there is nothing to explain.',

@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { useStore } from '../../../../lib/store'
@@ -6,24 +5,18 @@ import { host } from '../../../../platform/host'
 import { Button, Icon } from '../../../../ui'
 import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
-import {
-  describeAppServerStatus,
-  liveAppKey,
-  liveAppLaunchPrompt,
-} from '../../../lib/artifacts/live-apps'
+import { describeAppServerStatus, liveAppLaunchPrompt } from '../../../lib/artifacts/live-apps'
 import { closeArtifact } from '../../../state/artifacts/opened'
-import { myLiveApps, reloadLiveApps } from '../../../state/data/live-apps'
 import { sendFromArtifact } from '../../../state/send/from-artifact'
 import { useSession } from '../session'
+import { useLiveAppState } from './use-live-app-state'
 
 /** An app with a server of its own runs at its own address. Here stands where that is, or why it rests. */
 export function LiveApp({ artifact }: { readonly artifact: ArtifactRecord }) {
   const t = useTexts('artifacts')
   const tProjects = useTexts('projects')
   const { taskId, failure, loading } = useSession()
-  const status = useStatus(useStore(loading.count))
-  const state = useStore(myLiveApps).get(liveAppKey(artifact.projectId, artifact.slug)) ?? null
-  const notice = describeAppServerStatus({ status, state })
+  const notice = describeAppServerStatus(useLiveAppState(artifact, useStore(loading.count)))
   if (!notice) return <PreviewWatermark />
   const { address, text, canLaunch } = notice
   const launch = async () => {
@@ -55,22 +48,4 @@ export function LiveApp({ artifact }: { readonly artifact: ArtifactRecord }) {
       )}
     </div>
   )
-}
-
-function useStatus(loads: number): 'loading' | 'ready' | 'failed' {
-  const [read, setRead] = useState({
-    loads: -1,
-    status: 'loading' as 'ready' | 'failed' | 'loading',
-  })
-  useEffect(() => {
-    let isCurrent = true
-    reloadLiveApps().then(
-      () => isCurrent && setRead({ loads, status: 'ready' }),
-      () => isCurrent && setRead({ loads, status: 'failed' }),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [loads])
-  return read.loads === loads ? read.status : 'loading'
 }
