@@ -37,7 +37,10 @@ export interface DocumentPaneProps extends PaneWindow {
   readonly onViewChange?: (view: DocView) => void
   /** What people say about it, where it fills the window. */
   readonly review?: DocReview
+  readonly canComment?: boolean
   readonly reviewActions?: ReactNode
+  /** It is opened with the menu in which it is shared. */
+  readonly asksToShare?: boolean
 }
 
 /** A document to read and write in, with what can be done with it as a whole. */
@@ -74,7 +77,11 @@ function Pane(props: DocumentPaneProps) {
   const setSelection = useViewReport(props, pane)
   const marks = useDocMarks(props.review, store.doc)
   useUndoKeys(root, editable && !(marks.isOpen && marks.isPlacing), pane.takeBack)
-  const { publication, publishedUrl } = useDocPublication(store.card, store.doc?.rev)
+  const { publication, publishedUrl } = useDocPublication(
+    store.card,
+    store.doc?.rev,
+    props.asksToShare,
+  )
   const isDocsEnabled = useDocsEnabled()
   const canAsk = isDocsEnabled && store.capabilities?.canAddressWithAgent !== false
   const name = shown?.title ?? title ?? t('doc')
@@ -115,6 +122,7 @@ function Pane(props: DocumentPaneProps) {
               root={root}
               marks={marks}
               review={props.review}
+              canComment={props.canComment}
               reviewActions={props.reviewActions}
               onAskAgent={canAsk ? props.onAskAgent : undefined}
               onSelectionChange={(selection) => setSelection(keptSelection(selection, tab.id))}

@@ -26,6 +26,7 @@ interface PaneBodyProps {
   readonly root: RefObject<HTMLElement | null>
   readonly marks: DocMarks
   readonly review?: DocReview
+  readonly canComment?: boolean
   readonly reviewActions?: ReactNode
   readonly onAskAgent?: (request: DocAskRequest) => void
   readonly onSelectionChange: (selection: DocSelection | null) => void
@@ -120,7 +121,9 @@ export function PaneBody(props: PaneBodyProps) {
                 commented={preview ? undefined : marks.commented}
                 highlighted={preview ? undefined : marks.highlighted}
                 onComment={
-                  review && !preview ? (comment) => review.post(comment, comment.text) : undefined
+                  review && props.canComment && !preview
+                    ? (comment) => review.post(comment, comment.text)
+                    : undefined
                 }
               />
             </DocImageLoaderContext>
@@ -133,6 +136,7 @@ export function PaneBody(props: PaneBodyProps) {
           {...{ review, marks }}
           doc={shown}
           canAsk={props.onAskAgent !== undefined}
+          canComment={props.canComment === true}
           onShowTab={chooseTab}
           onAddTab={pane.editable ? addFromRail : undefined}
           actions={props.reviewActions}

@@ -35,7 +35,11 @@ export interface DocPublication {
 const NEVER = () => () => undefined
 
 /** The publication of a document, and the address under which others see it. */
-export function useDocPublication(card: JsonRecord | null, rev: number | undefined) {
+export function useDocPublication(
+  card: JsonRecord | null,
+  rev: number | undefined,
+  asksToShare = false,
+) {
   const path = textOf(card?.['htmlPath'])
   const isOrg = useOrgMode()
   const publication = useMemo<DocPublication | null>(() => {
@@ -44,7 +48,7 @@ export function useDocPublication(card: JsonRecord | null, rev: number | undefin
     return {
       controller: createPublishController(page, 'doc'),
       stats: createPublishStats(page),
-      isOpen: createStore(false),
+      isOpen: createStore(asksToShare),
     }
     // The card says other things with each edit, but means the same page.
     // oxlint-disable-next-line react/exhaustive-deps

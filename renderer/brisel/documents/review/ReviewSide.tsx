@@ -14,6 +14,7 @@ interface ReviewSideProps {
   readonly marks: DocMarks
   readonly doc: DocRecord
   readonly canAsk: boolean
+  readonly canComment: boolean
   readonly onShowTab: (id: string) => void
   /** None while the document cannot be changed. */
   readonly onAddTab?: () => void
@@ -45,14 +46,16 @@ export function ReviewSide(props: ReviewSideProps) {
             onSelect={onAddTab}
           />
         )}
-        <RailButton
-          of="comment"
-          label={count > 0 ? t('rail.commentsOpen', { count }) : t('layers.comments')}
-          hint={t('rail.commentsHint')}
-          count={count}
-          isPressed={marks.isOpen}
-          onSelect={review.toggle}
-        />
+        {props.canComment && (
+          <RailButton
+            of="comment"
+            label={count > 0 ? t('rail.commentsOpen', { count }) : t('layers.comments')}
+            hint={t('rail.commentsHint')}
+            count={count}
+            isPressed={marks.isOpen}
+            onSelect={review.toggle}
+          />
+        )}
         <div className="artifact-mode-rail-actions">{props.actions}</div>
       </ModeRailBar>
     </>

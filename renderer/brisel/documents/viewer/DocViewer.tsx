@@ -7,13 +7,14 @@ import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { artifactOriginConversationId, artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { docRequestMessage, type DocAskRequest } from '../../lib/artifacts/doc-request'
-import { closeArtifact, openedArtifact } from '../../state/artifacts/opened'
+import { closeArtifact, openedArtifact, type OpenedArtifact } from '../../state/artifacts/opened'
 import { isViewerMaximized, toggleViewerSize } from '../../state/artifacts/viewer-layout'
 import { selectTask } from '../../state/navigation'
 import { notify } from '../../state/store/notices'
 import { sendFromArtifact } from '../../state/send/from-artifact'
 import { DocumentPane } from '../DocumentPane'
 import { createDocReview, type AskAgent } from '../review/doc-review'
+import { useCommentsAvailable } from '../review/use-comments-available'
 import './viewer.css'
 
 /** A document that was opened elsewhere than in its task, above the screen. */
@@ -21,7 +22,7 @@ export function DocViewer() {
   const opened = useStore(openedArtifact)
   const [last, setLast] = useState(opened)
   if (opened && opened !== last) setLast(opened)
-  return last && <Viewer key={last.number} artifact={last.artifact} isOpen={opened !== null} />
+  return last && <Viewer key={last.number} opened={last} isOpen={opened !== null} />
 }
 
 /** Goes to the task in which the document was made. */
@@ -46,15 +47,17 @@ const askAbout =
   }
 
 interface ViewerProps {
-  readonly artifact: ArtifactRecord
+  readonly opened: OpenedArtifact
   readonly isOpen: boolean
 }
 
-function Viewer({ artifact, isOpen }: ViewerProps) {
+function Viewer({ opened, isOpen }: ViewerProps) {
+  const { artifact, asksToShare } = opened
   const [ask] = useState(() => askAbout(artifact))
   const [review] = useState(() => createDocReview(artifact, ask))
   const isMaximized = useStore(isViewerMaximized)
-  useEffect(() => review.comments.begin(), [review])
+  const canComment = useCommentsAvailable(artifact)
+  useEffect(() => (canComment ? review.comments.begin() : undefined), [review, canComment])
   useSizeKey(isOpen)
   const title = artifactTitle(artifact)
   const openTask = (id: string) => {
@@ -80,7 +83,9 @@ function Viewer({ artifact, isOpen }: ViewerProps) {
         onToggleMaximized={toggleViewerSize}
         onClose={closeArtifact}
         onAskAgent={askFromPage}
+        asksToShare={asksToShare}
         review={review}
+        canComment={canComment}
         reviewActions={<OpenChatButton artifact={artifact} shownTaskId={null} onOpen={openTask} />}
       />
     </Modal>
