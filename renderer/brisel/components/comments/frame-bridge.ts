@@ -19,6 +19,8 @@ export interface PageComments {
   /** While it is off, the page is as it is for others. */
   readonly show: (on: boolean) => void
   readonly point: (type: 'focus' | 'hl-on' | 'hl-off', threadId: string) => void
+  /** The thread that is pointed at beside the page, for what is drawn without one. */
+  readonly pointed: Store<string>
   readonly begin: () => () => void
 }
 
@@ -50,6 +52,7 @@ export function createPageComments(bridged: Bridged): PageComments {
   const { port, comments, pictures } = bridged
   const isPlacing = createStore(false)
   const anchorStates = createStore<Readonly<Record<string, unknown>>>({})
+  const pointed = createStore('')
   let isShown = false
   /** The page may not listen yet: it is asked again when it does. */
   let wantsPlacing = false
@@ -121,7 +124,11 @@ export function createPageComments(bridged: Bridged): PageComments {
       list()
       setPlacing(on)
     },
-    point: (type, commentId) => port.post({ type, commentId }),
+    point(type, commentId) {
+      port.post({ type, commentId })
+      pointed.set(type === 'hl-off' ? '' : commentId)
+    },
+    pointed,
     begin() {
       const ends = [port.listen(hear), comments.state.subscribe(() => isShown && list())]
       return () => {

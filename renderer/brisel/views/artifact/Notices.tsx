@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, IconButton } from '../../../ui'
-import { useSession } from './session'
+import { useCapabilities, useSession } from './session'
 
 /** What the person should know about the artifact, a line each. */
 export function Notices() {
@@ -24,6 +24,7 @@ export function Notices() {
         </Alert>
       )}
       <SuggestionNotice />
+      <NewFeedback />
       {isBehind && status !== 'conflict' && (
         <button type="button" className="viewer-note" onClick={() => void workspace.load()}>
           <Icon of="refresh" size={14} />
@@ -41,6 +42,22 @@ function Failure({ text, onDismiss }: { readonly text: string; readonly onDismis
       <span>{text}</span>
       <IconButton of="close" size="sm" label={t('publish.dismiss')} onClick={onDismiss} />
     </Alert>
+  )
+}
+
+/** For whoever made it. Those who opened the comments see them arrive. */
+function NewFeedback() {
+  const t = useTexts('artifacts')
+  const { review, layers } = useSession()
+  const { role } = useCapabilities()
+  const hasNews = useStore(review.hasNews)
+  const isOpen = useStore(layers.shown) === 'comments'
+  if (!hasNews || isOpen || role !== 'owner') return null
+  return (
+    <button type="button" className="viewer-note" onClick={() => layers.toggle('comments')}>
+      <Icon of="comment" size={14} />
+      <output>{t('viewer.newFeedback')}</output>
+    </button>
   )
 }
 

@@ -32,6 +32,8 @@ export interface Review {
   ) => Promise<boolean>
   readonly reply: (id: string, text: string, images: readonly File[]) => Promise<boolean>
   readonly askAgent: (thread: Thread) => Promise<void>
+  /** Somebody else has just said something. */
+  readonly hasNews: Store<boolean>
   readonly begin: () => () => void
 }
 
@@ -44,6 +46,7 @@ interface Reviewed {
   readonly loading: PageLoading
 }
 
+const NEWS_MS = 6000
 const RUNNING = ['running', 'handing-off']
 
 export function agentStateOf(
@@ -66,6 +69,7 @@ export function createReview(reviewed: Reviewed): Review {
   )
   const pictures = createCommentPictures(artifact, comments.fail)
   const starting = createStore('')
+  const hasNews = createStore(false)
   const t = sharedTranslator('artifacts')
   const headId = () => workspace.state.get().source?.revision.id ?? null
 
@@ -146,16 +150,30 @@ export function createReview(reviewed: Reviewed): Review {
     })
   }
 
+  function tellNews(): () => void {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const end = comments.begin(() => {
+      clearTimeout(timer)
+      hasNews.set(true)
+      timer = setTimeout(() => hasNews.set(false), NEWS_MS)
+    })
+    return () => {
+      clearTimeout(timer)
+      end()
+    }
+  }
+
   return {
     comments,
     pictures,
     page,
     starting,
+    hasNews,
     post,
     reply,
     askAgent,
     begin() {
-      const ends = [comments.begin(), page.begin(), followChanges()]
+      const ends = [tellNews(), page.begin(), followChanges()]
       return () => {
         for (const end of ends) end()
       }

@@ -5,6 +5,7 @@ import type { ArtifactPreview } from '../../../components/artifact/artifact-prev
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { useArtifactActions } from '../actions'
+import { TextComments } from '../review/TextComments'
 
 interface TextPreviewProps {
   readonly artifact: ArtifactRecord
@@ -27,13 +28,13 @@ export function TextPreview({ artifact, preview }: TextPreviewProps) {
           </Button>
         </div>
       )}
-      <div className="text-preview">
+      <TextComments>
         {kind === 'plain' ? (
           <pre className="file-text">{text}</pre>
         ) : (
           <MarkdownContent text={text} enableForms={false} />
         )}
-      </div>
+      </TextComments>
     </div>
   )
 }

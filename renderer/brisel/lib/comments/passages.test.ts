@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { passageSelector, quoteOf, readPassages } from './passages'
+
+test('a comment finds its words again when the text around them has changed', () => {
+  const text = document.createElement('article')
+  text.innerHTML =
+    '<h1>Opening</h1><ul><li>Feed the <b>starter</b></li><li>Oven to 250 °C</li></ul>'
+  const selector = passageSelector({ path: 'a.md', quote: 'the starter\nOven', revisionId: null })
+  const find = readPassages(text)
+  expect(find(quoteOf(selector))?.toString()).toBe('the starterOven')
+  expect(find('Chalk the menu')).toBeNull()
+  expect(find('')).toBeNull()
+  expect(quoteOf('#blk-a')).toBe('')
+})

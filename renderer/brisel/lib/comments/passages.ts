@@ -1,0 +1,47 @@
+/** Comments on words of a text. They find their words again when the text around them has changed. */
+import { isRecord, parseJson } from '../../../../shared/json'
+import { textOf } from '../records'
+
+const LONGEST_QUOTE = 500
+
+interface Quoted {
+  readonly path: string
+  readonly quote: string
+  readonly revisionId: string | null
+}
+
+export const passageSelector = ({ path, quote, revisionId }: Quoted): string =>
+  JSON.stringify({ type: 'text-quote', path, quote: quote.slice(0, LONGEST_QUOTE), revisionId })
+
+/** Empty for comments on anything else. */
+export function quoteOf(selector: string): string {
+  const anchor = parseJson(selector)
+  return isRecord(anchor) && anchor['type'] === 'text-quote' ? textOf(anchor['quote']) : ''
+}
+
+/**
+ * Reads the words below an element once, and answers where a quote stands in them. Breaks and spaces
+ * may differ: a page draws its own.
+ */
+export function readPassages(root: Node): (quote: string) => Range | null {
+  const places: (readonly [Node, number])[] = []
+  let text = ''
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  while (walker.nextNode()) {
+    const node = walker.currentNode
+    for (const { 0: letter, index } of (node.nodeValue ?? '').matchAll(/\S/g)) {
+      text += letter
+      places.push([node, index])
+    }
+  }
+  return (quote) => {
+    const sought = quote.replaceAll(/\s+/g, '')
+    const start = sought ? text.indexOf(sought) : -1
+    const [first, last] = [places[start], places[start + sought.length - 1]]
+    if (!first || !last) return null
+    const range = document.createRange()
+    range.setStart(...first)
+    range.setEnd(last[0], last[1] + 1)
+    return range
+  }
+}
