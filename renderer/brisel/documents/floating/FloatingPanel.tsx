@@ -10,18 +10,37 @@ interface FloatingPanelProps
   readonly rect?: AnchorRect | (() => AnchorRect | null | undefined)
   /** What it is for those who hear the page. */
   readonly kind: 'dialog' | 'listbox' | 'toolbar'
+  /** For what can scroll: it takes the room on its side of the anchor, but goes to the other for so little. */
+  readonly leastRoom?: number
   readonly children: ReactNode
 }
 
+/** Between the panel and its anchor, and the edge of the window. */
+const AROUND = 14
+
 /** A panel over the page of a document, beside what it belongs to. */
 export function FloatingPanel(props: FloatingPanelProps) {
-  const { rect, side, align, gap, className, children, kind, ...rest } = props
+  const {
+    rect,
+    side: wanted,
+    align,
+    gap,
+    className,
+    children,
+    kind,
+    leastRoom = 0,
+    ...rest
+  } = props
   const panel = useRef<HTMLDivElement>(null)
   // After each drawing, since the words in it may have changed its size.
   useLayoutEffect(() => {
     const element = panel.current
     const anchor = typeof rect === 'function' ? rect() : rect
     if (!element || !anchor) return
+    const below = innerHeight - anchor.bottom - AROUND
+    const isTight = below < leastRoom && anchor.top - AROUND > below
+    const side = isTight ? 'above' : wanted
+    element.style.setProperty('--room', `${isTight ? anchor.top - AROUND : below}px`)
     const size = { width: element.offsetWidth, height: element.offsetHeight }
     const window = { width: innerWidth, height: innerHeight }
     const { top, left } = placeFloating(anchor, size, { side, align, gap }, window)

@@ -7,6 +7,8 @@ import { BLOCK_ICONS } from '../insert/block-icons'
 import { insertItemsFor, type InsertItem } from '../insert/catalogue'
 import { FloatingPanel } from './FloatingPanel'
 
+const LEAST_ROOM = 240
+
 const slashOptionId = (list: string, index: number): string => `${list}-${index}`
 
 interface SlashMenuProps {
@@ -45,6 +47,7 @@ function OpenMenu({ editor, onPick }: SlashMenuProps) {
     <FloatingPanel
       id={id}
       className="insert-menu"
+      leastRoom={LEAST_ROOM}
       kind="listbox"
       aria-label={t('insert.label')}
       rect={() => editor.field(blockId)?.el?.getBoundingClientRect() ?? rect}
