@@ -1,6 +1,11 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { chromium, type BrowserContext, type Page } from 'playwright-core'
+import {
+  chromium,
+  type BrowserContext,
+  type BrowserContextOptions,
+  type Page,
+} from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import { findBrowser } from '../../../shell/browser/find-browser.mjs'
 import { startHosted } from './hosted'
@@ -11,8 +16,16 @@ const dist = join(import.meta.dirname, '../../../dist')
 const NAMED_PORT = 26_880
 const PAGE = `http://brisel.localhost:${NAMED_PORT}/`
 
+const DESK: BrowserContextOptions = { viewport: { width: 1200, height: 800 } }
+/** A phone in one hand. */
+export const PHONE: BrowserContextOptions = {
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+  isMobile: true,
+}
+
 /** The hosted page as a deployment serves it, and a browser to visit it with. Both end with the test. */
-export async function startHostedPage() {
+export async function startHostedPage(device = DESK) {
   const { url } = await startHosted(join(dist, 'web'))
   const browser = await chromium.launch({
     executablePath: findBrowser(),
@@ -20,7 +33,7 @@ export async function startHostedPage() {
   })
   onTestFinished(() => browser.close())
   return {
-    browser: await browser.newContext({ viewport: { width: 1200, height: 800 } }),
+    browser: await browser.newContext(device),
     /** Changes a person's organisation as their other devices do. */
     switchElsewhere: (token: string, organization: string) =>
       fetch(`${url}/auth/realms/tasmery/users/switch-organization`, {

@@ -13,16 +13,18 @@ export function RailCard({ title, children }: RailCardProps) {
   const [isOpen, setIsOpen] = useState(true)
   return (
     <section className="rail-card">
-      <button
-        type="button"
-        className="rail-card-head"
-        aria-expanded={isOpen}
-        title={t(isOpen ? 'rail.card.collapse' : 'rail.card.expand')}
-        onClick={() => setIsOpen(!isOpen)}
-      >
-        <span className="grow">{title}</span>
-        <Icon of={isOpen ? 'chevDown' : 'chevRight'} size={12} />
-      </button>
+      <h2>
+        <button
+          type="button"
+          className="rail-card-head"
+          aria-expanded={isOpen}
+          title={t(isOpen ? 'rail.card.collapse' : 'rail.card.expand')}
+          onClick={() => setIsOpen(!isOpen)}
+        >
+          <span className="grow">{title}</span>
+          <Icon of={isOpen ? 'chevDown' : 'chevRight'} size={12} />
+        </button>
+      </h2>
       {isOpen && children}
     </section>
   )
