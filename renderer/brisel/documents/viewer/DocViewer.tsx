@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { sharedTranslator } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Modal } from '../../../ui'
+import { useSizeShortcut } from '../../components/common/use-size-shortcut'
 import { OpenChatButton } from '../../components/common/OpenChatButton'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { artifactOriginConversationId, artifactUuid } from '../../lib/artifacts/artifact-keys'
@@ -58,7 +59,7 @@ function Viewer({ opened, isOpen }: ViewerProps) {
   const isMaximized = useStore(isViewerMaximized)
   const canComment = useCommentsAvailable(artifact)
   useEffect(() => (canComment ? review.comments.begin() : undefined), [review, canComment])
-  useSizeKey(isOpen)
+  useSizeShortcut(isOpen)
   const title = artifactTitle(artifact)
   const openTask = (id: string) => {
     closeArtifact()
@@ -90,18 +91,4 @@ function Viewer({ opened, isOpen }: ViewerProps) {
       />
     </Modal>
   )
-}
-
-function useSizeKey(isOpen: boolean): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !event.shiftKey || !(event.metaKey || event.ctrlKey)) return
-    event.preventDefault()
-    toggleViewerSize()
-  })
-  useEffect(() => {
-    if (!isOpen) return
-    const listen = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listen)
-    return () => window.removeEventListener('keydown', listen)
-  }, [isOpen])
 }

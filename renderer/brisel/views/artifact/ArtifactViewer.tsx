@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStore } from '../../../lib/store'
 import { Modal } from '../../../ui'
+import { useSizeShortcut } from '../../components/common/use-size-shortcut'
 import { openedArtifact, type OpenedArtifact } from '../../state/artifacts/opened'
-import { isViewerMaximized, toggleViewerSize } from '../../state/artifacts/viewer-layout'
+import { isViewerMaximized } from '../../state/artifacts/viewer-layout'
 import { useKnownArtifact } from '../../state/data/artifacts'
 import { VersionComparison } from './compare/Comparison'
 import { LiveEditPanel } from './edit/LiveEdit'
@@ -77,17 +78,3 @@ function Surface({ onClose }: { readonly onClose: () => void }) {
 
 /** Nothing in it is what people come for first, and a focused button would show its tooltip. */
 const takeFocus = (viewer: HTMLElement | null): void => viewer?.focus({ preventScroll: true })
-
-function useSizeShortcut(isOpen: boolean): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !event.shiftKey || !(event.metaKey || event.ctrlKey)) return
-    event.preventDefault()
-    toggleViewerSize()
-  })
-  useEffect(() => {
-    if (!isOpen) return
-    const listen = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listen)
-    return () => window.removeEventListener('keydown', listen)
-  }, [isOpen])
-}
