@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { relative } from 'node:path'
 import type { BuildOptions, Plugin, Rollup } from 'vite'
 
 /**
@@ -36,6 +38,21 @@ export function pageStages(): Plugin {
     config: ({ build }) => (build?.rolldownOptions?.input ? {} : { build: { rolldownOptions } }),
     buildEnd() {
       stageOf = assignStages([...this.getModuleIds()], (id) => this.getModuleInfo(id))
+    },
+    // For the journey that holds the size of a start, beside what ships.
+    writeBundle({ dir = '' }, bundle) {
+      const chunks = Object.values(bundle).filter((part) => part.type === 'chunk')
+      const parts = chunks.flatMap(({ fileName, modules }) =>
+        Object.entries(modules)
+          .filter(([id]) => stageOf.has(id))
+          .map(([id, { renderedLength }]) => ({
+            file: fileName,
+            module: relative('.', id),
+            length: renderedLength,
+            importers: this.getModuleInfo(id)?.importers.map((one) => relative('.', one)) ?? [],
+          })),
+      )
+      writeFileSync(`${dir}-start.json`, JSON.stringify(parts))
     },
   }
 }

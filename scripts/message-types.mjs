@@ -38,6 +38,7 @@ const saidAtHome = [
   'projects.scheduleRunNotice',
   'projects.scheduleStatus',
   'setup.checklist',
+  'setup.checklist',
   'shell.appShell',
   'shell.common',
   'shell.gallery',

@@ -77,7 +77,8 @@ test('with the keyboard, to a model server of one’s own', async () => {
   await journey('first-run-keyboard', {}, async (app) => {
     const focused = () =>
       app.evaluate<string>(
-        'document.activeElement.ariaLabel ?? (document.activeElement.labels?.[0] ?? document.activeElement).textContent',
+        // A field that must be filled has a star behind its name.
+        `(document.activeElement.ariaLabel ?? (document.activeElement.labels?.[0] ?? document.activeElement).textContent).replace(/ [*]$/, '')`,
       )
     const tabTo = async (name: string) => {
       for (let presses = 0; presses < 12; presses += 1) {

@@ -1,18 +1,18 @@
 import { useEffect, useState } from 'react'
 import { whenIdle } from '../../lib/idle-steps'
+import { loadPickers } from '../components/composer/pickers'
 import { loadTypesetter } from '../components/markdown/MathFormula'
 import { FailureBoundary } from '../components/shell/FailureBoundary'
 import { ScreenFailed } from '../components/shell/screen-states'
-import { useToasts } from '../components/shell/toasts'
 import { UsageContext } from '../state/account/usage'
 import { startAtAddress, watchAddress } from '../state/address'
 import { startData } from '../state/start'
 import { useAccountUsage } from '../state/account/account-usage'
 import { Frame } from './Frame'
-import { connectNotices } from '../state/store/notices'
+import { noticesWanted } from '../state/store/notices'
 import { builtRoutes, type AppRouteName } from '../state/store/selection'
 import { bootState } from './boot/boot'
-import { loadSettings } from './dialogs/AppDialogs'
+import { loadDialogs } from './dialogs/AppDialogs'
 import { screens } from './screens'
 import { useBootDecisions } from './useBootDecisions'
 
@@ -35,9 +35,11 @@ function loadTexts(): boolean {
 
 /** What the person will want next is there before they ask, and home doesn't wait for it. */
 function loadWhileIdle(): () => void {
-  const parts = [
+  const parts: (() => unknown)[] = [
     ...Object.values(screens).map(({ Part }) => Part.load),
-    loadSettings,
+    loadPickers,
+    loadDialogs,
+    () => noticesWanted.set(true),
     loadTypesetter,
   ]
   const loadNext = () => {
@@ -62,8 +64,6 @@ function loadWhileIdle(): () => void {
 /** The workspace, from the end of the boot to the end of the window. */
 export function App() {
   useState(start)
-  const toasts = useToasts()
-  useEffect(() => connectNotices(toasts))
   useEffect(startData, [])
   useEffect(watchAddress, [])
   useEffect(loadWhileIdle, [])

@@ -5,7 +5,6 @@ import { flipTheme, look } from '../../lib/look/look'
 import { createStore, useStore } from '../../lib/store'
 import { host } from '../../platform/host'
 import { IconButton, TitleTooltips, cx } from '../../ui'
-import { ToastProvider } from '../components/shell/toasts'
 import type * as AppPart from './App'
 import { AccountOwnership } from './boot/AccountOwnershipDialog'
 import type * as FirstRunPart from './boot/FirstRun'
@@ -47,15 +46,7 @@ export function AppRoot() {
   const isFirstRun = state === 'auth' || state === 'setup'
   const { App, FirstRun } = useStore(parts)
   // Drawn behind the welcome, and not once more when that ends.
-  const workspace = useMemo(
-    () =>
-      App && (
-        <ToastProvider>
-          <App />
-        </ToastProvider>
-      ),
-    [App],
-  )
+  const workspace = useMemo(() => App && <App />, [App])
   useEffect(() => {
     if (isFirstRun) void takePart(import('./boot/FirstRun'))
   }, [isFirstRun])

@@ -3,8 +3,9 @@ import { type CSSProperties, type ReactNode, useId } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { useFloatLayer } from '../overlay/layer'
 import { usePopupOpen } from './open'
-import { flattenSelectOptions, PopupLabel, renderSelectOptions, type SelectEntry } from './options'
+import { flattenSelectOptions, PopupLabel, type SelectEntry } from './options'
 import { type PickerProps, textOf, TriggerContent, triggerProps } from './picker'
+import { renderSelectOptions } from './select-rows'
 
 export interface SelectProps extends PickerProps {
   readonly options?: readonly SelectEntry[]

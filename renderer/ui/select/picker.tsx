@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef, CSSProperties, ReactNode } from 'react'
+import { type ComponentPropsWithRef, type CSSProperties, type ReactNode, useId } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { cx } from '../cx'
 import { Icon } from '../icon/Icon'
@@ -83,5 +83,31 @@ export function TriggerContent(props: TriggerContentProps) {
       )}
       {props.loading ? <Spinner /> : <Icon of={props.glyph} size={12} />}
     </>
+  )
+}
+
+interface RestingPickerProps extends TriggerProps {
+  /** What is chosen, as a text. */
+  readonly chosenText?: string
+}
+
+/** Looks like a closed select, for the time before that is here. */
+export function RestingPicker({ chosenText, children, ...trigger }: RestingPickerProps) {
+  const chosenId = useId()
+  return (
+    <button
+      type="button"
+      aria-haspopup="listbox"
+      {...triggerProps(trigger, chosenText && chosenId)}
+    >
+      <TriggerContent
+        isChosen={chosenText !== undefined}
+        chosenId={chosenId}
+        chosenText={chosenText}
+        glyph="chevDown"
+      >
+        {children}
+      </TriggerContent>
+    </button>
   )
 }

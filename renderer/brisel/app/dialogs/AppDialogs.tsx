@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
-import { SearchPalette } from '../../components/shell/SearchPalette'
 import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import { openedArtifact } from '../../state/artifacts/opened'
 import { settingsPlace } from '../../state/settings-dialog'
 import { searchOpen } from '../../state/store/frame'
+import { noticesWanted } from '../../state/store/notices'
 import { openSearchResult, recentResults, search } from '../search'
 import { DialogHost } from './DialogHost'
 
@@ -17,12 +17,22 @@ export function AppDialogs() {
       <Settings />
       <Artifact />
       <DialogHost />
+      {useStore(noticesWanted) && <Toasts />}
     </>
   )
 }
 
+const Toasts = createPart(async () => (await import('../../components/shell/toasts')).Toasts)
+
+const SearchPalette = createPart(
+  async () => (await import('../../components/shell/SearchPalette')).SearchPalette,
+)
+
 function Search() {
   const open = useStore(searchOpen)
+  const [wasOpen, setWasOpen] = useState(false)
+  if (open && !wasOpen) setWasOpen(true)
+  if (!wasOpen) return null
   return (
     <SearchPalette
       open={open}
@@ -57,7 +67,8 @@ const SettingsDialog = createPart(
 )
 
 /** For the time before somebody opens them. */
-export const loadSettings = SettingsDialog.load
+export const loadDialogs = (): Promise<unknown> =>
+  Promise.all([SearchPalette.load(), SettingsDialog.load()])
 
 /** Stays once it has been open, so that it can leave the screen as it came. */
 function Settings() {

@@ -1,7 +1,7 @@
 import { memo, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Icon, IconButton, Select, Tooltip } from '../../../ui'
+import { Icon, IconButton, Tooltip } from '../../../ui'
 import {
   effortLevelOptions,
   effortOptionsFor,
@@ -19,7 +19,7 @@ import { isServerOnline } from '../../state/store/server'
 import { buildModelPickerOptions } from '../model-picker/model-picker-options'
 import { ModelButtonPlaceholder } from '../model-picker/ModelButtonPlaceholder'
 import { ModelMakerLogo } from '../model-picker/ModelMakerLogo'
-import { ModelPicker } from '../model-picker/ModelPicker'
+import { LaterModelPicker, LaterSelect } from './pickers'
 import { useComposerPicks } from './use-composer-picks'
 
 /** How often opening the picker may ask for a new list. */
@@ -122,7 +122,7 @@ function ModelSelect({ taskId, ref }: ModelSelectProps) {
     void refreshModels()
   }
   return (
-    <ModelPicker
+    <LaterModelPicker
       ref={ref}
       ariaLabel={t('composer.model.choose')}
       placeholder={t('composer.model.select')}
@@ -173,6 +173,7 @@ function EffortSelect({ taskId }: ModelControlsProps) {
   const t = useTexts('chat')
   const { modelEfforts, planningReasoningEffort } = useStore(settings)
   const [{ model, effort }, pick] = useComposerPicks(taskId)
+  const [isOpen, setIsOpen] = useState(false)
   const options = effortOptionsFor(model, modelEfforts)
   const areKnown = Object.keys(modelEfforts ?? {}).length > 0
   useKnownEffort(areKnown && !isKnownTo(options, effort) && `${model}:${effort}`, () =>
@@ -181,10 +182,12 @@ function EffortSelect({ taskId }: ModelControlsProps) {
   if (!options) return null
   const planning = textOf(planningReasoningEffort) || null
   return (
-    <Select
+    <LaterSelect
       variant="quiet"
       ariaLabel={t('composer.model.effort')}
       value={resolveEffort(effort, planning, options) ?? options.levels[0]}
+      open={isOpen}
+      onOpenChange={setIsOpen}
       onValueChange={(level) => pick({ effort: level })}
       options={effortLevelOptions(options)}
     />

@@ -1,11 +1,11 @@
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Icon } from '../../../ui'
 import { projectDisplayName } from '../../lib/project-names'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { projects, selectedProject } from '../../state/store/projects'
-import { ProjectPicker } from '../project/ProjectPicker'
+import { LaterProjectPicker } from './pickers'
 
 interface ProjectControlProps {
   /** The one in which its tasks begin. Without it the person picks. */
@@ -29,11 +29,14 @@ export const ProjectControl = memo(function ProjectControl({ project }: ProjectC
 function ProjectChoice() {
   const all = useStore(projects)
   const selected = useStore(selectedProject)
+  const [isOpen, setIsOpen] = useState(false)
   // The place is kept: what stands below must not move when the projects are known.
   if (!all.some(isRunnableProject)) return <div className="composer-meta" />
   return (
     <div className="composer-meta">
-      <ProjectPicker
+      <LaterProjectPicker
+        open={isOpen}
+        onOpenChange={setIsOpen}
         project={isRunnableProject(selected) ? selected : null}
         onChange={selectedProject.set}
       />

@@ -1,14 +1,12 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Combobox, type ComboboxProps } from '../../../ui'
 import { effortOptionsFor, pickEffort, resolveEffort } from '../../lib/models/efforts'
-import { modelMakerOf } from '../../lib/models/model-names'
 import type { ModelCatalog } from '../../lib/models/model-catalog'
 import type { ModelOption } from '../../lib/models/model-options'
-import { AnimatedLabel } from './AnimatedLabel'
+import { ChosenModel } from './ChosenModel'
 import { effortLabel } from './effort-label'
 import { EffortRow } from './EffortRow'
-import { ModelMakerLogo } from './ModelMakerLogo'
 import { useModelGroups } from './use-model-groups'
 import './model-picker.css'
 
@@ -140,24 +138,5 @@ function isInFlyout(details: OpenDetails & { readonly event?: Event }): boolean 
     details.reason === 'outside-press' &&
     target instanceof Element &&
     target.closest('[data-effort-flyout]') !== null
-  )
-}
-
-const makerOf = ({ maker, pin, value, label }: ModelOption): string =>
-  maker ?? (pin ? 'other' : modelMakerOf(value, label).key)
-
-interface ChosenModelProps {
-  readonly option: ModelOption
-  readonly effort: string | null
-}
-
-function ChosenModel({ option, effort }: ChosenModelProps): ReactNode {
-  const t = useTexts('models')
-  return (
-    <span className="chosen-model">
-      <ModelMakerLogo maker={makerOf(option)} size={13} />
-      <AnimatedLabel>{option.label}</AnimatedLabel>
-      {effort && <AnimatedLabel>{`· ${effortLabel(t, effort)}`}</AnimatedLabel>}
-    </span>
   )
 }

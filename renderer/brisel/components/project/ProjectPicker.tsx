@@ -20,39 +20,32 @@ import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { createProjectAndSelect } from '../../state/actions/projects'
 import { projects } from '../../state/store/projects'
 import { startNewProject } from './new-project'
+import { ProjectButton } from './ProjectButton'
 import './project-picker.css'
 
-interface ProjectPickerProps {
+export interface ProjectPickerProps {
   readonly project: ProjectRecord | null
   readonly onChange: (project: ProjectRecord | null) => void
   /** Offers to choose none. Projects are then not made here. */
   readonly noneLabel?: string
+  /** Given together, somebody else holds whether it is open. */
+  readonly open?: boolean
+  readonly onOpenChange?: (open: boolean) => void
 }
 
 /** Finds the project of a new task, or makes it. */
-export function ProjectPicker({ project, onChange, noneLabel }: ProjectPickerProps) {
+export function ProjectPicker({ project, onChange, noneLabel, ...owner }: ProjectPickerProps) {
   const t = useTexts('projects')
-  const [isOpen, setIsOpen] = useState(false)
-  const close = () => setIsOpen(false)
-  const shown = projectDisplayName(project) || noneLabel || t('projectPicker.workInProject')
+  const [ownOpen, setOwnOpen] = useState(false)
+  const { open = ownOpen, onOpenChange = setOwnOpen } = owner
+  const close = () => onOpenChange(false)
   return (
     <Popover
-      open={isOpen}
-      onOpenChange={setIsOpen}
+      open={open}
+      onOpenChange={onOpenChange}
       ariaLabel={t('projectPicker.choose')}
       className="project-picker"
-      trigger={
-        <button
-          type="button"
-          className="select quiet"
-          title={t('projectPicker.choose')}
-          aria-label={`${t('projectPicker.choose')}: ${shown}`}
-        >
-          <Icon of="folder" size={14} />
-          <span className="select-value">{shown}</span>
-          <Icon of="chevDown" size={12} />
-        </button>
-      }
+      trigger={<ProjectButton project={project} noneLabel={noneLabel} />}
     >
       <PickerList
         project={project}
@@ -71,7 +64,11 @@ type Choice =
   | { readonly kind: 'project'; readonly project: ProjectRecord }
   | { readonly kind: 'none' | 'create' }
 
-function PickerList(props: ProjectPickerProps & { readonly onClose: () => void }) {
+interface PickerListProps extends Omit<ProjectPickerProps, 'open' | 'onOpenChange'> {
+  readonly onClose: () => void
+}
+
+function PickerList(props: PickerListProps) {
   const { project, onChange, noneLabel, onClose } = props
   const t = useTexts('projects')
   const [typed, setTyped] = useState('')

@@ -5,7 +5,8 @@ import type { SearchResult } from '../../api/conversations'
 import { ConfirmModal, useConfirmDialog, type ConfirmModalProps } from './ConfirmModal'
 import { NoticesMenu } from './NoticesMenu'
 import { SearchPalette } from './SearchPalette'
-import { ToastProvider, useToasts } from './toasts'
+import { notify } from '../../state/store/notices'
+import { Toasts } from './toasts'
 
 afterEach(cleanup)
 
@@ -95,20 +96,9 @@ test('the bell counts, lists on demand, and is not there without notices', async
 })
 
 test('a toast stays until it is dismissed, when it is told to', async () => {
-  function Page() {
-    const { add } = useToasts()
-    return (
-      <button type="button" onClick={() => add({ title: 'Lost', type: 'danger', timeout: 0 })}>
-        Lose
-      </button>
-    )
-  }
-  render(
-    <ToastProvider>
-      <Page />
-    </ToastProvider>,
-  )
-  await userEvent.click(screen.getByText('Lose'))
+  // Told before there is a place for it.
+  notify({ title: 'Lost', type: 'danger', timeout: 0 })
+  render(<Toasts />)
   await userEvent.click(await screen.findByLabelText('Dismiss'))
   await vi.waitFor(() => expect(screen.queryByText('Lost')).toBeNull())
 })

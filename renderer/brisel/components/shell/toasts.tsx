@@ -1,43 +1,29 @@
 import { Toast as ToastBase } from '@base-ui/react/toast'
-import type { ReactNode } from 'react'
+import { useEffect } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, IconButton, cx, useOverlayPresence, type IconName } from '../../../ui'
-import type { Toast } from '../../state/store/notices'
+import { connectNotices } from '../../state/store/notices'
 import './toasts.css'
 
-export interface Toasts {
-  readonly add: (toast: Toast) => string
-  readonly close: (id: string) => void
-  readonly toasts: readonly (Toast & { readonly id: string })[]
-}
-
-export function useToasts(): Toasts {
-  const { add, close, toasts } = ToastBase.useToastManager()
-  return {
-    // What went wrong is heard at once, everything else when the screen reader has finished.
-    add: (toast) => add({ priority: toast.type === 'danger' ? 'high' : 'low', ...toast }),
-    close,
-    toasts: toasts as Toasts['toasts'],
-  }
-}
-
-interface ToastProviderProps {
-  readonly limit?: number
-  readonly children: ReactNode
-}
-
-export function ToastProvider({ limit = Infinity, children }: ToastProviderProps) {
+/** What the person is told in passing, by whatever part of the App. */
+export function Toasts() {
   return (
-    <ToastBase.Provider limit={limit}>
-      {children}
+    <ToastBase.Provider limit={Infinity}>
       <ToastList />
     </ToastBase.Provider>
   )
 }
 
 function ToastList() {
-  const { toasts } = ToastBase.useToastManager()
+  const { toasts, add, close } = ToastBase.useToastManager()
   useOverlayPresence(toasts.length > 0)
+  useEffect(() => {
+    connectNotices({
+      // What went wrong is heard at once, everything else when the screen reader has finished.
+      add: (toast) => void add({ priority: toast.type === 'danger' ? 'high' : 'low', ...toast }),
+      close,
+    })
+  }, [add, close])
   return (
     <ToastBase.Portal>
       <ToastBase.Viewport className="toasts">
@@ -55,7 +41,7 @@ const GLYPHS: Readonly<Record<string, IconName>> = {
   danger: 'alert',
 }
 
-export function ToastCard({ toast }: { readonly toast: ToastBase.Root.ToastObject }) {
+function ToastCard({ toast }: { readonly toast: ToastBase.Root.ToastObject }) {
   const t = useTexts('shell')
   const { type = '', title, description, actionProps } = toast
   const glyph = GLYPHS[type]

@@ -1,5 +1,6 @@
 /** Short messages to the person from work that outlives the screens. */
 import type { ComponentPropsWithoutRef, ReactNode } from 'react'
+import { createStore } from '../../../lib/store'
 
 /** A short message that comes and goes by itself. */
 export interface Toast {
@@ -17,13 +18,27 @@ interface Place {
   readonly add: (notice: Toast) => void
   readonly close: (id: string) => void
 }
-let place: Place = { add: () => undefined, close: () => undefined }
+let place: Place | null = null
+let waiting: readonly Toast[] = []
 
-/** The page's frame says where they appear. */
+/** Whether there must be a place for them: the page draws it when nobody waits, or with the first. */
+export const noticesWanted = createStore(false)
+
+/** Says where they appear. */
 export function connectNotices(to: Place): void {
   place = to
+  for (const notice of waiting) place.add(notice)
+  waiting = []
 }
 
-export const notify = (notice: Toast): void => place.add(notice)
+export function notify(notice: Toast): void {
+  if (place) return place.add(notice)
+  waiting = [...waiting, notice]
+  noticesWanted.set(true)
+}
+
 /** @param id the one that the notice was given */
-export const closeNotice = (id: string): void => place.close(id)
+export function closeNotice(id: string): void {
+  waiting = waiting.filter((notice) => notice.id !== id)
+  place?.close(id)
+}

@@ -42,7 +42,8 @@ afterEach(() => {
 })
 
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox')
-const press = async (name: string | RegExp) => userEvent.click(screen.getByRole('button', { name }))
+const press = async (name: string | RegExp) =>
+  userEvent.click(await screen.findByRole('button', { name }))
 
 const open = () => render(<HomeScreen />)
 

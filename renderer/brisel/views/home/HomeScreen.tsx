@@ -3,6 +3,7 @@ import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { look } from '../../../lib/look/look'
 import { isNoted, note } from '../../../lib/noted'
+import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
 import { IconButton } from '../../../ui'
 import { Composer } from '../../components/composer/Composer'
@@ -15,13 +16,14 @@ import { health, isServerOnline } from '../../state/store/server'
 import { ActiveTasksList, useActiveTasks } from './ActiveTasksList'
 import { ConnectProviderCard } from './ConnectProviderCard'
 import { HomeGreeting } from './HomeGreeting'
-import { OwnWorkStart } from './OwnWorkStart'
 import { SamplePrompts } from './SamplePrompts'
 import { useCenterOffset, useHandOffAnimation } from './use-hand-off-animation'
 import { useHomeModes } from './use-home-modes'
 import { useNewTaskFiles } from './use-new-task-files'
 import { WithGallery } from './WithGallery'
 import './home.css'
+
+const OwnWorkStart = createPart(async () => (await import('./OwnWorkStart')).OwnWorkStart)
 
 /** The greeting comes in once. Who opens the app every day would soon have seen enough of it. */
 const GREETED_KEY = 'vekko.greeted'

@@ -18,7 +18,7 @@ import {
 } from '../../../lib/account/organization-visits'
 import type { CurrentUser } from '../../../lib/account/user'
 import { trackOrganizationChanged } from '../../../lib/analytics'
-import { useToasts } from '../toasts'
+import { notify } from '../../../state/store/notices'
 import { OrgIcon } from './pictures'
 
 /** Covers the page, which is about to load anew. */
@@ -39,7 +39,6 @@ async function showChangingOrganizationDialog(
 /** The person's organisations, and how they go from one to another. */
 function usePickedOrganization(subject: string | null) {
   const t = useTexts('shell')
-  const toasts = useToasts()
   const { orgs, activeOrg, switching, switchOrg } = useOrganizations(subject)
   const [awaited, setAwaited] = useState<string | null>(null)
 
@@ -60,7 +59,7 @@ function usePickedOrganization(subject: string | null) {
       return
     }
     const reason = 'error' in outcome && outcome.error
-    toasts.add({ type: 'danger', title: reason || t('userMenu.switchOrgFailed') })
+    notify({ type: 'danger', title: reason || t('userMenu.switchOrgFailed') })
   }
   return { orgs, activeOrg, switching, awaited, pick }
 }

@@ -4,6 +4,7 @@ import { brandProductName } from '../../../../lib/display-styles'
 import type { PlainTextKey } from '../../../../lib/i18n'
 import { useTexts } from '../../../../lib/i18n'
 import { look } from '../../../../lib/look/look'
+import { createPart } from '../../../../lib/part'
 import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { Icon, IconButton, Kbd, cx, type IconName } from '../../../../ui'
@@ -20,8 +21,8 @@ import { useConnectors } from '../../../state/data/connections'
 import { schedules } from '../../../state/data/schedules'
 import { settings } from '../../../state/data/settings'
 import { navigateTo, openSearch, showNewTask } from '../../../state/navigation'
+import { isArtifactTipOpen } from '../../../state/onboarding'
 import { selection, type AppRouteName } from '../../../state/store/selection'
-import { FirstArtifactTip } from '../../checklist/FirstArtifactTip'
 import { OnboardingChecklist } from '../../checklist/OnboardingChecklist'
 import { UpdatePill } from '../../checklist/UpdatePill'
 import { NoticesMenu } from '../NoticesMenu'
@@ -30,6 +31,10 @@ import { NavRow } from './NavRow'
 import { SidebarFooter } from './SidebarFooter'
 import { TaskSections } from './TaskSections'
 import './sidebar.css'
+
+const FirstArtifactTip = createPart(
+  async () => (await import('../../checklist/FirstArtifactTip')).FirstArtifactTip,
+)
 
 /** A screen that the sidebar leads to. */
 export interface SidebarEntry {
@@ -75,7 +80,9 @@ export function Sidebar({ entries, collapsed = false, onToggle }: SidebarProps) 
         <UpdatePill />
         <SidebarFooter />
       </div>
-      <FirstArtifactTip anchor={artifactsRow} isHidden={collapsed} />
+      {useStore(isArtifactTipOpen) && (
+        <FirstArtifactTip anchor={artifactsRow} isHidden={collapsed} />
+      )}
     </aside>
   )
 }
