@@ -18,6 +18,7 @@ import { artifacts } from '../../state/data/artifacts'
 import { myLiveApps } from '../../state/data/live-apps'
 import { confirm } from '../../state/dialogs'
 import { MoreActionsMenu } from '../collection/MoreActionsMenu'
+import { ArtifactOwner } from '../common/ArtifactOwner'
 import { openLiveAppShare } from '../publish/live-app/open-live-app-share'
 import { artifactIcon, railArtifacts } from './rail-artifacts'
 import { RailCard } from './RailCard'
@@ -79,6 +80,7 @@ function ArtifactRow({ artifact, onMessage }: ArtifactRowProps) {
       tooltip={[path, publishedUrl && t('rail.artifacts.published')].filter(Boolean).join(' · ')}
       className={publishedUrl ? 'is-published' : undefined}
       lines={[app?.state ?? null, app?.received ?? null]}
+      mark={<ArtifactOwner artifact={artifact} isShort />}
       when={relativeTimeAgo(mtime ?? updated) ?? updated.replace(/^updated\s+/i, '')}
       onOpen={() => {
         onMessage('')

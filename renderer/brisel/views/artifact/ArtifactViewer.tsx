@@ -8,7 +8,7 @@ import { useKnownArtifact } from '../../state/data/artifacts'
 import { VersionComparison } from './compare/Comparison'
 import { LiveEditPanel } from './edit/LiveEdit'
 import { ViewerHead } from './head/ViewerHead'
-import { useCanEditLive } from './layers'
+import { useCanEditLive, useHasStats } from './layers'
 import { leaveArtifact } from './leave'
 import { ModeRail } from './ModeRail'
 import { Notices } from './Notices'
@@ -61,6 +61,7 @@ function Surface({ onClose }: { readonly onClose: () => void }) {
   const { comparison } = useStore(workspace.state)
   const shown = useStore(layers.shown)
   const isEditing = useCanEditLive() && shown === 'source'
+  const hasStats = useHasStats()
   return (
     <div className="artifact-viewer" ref={takeFocus} tabIndex={-1}>
       <ViewerHead artifact={artifact} onClose={onClose} />
@@ -68,7 +69,7 @@ function Surface({ onClose }: { readonly onClose: () => void }) {
       <Stage artifact={artifact} isEditing={isEditing} />
       {isEditing && <LiveEditPanel />}
       {shown === 'comments' && <CommentsLayer />}
-      {shown === 'stats' && <StatsLayer />}
+      {hasStats && shown === 'stats' && <StatsLayer />}
       <ModeRail artifact={artifact} />
       <QuickEdit />
       {comparison && <VersionComparison key={comparison.before.id} comparison={comparison} />}

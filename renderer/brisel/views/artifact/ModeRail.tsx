@@ -4,7 +4,7 @@ import { ModeRailBar, RailButton } from '../../components/common/ModeRail'
 import { OpenChatButton } from '../../components/common/OpenChatButton'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOpenThread } from '../../lib/comments/thread'
-import { useCanEditLive } from './layers'
+import { useCanEditLive, useHasStats } from './layers'
 import { useCloseToTask } from './leave'
 import { useSession } from './session'
 
@@ -37,10 +37,9 @@ export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {
 /** What others say of it, and who looked at it once it was shared. */
 function ReviewButtons() {
   const t = useTexts('artifacts')
-  const { layers, review, publication } = useSession()
+  const { layers, review } = useSession()
   const shown = useStore(layers.shown)
   const { threads } = useStore(review.comments.state)
-  const { publishedUrl, accessMode } = useStore(publication.state)
   const count = threads.filter(isOpenThread).length
   return (
     <>
@@ -52,7 +51,7 @@ function ReviewButtons() {
         isPressed={shown === 'comments'}
         onSelect={() => layers.toggle('comments')}
       />
-      {publishedUrl !== '' && accessMode !== 'website' && (
+      {useHasStats() && (
         <RailButton
           of="chartColumn"
           label={t('layers.stats')}

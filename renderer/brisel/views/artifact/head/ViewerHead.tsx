@@ -6,6 +6,7 @@ import { artifactUuid } from '../../../lib/artifacts/artifact-keys'
 import { artifactTitle } from '../../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { isViewerMaximized, toggleViewerSize } from '../../../state/artifacts/viewer-layout'
+import { ArtifactOwner } from '../../../components/common/ArtifactOwner'
 import { ReportContentButton } from '../../../components/common/ReportContentButton'
 import { PageProblems } from '../../../components/artifact/PageProblems'
 import { useSession } from '../session'
@@ -29,9 +30,12 @@ export function ViewerHead({ artifact, onClose }: ViewerHeadProps) {
   return (
     <header className="viewer-head">
       <div className="viewer-name">
-        <h2 id="artifact-viewer-title" className="cut" title={title}>
-          {title}
-        </h2>
+        <div className="viewer-title">
+          <h2 id="artifact-viewer-title" className="cut" title={title}>
+            {title}
+          </h2>
+          <ArtifactOwner artifact={artifact} />
+        </div>
         <RevisionBar />
       </div>
       <AddressPill artifact={artifact} />
