@@ -1,0 +1,60 @@
+import { expect, test, vi } from 'vitest'
+import type { Answering } from '../../api/testing/loopback'
+import { tryApi } from '../../api/testing'
+
+const trial = tryApi()
+const page = { path: '/a.html', publishedUrl: 'https://pages/a', accessMode: 'public' }
+const shared = JSON.stringify(page)
+
+const open = async () => {
+  const { createPublishController } = await import('./controller')
+  return createPublishController(page)
+}
+
+test('a page that could not be taken down never reads as taken down', async () => {
+  const publication = await open()
+  trial.answer(({ method }, response) =>
+    method === 'DELETE'
+      ? response.writeHead(500).end('{"detail":"The disk is full"}')
+      : response.end(shared),
+  )
+  expect(await publication.unpublish()).toBe(false)
+  expect(publication.state.get()).toMatchObject({ publishedUrl: page.publishedUrl, phase: 'idle' })
+  expect(publication.state.get().error).toContain('The disk is full')
+
+  const liveLink = 'https://pages/old'
+  trial.answer((_, response) => response.end(JSON.stringify({ takenDown: false, liveLink })))
+  expect(await publication.unpublish()).toBe(false)
+  expect(publication.state.get().notice).toContain(liveLink)
+})
+
+test('an answer from before a change does not undo what the person sees', async () => {
+  const publication = await open()
+  const late: Answering[] = []
+  trial.answer(({ method, path }, response) => {
+    if (method === 'DELETE') response.end('{"takenDown":true}')
+    else if (path.includes('/artifacts/status')) late.push(response)
+    else response.end('{}')
+  })
+  const refreshed = publication.refresh()
+  await vi.waitFor(() => expect(late).toHaveLength(1))
+  expect(await publication.unpublish()).toBe(true)
+  late[0]?.end(shared)
+  await refreshed
+  expect(publication.state.get().publishedUrl).toBe('')
+})
+
+test('what the lists say is shared counts as shared while nobody confirms it', async () => {
+  const { createPublishController } = await import('./controller')
+  const { changeArtifacts } = await import('../data/artifacts')
+  changeArtifacts(() => [page])
+  trial.answerJson({}, 503)
+  const publication = createPublishController({ path: page.path })
+  const end = publication.begin()
+  await vi.waitFor(() => expect(publication.state.get().accessLoadFailed).toBe(true))
+  expect(publication.state.get()).toMatchObject({
+    publishedUrl: page.publishedUrl,
+    accessLoaded: false,
+  })
+  end()
+})
