@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, type ReactNode } from 'react'
+import './items.css'
 import './collection.css'
 
 /** How far people had scrolled, by screen. */

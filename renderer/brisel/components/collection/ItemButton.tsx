@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef } from 'react'
 import { cx, Icon, type IconProps } from '../../../ui'
+import './items.css'
 
 interface ItemButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'title' | 'children'> {
   readonly of: IconProps['of']
