@@ -13,6 +13,7 @@ import {
   PermissionsWarning,
   PublishNotices,
   useAccessLabel,
+  useMayBeWebsite,
   useUnready,
 } from './panel-parts'
 import { CopyLinkField, PublishLinkAction, PublishNotice, SharePart } from './pieces'
@@ -75,6 +76,7 @@ function Summary(props: SharePanelProps) {
   const { view, menu, controller, followsEdits = false } = props
   const t = useTexts('artifacts')
   const label = useAccessLabel(props)
+  const mayBeWebsite = useMayBeWebsite(props)
   const unready = useUnready(props)
   const { state, sharing, current } = view
   const { versions, accessMode } = state
@@ -101,6 +103,7 @@ function Summary(props: SharePanelProps) {
         }}
         sharing={sharing}
         ariaLabel={label}
+        website={mayBeWebsite}
         chosenDesc={namedIn(named).summary || card.desc}
         showEditor={false}
       />

@@ -48,10 +48,14 @@ export function PermissionsWarning({ view: { sharing } }: Pick<SharePanelProps, 
   )
 }
 
+/** Whether it can have an address of its own. */
+export function useMayBeWebsite({ controller }: Pick<SharePanelProps, 'controller'>): boolean {
+  return useArtifactWebsitesEnabled() && controller.orgMode && !isLiveApp(controller.artifact)
+}
+
 export function AccessEditor(props: SharePanelProps) {
-  const { view, menu, controller } = props
+  const { view, menu } = props
   const label = useAccessLabel(props)
-  const mayBeWebsite = useArtifactWebsitesEnabled() && controller.orgMode
   return (
     <>
       <PermissionsWarning view={view} />
@@ -60,7 +64,7 @@ export function AccessEditor(props: SharePanelProps) {
         onChange={menu.edit}
         sharing={view.sharing}
         ariaLabel={label}
-        website={mayBeWebsite && !isLiveApp(controller.artifact)}
+        website={useMayBeWebsite(props)}
         onSubmit={menu.apply}
       />
     </>
