@@ -192,6 +192,21 @@ describe('while another writes in the same paragraph', () => {
   })
 })
 
+test('the arrow keys lead into code and out of it', async () => {
+  await open('Before')
+  await click('Before', 6)
+  await keys('Enter')
+  await type('```')
+  await page.locator('textarea:focus').waitFor()
+  await type('a\nb')
+  await keys('ArrowUp', 'ArrowUp')
+  await type('!')
+  await keys('ArrowDown')
+  await page.locator('.doc-editable:focus').waitFor()
+  await type('After')
+  await expectSaved('paragraph Before!', 'code ', 'paragraph After')
+})
+
 test('a refused change is tried again, and what was typed since is kept', async () => {
   await open('One')
   await page.evaluate('server.refusal = 503')
@@ -245,6 +260,15 @@ describe('pasting', () => {
     await page.locator('.doc-empty-area').click()
     await paste(html, 'first line\n\nsecond line')
     await expectSaved(...lines)
+  })
+
+  test('one writes on behind what was pasted', async () => {
+    await open('')
+    await page.locator('.doc-empty-area').click()
+    await paste('', 'first line\n\nsecond line')
+    await page.locator('.doc-editable:focus', { hasText: 'second line' }).waitFor()
+    await type(' goes on')
+    await expectSaved('paragraph first line', 'paragraph second line goes on')
   })
 
   test('a few words go into the line with their marks, and a spreadsheet becomes a table', async () => {

@@ -18,6 +18,8 @@ interface CodeBlockProps {
   readonly block: DocCode
   readonly editable: boolean
   readonly onOps: (ops: readonly DocOp[]) => unknown
+  /** The arrow keys lead out of the code, as Tab belongs to it. */
+  readonly onLeave: (way: 'up' | 'down') => void
 }
 
 const COPIED_MS = 1200
@@ -129,6 +131,15 @@ function useCodeBuffer({ block, onOps }: CodeBlockProps) {
   }
 }
 
+/** Which way an arrow key leads out of the code, if it does. */
+function wayOut(event: KeyboardEvent<HTMLTextAreaElement>): 'up' | 'down' | null {
+  const { value, selectionStart, selectionEnd } = event.currentTarget
+  if (event.shiftKey || event.altKey || event.ctrlKey || event.metaKey) return null
+  if (event.key === 'ArrowUp' && !value.slice(0, selectionStart).includes('\n')) return 'up'
+  if (event.key === 'ArrowDown' && !value.slice(selectionEnd).includes('\n')) return 'down'
+  return null
+}
+
 /** A listing, coloured while it is written. */
 export function CodeBlock(props: CodeBlockProps) {
   const { block, editable } = props
@@ -139,9 +150,14 @@ export function CodeBlock(props: CodeBlockProps) {
   const language = shownLanguage ?? block.language
   const isColoured = canHighlightCode(buffer, language)
 
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (!editable || isComposing(event)) return
+    const way = wayOut(event)
+    if (way) props.onLeave(way)
+    if (way || event.key === 'Tab') event.preventDefault()
+    if (event.key === 'Tab') indent(event)
+  }
   const indent = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    if (event.key !== 'Tab' || !editable || isComposing(event)) return
-    event.preventDefault()
     const area = event.currentTarget
     const { selectionStart: start, selectionEnd: end } = area
     change(buffer.slice(0, start) + INDENT + buffer.slice(end))
@@ -171,7 +187,7 @@ export function CodeBlock(props: CodeBlockProps) {
           readOnly={!editable}
           value={buffer}
           onChange={(event) => change(event.target.value)}
-          onKeyDown={indent}
+          onKeyDown={onKeyDown}
           onFocus={focus}
           onBlur={leave}
           onScroll={({ currentTarget }) =>

@@ -55,7 +55,16 @@ function BlockContent(props: BlockRowProps) {
     case 'metrics':
       return <MetricsBlock block={block} editable={editable} onOps={editor.post} />
     case 'code':
-      return <CodeBlock block={block} editable={editable} onOps={editor.post} />
+      return (
+        <CodeBlock
+          block={block}
+          editable={editable}
+          onOps={editor.post}
+          onLeave={(way) => {
+            if (!editor.goOn(block.id, way) && way === 'down') editor.addParagraph(block.id)
+          }}
+        />
+      )
     case 'image':
       return <ImageFigure block={block} editable={editable} onOps={editor.post} />
     case 'table':

@@ -151,6 +151,17 @@ export class DocEditor {
     this.focus(block.id, 'start', whenFocused)
   }
 
+  /** The caret goes on in the text above or below a block; tables and pictures between are passed. */
+  goOn(id: string, way: 'up' | 'down'): boolean {
+    const at = this.blocks.findIndex((block) => block.id === id)
+    const next =
+      way === 'up'
+        ? this.blocks.slice(0, at).findLast(isTextBlock)
+        : this.blocks.slice(at + 1).find(isTextBlock)
+    if (next) this.focus(next.id, way === 'up' ? 'end' : 'start')
+    return next !== undefined
+  }
+
   /** Where one goes on writing: in the empty paragraph at the end, or in a new one. */
   readonly writeOn = (): void => {
     const last = this.blocks.at(-1)
@@ -162,9 +173,29 @@ export class DocEditor {
   /** Several lines become blocks. Answers whether they did. */
   pasteBlocks(id: string, markdown: string): boolean {
     const block = this.textBlockOf(id)
-    const ops = block && pasteAsBlocks(block, markdown, this.textIn(id).trim() === '')
-    if (ops) void this.post(ops)
-    return Boolean(ops)
+    const text = this.textIn(id)
+    const ops = block && pasteAsBlocks(block, markdown, text.trim() === '')
+    if (!ops) return false
+    const former = this.blocks
+    void this.post(ops).then((saved) => {
+      const tab = saved?.doc.tabs.find((one) => one.id === this.inputs.tab.id)
+      const { activeElement } = document
+      const isGone = activeElement === document.body
+      const isUnchanged = activeElement === this.field(id)?.el && this.textIn(id) === text
+      // Whoever went on elsewhere meanwhile stays there.
+      if (tab && (isGone || isUnchanged)) this.focusPasted(former, tab.blocks)
+    })
+    return true
+  }
+
+  /** One goes on writing behind what was pasted. */
+  private focusPasted(former: readonly DocBlock[], now: readonly DocBlock[]): void {
+    const known = new Set(former.map(({ id }) => id))
+    const end = now.findLastIndex(({ id }) => !known.has(id))
+    const last = now[end]
+    const next = isTextBlock(last) ? undefined : now.slice(end + 1).find(isTextBlock)
+    const text = next ?? now.slice(0, end + 1).findLast(isTextBlock)
+    if (last && text) this.focus(text.id, next ? 'start' : 'end')
   }
 
   insertImages(files: Iterable<File>, place: ImagePlace): void {

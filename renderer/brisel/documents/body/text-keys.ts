@@ -89,14 +89,8 @@ function arrowKey(editor: DocEditor, event: Press, id: string, field: DocEditabl
   const isHeld = event.shiftKey || event.altKey || event.ctrlKey || event.metaKey
   if (!field.el || isHeld || (!isUp && event.key !== 'ArrowDown')) return false
   if (!caretOnEdgeLine(field.el, isUp ? 'top' : 'bottom')) return false
-  const at = editor.blocks.findIndex((block) => block.id === id)
-  const next = isUp
-    ? editor.blocks.slice(0, at).findLast(isTextBlock)
-    : editor.blocks.slice(at + 1).find(isTextBlock)
-  if (!next) return false
   field.flush()
-  editor.focus(next.id, isUp ? 'end' : 'start')
-  return true
+  return editor.goOn(id, isUp ? 'up' : 'down')
 }
 
 /** Enter: what stands behind the caret goes on in a block of its own. */

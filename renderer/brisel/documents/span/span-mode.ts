@@ -228,5 +228,7 @@ export class SpanMode {
       ],
       ...(isTextBlock(last) && { focus: { id: last.id, where: 'end' } }),
     })
+    // The line that had the caret is gone, and what took its place has no text.
+    if (isEmpty && !isTextBlock(last) && !this.editor.goOn(id, 'down')) this.editor.goOn(id, 'up')
   }
 }
