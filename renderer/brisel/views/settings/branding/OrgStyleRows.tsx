@@ -3,7 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { DEFAULT_CUSTOM_THEME, stockBackground } from '../../../../lib/look/custom-theme'
 import { Icon, SegmentedControl } from '../../../../ui'
 import { SettingsRow } from '../layout/SettingsSectionCard'
-import { BackgroundField, ColourField, CornersChoice, TypefaceChoice } from '../look/custom-look'
+import { RecipeRows } from '../look/RecipeRows'
 import { useStyleOptions } from '../look/StyleRows'
 import { editBranding, useBranding, useDraftedLook } from './branding-draft'
 
@@ -86,70 +86,26 @@ export function OrgStyleRow() {
 
 /** The look that an organisation designs for itself. */
 export function OrgCustomLookRows() {
-  const t = useTexts('settings')
   const look = useBranding(({ draft }) => draft)
   if (displayStyleLocked || look.skin !== 'custom') return null
+  const recipe = {
+    accent: look.accent ?? DEFAULT_CUSTOM_THEME.accent,
+    bgLight: look.backgroundLight,
+    bgDark: look.backgroundDark,
+    radius: look.radius ?? DEFAULT_CUSTOM_THEME.radius,
+    font: look.font ?? DEFAULT_CUSTOM_THEME.font,
+  }
   return (
-    <>
-      <SettingsRow
-        beside
-        title={t('appearance.accent.title')}
-        subtitle={t('branding.accent.subtitle')}
-      >
-        <ColourField
-          label={t('branding.accent.ariaLabel')}
-          value={look.accent ?? DEFAULT_CUSTOM_THEME.accent}
-          onChange={(accent) => editBranding({ accent })}
-        />
-      </SettingsRow>
-      <SettingsRow
-        beside
-        title={t('appearance.background.lightTitle')}
-        subtitle={t('branding.background.lightSubtitle')}
-      >
-        <BackgroundField
-          theme="light"
-          label={t('branding.background.lightAriaLabel')}
-          defaultLabel={t('branding.background.lightDefaultAriaLabel')}
-          value={look.backgroundLight}
-          onChange={(backgroundLight) => editBranding({ backgroundLight })}
-        />
-      </SettingsRow>
-      <SettingsRow
-        beside
-        title={t('appearance.background.darkTitle')}
-        subtitle={t('branding.background.darkSubtitle')}
-      >
-        <BackgroundField
-          theme="dark"
-          label={t('branding.background.darkAriaLabel')}
-          defaultLabel={t('branding.background.darkDefaultAriaLabel')}
-          value={look.backgroundDark}
-          onChange={(backgroundDark) => editBranding({ backgroundDark })}
-        />
-      </SettingsRow>
-      <SettingsRow
-        beside
-        title={t('appearance.corners.title')}
-        subtitle={t('appearance.corners.subtitle')}
-      >
-        <CornersChoice
-          label={t('branding.corners.ariaLabel')}
-          value={look.radius ?? DEFAULT_CUSTOM_THEME.radius}
-          onChange={(radius) => editBranding({ radius })}
-        />
-      </SettingsRow>
-      <SettingsRow
-        beside
-        title={t('appearance.typeface.title')}
-        subtitle={t('branding.typeface.subtitle')}
-      >
-        <TypefaceChoice
-          label={t('branding.typeface.ariaLabel')}
-          value={look.font ?? DEFAULT_CUSTOM_THEME.font}
-          onChange={(font) => editBranding({ font })}
-        />
-      </SettingsRow>
-    </>
+    <RecipeRows
+      of="branding"
+      recipe={recipe}
+      onChange={({ bgLight, bgDark, ...same }) =>
+        editBranding({
+          ...same,
+          ...(bgLight !== undefined && { backgroundLight: bgLight }),
+          ...(bgDark !== undefined && { backgroundDark: bgDark }),
+        })
+      }
+    />
   )
 }

@@ -17,7 +17,7 @@ import {
 import { useStore } from '../../../../lib/store'
 import { Icon, SegmentedControl } from '../../../../ui'
 import { SettingsRow, SwitchRow } from '../layout/SettingsSectionCard'
-import { BackgroundField, ColourField, CornersChoice, TypefaceChoice } from './custom-look'
+import { RecipeRows } from './RecipeRows'
 
 /** The hints are texts of the catalogue for the app's own styles, and come with a deployment's. */
 export function useStyleOptions(nameOf: (label: string) => string) {
@@ -107,65 +107,7 @@ export function CustomLookRows() {
   const change = (changes: Partial<CustomTheme>) => setCustomTheme({ ...recipe, ...changes })
   return (
     <>
-      <SettingsRow
-        beside
-        title={t('appearance.accent.title')}
-        subtitle={t('appearance.accent.subtitle')}
-      >
-        <ColourField
-          label={t('appearance.accent.ariaLabel')}
-          value={recipe.accent}
-          onChange={(accent) => change({ accent })}
-        />
-      </SettingsRow>
-      <SettingsRow
-        beside
-        title={t('appearance.background.lightTitle')}
-        subtitle={t('appearance.background.lightSubtitle')}
-      >
-        <BackgroundField
-          theme="light"
-          label={t('appearance.background.lightAriaLabel')}
-          defaultLabel={t('appearance.background.lightDefaultAriaLabel')}
-          value={recipe.bgLight}
-          onChange={(bgLight) => change({ bgLight })}
-        />
-      </SettingsRow>
-      <SettingsRow
-        beside
-        title={t('appearance.background.darkTitle')}
-        subtitle={t('appearance.background.darkSubtitle')}
-      >
-        <BackgroundField
-          theme="dark"
-          label={t('appearance.background.darkAriaLabel')}
-          defaultLabel={t('appearance.background.darkDefaultAriaLabel')}
-          value={recipe.bgDark}
-          onChange={(bgDark) => change({ bgDark })}
-        />
-      </SettingsRow>
-      <SettingsRow
-        beside
-        title={t('appearance.corners.title')}
-        subtitle={t('appearance.corners.subtitle')}
-      >
-        <CornersChoice
-          label={t('appearance.corners.ariaLabel')}
-          value={recipe.radius}
-          onChange={(radius) => change({ radius })}
-        />
-      </SettingsRow>
-      <SettingsRow
-        beside
-        title={t('appearance.typeface.title')}
-        subtitle={t('appearance.typeface.subtitle')}
-      >
-        <TypefaceChoice
-          label={t('appearance.typeface.ariaLabel')}
-          value={recipe.font}
-          onChange={(font) => change({ font })}
-        />
-      </SettingsRow>
+      <RecipeRows of="appearance" recipe={recipe} onChange={change} />
       <SwitchRow
         title={t('appearance.scanlines.title')}
         subtitle={t('appearance.scanlines.subtitle')}
