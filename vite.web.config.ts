@@ -10,6 +10,7 @@ import {
   withDraftLinkFrameSources,
   withDrivePickerSources,
   withGalleryImageSources,
+  withGallerySources,
   withOrgBrandImageSources,
   withSignInSources,
 } from './shared/web-page/policy'
@@ -27,7 +28,8 @@ function hostedPage(): Plugin {
     transformIndexHtml: {
       order: 'post',
       handler(page) {
-        const gallery = withGalleryImageSources(page, galleryImageOrigins(environment))
+        const pictures = withGalleryImageSources(page, galleryImageOrigins(environment))
+        const gallery = withGallerySources(pictures, hostedServiceUrl('console', apiUrl))
         const images = withOrgBrandImageSources(gallery, orgBrandImageOrigins(environment))
         const reach = withSignInSources(images, hostedServiceUrl('auth', apiUrl))
         return withDeploymentBrand(withDrivePickerSources(withDraftLinkFrameSources(reach)))

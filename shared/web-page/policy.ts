@@ -81,6 +81,16 @@ export const withImageSources = (page: string, origins: readonly string[], purpo
 export const withGalleryImageSources = (page: string, origins = GALLERY_CONSOLE_ORIGINS) =>
   withImageSources(page, origins, 'gallery image hosts')
 
+/** The list of examples comes from the console that the build belongs to, and their pictures with it. */
+export function withGallerySources(page: string, consoleOrigin: string): string {
+  const purpose = 'gallery'
+  return withImageSources(
+    widen(page, 'connect-src', [consoleOrigin], purpose),
+    [consoleOrigin],
+    purpose,
+  )
+}
+
 export const withOrgBrandImageSources = (page: string, origins = orgBrandImageOrigins()) =>
   withImageSources(page, origins, 'brand image hosts')
 

@@ -36,6 +36,9 @@ async function ask(page: Page, text: string): Promise<void> {
 test('everything is in reach of one thumb', async () => {
   const { browser } = await startHostedPage(PHONE)
   const page = await visit(browser, 'Mira Lund')
+  await page.getByText('Use Case Gallery').waitFor()
+  await check(page, 'examples')
+  await page.getByRole('button', { name: 'Hide the gallery' }).tap()
   await check(page, 'home')
   const file = { name: 'orders.csv', mimeType: 'text/csv', buffer: Buffer.from('loaf,96') }
   const chooser = page.waitForEvent('filechooser')
@@ -81,6 +84,7 @@ test('everything is in reach of one thumb', async () => {
 test('the keyboard comes when it is called, and leaves the composer in sight', async () => {
   const { browser } = await startHostedPage(PHONE)
   const page = await visit(browser, 'Mira Lund')
+  await page.getByRole('button', { name: 'Hide the gallery' }).tap()
   const composer = page.locator('.composer-textarea')
   expect(await composer.evaluate((field) => field === document.activeElement)).toBe(false)
   await ask(page, '/scenario question')

@@ -2,8 +2,9 @@ import { useEffect, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
+import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
 import { Button, Icon } from '../../../ui'
-import { gallery, showGallery, watchGallery } from '../../state/gallery'
+import { gallery, hideGallery, showGallery, watchGallery } from '../../state/gallery'
 
 const GalleryPanel = createPart(
   async () => (await import('../../components/gallery/GalleryPanel')).GalleryPanel,
@@ -13,10 +14,16 @@ const GalleryPanel = createPart(
 export function WithGallery({ children }: { readonly children: ReactNode }) {
   const t = useTexts('shell')
   const { isOpen, manifest } = useStore(gallery)
+  const { isMobile } = useViewportBreakpoints()
   useEffect(watchGallery, [])
   return (
     <div className="home-frame" data-gallery={isOpen || undefined}>
-      <div className="home">{children}</div>
+      <div className="home" inert={isOpen && isMobile}>
+        {children}
+      </div>
+      {isOpen && isMobile && (
+        <div className="gallery-scrim" aria-hidden="true" onClick={() => hideGallery('button')} />
+      )}
       {isOpen && <GalleryPanel />}
       {!isOpen && manifest && (
         <Button
