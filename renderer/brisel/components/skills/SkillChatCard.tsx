@@ -81,14 +81,14 @@ export function SkillChatCard({ skill, projectName }: SkillChatCardProps) {
         )}
         <Button
           size="sm"
-          variant={state === 'saved' ? 'subtle' : 'primary'}
+          variant={isSaved ? 'subtle' : 'primary'}
           busy={state === 'saving'}
-          disabled={state === 'saved' || !canEdit}
+          disabled={isSaved || !canEdit}
           title={canEdit ? undefined : t('skillCard.noPermission')}
           onClick={() => void save()}
         >
           {t(
-            state === 'saved'
+            isSaved
               ? 'skillCard.saved'
               : state === 'saving'
                 ? 'skillCard.saving'

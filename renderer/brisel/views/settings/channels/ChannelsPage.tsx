@@ -63,10 +63,10 @@ export function ChannelsPage() {
       >
         <ChannelAgentPicker />
         {channels === null && (
-          <output className="setting-note server-block">{t('channels.loading')}</output>
+          <output className="setting-note setting-block">{t('channels.loading')}</output>
         )}
         {channels?.plugins.length === 0 && (
-          <p className="setting-note server-block">{t('channels.empty')}</p>
+          <p className="setting-note setting-block">{t('channels.empty')}</p>
         )}
         {channels && (
           <ChannelPanes

@@ -141,7 +141,7 @@ function Managed() {
   const t = useTexts('settingsSystem')
   return (
     <SettingsSectionCard title={t('account.web.title')}>
-      <p className="server-block">{t('account.web.body')}</p>
+      <p className="setting-block">{t('account.web.body')}</p>
     </SettingsSectionCard>
   )
 }

@@ -45,9 +45,9 @@ export function ServerStatusCard() {
                 {error}
               </Callout>
             ) : (
-              <p className="server-block">{t('backend.noStartError')}</p>
+              <p className="setting-block">{t('backend.noStartError')}</p>
             )}
-            <div className="server-block">
+            <div className="setting-block">
               <h3>{headline}</h3>
               <ul className="server-advice">
                 {hints.map((hint) => (
@@ -73,7 +73,7 @@ const Tile = ({ name, children }: { readonly name: string; readonly children: Re
 function ServerLog({ log }: { readonly log: string }) {
   const t = useTexts('settingsSystem')
   return (
-    <div className="server-block">
+    <div className="setting-block">
       <h3>{t('backend.log')}</h3>
       {/* Scrolled by keyboard too. */}
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex */}

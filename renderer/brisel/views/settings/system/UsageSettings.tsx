@@ -52,7 +52,7 @@ function Figures({ usage }: { readonly usage: UsageRecord }) {
       {hasBalance && <BalanceCard usage={usage} upgrade={offersHere ? upgrade : null} />}
       {!isPaid && !hasAllowance && !hasBalance && (
         <SettingsSectionCard title={t('usage.balance.title')}>
-          <p className="server-block">{t('usage.empty')}</p>
+          <p className="setting-block">{t('usage.empty')}</p>
         </SettingsSectionCard>
       )}
     </>

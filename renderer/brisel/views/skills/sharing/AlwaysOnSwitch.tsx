@@ -2,6 +2,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { Tooltip } from '../../../../ui'
 import { SettingToggleRow } from '../../../components/common/SettingToggleRow'
 import { alwaysOnHelp } from '../../../lib/sharing/sharing-texts'
+import './skill-sharing.css'
 
 interface AlwaysOnSwitchProps {
   readonly checked: boolean
