@@ -3,10 +3,7 @@ import { isRecord, isText, type JsonRecord } from '../../../../shared/json'
 
 export type ShareKind = 'skill' | 'artifact'
 
-/**
- * From the owner alone to the whole web.
- * @public for the artifacts screen, which lists its filters in this order
- */
+/** From the owner alone to the whole web. */
 export const VISIBILITY_ORDER = [
   'private',
   'specific',
@@ -17,11 +14,6 @@ export const VISIBILITY_ORDER = [
 ] as const
 
 export type ShareAudience = (typeof VISIBILITY_ORDER)[number]
-
-export const isNotWebsite = (visibility: string): boolean => visibility !== 'website'
-/** @public for sharing artifacts */
-export const isSharedVisibility = (visibility: string): boolean =>
-  visibility !== 'private' && isNotWebsite(visibility)
 
 export interface Audience {
   readonly orgAllowed: boolean

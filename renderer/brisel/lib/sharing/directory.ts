@@ -59,13 +59,11 @@ export const hubFailureText = (
   return texts.throttled ?? sharedTranslator('projects')('messages.orgSharing.verdileThrottled')
 }
 
-/** @public for sharing */
 export const isRetryableHubFailure = (failure: HubFailure | null): boolean =>
   failure !== 'verdile_refused'
 
 // --- Teams that everyone belongs to -----------------------------------------------------------
 
-/** @public for sharing */
 export const nonDefaultTeams = (teams: readonly Team[]): readonly Team[] =>
   teams.filter(({ is_default }) => !is_default)
 
@@ -111,7 +109,6 @@ export const filterTeams = (
     ({ id, display_name }) => selectedIds.includes(id) || matchesSearch(query, display_name),
   )
 
-/** @public for sharing */
 export const filterPeople = (people: readonly Person[], query: string): readonly Person[] =>
   people.filter(({ name, email }) => matchesSearch(query, name, email))
 

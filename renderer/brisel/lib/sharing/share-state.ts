@@ -177,7 +177,6 @@ export interface Recipients {
   readonly emails: readonly string[]
 }
 
-/** @public for the share menu */
 export const countRecipients = ({ teamIds, userIds, emails }: Recipients): number =>
   teamIds.length + userIds.length + emails.length
 

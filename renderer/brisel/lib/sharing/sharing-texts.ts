@@ -12,13 +12,11 @@ export const everyoneAtText = (org: OrgName): string =>
     ? projects()('messages.orgSharing.everyoneAt', { org })
     : projects()('messages.orgSharing.everyoneInOrganization')
 
-/** @public for sharing */
 export const sharedWithEveryoneText = (org: OrgName): string =>
   org
     ? projects()('messages.orgSharing.share.everyoneAt', { org })
     : projects()('messages.orgSharing.share.everyoneInOrganization')
 
-/** @public for sharing */
 export const orgNameOrYours = (org: OrgName): string =>
   org || projects()('messages.orgSharing.yourOrganization')
 
