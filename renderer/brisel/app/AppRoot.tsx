@@ -15,6 +15,7 @@ import { UpdateOverlay } from './boot/UpdateOverlay'
 import { usePageUpdate, useShellSnapshot, useShellSupport } from './boot/useShellUpdates'
 import { useServerWait } from './boot/useServerWait'
 import { SetupError, WelcomeLoading } from './boot/WelcomeLoading'
+import './boot/boot.css'
 
 /**
  * Screens that load apart, once they are there. React holds a suspended one back for a third of a

@@ -5,6 +5,7 @@ import { useStore } from '../../lib/store'
 import { IconButton, type IconName } from '../../ui'
 import { settings } from '../state/data/settings'
 import { openDisplaySettings } from '../components/shell/open-dialogs'
+import '../components/shell/app-shell.css'
 
 interface Entry {
   readonly label: string

@@ -13,6 +13,7 @@ import { sidebarEntries } from './screens'
 import { navPopoutOpen, sidebarCollapsed, workspace } from '../state/store/frame'
 import { selection } from '../state/store/selection'
 import { useShortcuts } from './useShortcuts'
+import '../components/shell/app-shell.css'
 
 const SAFE_TOP = 52
 

@@ -1,4 +1,5 @@
 import { PixelSprite, type SpriteName } from '../../ui'
+import './arcade.css'
 
 /** The side of one pixel of the room, and of the title's. Nothing in the room is finer. */
 const PIXEL = 4

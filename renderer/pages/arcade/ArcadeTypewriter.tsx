@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { usePrefersReducedMotion } from '../../ui'
+import './arcade.css'
 
 const REPORT_AFTER_MS = 350
 

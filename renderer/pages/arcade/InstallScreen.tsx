@@ -8,6 +8,7 @@ import { ArcadeProgressBar } from './arcade-bars'
 import { ArcadeFrame } from './ArcadeFrame'
 import { ArcadeTypewriter } from './ArcadeTypewriter'
 import { createInstall, installProgress } from './install-flow'
+import './arcade.css'
 
 const DONE_SHOWN_MS = 3200
 

@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useState } from 'react'
 import { usePrefersReducedMotion } from '../../ui'
+import './arcade.css'
 
 const STEP_MS = 90
 /** Cells that run through the bar together. */

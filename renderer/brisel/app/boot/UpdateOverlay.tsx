@@ -1,6 +1,7 @@
 import type { UiUpdateStatus } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { Modal, ModalBody, Spinner } from '../../../ui'
+import './boot.css'
 
 /** A newer page takes the place of this one: what is begun now would be lost. */
 export function UpdateOverlay({ update }: { readonly update: UiUpdateStatus | null }) {

@@ -22,6 +22,7 @@ import { ChatCardShell } from './ChatCardShell'
 import { SpokenText } from './SpokenText'
 import { PillRow } from './steps/PillRow'
 import { useAskAnswer, type AnswerCalls } from './useAskAnswer'
+import './chat-cards.css'
 
 /** The app has so long to answer by itself before the person sees the question. */
 const AUTOMATIC_ANSWER_MS = 4000

@@ -2,6 +2,7 @@ import { Fragment, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx } from '../../../ui'
 import { BreadcrumbButton, BreadcrumbCurrent, BreadcrumbSeparator } from '../shell/Breadcrumbs'
+import './collection.css'
 
 const CURRENT_MAX_WIDTH = 360
 

@@ -1,6 +1,7 @@
 import type { ComponentPropsWithRef, ReactNode } from 'react'
 import { cx } from '../../../ui'
 import { LongList } from './LongList'
+import './collection.css'
 
 interface CollectionSectionProps extends Omit<ComponentPropsWithRef<'section'>, 'title'> {
   readonly title?: ReactNode

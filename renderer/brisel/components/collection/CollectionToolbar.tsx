@@ -4,6 +4,7 @@ import { Icon, Input, Kbd, SegmentedControl, Select } from '../../../ui'
 import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
 import { shortcutLabel } from '../shell/shortcut-label'
 import type { CollectionView } from './use-collection-view'
+import './collection.css'
 
 interface CollectionToolbarProps {
   readonly search?: ReactNode

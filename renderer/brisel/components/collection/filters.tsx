@@ -1,5 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { Badge, Button, Icon, IconButton, Menu, type MenuEntry } from '../../../ui'
+import './collection.css'
 
 interface FilterOption {
   readonly value: string

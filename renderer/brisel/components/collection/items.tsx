@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef, ReactNode, Ref } from 'react'
 import { Card, cx } from '../../../ui'
+import './collection.css'
 import './items.css'
 
 export interface ItemProps extends Omit<ComponentPropsWithRef<'div'>, 'title' | 'ref'> {

@@ -1,4 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
+import './collection.css'
+import './items.css'
 
 export type SkeletonKind = 'cards' | 'rows'
 

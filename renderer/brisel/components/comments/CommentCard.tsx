@@ -6,6 +6,7 @@ import { isOpenThread, type Said, type Thread } from '../../lib/comments/thread'
 import { CommentAuthorLine } from './CommentAuthorLine'
 import { CommentComposer } from './CommentComposer'
 import { CommentImages } from './CommentImages'
+import './comments.css'
 
 /** Whether the agent is at it. */
 export type AgentState = 'idle' | 'starting' | 'queued' | 'working'

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import type { CommentImageRef } from '../../lib/comments/images'
+import './comments.css'
 
 interface CommentImagesProps {
   readonly images: readonly CommentImageRef[]

@@ -23,6 +23,7 @@ import {
 import { type TextInsertion, typeInto, withInsertion } from './insert-text'
 import { type SlashMenuItem, slashMenuItems, slashQueryAt } from './slash-menu'
 import { SlashMenu } from './SlashMenu'
+import './composer.css'
 
 type Selection = readonly [start: number, end: number]
 

@@ -21,6 +21,7 @@ import { ModelButtonPlaceholder } from '../model-picker/ModelButtonPlaceholder'
 import { ModelMakerLogo } from '../model-picker/ModelMakerLogo'
 import { LaterModelPicker, LaterSelect } from './pickers'
 import { useComposerPicks } from './use-composer-picks'
+import './composer.css'
 
 /** How often opening the picker may ask for a new list. */
 const REFRESH_PAUSE_MS = 5000

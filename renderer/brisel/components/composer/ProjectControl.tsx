@@ -6,6 +6,7 @@ import { projectDisplayName } from '../../lib/project-names'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { projects, selectedProject } from '../../state/store/projects'
 import { LaterProjectPicker } from './pickers'
+import './composer.css'
 
 interface ProjectControlProps {
   /** The one in which its tasks begin. Without it the person picks. */

@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon } from '../../../ui'
 import type { SlashMenuItem } from './slash-menu'
+import './composer.css'
 
 /** Below this distance from the window's top there is no room above the composer. */
 const ROOM_ABOVE_PX = 340

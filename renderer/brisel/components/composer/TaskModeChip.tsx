@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { Icon } from '../../../ui'
 import type { TaskMode } from '../../lib/task-modes/task-modes'
 import { TaskModeGlyph } from './TaskModeGlyph'
+import './composer.css'
 
 interface TaskModeChipProps {
   readonly mode: TaskMode

@@ -12,6 +12,7 @@ import { DocumentPreview } from '../document-preview/DocumentPreview'
 import { MarkdownContent } from '../markdown/MarkdownContent'
 import type { ContextFile } from './context-file'
 import { isMarkdown, type FileContent } from './load-content'
+import './context-file.css'
 
 interface FileViewProps {
   readonly file: ContextFile

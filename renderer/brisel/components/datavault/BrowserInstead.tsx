@@ -9,6 +9,7 @@ import {
 } from '../../lib/data-vault/provider'
 import { sendHere } from '../../state/actions/chat'
 import { clearDataVaultForm } from '../../state/store/data-vault-forms'
+import './datavault.css'
 
 export interface BrowserInsteadProps {
   readonly conversationId: string

@@ -3,6 +3,7 @@ import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout } from '../../../ui'
 import type { PendingConnectionTest } from '../../state/store/data-vault-forms'
+import './datavault.css'
 
 export interface ConnectionTestPromptProps {
   readonly pending: PendingConnectionTest

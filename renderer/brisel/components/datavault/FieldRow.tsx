@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { cx, Input, Select, Spinner, Switch, Textarea } from '../../../ui'
 import { VEKKO_VAULT_KEEP } from '../../api/connections/vault'
 import { type DataVaultField, type FieldValue, isMaskedField } from '../../lib/data-vault/form'
+import './datavault.css'
 
 export interface FieldRowProps {
   readonly field: DataVaultField

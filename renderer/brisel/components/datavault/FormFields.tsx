@@ -10,6 +10,7 @@ import { ConnectorLogo } from './ConnectorLogo'
 import { FieldRow } from './FieldRow'
 import { HowTo } from './HowTo'
 import type { FormDraft } from './use-form-draft'
+import './datavault.css'
 
 export interface FormFieldsProps {
   readonly form: DataVaultForm

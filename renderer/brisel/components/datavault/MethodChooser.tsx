@@ -10,6 +10,7 @@ import {
 import { providerLabel } from '../../lib/data-vault/provider'
 import { ConnectorLogo } from './ConnectorLogo'
 import { HowTo } from './HowTo'
+import './datavault.css'
 
 export interface MethodChooserProps {
   readonly form: DataVaultForm

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, type IconName } from '../../../ui'
 import { connectorOf, type DataVaultForm, type FormAction } from '../../lib/data-vault/form'
+import './datavault.css'
 
 interface ClosingProps {
   readonly form: DataVaultForm

@@ -10,6 +10,7 @@ import { buildPreviewSrcdoc, newPreviewToken, previewFramePolicy } from './frame
 import { readFrameLook } from './frame-look'
 import { PREVIEW_HOST_LIMITS, type PreviewFailure } from './preview-error'
 import type { RendererBundle } from './renderers'
+import './document-preview.css'
 
 export interface DocumentPreviewFrameProps {
   readonly previewType: PreviewType

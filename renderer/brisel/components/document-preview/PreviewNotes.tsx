@@ -6,6 +6,7 @@ import { Button, EmptyState, PixelSprite } from '../../../ui'
 import type { PreviewFailure } from './preview-error'
 import { MOBILE_DOWNLOAD_MESSAGE } from '../../state/auth-files'
 import { previewFailureText, truncationNote } from './preview-texts'
+import './document-preview.css'
 
 /** How a person gets the whole file. */
 export interface WholeFile {

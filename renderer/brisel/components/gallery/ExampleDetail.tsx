@@ -16,6 +16,7 @@ import { MarkdownContent } from '../markdown/MarkdownContent'
 import { BreadcrumbButton, BreadcrumbSeparator } from '../shell/Breadcrumbs'
 import { Picture } from './Picture'
 import { exampleOrigin } from './texts'
+import './gallery.css'
 
 interface ExampleDetailProps {
   readonly entry: GalleryEntry

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { cx } from '../../../ui'
+import './gallery.css'
 
 interface PictureProps {
   readonly src: string

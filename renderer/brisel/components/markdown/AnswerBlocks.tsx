@@ -15,6 +15,7 @@ import {
   type AnswerNote,
   type References,
 } from './references'
+import './markdown.css'
 
 /** What all blocks of an answer are drawn with. */
 interface Surroundings {

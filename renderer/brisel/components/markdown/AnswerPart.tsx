@@ -7,6 +7,7 @@ import { FigureMark } from './figures/FigureMark'
 import { MarkdownImage } from './MarkdownImage'
 import { MarkdownLink } from './MarkdownLink'
 import { readMarkdown, splitWords, type Passage, type ReadingRules } from './parse-markdown'
+import './markdown.css'
 
 /** Code draws its own frame; without a language it must hear that it is a block. */
 function MarkdownPre({ children }: { readonly children?: ReactNode }) {

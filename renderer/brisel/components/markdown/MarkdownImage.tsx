@@ -1,5 +1,6 @@
 import { useContext, useEffect, useState, type ComponentProps } from 'react'
 import { AnswerContext, type LoadImage } from './answer-context'
+import './markdown.css'
 
 type ImageProps = Pick<ComponentProps<'img'>, 'src' | 'alt' | 'title'>
 

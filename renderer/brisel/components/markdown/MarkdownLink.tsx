@@ -2,6 +2,7 @@ import type { ComponentProps, MouseEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { COMMENT_SCHEME, isSafeLinkUrl } from './links'
 import { OutsideLink } from './OutsideLink'
+import './markdown.css'
 
 const NOTE_MARK = /^#note-\d+$/
 

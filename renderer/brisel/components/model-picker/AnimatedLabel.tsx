@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { usePrefersReducedMotion } from '../../../ui'
+import './model-picker.css'
 
 const DURATION_MS = 180
 

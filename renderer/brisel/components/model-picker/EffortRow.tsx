@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { Badge, Icon, Popover } from '../../../ui'
 import type { EffortOptions } from '../../lib/models/efforts'
 import { effortLabel } from './effort-label'
+import './model-picker.css'
 
 const CLOSES_AFTER_MS = 1500
 

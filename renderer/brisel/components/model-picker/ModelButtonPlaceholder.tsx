@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Spinner, Tooltip } from '../../../ui'
 import { ModelMakerLogo } from './ModelMakerLogo'
+import '../composer/composer.css'
 
 interface ModelButtonPlaceholderProps {
   readonly unavailable?: boolean

@@ -6,6 +6,7 @@ import { useOpenBilling, usePlanUpgrade } from '../../state/account/plan-upgrade
 import { useUsageContext } from '../../state/account/usage'
 import { usageActionUrl } from '../../lib/usage/usage-links'
 import { USAGE_ACTIONS } from '../../lib/usage/usage-texts'
+import './model-picker.css'
 
 const stop = (event: SyntheticEvent): void => event.stopPropagation()
 

@@ -6,6 +6,7 @@ import { showNewTask, startTaskIn } from '../../state/navigation'
 import { selectedProject } from '../../state/store/projects'
 import { selection, type AppRouteName } from '../../state/store/selection'
 import { startNewProject } from '../project/new-project'
+import './phone.css'
 
 /** Their own composer or buttons stand where the thumb would look for this one. */
 const WITHOUT: ReadonlySet<AppRouteName> = new Set<AppRouteName>(['task', 'artifacts'])

@@ -10,6 +10,8 @@ import { schedules } from '../../state/data/schedules'
 import { navigateTo, openProject, openSchedule, startTaskIn } from '../../state/navigation'
 import { projects } from '../../state/store/projects'
 import { listedTasks } from '../../state/store/tasks'
+import '../shell/sidebar/sidebar.css'
+import './phone.css'
 
 export type SectionName = 'projects' | 'scheduled' | 'artifacts'
 

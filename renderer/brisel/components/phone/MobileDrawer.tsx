@@ -16,6 +16,8 @@ import { DesktopTag } from '../shell/WorkspaceModeSwitch'
 import { NavRow } from '../shell/sidebar/NavRow'
 import { DrawerSections, type SectionName } from './DrawerSections'
 import { Recents } from './Recents'
+import '../shell/sidebar/sidebar.css'
+import './phone.css'
 
 interface MobileDrawerProps {
   readonly open: boolean

@@ -7,6 +7,7 @@ import { selection } from '../../state/store/selection'
 import { listedTasks } from '../../state/store/tasks'
 import { inFlightIds } from '../../state/store/work'
 import { TaskState } from '../shell/sidebar/TaskState'
+import '../shell/sidebar/sidebar.css'
 
 const FIRST = 4
 

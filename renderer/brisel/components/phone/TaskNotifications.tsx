@@ -4,6 +4,7 @@ import { useStore } from '../../../lib/store'
 import { Button } from '../../../ui'
 import { mobilePush } from '../../state/push/push'
 import { agentLabel } from '../../state/store/server'
+import './phone.css'
 
 /** Asks before the phone does: what it is told there stays. */
 export function TaskNotifications() {

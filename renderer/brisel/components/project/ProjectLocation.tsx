@@ -5,6 +5,7 @@ import { host } from '../../../platform/host'
 import { Button, FormField, Icon } from '../../../ui'
 import { DesktopOfferDialog } from '../shell/DesktopOfferDialog'
 import { DesktopTag } from '../shell/WorkspaceModeSwitch'
+import './new-project.css'
 
 interface ProjectLocationProps {
   /** Empty where the app makes one. */

@@ -12,6 +12,7 @@ import {
 } from '../../lib/sharing/share-state'
 import type { TeamsState } from '../../state/people/teams'
 import { SharedWithList } from '../sharing/RecipientList'
+import '../sharing/access/access.css'
 
 export interface AccessSummaryProps {
   readonly publication: JsonRecord

@@ -7,6 +7,8 @@ import { useOpenBilling } from '../../state/account/plan-upgrade'
 import { useUsageContext } from '../../state/account/usage'
 import { statsFailureOf, type StatsController, type StatsError } from '../../state/publishing/stats'
 import { SettingToggleRow } from '../common/SettingToggleRow'
+import '../common/common.css'
+import './publish.css'
 
 /** Whether it is written down who opens a page, and for how long they stay. */
 export function AnalyticsCollectToggle({ stats }: { readonly stats: StatsController }) {

@@ -4,6 +4,7 @@ import type { AddedRecipients } from '../../lib/sharing/access-form'
 import type { OrgSharingBundle } from '../../state/people/org-sharing'
 import { useRecipientRows } from '../sharing/recipient-rows'
 import { PublishActionButton } from './pieces'
+import './publish.css'
 
 interface NotifyQuestionProps {
   readonly added: AddedRecipients

@@ -3,6 +3,7 @@ import { NotifyQuestion } from './NotifyQuestion'
 import { AccessEditor, PublishNotices, useAccessLabel, useUnready } from './panel-parts'
 import { PublishActionButton, SharePart } from './pieces'
 import type { SharePanelProps } from './panel-props'
+import './publish.css'
 
 /** For what nobody else can open yet. */
 export function SharePanel(props: SharePanelProps) {

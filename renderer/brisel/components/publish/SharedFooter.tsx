@@ -6,6 +6,7 @@ import { useSavedFlash } from '../common/use-saved-flash'
 import { NotifyQuestion } from './NotifyQuestion'
 import { PublishActionButton } from './pieces'
 import { savePassword, type PasswordProps, type SharePanelProps } from './panel-props'
+import './publish.css'
 
 type FooterProps = SharePanelProps & PasswordProps
 

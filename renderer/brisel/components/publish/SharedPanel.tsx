@@ -20,6 +20,7 @@ import { CopyLinkField, PublishLinkAction, PublishNotice, SharePart } from './pi
 import { savePassword, type PasswordProps, type SharePanelProps } from './panel-props'
 import { SharedFooter } from './SharedFooter'
 import { VersionList } from './VersionList'
+import './publish.css'
 
 /** For what others can open: where, who, and what can be changed of it. */
 export function SharedPanel(props: SharePanelProps) {

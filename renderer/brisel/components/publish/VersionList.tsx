@@ -6,6 +6,8 @@ import { timeOf } from '../../lib/relative-time'
 import type { PublishController } from '../../state/publishing/controller'
 import type { PublishState } from '../../state/publishing/publication'
 import { PublishActionButton } from './pieces'
+import '../sharing/access/access.css'
+import './publish.css'
 
 const DATE = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
 

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout, Icon, IconButton, Spinner, type ButtonProps } from '../../../ui'
 import { useCopied } from './use-copied'
+import './publish.css'
 
 interface SharePartProps {
   readonly label: string

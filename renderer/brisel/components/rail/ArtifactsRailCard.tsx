@@ -23,6 +23,7 @@ import { openLiveAppShare } from '../publish/live-app/open-live-app-share'
 import { artifactIcon, railArtifacts } from './rail-artifacts'
 import { RailCard } from './RailCard'
 import { RailRow, RailShowMore } from './RailRow'
+import './rail.css'
 
 interface ArtifactsRailCardProps {
   readonly project: ProjectRecord | null

@@ -14,6 +14,7 @@ import { openContextFile } from '../context-file/open'
 import { RailHeading } from './RailCard'
 import { RailRow, RailShowMore } from './RailRow'
 import { useLoaded } from './use-loaded'
+import './rail.css'
 
 const SHOWN = 4
 

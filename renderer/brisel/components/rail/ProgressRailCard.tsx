@@ -9,6 +9,7 @@ import { isArtifactStep } from '../chat/artifact/artifact-steps'
 import { useStepViewer } from '../scratchpad/use-step-viewer'
 import { phaseLiveLabel, phaseRows, type PhaseRow } from './phase-rows'
 import { RailCard } from './RailCard'
+import './rail.css'
 
 /** The turn that runs, else the last one in which the agent did something. */
 function useTurnOnScreen(taskId: string) {

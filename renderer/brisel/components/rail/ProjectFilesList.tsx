@@ -26,6 +26,7 @@ import { RailHint, RailRow } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
 import { shortAge } from './short-age'
 import { useLoaded } from './use-loaded'
+import './rail.css'
 
 const isHidden = (path: string): boolean => path.split('/').some((part) => part.startsWith('.'))
 

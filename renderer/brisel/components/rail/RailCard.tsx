@@ -1,6 +1,7 @@
 import { useState, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Icon } from '../../../ui'
+import './rail.css'
 
 interface RailCardProps {
   readonly title: string

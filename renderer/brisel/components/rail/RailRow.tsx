@@ -2,6 +2,8 @@ import type { ReactNode, Ref } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, type IconName } from '../../../ui'
 import { ItemActions } from '../collection/items'
+import '../collection/items.css'
+import './rail.css'
 
 interface RailRowProps {
   readonly icon: IconName

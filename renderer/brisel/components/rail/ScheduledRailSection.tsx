@@ -7,6 +7,7 @@ import { schedules } from '../../state/data/schedules'
 import { openSchedule } from '../../state/navigation'
 import { RailCard } from './RailCard'
 import { RailRow } from './RailRow'
+import './rail.css'
 
 interface ScheduledRailSectionProps {
   readonly project: ProjectRecord

@@ -12,6 +12,7 @@ import { duplicateSharedApp, sharedLiveApps, watchLiveApps } from '../../state/d
 import { confirm } from '../../state/dialogs'
 import { notify } from '../../state/store/notices'
 import { RailCard } from './RailCard'
+import './rail.css'
 
 interface SharedLiveAppsSectionProps {
   /** Where a copy goes. */

@@ -25,6 +25,7 @@ import { RailHint, RailRow } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
 import { shortAge } from './short-age'
 import { useLoaded } from './use-loaded'
+import './rail.css'
 
 /** Servers name the time in different ways. */
 const timeOfUpload = (upload: StoredAttachment): string =>

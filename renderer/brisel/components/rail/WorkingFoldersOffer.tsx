@@ -4,6 +4,7 @@ import { Icon, IconButton } from '../../../ui'
 import { DesktopOfferDialog } from '../shell/DesktopOfferDialog'
 import { DesktopTag } from '../shell/WorkspaceModeSwitch'
 import { RailHeading } from './RailCard'
+import './rail.css'
 
 /** A browser cannot reach the person's folders: the desktop app can. */
 export function WorkingFoldersOffer() {

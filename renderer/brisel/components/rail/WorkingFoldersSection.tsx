@@ -18,6 +18,8 @@ import { ItemActions } from '../collection/items'
 import { RailHeading } from './RailCard'
 import { RailHint } from './RailRow'
 import { useLoaded } from './use-loaded'
+import '../collection/items.css'
+import './rail.css'
 
 interface WorkingFoldersSectionProps {
   readonly taskId: string

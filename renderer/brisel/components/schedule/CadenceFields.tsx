@@ -10,6 +10,7 @@ import { describeCadence, SCHEDULE_CADENCE_OPTIONS } from '../../lib/schedules/c
 import { missedRunCopy, missedRunLabel } from '../../lib/schedules/missed-runs'
 import type { ScheduleRecord } from '../../lib/schedules/schedule'
 import { scheduleRunPreview, type ScheduleForm } from './schedule-form'
+import './schedule-task.css'
 
 interface FormPartProps {
   readonly form: ScheduleForm

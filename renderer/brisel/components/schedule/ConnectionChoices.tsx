@@ -3,6 +3,7 @@ import { Checkbox } from '../../../ui'
 import { useConnectors } from '../../state/data/connections'
 import { isConnectionDisabled, toggleDisabledConnection } from './disabled-connections'
 import type { ScheduleForm } from './schedule-form'
+import './schedule-task.css'
 
 interface ConnectionChoicesProps {
   readonly form: ScheduleForm

@@ -4,6 +4,7 @@ import { Switch, usePrefersReducedMotion } from '../../../ui'
 import { formatDurationMs } from '../chat/steps/durations'
 import { CodeHighlight } from '../markdown/code/CodeHighlight'
 import { showCell, type Cell, type ShownCell } from './scratchpad'
+import './scratchpad.css'
 
 interface ScratchpadCellProps {
   readonly cell: Cell

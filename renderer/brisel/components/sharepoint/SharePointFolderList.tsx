@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Checkbox, Icon, type IconName, Spinner } from '../../../ui'
 import { type FolderTree, sizeText, type TreeItem } from './folder-tree'
+import './sharepoint.css'
 
 export type Picked = ReadonlyMap<string, TreeItem>
 

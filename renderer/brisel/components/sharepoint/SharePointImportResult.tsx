@@ -3,6 +3,7 @@ import { Button, Callout, ModalBody, ModalFooter } from '../../../ui'
 import type { importSharePointFiles } from '../../api/connections/sharepoint'
 import { textOf } from '../../lib/records'
 import { takeFocus } from '../custom-mcp/take-focus'
+import './sharepoint.css'
 
 export type ImportResult = Awaited<ReturnType<typeof importSharePointFiles>>
 

@@ -10,6 +10,7 @@ import {
   type RecipientRowItem,
   type RecipientRowsOptions,
 } from './recipient-rows'
+import './recipients.css'
 
 interface RecipientListProps {
   readonly rows: readonly RecipientRowItem[]

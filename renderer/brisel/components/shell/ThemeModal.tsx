@@ -4,6 +4,7 @@ import { look, setSkin, setTheme } from '../../../lib/look/look'
 import { useStore } from '../../../lib/store'
 import { Modal, ModalBody, ModalHeader, SegmentedControl } from '../../../ui'
 import type { DialogProps } from '../../state/dialogs'
+import './app-shell.css'
 
 /** What an organisation decides for its members. */
 export interface LookLocks {

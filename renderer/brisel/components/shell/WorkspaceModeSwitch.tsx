@@ -3,6 +3,7 @@ import { STOCK_SHORT_NAME } from '../../../../shared/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { Badge, Icon, SegmentedControl } from '../../../ui'
 import type { AppWorkspace } from '../../state/store/frame'
+import './sidebar/sidebar.css'
 
 interface WorkspaceModeSwitchProps {
   readonly value: AppWorkspace

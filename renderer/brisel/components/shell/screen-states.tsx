@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { EmptyState, PixelSprite, Spinner } from '../../../ui'
 import { reloadPlace } from '../../state/address'
 import { isServerOnline } from '../../state/store/server'
+import './app-shell.css'
 
 /** The server could not be reached when the conversation was opened. */
 export function RouterUnavailable() {

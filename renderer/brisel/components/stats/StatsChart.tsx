@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useThemeVersion } from '../markdown/charts/chart-theme'
 import type { PublishStats } from '../../lib/sharing/stats'
+import './stats.css'
 
 const colourOf = (element: Element, name: string, fallback: string): string =>
   getComputedStyle(element).getPropertyValue(name).trim() || fallback

@@ -14,6 +14,7 @@ import { PageTimeBars } from './PageTimeBars'
 import { StatsFailure, StatsPart, StatsSkeleton } from './parts'
 import { StatsChart } from './StatsChart'
 import { RecordedViewers, ViewerRows } from './ViewerRows'
+import '../comments/comments.css'
 import './stats.css'
 
 interface StatsPanelProps {

@@ -12,6 +12,7 @@ import { formatShortDateTime, formatStatsClock } from '../../lib/sharing/stats-f
 import { statsFailureOf, type OpenedViewer } from '../../state/publishing/stats'
 import { PageTimeBars } from './PageTimeBars'
 import { StatsFailure, StatsSkeleton } from './parts'
+import './stats.css'
 
 interface ViewerActivityProps {
   readonly opened: OpenedViewer

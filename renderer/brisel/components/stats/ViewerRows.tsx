@@ -11,6 +11,8 @@ import {
 } from '../../lib/sharing/stats-format'
 import type { OpenedViewer, StatsController } from '../../state/publishing/stats'
 import { ViewerActivity } from './ViewerActivity'
+import '../sharing/recipients.css'
+import './stats.css'
 
 const initialsOf = (email: string): string => {
   const [first = '', second] = (email.split('@')[0] ?? '').split(/[^\p{L}\p{N}]+/u).filter(Boolean)

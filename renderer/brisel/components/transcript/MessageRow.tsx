@@ -15,6 +15,7 @@ import { AnswerTurn } from './turns/AnswerTurn'
 import { QuickEditCard } from './turns/QuickEditCard'
 import { UserMessageTurn } from './turns/UserMessageTurn'
 import { UserTurn } from './turns/UserTurn'
+import './turns/turns.css'
 
 interface MessageRowProps {
   readonly row: TranscriptRow

@@ -14,6 +14,7 @@ import { useTranscriptScrolling } from './scroll/useTranscriptScrolling'
 import { useTranscript } from './transcript-context'
 import { useGrowingTail, useSettledMessages } from './useHistoryRows'
 import { useTurnElements } from './useTurnElements'
+import './transcript.css'
 
 export interface TranscriptProps {
   readonly task: TaskRecord

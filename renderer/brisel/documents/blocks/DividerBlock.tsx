@@ -1,1 +1,2 @@
+import './text-block.css'
 export const DividerBlock = () => <hr className="doc-divider" />

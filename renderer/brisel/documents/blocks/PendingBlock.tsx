@@ -1,6 +1,7 @@
 import type { DocPending } from '../../../../shared/documents/document'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, SkeletonBar } from '../../../ui'
+import './text-block.css'
 
 interface PendingBlockProps {
   readonly block: DocPending

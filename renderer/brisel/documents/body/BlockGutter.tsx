@@ -1,5 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { Icon } from '../../../ui'
+import './body.css'
 
 interface BlockGutterProps {
   /** What the block is called for those who hear the page. */

@@ -15,6 +15,7 @@ import type { DocEditableProps } from '../text/DocEditable'
 import { BlockGutter } from './BlockGutter'
 import type { DocEditor } from './editor'
 import type { Row } from './rows'
+import './body.css'
 
 export interface BlockHandlers {
   readonly editFor: (id: string) => Omit<DocEditableProps, 'value'>

@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, isComposing } from '../../../ui'
 import { relativeTimeAgo } from '../../lib/relative-time'
 import { DocEditable, type DocEditableHandle } from '../text/DocEditable'
+import './body.css'
 
 const MINUTE_MS = 60_000
 

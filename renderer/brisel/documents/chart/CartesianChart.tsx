@@ -6,6 +6,7 @@ import { HorizontalBars } from './HorizontalBars'
 import { Lines } from './lines'
 import { truncateLabel } from './numbers'
 import { niceScale, stackedExtents } from './scale'
+import './chart.css'
 
 const LEFT = 44
 const RIGHT = 12

@@ -13,6 +13,7 @@ import { ChartLegend } from './ChartLegend'
 import { DonutChart } from './DonutChart'
 import { useChartWidth } from './drawing'
 import { chartNumberFormat, parseUnit } from './numbers'
+import '../floating/floating.css'
 import './chart.css'
 
 const CHART_KINDS = [

@@ -2,6 +2,7 @@ import type { DocSeries } from '../../../../shared/documents/document'
 import { cx } from '../../../ui'
 import { seriesColor } from './drawing'
 import { parseUnit, type NumberFormat } from './numbers'
+import './chart.css'
 
 interface SwatchProps {
   readonly index: number

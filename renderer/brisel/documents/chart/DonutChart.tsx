@@ -4,6 +4,7 @@ import { Swatch } from './ChartLegend'
 import { seriesColor, type DrawingProps } from './drawing'
 import { truncateLabel } from './numbers'
 import { donutArcs } from './shapes'
+import './chart.css'
 
 const WIDEST = 200
 const OF_WIDTH = 0.45

@@ -4,6 +4,7 @@ import { seriesColor, type DrawingProps } from './drawing'
 import { truncateLabel } from './numbers'
 import { niceScale } from './scale'
 import { roundedBarPath } from './shapes'
+import './chart.css'
 
 const OF_WIDTH = 0.34
 const WIDEST_LABELS = 160

@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { IconButton, isComposing } from '../../../ui'
 import type { ComposerTarget } from './composer-target'
 import { FloatingPanel } from './FloatingPanel'
+import './floating.css'
 
 interface AskComposerProps {
   readonly target: ComposerTarget

@@ -7,6 +7,7 @@ import type { DocSelection } from '../../lib/artifacts/doc-request'
 import { applyInlineFormat, tellInput, wrapSelection } from '../text/format'
 import { FloatingPanel } from './FloatingPanel'
 import { readBlockSelection, toolbarFor, type ToolbarState } from './selection'
+import './floating.css'
 
 const FORMAT_MARKS = [
   { format: 'bold', keys: '⌘B', icon: Bold },

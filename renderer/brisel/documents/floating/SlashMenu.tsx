@@ -6,6 +6,7 @@ import type { DocEditor } from '../body/editor'
 import { BLOCK_ICONS } from '../insert/block-icons'
 import { insertItemsFor, type InsertItem } from '../insert/catalogue'
 import { FloatingPanel } from './FloatingPanel'
+import './floating.css'
 
 const LEAST_ROOM = 240
 

@@ -2,6 +2,8 @@ import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton, isComposing } from '../../../ui'
 import type { DocAskRequest } from '../../lib/artifacts/doc-request'
+import '../../components/composer/attachments.css'
+import '../viewer/viewer.css'
 
 interface DocAskBarProps {
   readonly tabId: string

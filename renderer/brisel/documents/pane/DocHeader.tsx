@@ -4,6 +4,8 @@ import { host } from '../../../platform/host'
 import { Icon, IconButton, RunningDot } from '../../../ui'
 import type { DocStore } from '../store/useDocStore'
 import { DocHeaderTitle } from '../tabs/DocHeaderTitle'
+import '../../components/shell/app-shell.css'
+import '../document-pane.css'
 
 export interface PaneWindow {
   /** The pane lies over its task, not beside it. */

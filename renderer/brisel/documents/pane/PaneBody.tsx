@@ -18,6 +18,7 @@ import { useUnseenTabs } from '../tabs/use-unseen-tabs'
 import { changedBlockIds } from '../versions/changed-blocks'
 import type { DocPaneState } from './use-doc-pane'
 import { useIsNarrow } from './use-is-narrow'
+import '../document-pane.css'
 
 interface PaneBodyProps {
   readonly pane: DocPaneState

@@ -3,6 +3,7 @@ import { useStore } from '../../../lib/store'
 import { Button, Icon } from '../../../ui'
 import type { ApiError } from '../../api'
 import type { DocNotices } from './notices'
+import '../document-pane.css'
 
 interface WriteErrorLineProps {
   readonly error: ApiError

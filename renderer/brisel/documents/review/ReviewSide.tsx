@@ -8,6 +8,7 @@ import { CommentsPanel } from '../../components/comments/CommentsPanel'
 import { isOpenThread } from '../../lib/comments/thread'
 import type { DocReview } from './doc-review'
 import type { DocMarks } from './use-doc-marks'
+import '../../components/common/mode-rail.css'
 
 interface ReviewSideProps {
   readonly review: DocReview

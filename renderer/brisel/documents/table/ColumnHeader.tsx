@@ -5,6 +5,7 @@ import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, isComposing, type IconProps, type MenuEntry } from '../../../ui'
 import { DocEditable } from '../text/DocEditable'
 import { MenuButton } from './MenuButton'
+import './table.css'
 
 const COLUMN_KINDS = ['text', 'number', 'status', 'date'] as const
 

@@ -3,6 +3,7 @@ import { normalizeDocDate } from '../../../../shared/documents/cells'
 import { useTexts } from '../../../lib/i18n'
 import { formatDocDate } from '../model/format-date'
 import type { CellProps } from './StatusCell'
+import './table.css'
 
 export function DateCell({ value, editable, onChange }: Omit<CellProps, 'column'>) {
   const t = useTexts('docs')

@@ -5,6 +5,7 @@ import { useTexts } from '../../../lib/i18n'
 import { Icon, isComposing, type MenuEntry } from '../../../ui'
 import { MenuButton } from './MenuButton'
 import { statusSuggestionsFor } from './status-suggestions'
+import './table.css'
 
 export interface CellProps {
   readonly value: string

@@ -7,6 +7,7 @@ import { cellBeside, focusCell, type CellStep } from './cell-focus'
 import { DateCell } from './DateCell'
 import { MenuButton } from './MenuButton'
 import { StatusCell } from './StatusCell'
+import './table.css'
 
 /** What a row can ask of its table. It stays the same from drawing to drawing. */
 export interface TableActions {

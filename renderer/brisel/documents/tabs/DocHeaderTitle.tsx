@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { RenameField } from '../../components/collection/RenameField'
+import '../document-pane.css'
 
 interface DocHeaderTitleProps {
   readonly title: string

@@ -5,6 +5,7 @@ import type { DocVersion } from '../api/history-api'
 import type { DocHistory } from './doc-history'
 import { versionShortWhen, versionSummary, versionTitle } from './labels'
 import { TextWithBoldWhen } from './VersionRow'
+import '../document-pane.css'
 import './versions.css'
 
 interface VersionBarProps {

@@ -1,5 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, type IconName } from '../../../ui'
+import './versions.css'
 
 const AUTHOR_ICONS: Readonly<Record<string, IconName>> = { agent: 'robot', user: 'person' }
 

@@ -7,6 +7,7 @@ import { isOpenThread } from '../../lib/comments/thread'
 import { useCanEditLive, useHasStats } from './layers'
 import { useCloseToTask } from './leave'
 import { useSession } from './session'
+import '../../components/common/mode-rail.css'
 
 /** What can stand beside the artifact, and the way back to where it was made. */
 export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {

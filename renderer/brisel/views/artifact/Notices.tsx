@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, IconButton } from '../../../ui'
 import { useCapabilities, useSession } from './session'
+import './viewer.css'
 
 /** What the person should know about the artifact, a line each. */
 export function Notices() {

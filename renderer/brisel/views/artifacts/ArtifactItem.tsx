@@ -26,6 +26,7 @@ import type { ListedArtifact } from './artifact-list'
 import { artifactMenu } from './artifact-menu'
 import { canOpenOutside, openBest, openOutside } from './open-target'
 import { ShareStatus } from './ShareStatus'
+import './artifacts.css'
 
 interface ArtifactItemProps {
   readonly listed: ListedArtifact

@@ -8,6 +8,7 @@ import type { ListedArtifact } from './artifact-list'
 import { useOpenComments } from './comment-counts'
 import { useMembers } from './members'
 import { AUDIENCE_ICONS, audienceLabel, shareHint } from './share-hint'
+import './artifacts.css'
 
 interface ShareStatusProps {
   readonly listed: ListedArtifact

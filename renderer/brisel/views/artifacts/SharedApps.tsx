@@ -9,6 +9,7 @@ import { sharedLiveAppLine } from '../../lib/artifacts/live-apps'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
 import { sharedLiveApps, watchLiveApps } from '../../state/data/live-apps'
 import { projects } from '../../state/store/projects'
+import './artifacts.css'
 
 /** Apps of others, which this person may duplicate into their general project. */
 export function SharedApps() {

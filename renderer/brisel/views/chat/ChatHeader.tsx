@@ -15,6 +15,8 @@ import { useDataVaultForm } from '../../state/store/data-vault-forms'
 import { projectOfTask, projects } from '../../state/store/projects'
 import { builtRoutes } from '../../state/store/selection'
 import { BreadcrumbButton, BreadcrumbSeparator } from '../../components/shell/Breadcrumbs'
+import '../../components/shell/breadcrumbs.css'
+import './chat.css'
 
 const withoutMessages = (task: TaskRecord): object => ({ ...task, messages: null })
 

@@ -6,6 +6,7 @@ import type { QueuedMessage } from '../../lib/turn/types'
 import { handleAddQueuedToTask, handleResendQueued } from '../../state/settle/addons'
 import { removeFromQueue } from '../../state/store/queue'
 import { agentLabel } from '../../state/store/server'
+import './chat.css'
 
 export interface QueueBoxProps {
   readonly taskId: string

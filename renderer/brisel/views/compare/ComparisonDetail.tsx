@@ -10,6 +10,7 @@ import { readComparison, type Comparison } from '../../lib/comparisons/compariso
 import { confirm } from '../../state/dialogs'
 import { ComparisonPage } from './ComparisonPage'
 import type { FirstSending } from './use-send'
+import './compare.css'
 
 interface ComparisonDetailProps extends FirstSending {
   readonly id: string

@@ -36,6 +36,8 @@ import {
   type VerdictFilter,
 } from './history-search'
 import { useComparedModels } from './use-compared-models'
+import '../../components/collection/items.css'
+import './compare.css'
 
 /** Who comes back finds the list as they left it. */
 const choices = createStore<HistoryChoices>(NO_CHOICES)

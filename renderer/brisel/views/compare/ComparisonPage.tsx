@@ -32,6 +32,7 @@ import { useComparisonUsage } from './side/use-usage'
 import { useComparedModels } from './use-compared-models'
 import { useFirstSend, useSendTo, type FirstSending } from './use-send'
 import { useContinue, useVerdict } from './use-judgement'
+import './compare.css'
 
 interface ComparisonPageProps extends FirstSending {
   readonly comparison: Comparison

@@ -24,6 +24,8 @@ import { usageActionUrl } from '../../lib/usage/usage-links'
 import { USAGE_ACTIONS } from '../../lib/usage/usage-texts'
 import { useOpenBilling } from '../../state/account/plan-upgrade'
 import { useUsageContext } from '../../state/account/usage'
+import '../../components/composer/composer.css'
+import './compare.css'
 
 interface VerdictPickerProps {
   readonly turnIndex: number

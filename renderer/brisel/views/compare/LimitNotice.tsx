@@ -12,6 +12,7 @@ import type { UsageAction } from '../../lib/usage/usage-texts'
 import { useOpenBilling, useUpgradePills } from '../../state/account/plan-upgrade'
 import { useDismissedNotices, useUsageContext } from '../../state/account/usage'
 import { settings } from '../../state/data/settings'
+import './compare.css'
 
 const TONES = { info: 1, warning: 2, danger: 3 } as const
 

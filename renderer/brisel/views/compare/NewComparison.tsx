@@ -29,6 +29,8 @@ import { compareExamples } from './examples'
 import { isSpent, LimitNotice, useModelUsageNotices } from './LimitNotice'
 import { useComparedModels } from './use-compared-models'
 import type { FirstSend } from './use-send'
+import '../../components/composer/composer.css'
+import './compare.css'
 
 interface Contender {
   readonly model: string

@@ -8,6 +8,7 @@ import type { ConnectionEntry } from './connection-entries'
 import { factsOf } from './connection-facts'
 import { askToDisconnect, removing } from './disconnect'
 import { openConnection } from './open-drawer'
+import './connections.css'
 
 interface ConnectionItemProps {
   readonly entry: ConnectionEntry

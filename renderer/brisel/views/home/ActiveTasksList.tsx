@@ -6,6 +6,7 @@ import { isAsking } from '../../lib/turn/open-question'
 import type { TaskRecord } from '../../lib/turn/types'
 import { selectTask } from '../../state/navigation'
 import { changeTask, listedTasks } from '../../state/store/tasks'
+import './home.css'
 
 const isActive = ({ status }: TaskRecord): boolean => status === 'active'
 

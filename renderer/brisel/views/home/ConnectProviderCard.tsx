@@ -7,6 +7,7 @@ import { openSettings } from '../../state/settings-dialog'
 import { trackComposerReady } from '../../lib/analytics/tasks'
 import { markConsoleHandoffRecorded, readConsoleEntry } from '../../lib/task-modes/console-handoff'
 import { exampleSlug } from '../../lib/task-modes/samples'
+import './home.css'
 
 /** Until then it may only stand in for a server that is still starting. */
 const STANDS_FOR_MS = 5000

@@ -2,6 +2,7 @@ import type { CSSProperties, RefObject } from 'react'
 import { useDelayedFlag } from '../../../lib/use-delayed-flag'
 import { cx, OrbitMark } from '../../../ui'
 import type { HandOffPhase } from './use-hand-off-animation'
+import './home.css'
 
 interface HomeGreetingProps {
   readonly phase: HandOffPhase

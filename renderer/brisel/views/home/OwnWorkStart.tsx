@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
 import { attachFiles } from '../../state/actions/attachments'
 import { OWN_WORK_GROUPS } from '../../lib/task-modes/own-work-jobs'
+import './home.css'
 
 interface OwnWorkStartProps {
   readonly onPickJob: (prompt: string) => void

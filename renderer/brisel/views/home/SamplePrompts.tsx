@@ -1,6 +1,8 @@
 import { useTexts } from '../../../lib/i18n'
 import { Icon } from '../../../ui'
 import { sampleLabel, type TaskMode } from '../../lib/task-modes/task-modes'
+import '../../components/composer/task-mode-pills.css'
+import './home.css'
 
 interface SamplePromptsProps {
   readonly mode: TaskMode

@@ -5,6 +5,7 @@ import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
 import { Button, Icon } from '../../../ui'
 import { gallery, hideGallery, showGallery, watchGallery } from '../../state/gallery'
+import './home.css'
 
 const GalleryPanel = createPart(
   async () => (await import('../../components/gallery/GalleryPanel')).GalleryPanel,

@@ -7,6 +7,7 @@ import { memoryCategoryTitle, type MemoryFile } from '../../lib/memory-files'
 import { hasCapability } from '../../lib/shared-items'
 import { cancelEdit, editMemory, forgetMemory, keepMemory, writeMemory } from './memories'
 import { useScopeLabel } from './use-scope-label'
+import './memories.css'
 
 interface MemoryEntryProps {
   readonly file: MemoryFile

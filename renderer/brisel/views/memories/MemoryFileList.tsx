@@ -5,6 +5,7 @@ import { memoryCategoryTitle, type MemorySection } from '../../lib/memory-files'
 import { selectedProject } from '../../state/store/projects'
 import { showMemory } from './memories'
 import { useScopeLabel } from './use-scope-label'
+import './memories.css'
 
 interface MemoryFileListProps {
   readonly sections: readonly MemorySection[]

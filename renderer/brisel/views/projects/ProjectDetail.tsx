@@ -22,6 +22,7 @@ import { renameProject, useIsDeleting } from '../../state/actions/projects'
 import { navigateTo } from '../../state/navigation'
 import { sendFromComposer } from '../../state/send/start-task'
 import { listedTasks } from '../../state/store/tasks'
+import '../../components/shell/app-shell.css'
 import './project-detail.css'
 
 interface ProjectDetailProps {

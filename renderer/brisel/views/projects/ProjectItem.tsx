@@ -18,6 +18,7 @@ import { renameProject, useIsDeleting } from '../../state/actions/projects'
 import { pinKey, pinnedProjects, togglePinnedProject } from '../../state/data/pinned-projects'
 import { openProject } from '../../state/navigation'
 import { useProjectCounts } from './use-project-counts'
+import './projects.css'
 
 interface ProjectItemProps {
   readonly project: ProjectRecord

@@ -16,6 +16,7 @@ import type { ProjectRecord } from '../../lib/projects'
 import { saveBlobAs } from '../../state/auth-files'
 import { navigateTo } from '../../state/navigation'
 import { SharedProjectReference } from './ProjectItem'
+import './projects.css'
 
 const LOOK_AGAIN_MS = 15_000
 

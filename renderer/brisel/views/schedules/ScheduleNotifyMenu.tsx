@@ -6,6 +6,7 @@ import {
   useNotifyChoices,
   type NotifyChoices,
 } from '../../state/schedules/notify-choices'
+import '../../components/collection/collection.css'
 
 /** Which runs the person wants to hear of. Nothing where the server can't keep that. */
 export function ScheduleNotifyMenu() {

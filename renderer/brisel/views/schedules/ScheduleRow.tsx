@@ -17,6 +17,7 @@ import { runScheduleNowAndFollow, stopScheduleRun } from '../../state/schedules/
 import { notify } from '../../state/store/notices'
 import { projects } from '../../state/store/projects'
 import { scheduleRowMenuItems } from './schedule-menu'
+import './schedules.css'
 
 interface ScheduleRowProps {
   readonly schedule: ScheduleRecord

@@ -7,6 +7,7 @@ import { stoppedAtLimit } from '../../lib/schedules/status'
 import { handleResumeSchedule } from '../../state/schedules/operations'
 import { openRunTask, runScheduleNowAndFollow } from '../../state/schedules/runs'
 import { openSettings } from '../../state/settings-dialog'
+import './schedules.css'
 
 interface ScheduleRunAlertCalloutProps {
   readonly schedule: ScheduleRecord

@@ -10,6 +10,7 @@ import { formatRunDuration, isLateRun, runBadge } from '../../lib/schedules/stat
 import { openRunTask } from '../../state/schedules/runs'
 import { useModelName } from './use-model-name'
 import type { ScheduleRuns as Runs } from './use-schedule-runs'
+import './schedules.css'
 
 const RUNS_SHOWN = 20
 

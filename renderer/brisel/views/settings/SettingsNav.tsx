@@ -9,6 +9,7 @@ import {
   type SettingsSectionId,
 } from '../../lib/settings/sections'
 import { isServerOnline } from '../../state/store/server'
+import './settings.css'
 import '../../components/shell/sidebar/sidebar.css'
 
 interface SettingsNavProps {

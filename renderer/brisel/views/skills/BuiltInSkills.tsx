@@ -4,6 +4,8 @@ import { readStored, writeStored } from '../../../lib/storage'
 import { Icon } from '../../../ui'
 import type { SkillRecord } from '../../api/skills'
 import { SkillItem } from './SkillItem'
+import '../../components/collection/collection.css'
+import './skills.css'
 
 const OPEN_KEY = 'vekko:skills-builtin-open'
 

@@ -20,6 +20,8 @@ import { SkillRecipients } from './sharing/SkillRecipients'
 import { skillMenu, writeSkill } from './skill-actions'
 import { SkillNotes } from './SkillNotes'
 import { SkillSwitch } from './SkillSwitch'
+import '../../components/collection/collection.css'
+import './skills.css'
 
 interface SkillDetailProps {
   readonly skill: SkillRecord

@@ -16,6 +16,7 @@ import { ShareTrigger } from './sharing/ShareTrigger'
 import { hidesOwnerActions, useSkillSharing } from './sharing/skill-sharing'
 import { skillMenu } from './skill-actions'
 import { SkillSwitch } from './SkillSwitch'
+import './skills.css'
 
 interface SkillItemProps {
   readonly skill: SkillRecord

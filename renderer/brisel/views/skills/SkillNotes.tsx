@@ -6,6 +6,7 @@ import { ownerEmailOf } from '../../lib/sharing/sharing-texts'
 import { isAlwaysOn, skillCanEdit, skillSection } from '../../lib/sharing/skill-access'
 import { isOwnShared } from '../../lib/skills'
 import { useSkillSharing } from './sharing/skill-sharing'
+import './skills.css'
 
 interface SkillNotesProps {
   readonly skill: SkillRecord

@@ -27,6 +27,7 @@ import { writeSkill } from './skill-actions'
 import { findSkills, groupSkills, type SkillSort } from './skill-list'
 import { useSkillSharing } from './sharing/skill-sharing'
 import { useUnreachableText } from './use-unreachable-text'
+import './skills.css'
 
 interface Choices {
   readonly query: string

@@ -7,6 +7,7 @@ import { isPictureTooLarge } from '../pictures'
 import { Refusal } from '../refusal'
 import css from './docx.css?inline'
 import { missingStyles, mendFonts } from './prepare'
+import './docx.css'
 
 type Limits = PreviewHost['limits']
 

@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { Modal } from '../../../ui'
 import { PRIVACY_TEXT } from './privacy'
 import { TERMS_TEXT } from './terms'
+import '../arcade.css'
 
 export type LegalDocument = 'terms' | 'privacy'
 

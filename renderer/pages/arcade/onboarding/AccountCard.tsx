@@ -8,6 +8,7 @@ import { AgreementLine, BusyBlock, ErrorBlock } from './blocks'
 import type { OnboardingFlow } from './flow'
 import { focusAtOnce } from './focus'
 import type { OnboardingState } from './state'
+import '../arcade.css'
 
 interface CardProps {
   readonly flow: OnboardingFlow

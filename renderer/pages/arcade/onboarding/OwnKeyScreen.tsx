@@ -14,6 +14,7 @@ import {
   type ProviderChoice,
 } from './provider-choice'
 import { modelOptions, type OnboardingState } from './state'
+import '../arcade.css'
 
 type FieldName = 'address' | 'model' | 'key'
 

@@ -3,6 +3,7 @@ import { PixelSprite } from '../../../ui'
 import { ArcadeIndeterminateBar } from '../arcade-bars'
 import type { OnboardingFlow } from './flow'
 import { showAtOnce } from './focus'
+import '../arcade.css'
 
 export function BusyBlock() {
   const t = useTexts('setup')

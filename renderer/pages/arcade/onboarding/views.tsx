@@ -9,6 +9,7 @@ import { ArcadeFrame } from '../ArcadeFrame'
 import { AgreementLine } from './blocks'
 import type { OnboardingFlow } from './flow'
 import type { OnboardingState } from './state'
+import '../arcade.css'
 
 const DOWNLOAD_PAUSE_MS = 1000
 

@@ -8,6 +8,7 @@ import { createPagePort } from '../../artifact/page-port'
 import { PageProblems } from '../../artifact/PageProblems'
 import { useInlineState } from '../../artifact/use-inline-state'
 import { PageFrame } from '../../artifact/PageFrame'
+import './artifact-card.css'
 
 const LEAST_HEIGHT = 160
 const MOST_HEIGHT = 640

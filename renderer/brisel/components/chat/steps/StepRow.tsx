@@ -8,6 +8,7 @@ import { PillRow } from './PillRow'
 import { ThoughtText } from './ThoughtText'
 import { useStepPress, type OpenStep } from './use-step-press'
 import { useStaggeredReveal } from './useStaggeredReveal'
+import './steps.css'
 
 /** What a step's icon is called, and the drawing for it. */
 const ICONS: Readonly<Record<string, IconName>> = {

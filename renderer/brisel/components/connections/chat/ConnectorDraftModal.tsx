@@ -3,6 +3,7 @@ import { formatList, useTexts } from '../../../../lib/i18n'
 import { Modal, ModalBody, ModalHeader } from '../../../../ui'
 import { recordsOf, textOf } from '../../../lib/records'
 import type { DialogProps } from '../../../state/dialogs'
+import './connector-cards.css'
 
 interface ConnectorDraftModalProps extends DialogProps {
   readonly connector: JsonRecord

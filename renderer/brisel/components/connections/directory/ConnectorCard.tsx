@@ -4,6 +4,7 @@ import { Badge, Icon, type IconName, isIconName, Tooltip } from '../../../../ui'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
 import { connectionInitials } from '../../../lib/connection-identity'
 import { ConnectorLogo } from '../../datavault/ConnectorLogo'
+import './directory.css'
 
 const CATEGORY_ICONS: Readonly<Record<string, IconName>> = {
   communication: 'mail',

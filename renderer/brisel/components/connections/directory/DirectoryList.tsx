@@ -11,6 +11,8 @@ import {
 } from './categories'
 import { ConnectorSection, DirectoryEntry } from './ConnectorCard'
 import type { Offers } from './use-offers'
+import '../../datavault/connector-logo.css'
+import './directory.css'
 
 export const ALL = 'all'
 

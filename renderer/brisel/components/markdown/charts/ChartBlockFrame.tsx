@@ -2,6 +2,7 @@ import { useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon, Spinner } from '../../../../ui'
 import { CopyFaces } from '../code/CodeBlock'
+import '../code/code.css'
 import './charts.css'
 
 export interface ChartBlockFrameProps {

@@ -5,6 +5,7 @@ import { isRecord, type JsonRecord } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { ChartError } from './ChartBlockFrame'
 import { readChartTheme, themeChartConfig, useThemeVersion } from './chart-theme'
+import './charts.css'
 
 const SCOPE = 'renderer.brisel.components.markdown.MessageChart'
 

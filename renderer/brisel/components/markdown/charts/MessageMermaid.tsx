@@ -3,6 +3,7 @@ import { diagnostic } from '../../../../../shared/diagnostics'
 import { ChartError, ChartLoading } from './ChartBlockFrame'
 import { readChartTheme, useThemeVersion } from './chart-theme'
 import { DIAGRAM_LIMITS, diagramThemeVariables } from './diagram-spec'
+import './charts.css'
 
 const SCOPE = 'renderer.brisel.components.markdown.MessageMermaid'
 

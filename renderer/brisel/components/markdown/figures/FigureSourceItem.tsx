@@ -7,6 +7,7 @@ import { isLocalArtifactLink, isSafeLinkUrl } from '../links'
 import { OutsideLink } from '../OutsideLink'
 import type { FigureActions } from './figure-context'
 import { FigureCopyButton } from './FigureCopyButton'
+import './figures.css'
 
 const SNIPPET_HEIGHT = 160
 

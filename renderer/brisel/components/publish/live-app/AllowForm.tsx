@@ -13,6 +13,8 @@ import {
 import { EVERYONE_RECIPIENT, liveAppShareWho } from '../../../lib/artifacts/live-apps'
 import { isValidEmail } from '../../../lib/sharing/emails'
 import type { AppShares } from './use-app-shares'
+import './live-app.css'
+import '../publish.css'
 
 type Audience = 'one' | 'everyone'
 

@@ -15,6 +15,7 @@ import {
   type AccessModeOption,
 } from './access-options'
 import { AccessModeDropdown } from './AccessModeDropdown'
+import './access.css'
 
 interface AccessModeEditorProps {
   readonly value: AccessForm

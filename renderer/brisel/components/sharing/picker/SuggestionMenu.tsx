@@ -13,6 +13,7 @@ import type { Suggestion } from './suggestions'
 import type { Picker } from './use-picker'
 import { usePopupPlacement } from './use-popup-placement'
 import { isAnswered, isAddress, isOwnAddress, personOf, type PickerRules } from './verdicts'
+import '../recipients.css'
 
 interface SuggestionMenuProps {
   readonly id: string

@@ -8,6 +8,7 @@ import { openSettings, settingsPlace } from '../../../state/settings-dialog'
 import { isServerOnline } from '../../../state/store/server'
 import { UserMenu } from '../account/UserMenu'
 import { openServerHelp } from '../open-dialogs'
+import './sidebar.css'
 
 /** Who is signed in, or how the local server does when there is a word to say about it. */
 export function SidebarFooter() {

@@ -9,6 +9,7 @@ import type { SidebarRow } from './sidebar-rows'
 import { TaskMenu } from './TaskMenu'
 import { TaskState } from './TaskState'
 import { useHoverReveal } from './useHoverReveal'
+import './sidebar.css'
 
 interface SidebarTaskRowProps {
   readonly row: SidebarRow

@@ -16,6 +16,7 @@ import { inFlightIds } from '../../../state/store/work'
 import { surfaceNotes } from '../surface-notes'
 import { buildPinnedRows, buildRecentRows, type SidebarRow } from './sidebar-rows'
 import { SidebarTaskRow } from './SidebarTaskRow'
+import './sidebar.css'
 
 const BAR_WIDTHS = ['72%', '63%', '54%', '45%', '36%']
 

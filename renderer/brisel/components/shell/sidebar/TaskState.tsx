@@ -2,6 +2,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Icon, RunningDot } from '../../../../ui'
 import { agentLabel } from '../../../state/store/server'
+import './sidebar.css'
 
 interface TaskStateProps {
   /** The agent waits for the person. */

@@ -4,6 +4,8 @@ import { toCardActions, type CardButton } from '../../chat/card-actions'
 import { ChatCardShell } from '../../chat/ChatCardShell'
 import { SpokenText } from '../../chat/SpokenText'
 import type { Notice } from './notice'
+import '../../chat/steps/steps.css'
+import '../../chat/chat-cards.css'
 import './failures.css'
 
 export interface ChatNoticeCardProps extends Omit<Notice, 'actions'> {

@@ -18,6 +18,7 @@ import {
   turnMinimapEntries,
   type MinimapEntry,
 } from './minimap-turns'
+import './scroller.css'
 
 const FEWEST = 3
 const DENSE_OVER = 24

@@ -7,6 +7,7 @@ import type { AddonStep } from '../../../lib/turn/types'
 import { handleMoveAddonToQueue } from '../../../state/settle/addons'
 import { agentLabel } from '../../../state/store/server'
 import { UserTurn } from './UserTurn'
+import './turns.css'
 
 export interface AddonMoveToQueueProps {
   readonly label: string

@@ -5,6 +5,7 @@ import { formatClock } from '../../../lib/turn/message-rules'
 import type { QuickEdit } from '../../../lib/turn/quick-edits'
 import { ArtifactRefPill } from '../../artifact/ArtifactRefPill'
 import type { QuickEditsRow } from '../message-rows'
+import '../../chat/steps/steps.css'
 import './turns.css'
 
 const SHOWN_AT_FIRST = 3

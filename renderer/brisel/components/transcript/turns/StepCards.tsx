@@ -7,6 +7,7 @@ import { ConnectorDraftCard } from '../../connections/chat/ConnectorDraftCard'
 import { SkillChatCard } from '../../skills/SkillChatCard'
 import { LatestArtifactsContext, stepPlace } from '../latest-artifacts'
 import { useTranscript } from '../transcript-context'
+import './turns.css'
 
 export interface StepCardsProps {
   readonly rowKey: string

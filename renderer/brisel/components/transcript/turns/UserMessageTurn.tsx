@@ -12,6 +12,7 @@ import { AddonMoveToQueue } from './AddonRow'
 import { ArtifactRepairCard } from './ArtifactRepairCard'
 import { TurnActions } from './TurnActions'
 import { UserTurn } from './UserTurn'
+import './turns.css'
 
 export interface UserMessageTurnProps {
   readonly content: string

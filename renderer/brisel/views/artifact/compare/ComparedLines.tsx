@@ -3,6 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { HIGHLIGHT_MS } from '../../../lib/artifacts/comparison-navigator'
 import type { DiffHunk, LineDiff } from '../../../lib/artifacts/line-diff'
 import type { ChangePlace } from './use-compared'
+import './compare.css'
 
 interface ComparedLinesProps {
   readonly diff: LineDiff

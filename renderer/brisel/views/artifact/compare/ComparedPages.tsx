@@ -6,6 +6,7 @@ import { shortenChangeText } from '../../../lib/artifacts/change-steps'
 import { FROM_COMPARISON, TO_COMPARISON } from '../../../lib/artifacts/comparison-navigator'
 import type { PageComparison } from '../../../lib/artifacts/page-comparison'
 import type { ChangePlace } from './use-compared'
+import './compare.css'
 
 type Side = 'before' | 'after'
 

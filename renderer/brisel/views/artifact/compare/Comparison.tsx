@@ -8,6 +8,8 @@ import { useSession } from '../session'
 import { ComparedLines } from './ComparedLines'
 import { ComparedPages } from './ComparedPages'
 import { useCompared, type ChangePlace } from './use-compared'
+import '../head/head.css'
+import '../edit/edit.css'
 import './compare.css'
 
 const START: ChangePlace = { index: 0, steps: 0 }

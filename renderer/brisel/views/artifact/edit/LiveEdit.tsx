@@ -8,6 +8,7 @@ import { SIDE_PANEL_ID } from '../../../components/common/ModeRail'
 import { useSession } from '../session'
 import type { BlockChange } from './block-changes'
 import type { CanvasState } from './canvas'
+import '../../../components/common/mode-rail.css'
 import './edit.css'
 
 /** What the person has changed in the artifact, and what becomes of it. */

@@ -5,6 +5,7 @@ import { Spinner, type IconName } from '../../../../ui'
 import { ArtifactModeSwitch } from '../../../components/common/ArtifactModeSwitch'
 import { useSession } from '../session'
 import type { CanvasMode } from './canvas'
+import './edit.css'
 
 /** The page itself, to write in. */
 export function PageCanvas() {

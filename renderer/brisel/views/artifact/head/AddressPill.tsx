@@ -7,6 +7,7 @@ import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { copyTextToClipboard } from '../../../components/markdown/clipboard'
 import { useArtifactActions } from '../actions'
 import { showAddress } from './address'
+import './head.css'
 
 const COPIED_MS = 1400
 

@@ -10,6 +10,7 @@ import {
   type ExportNotice,
 } from '../../../state/artifacts/export'
 import { useCapabilities } from '../session'
+import './head.css'
 
 const NOTICE_MS = 6000
 

@@ -4,6 +4,7 @@ import { Button, Icon, IconButton, Menu } from '../../../../ui'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { useArtifactActions } from '../actions'
 import { useSession } from '../session'
+import './head.css'
 
 /** The ways to the file itself: its own program, its folder, a copy. */
 export function OpenButton({ artifact }: { readonly artifact: ArtifactRecord }) {

@@ -3,6 +3,7 @@ import { useStore } from '../../../../lib/store'
 import { Icon, Select } from '../../../../ui'
 import { isDirty, type WorkspaceState } from '../../../state/artifacts/workspace'
 import { useCapabilities, useSession } from '../session'
+import './head.css'
 
 function stateKey(state: WorkspaceState) {
   if (state.status === 'saving') return 'revisionBar.saving'

@@ -6,6 +6,7 @@ import { artifactSection } from '../../../lib/sharing/sharing-texts'
 import { PublishMenu } from '../../../components/publish/PublishMenu'
 import { SharedWithPopover } from '../../../components/publish/SharedWithPopover'
 import { useSession } from '../session'
+import './head.css'
 
 /** The way to others. Who only reviews sees with whom it is shared. */
 export function ShareButton({ artifact }: { readonly artifact: ArtifactRecord }) {

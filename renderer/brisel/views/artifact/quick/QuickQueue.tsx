@@ -2,6 +2,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { Badge, IconButton } from '../../../../ui'
 import type { QuickRequest } from '../../../state/artifacts/quick-requests'
 import { useSession } from '../session'
+import './quick.css'
 
 /** What was asked for while another change is being made. */
 export function QuickQueue({ queue }: { readonly queue: readonly QuickRequest[] }) {

@@ -8,6 +8,7 @@ import { undoableOf } from '../../../state/artifacts/quick-edits'
 import type { QuickExchange, QuickReply } from '../../../state/artifacts/quick-requests'
 import { useSession } from '../session'
 import { ChatMirror } from './ChatMirror'
+import './quick.css'
 
 /** What was asked for and what became of it, the newest below. */
 export function QuickThread({ onHide }: { readonly onHide: () => void }) {

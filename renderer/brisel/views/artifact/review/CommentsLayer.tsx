@@ -6,6 +6,7 @@ import { CommentsPanel } from '../../../components/comments/CommentsPanel'
 import { SIDE_PANEL_ID } from '../../../components/common/ModeRail'
 import { useCapabilities, useSession } from '../session'
 import { agentStateOf } from './review'
+import '../../../components/common/mode-rail.css'
 
 /** The comments beside the artifact. While they are open, they also stand in it. */
 export function CommentsLayer() {

@@ -3,6 +3,7 @@ import { useStore } from '../../../../lib/store'
 import { StatsPanel } from '../../../components/stats/StatsPanel'
 import { SIDE_PANEL_ID } from '../../../components/common/ModeRail'
 import { useSession } from '../session'
+import '../../../components/common/mode-rail.css'
 
 export function StatsLayer() {
   const t = useTexts('artifacts')

@@ -6,6 +6,7 @@ import { CommentComposer } from '../../../components/comments/CommentComposer'
 import { isOpenThread } from '../../../lib/comments/thread'
 import { passageSelector, quoteOf, readPassages } from '../../../lib/comments/passages'
 import { useSession } from '../session'
+import '../viewer.css'
 import './text-comments.css'
 
 interface Passage {

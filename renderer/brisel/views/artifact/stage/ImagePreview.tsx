@@ -1,6 +1,7 @@
 import { useTexts } from '../../../../lib/i18n'
 import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
 import { useAuthenticatedObjectUrl } from '../../../state/auth-files'
+import '../viewer.css'
 
 interface ImagePreviewProps {
   readonly url: string

@@ -10,6 +10,7 @@ import { closeArtifact } from '../../../state/artifacts/opened'
 import { sendFromArtifact } from '../../../state/send/from-artifact'
 import { useSession } from '../session'
 import { useLiveAppState } from './use-live-app-state'
+import '../viewer.css'
 
 /** An app with a server of its own runs at its own address. Here stands where that is, or why it rests. */
 export function LiveApp({ artifact }: { readonly artifact: ArtifactRecord }) {

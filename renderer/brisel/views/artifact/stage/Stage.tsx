@@ -20,6 +20,7 @@ import { ImagePreview } from './ImagePreview'
 import { LiveApp } from './LiveApp'
 import { PagePreview } from './PagePreview'
 import { TextPreview } from './TextPreview'
+import '../viewer.css'
 
 interface StageProps {
   readonly artifact: ArtifactRecord

@@ -6,6 +6,8 @@ import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { useArtifactActions } from '../actions'
 import { TextComments } from '../review/TextComments'
+import '../../../components/document-preview/document-preview.css'
+import '../viewer.css'
 
 interface TextPreviewProps {
   readonly artifact: ArtifactRecord

@@ -21,6 +21,7 @@ import { parseTime } from '../../../lib/turn/parse-time'
 import type { SideSession } from './session'
 import { CostToggle, UsageTable } from './SideUsage'
 import { useSideFacts, type SideFacts } from './use-sides'
+import '../compare.css'
 
 export interface SidePaneProps {
   readonly label: SideLabel

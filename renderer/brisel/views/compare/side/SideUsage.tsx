@@ -12,6 +12,7 @@ import {
   type UsageRow,
 } from '../../../lib/comparisons/usage'
 import { canShowActions } from '../../../lib/turn/agent-errors'
+import '../compare.css'
 
 interface CostToggleProps {
   readonly label: SideLabel

@@ -8,6 +8,7 @@ import { Button, Callout, Icon, type IconName, Spinner } from '../../../../ui'
 import type { SavedConnection } from '../../../api/connections/connectors'
 import { recordsOf, textOf } from '../../../lib/records'
 import { DrawerPart } from './parts'
+import './drawer.css'
 
 interface Granted {
   readonly id: string

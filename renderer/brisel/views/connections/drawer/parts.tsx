@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import './drawer.css'
 
 interface DrawerPartProps {
   readonly title: ReactNode

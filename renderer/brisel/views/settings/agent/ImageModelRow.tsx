@@ -11,6 +11,7 @@ import { SettingsRow } from '../layout/SettingsSectionCard'
 import { ModelAvailabilityHint } from './ModelAvailabilityHint'
 import { useModelRefresh } from './use-model-refresh'
 import { useIsHostedConnected } from './use-provider'
+import '../layout/layout.css'
 import './roles.css'
 
 export function ImageModelRow() {

@@ -9,6 +9,8 @@ import { USAGE_ACTIONS } from '../../../lib/usage/usage-texts'
 import { useOpenBilling } from '../../../state/account/plan-upgrade'
 import { useUsageContext } from '../../../state/account/usage'
 import { useDrafted } from '../draft/settings-draft'
+import '../layout/layout.css'
+import './roles.css'
 
 /** Opens the page where money is added, for whoever may add some. */
 export function AddFundsLink(props: { readonly trigger: string; readonly children: string }) {

@@ -31,6 +31,7 @@ import { ModelAvailabilityHint } from './ModelAvailabilityHint'
 import { ProviderBillingNotice } from './ProviderBillingNotice'
 import { useModelRefresh } from './use-model-refresh'
 import { useProviderStatus } from './use-provider'
+import '../layout/layout.css'
 import './roles.css'
 
 /** Who does what: a provider and a model for each role. */

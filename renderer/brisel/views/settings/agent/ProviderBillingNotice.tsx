@@ -10,6 +10,8 @@ import {
 import { useUsageContext } from '../../../state/account/usage'
 import { areProviderTestsAvailable } from '../draft/provider-tests'
 import { AddFundsLink, BudgetNoticeLink } from './ModelAvailabilityHint'
+import '../layout/layout.css'
+import './roles.css'
 
 /** What a refusal of the hosted service has to do with money, and what helps. */
 export function ProviderBillingNotice({ notice }: { readonly notice: BillingNotice }) {

@@ -15,6 +15,7 @@ import {
 } from './branding-draft'
 import { LogoRow, SidebarTitleRow } from './IdentityRows'
 import { OrgCustomLookRows, OrgStyleRow, OrgThemeRow } from './OrgStyleRows'
+import '../layout/layout.css'
 import './branding.css'
 
 /** How an organisation's admin sets the look that its members start from, or are held to. */

@@ -10,6 +10,8 @@ import { useOpenConsole } from '../../../state/account/plan-upgrade'
 import { orgBranding } from '../../../state/data/branding'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import { editBranding, isTitleMissing, useBranding } from './branding-draft'
+import '../layout/layout.css'
+import './branding.css'
 
 const useCompanyTitle = (): string =>
   orgSidebarName(useStore(orgBranding)?.orgName, brandProductName(STOCK_WORDMARK))

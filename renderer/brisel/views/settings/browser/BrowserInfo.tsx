@@ -5,6 +5,7 @@ import { host } from '../../../../platform/host'
 import { isSsoConnected } from '../../../state/account/sso'
 import { agentLabel } from '../../../state/store/server'
 import { InfoTip } from './InfoTip'
+import './browser.css'
 
 interface BrowserInfoProps {
   /** Who makes the small decisions, as the server names them. */

@@ -13,6 +13,7 @@ import { BrowserInfo } from './BrowserInfo'
 import { DecisionSetup } from './DecisionSetup'
 import { InfoTip } from './InfoTip'
 import { SignOutRow } from './SignOutRow'
+import '../layout/layout.css'
 import './browser.css'
 
 const ENTITLEMENTS: ReadonlyMap<unknown, 'notEntitled' | 'organizationOff'> = new Map([

@@ -9,6 +9,7 @@ import { setSetting, setSettings, useDrafted } from '../draft/settings-draft'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import { DecisionFields } from './DecisionFields'
 import { useDecisionModel, useDecisionTest } from './decision-test'
+import '../layout/layout.css'
 import './browser.css'
 
 const HOSTED_MODEL = 'tavik'

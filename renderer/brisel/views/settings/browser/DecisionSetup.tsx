@@ -2,6 +2,8 @@ import { useTexts } from '../../../../lib/i18n'
 import { Button } from '../../../../ui'
 import { DecisionFields } from './DecisionFields'
 import { useDecisionTest } from './decision-test'
+import '../layout/layout.css'
+import './browser.css'
 
 /** The model without which the browser can't be turned on. */
 export function DecisionSetup({ onPassed }: { readonly onPassed: () => void }) {

@@ -6,6 +6,7 @@ import { SegmentedControl } from '../../../../ui'
 import { fetchChannelAgent, setChannelAgent } from '../../../api/channels'
 import { shaped } from '../../../lib/records'
 import { SettingsRow } from '../layout/SettingsSectionCard'
+import '../layout/layout.css'
 
 const read = (answer: unknown) =>
   shaped(isRecord(answer) ? answer : {}, {

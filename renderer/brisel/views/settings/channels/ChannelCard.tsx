@@ -4,6 +4,7 @@ import { ChannelLogo } from './ChannelLogo'
 import { ChannelStatusBadge } from './ChannelStatusBadge'
 import type { ChannelPlugin, ChannelState } from './channel-types'
 import { useChannel } from './use-channel'
+import '../layout/layout.css'
 import './channels.css'
 
 interface ChannelCardProps {

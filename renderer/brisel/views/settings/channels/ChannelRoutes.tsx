@@ -12,6 +12,7 @@ import {
 import { fetchProjects } from '../../../api/projects'
 import { projectDisplayName } from '../../../lib/project-names'
 import { readRoute, TRIGGER_RULES } from './channel-types'
+import '../layout/layout.css'
 import './channels.css'
 
 type Route = ReturnType<typeof readRoute> & { readonly id: string }

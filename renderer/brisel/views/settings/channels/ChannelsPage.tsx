@@ -16,6 +16,7 @@ import {
   type ChannelPlugin,
   type ChannelState,
 } from './channel-types'
+import '../layout/layout.css'
 import './channels.css'
 
 interface Channels {

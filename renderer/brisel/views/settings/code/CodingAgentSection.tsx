@@ -21,6 +21,7 @@ import { setSetting, useDrafted, useSetting } from '../draft/settings-draft'
 import { SettingsSaveBar } from '../layout/SettingsSaveBar'
 import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
 import { SettingsRow, SettingsSectionCard, SwitchRow } from '../layout/SettingsSectionCard'
+import '../layout/layout.css'
 
 /** Whether there is a workspace for code here, and what its tasks begin with. */
 export function CodingAgentSection() {

@@ -9,6 +9,7 @@ import { SettingsRow, SettingsSectionCard } from '../layout/SettingsSectionCard'
 import { computerSummary, isLoopbackOrigin, lastSeenText } from './computer-name'
 import { ConnectComputerDialog } from './ConnectComputerDialog'
 import { pollWhileVisible } from './poll-computers'
+import '../layout/layout.css'
 import './computers.css'
 
 function useComputers() {

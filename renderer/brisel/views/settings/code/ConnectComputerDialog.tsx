@@ -24,6 +24,7 @@ import {
   setupCommand,
   type ComputerPlatform,
 } from './computer-name'
+import '../layout/layout.css'
 import './computers.css'
 
 interface ConnectComputerDialogProps {

@@ -18,6 +18,7 @@ import { SettingsTextField } from '../layout/SettingsTextField'
 import { AutoSwitchRow } from './AutoSwitchRow'
 import { SidebarRows } from './SidebarRows'
 import { CustomLookRows, StyleRow, ThemeRow } from './StyleRows'
+import './look.css'
 
 /** How the app looks to this person. */
 export const AppearanceSection = () => (

@@ -19,6 +19,8 @@ import {
   readLogoFile,
   type ReadFile,
 } from './image-files'
+import '../layout/layout.css'
+import './look.css'
 
 const TYPED_MS = 600
 const PICKED_MS = 400

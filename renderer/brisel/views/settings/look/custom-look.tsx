@@ -1,6 +1,7 @@
 import { useTexts } from '../../../../lib/i18n'
 import { stockBackground, type CustomTheme, type Theme } from '../../../../lib/look/custom-theme'
 import { Checkbox, SegmentedControl } from '../../../../ui'
+import '../agent/limits.css'
 import './look.css'
 
 interface ColourFieldProps {

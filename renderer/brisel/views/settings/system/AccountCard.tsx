@@ -17,6 +17,7 @@ import { settingsPlace } from '../../../state/settings-dialog'
 import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
 import { SettingsRow, SettingsSectionCard } from '../layout/SettingsSectionCard'
 import { AccountDeletionCard } from './AccountDeletionCard'
+import '../layout/layout.css'
 import './account.css'
 
 /** Who is signed in to the hosted service, or how to. */

@@ -6,6 +6,7 @@ import { getDeletionRequest, requestAccountDeletion } from '../../../api/hub'
 import { ConfirmModal } from '../../../components/shell/ConfirmModal'
 import { textOf } from '../../../lib/records'
 import { SettingsRow } from '../layout/SettingsSectionCard'
+import '../layout/layout.css'
 
 /** A text that is no date is shown as it came. */
 function longDate(value: unknown): string {

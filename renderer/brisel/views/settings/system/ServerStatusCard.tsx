@@ -14,6 +14,7 @@ import {
 } from '../../../state/data/local-server'
 import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
 import { SettingsSectionCard } from '../layout/SettingsSectionCard'
+import '../layout/layout.css'
 import './server.css'
 
 /** How the agent's server is, why, and what helps. */

@@ -20,6 +20,7 @@ import {
   shellUpdate,
 } from '../../../state/data/app-updates'
 import { SettingsRow } from '../layout/SettingsSectionCard'
+import '../layout/layout.css'
 import './updates.css'
 
 const CHECK_FAILED: UpdateCheckResult = {

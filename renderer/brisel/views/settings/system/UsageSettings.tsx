@@ -13,6 +13,8 @@ import { SettingsSectionCard } from '../layout/SettingsSectionCard'
 import { BillingActionButton } from './usage-buttons'
 import { isBillingVisible } from './usage-texts'
 import { BalanceCard, FreeAllowanceCard, PlanStatusCard } from './UsageCards'
+import '../layout/layout.css'
+import './usage.css'
 
 /** What the signed-in account may still spend. */
 export function UsageSettings() {

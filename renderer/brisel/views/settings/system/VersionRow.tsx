@@ -14,6 +14,7 @@ import { versionDiagnosticsRows, type DiagnosticsRow } from '../../../components
 import { copyTextToClipboard } from '../../../components/markdown/clipboard'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import { useVersions } from './use-versions'
+import '../layout/layout.css'
 import './updates.css'
 
 /** One release week for everything that runs, and the parts for those who want to know. */

@@ -10,6 +10,7 @@ import { projects } from '../../../state/store/projects'
 import { useSkillSharing } from '../sharing/skill-sharing'
 import { SkillAudiencePicker } from '../sharing/SkillAudiencePicker'
 import type { SharingOffer, SkillForm } from './save-skill'
+import './skill-editor.css'
 
 const ALL_PROJECTS_VALUE = '__all_projects__'
 
