@@ -19,7 +19,7 @@ import { watchBlockedModels } from './account/blocked-models'
 import { watchBranding } from './data/branding'
 import { reloadConnections, watchPendingConnections, watchSignIns } from './data/connections'
 import { watchInFlight } from './settle/in-flight'
-import { watchServerStart } from './data/local-server'
+import { watchServer } from './data/local-server'
 import { watchMissingModels } from './data/missing-models'
 import { watchPageChrome } from './data/page-chrome'
 import { watchPresence } from './data/presence'
@@ -43,7 +43,7 @@ const watchers: readonly (() => () => void)[] = [
   watchUnsent,
   watchQueue,
   followServer,
-  watchServerStart,
+  watchServer,
   () => whenTold('vekko:projects-changed', () => Promise.all([reloadProjects(), reloadTasks()])),
   () => whenTold('vekko:connections-changed', reloadConnections),
   watchInFlight,

@@ -7,6 +7,9 @@ import { isServerOnline } from '../store/server'
 const GIVE_UP_AFTER_MS = SERVER_START_CAP_MS + 60_000
 const WHILE_STARTING_MS = 600
 const OTHERWISE_MS = 1000
+const WHILE_RUNNING_MS = 5000
+/** One that does not last so long would only end again. */
+const LASTS_MS = 60_000
 
 /** What is being done with the server right now. */
 export const serverActivity = createStore<'starting' | 'stopping' | null>(null)
@@ -27,13 +30,21 @@ async function toggle(kind: 'starting' | 'stopping'): Promise<void> {
 export const handleServerStart = (): Promise<void> => toggle('starting')
 export const handleServerStop = (): Promise<void> => toggle('stopping')
 
-/** Follows the server's start until it runs, or for as long as a start may take. */
-export function watchServerStart(): () => void {
+/** People may have written what waits for the server: unless they stopped it, it comes back by itself. */
+async function bringBack(): Promise<void> {
+  const found = await host.serverDiagnostics().catch(() => null)
+  if (found?.lastStopIntentional === false) await handleServerStart()
+}
+
+/** Follows the server: its start for as long as one may take, then for as long as it runs. */
+export function watchServer(): () => void {
   if (host.isWeb) {
     isServerOnline.set(true)
     return () => undefined
   }
-  const startedAt = Date.now()
+  let lastSeenAt = Date.now()
+  let broughtBackAt = 0
+  let wasRunning = false
   let timer: ReturnType<typeof setTimeout> | undefined
   let isOver = false
   const lookAgain = (delay: number) => {
@@ -42,13 +53,25 @@ export function watchServerStart(): () => void {
   const look = async () => {
     const info = await host.serverInfo().catch(() => null)
     if (isOver) return
-    if (info) {
-      isServerOnline.set(info.running)
-      serverActivity.set(info.starting ? 'starting' : null)
+    if (serverActivity.get() === 'stopping') {
+      lookAgain(OTHERWISE_MS)
+      return
     }
-    if (info?.running) return
-    if (info?.starting) lookAgain(WHILE_STARTING_MS)
-    else if (Date.now() - startedAt < GIVE_UP_AFTER_MS) {
+    const isRunning = info?.running ?? false
+    const isLost = wasRunning && info !== null && !isRunning && !info.starting
+    if (info) {
+      isServerOnline.set(isRunning)
+      serverActivity.set(info.starting ? 'starting' : null)
+      wasRunning = isRunning
+    }
+    if (isRunning) lastSeenAt = Date.now()
+    if (isLost && Date.now() - broughtBackAt > LASTS_MS) {
+      await bringBack()
+      broughtBackAt = Date.now()
+    }
+    if (isRunning) lookAgain(WHILE_RUNNING_MS)
+    else if (info?.starting) lookAgain(WHILE_STARTING_MS)
+    else if (Date.now() - lastSeenAt < GIVE_UP_AFTER_MS) {
       lookAgain(info ? OTHERWISE_MS : WHILE_STARTING_MS)
     }
   }
