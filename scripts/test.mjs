@@ -1,4 +1,4 @@
-// Everything that must hold, in one run: format, lint, types, import rules, unused code, tests.
+// Everything that must hold, in one run: format, lint, types, import and style rules, unused code, tests.
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -19,6 +19,7 @@ const checks = [
   ['types: window', [bin('typescript/bin/tsc'), '-p', 'shell/tsconfig.pages.json']],
   ['types: shared', [bin('typescript/bin/tsc'), '-p', 'tsconfig.shared.json']],
   ['imports', [join(root, 'scripts/check-imports.mjs')]],
+  ['styles', [join(root, 'scripts/check-styles.mjs')]],
   ['unused code', [bin('knip/bin/knip.js'), '--no-progress']],
 ]
 
