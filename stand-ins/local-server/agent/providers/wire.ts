@@ -108,8 +108,8 @@ export const send = (
     signal.throwIfAborted()
     const cause = error instanceof Error && error.cause instanceof Error ? error.cause : error
     const reason = (cause instanceof Error && cause.message) || 'no connection'
-    const message = `${whoIs(connection)} at ${connection.baseUrl} doesn’t answer: ${reason}.`
-    throw new ProviderError(connection, 'provider_overloaded', message)
+    const message = `${whoIs(connection)} at ${connection.baseUrl} doesn’t answer.`
+    throw new ProviderError(connection, 'provider_overloaded', message, { provider_code: reason })
   })
 
 /** One server puts its refusals on lines of their own kind. */

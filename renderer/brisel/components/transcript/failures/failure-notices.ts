@@ -108,6 +108,10 @@ function unknownModel(model: string | undefined): Notice {
   }
 }
 
+/** Providers end their words as they like. */
+const asSentence = (text: string): string =>
+  /\p{P}$/u.test(text.trim()) ? text : `${text.trim()}.`
+
 function overloaded({ message, canRetry }: NoticeFacts): Notice {
   const t = sharedTranslator('chat')
   const { reconnectable, providerLabel, content } = message
@@ -122,7 +126,7 @@ function overloaded({ message, canRetry }: NoticeFacts): Notice {
   return {
     kind: t('chatView.kinds.provider'),
     title: t('chatView.overloaded.title', { who }),
-    body: reconnectable ? base : t('chatView.overloaded.withFailover', { base }),
+    body: reconnectable ? base : t('chatView.overloaded.withFailover', { base: asSentence(base) }),
     actions: reconnectable ? retry : [setUp, ...retry.map(() => ({ to: 'retry' as const }))],
   }
 }
