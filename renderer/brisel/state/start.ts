@@ -21,6 +21,7 @@ import { reloadConnections, watchPendingConnections, watchSignIns } from './data
 import { watchInFlight } from './settle/in-flight'
 import { watchServer } from './data/local-server'
 import { watchMissingModels } from './data/missing-models'
+import { watchMissingParts } from './data/missing-parts'
 import { watchPageChrome } from './data/page-chrome'
 import { watchPresence } from './data/presence'
 import { watchPinnedProjects } from './data/pinned-projects'
@@ -51,6 +52,7 @@ const watchers: readonly (() => () => void)[] = [
   watchPendingConnections,
   watchSettings,
   watchMissingModels,
+  watchMissingParts,
   watchPageChrome,
   watchPresence,
   watchBranding,
