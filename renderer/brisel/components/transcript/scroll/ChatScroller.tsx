@@ -28,7 +28,7 @@ export interface ChatScrollerProps {
   readonly children?: ReactNode
 }
 
-/** Follows the content's size: the scroll position at once, the map a little later. */
+/** Follows the size of the content and of the box: the scroll position at once, the map a little later. */
 function useContentSize(stick: ScrollStick) {
   const content = useRef<HTMLDivElement>(null)
   const [version, setVersion] = useState(0)
@@ -40,9 +40,15 @@ function useContentSize(stick: ScrollStick) {
     const element = content.current
     if (!element) return
     let timer: ReturnType<typeof setTimeout> | undefined
-    const stop = observeSize(element, () => {
+    const follow = () => {
       latest.current.updateReserve()
       latest.current.follow()
+    }
+    // A question that appears below takes room from the box.
+    const frame = element.closest('.chat-scroller')
+    const stopFrame = frame ? observeSize(frame, follow) : undefined
+    const stop = observeSize(element, () => {
+      follow()
       timer ??= setTimeout(() => {
         timer = undefined
         setVersion((count) => count + 1)
@@ -50,6 +56,7 @@ function useContentSize(stick: ScrollStick) {
     })
     return () => {
       stop()
+      stopFrame?.()
       clearTimeout(timer)
     }
   }, [])
