@@ -1,6 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { Button, Callout, EmptyState, Icon, Spinner } from '../../../ui'
+import { revealLabel } from '../../lib/reveal-label'
 import {
   FileLoadError,
   downloadAuthResource,
@@ -107,10 +108,7 @@ export function FileActions({ file }: { readonly file: ContextFile }) {
   if (localPath && host.isDesktop) {
     return (
       <>
-        <Button
-          title={t('contextFileModal.revealInFinder')}
-          onClick={() => void host.showItemInFolder(localPath)}
-        >
+        <Button title={revealLabel()} onClick={() => void host.showItemInFolder(localPath)}>
           {t('contextFileModal.reveal')}
         </Button>
         <Button

@@ -3,6 +3,7 @@ import { host } from '../../../platform/host'
 import { Icon, type MenuEntry } from '../../../ui'
 import { revealProjectInFinder } from '../../api/artifacts'
 import { isGeneralProject, type ProjectRecord } from '../../lib/projects'
+import { revealLabel } from '../../lib/reveal-label'
 import { hasCapability } from '../../lib/shared-items'
 import { requestDeleteProject } from '../../state/actions/projects'
 import { pinKey, pinnedProjects, togglePinnedProject } from '../../state/data/pinned-projects'
@@ -40,7 +41,7 @@ export function projectMenu(
     },
     host.isDesktop &&
       Boolean(project.path) && {
-        label: t('projectsView.menu.revealInFinder'),
+        label: revealLabel(),
         icon: <Icon of="folder" size={14} />,
         onClick: () => void revealProjectInFinder(project.path),
       },

@@ -1,6 +1,7 @@
 /** A file that was saved is nowhere to be seen in the window: a notice says where it lies. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
+import { revealLabel } from '../../lib/reveal-label'
 import { notify } from '../store/notices'
 
 export const watchDownloads = (): (() => void) =>
@@ -13,7 +14,7 @@ export const watchDownloads = (): (() => void) =>
       type: 'success',
       title: t('browser.download.completed', { name, where }),
       actionProps: {
-        children: t('chatView.artifactCard.showInFolder'),
+        children: revealLabel(),
         onClick: () => void host.showItemInFolder(path),
       },
     })
