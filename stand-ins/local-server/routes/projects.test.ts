@@ -26,6 +26,17 @@ test('take along what was made for them, and leave a folder of the person’s ow
   expect((await call('DELETE', '/projects/general')).status).toBe(409)
 })
 
+test('have names that people can tell apart', async () => {
+  const { json, call } = await startTestServer()
+  const { id } = await json('POST', '/projects/', { name: 'Kitchen' })
+  const rename = async (name: string) =>
+    (await call('PATCH', `/projects/${text(id)}`, { name })).status
+  expect([await rename('General'), await rename('default'), await rename('KITCHEN')]).toEqual([
+    409, 409, 200,
+  ])
+  expect((await call('POST', '/projects/', { name: 'kitchen' })).status).toBe(409)
+})
+
 test('keep their skills when they are renamed, and the links and rights of files saved', async () => {
   const { json, call, root } = await startTestServer()
   const project = await json('POST', '/projects/', { name: 'Kitchen' })

@@ -40,6 +40,8 @@ export interface Projects {
 
 /** The project of tasks that name none. It is always there. */
 export const GENERAL = 'general'
+/** Older names of it. The app shows a project that has one as the general project. */
+const SHOWN_AS_GENERAL = ['default']
 
 /** The file in a project's folder that tells the agent how to work there. */
 export const INSTRUCTIONS = '.vekko/vekko.md'
@@ -51,9 +53,11 @@ export async function openProjects(root: string, folder: string): Promise<Projec
   const all = () => collection.all()
   const find = (key: string) => collection.get(key) ?? all().find(({ name }) => name === key)
   const isExternal = ({ path }: Pick<Project, 'path'>) => ![folder, hidden].includes(dirname(path))
-  const nameFault = (name: string) => {
+  const nameFault = (name: string, owner?: Project) => {
     if (name === '' || name.length > 120) return 'name'
-    return all().some((project) => project.name === name) ? 'taken' : null
+    const others = all().filter((project) => project !== owner)
+    const taken = [...others.map((project) => project.name), ...SHOWN_AS_GENERAL]
+    return taken.some((other) => other.toLowerCase() === name.toLowerCase()) ? 'taken' : null
   }
 
   async function create(given: string, chosen?: string): Promise<ProjectChange> {
@@ -90,7 +94,7 @@ export async function openProjects(root: string, folder: string): Promise<Projec
     },
     async rename(project, given) {
       const name = given.trim()
-      const reason = name === project.name ? null : nameFault(name)
+      const reason = name === project.name ? null : nameFault(name, find(project.id))
       if (reason) return { ok: false, reason }
       const renamed = { ...project, name, updatedAt: new Date().toISOString() }
       return { ok: true, project: await collection.put(renamed) }
