@@ -253,6 +253,17 @@ test('a task goes on after failures, and when it has become too long for its mod
   ])
 })
 
+test('a step that failed is no answer', async () => {
+  const step = [
+    call({ name: 'no_such_tool', arguments: '{}' }, { id: 'one' }),
+    ...finish('tool_calls'),
+  ]
+  const provider = await startTestProvider([step, finish('stop')])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  expect((await say('Write it down')).at(-1)?.code).toBe('empty_answer')
+})
+
 test('a question that got a file and no word is not asked again', async () => {
   const file = [
     call({ name: 'create_file', arguments: FILE }, { id: 'call-1' }),

@@ -55,8 +55,9 @@ export const modelAgent =
           results.filter((one) => one !== 'stuck'),
           added,
         )
-        // A file is an answer, too.
-        isEmpty &&= results.length === 0 && stage.written().trim() === ''
+        // A file is an answer, too. A step that failed is none.
+        const hasDone = results.some((one) => one !== 'stuck' && one.ok)
+        isEmpty &&= !hasDone && stage.written().trim() === ''
         if (added.length > 0 || results.length > 0) continue
         return isEmpty ? failed('empty_answer', `${whoIs(connection)} sent an empty answer.`) : done
       }
