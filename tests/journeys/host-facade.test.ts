@@ -16,6 +16,8 @@ const LEFT_OUT = [
 ]
 const ARGUMENTS = {
   ackUpdateJournal: [[]],
+  oauthConnect: [{}],
+  publishWithApproval: [{}],
   saveSettings: ['VEKKO_TERMS_CONSENT=true'],
   verdileSetUserKey: ['vk-of-nobody'],
 }

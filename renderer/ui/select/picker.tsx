@@ -94,12 +94,9 @@ interface RestingPickerProps extends TriggerProps {
 /** Looks like a closed select, for the time before that is here. */
 export function RestingPicker({ chosenText, children, ...trigger }: RestingPickerProps) {
   const chosenId = useId()
+  const select = { role: 'combobox', 'aria-expanded': false, 'aria-haspopup': 'listbox' } as const
   return (
-    <button
-      type="button"
-      aria-haspopup="listbox"
-      {...triggerProps(trigger, chosenText && chosenId)}
-    >
+    <button type="button" {...triggerProps({ ...select, ...trigger }, chosenText && chosenId)}>
       <TriggerContent
         isChosen={chosenText !== undefined}
         chosenId={chosenId}
