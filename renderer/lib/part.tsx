@@ -14,18 +14,20 @@ const Nothing = () => null
 /** Loads a part once, and keeps what came of it. */
 function createLoader<Props>(fetchPart: () => Promise<ComponentType<Props>>) {
   const state = createStore<State<Props>>({ kind: 'away' })
-  async function load(): Promise<void> {
-    if (state.get().kind === 'loading' || state.get().kind === 'here') return
+  let loading: Promise<void> | null = null
+  async function fetch(): Promise<void> {
     state.set({ kind: 'loading' })
     try {
       const [Component] = await Promise.all([fetchPart(), import('./english')])
       state.set({ kind: 'here', Component })
     } catch (error) {
+      loading = null
       state.set({ kind: 'failed', error })
       // Whatever stands around it has heard of it by then, and may draw it anew.
       setTimeout(() => state.set({ kind: 'away' }))
     }
   }
+  const load = (): Promise<void> => (loading ??= fetch())
   return { state, load }
 }
 

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { startApp, type JourneyApp } from '../journeys/tools/app'
-import { openHome } from '../journeys/tools/picture'
+import { setUp } from '../journeys/tools/set-up-home'
 import type { Measured } from './tools/page'
 import { LONGEST_TASK_MS, longestAt95, valueAt, type Task } from './tools/tasks'
 
@@ -79,7 +79,7 @@ async function costOfOpening(app: JourneyApp): Promise<number> {
 }
 
 async function measure(app: JourneyApp): Promise<readonly Measured[]> {
-  await openHome(app)
+  await setUp(app)
   await startTask(app, '/scenario hello')
   await app.see('Copy response')
 

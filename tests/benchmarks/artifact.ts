@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { startApp, type JourneyApp } from '../journeys/tools/app'
-import { openHome } from '../journeys/tools/picture'
+import { setUp } from '../journeys/tools/set-up-home'
 import type { Measured } from './tools/page'
 import { LONGEST_TASK_MS, valueAt } from './tools/tasks'
 
@@ -51,7 +51,7 @@ ${Array.from({ length: 2400 }, (_, at) => paragraph(at)).join('\n')}
 
 /** Answers with the folder of the page that the agent made. */
 async function makePage(app: JourneyApp): Promise<string> {
-  await openHome(app)
+  await setUp(app)
   await app.click('#root textarea')
   await app.type('/scenario page')
   await app.press('Enter')

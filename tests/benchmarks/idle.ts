@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { startApp } from '../journeys/tools/app'
-import { openHome } from '../journeys/tools/picture'
+import { setUp } from '../journeys/tools/set-up-home'
 import type { Measured } from './tools/page'
 import { workOfChildren } from './tools/processes'
 
@@ -21,7 +21,7 @@ export async function run(): Promise<readonly Measured[]> {
   const size = { width: 1200, height: 800 }
   const app = await startApp({ size, env: { BRISEL_AGENT_SPEED: '0.2' } })
   try {
-    await openHome(app)
+    await setUp(app)
     await wait(AWAY_MS)
     const idle = await shareOfCore()
     await app.type('/scenario long')

@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { freePort, startApp } from '../journeys/tools/app'
-import { openHome } from '../journeys/tools/picture'
+import { setUp } from '../journeys/tools/set-up-home'
 import { memoryOfChildren } from './tools/processes'
 import type { Measured } from './tools/page'
 
@@ -103,7 +103,7 @@ export async function run(): Promise<readonly Measured[]> {
   const home = await mkdtemp(join(tmpdir(), 'brisel-bench-'))
   try {
     const first = await startApp({ home })
-    await openHome(first)
+    await setUp(first)
     await first.quit()
     const rounds: { readonly app: Start; readonly floor: Start }[] = []
     for (let round = 0; round < ROUNDS; round += 1)

@@ -1,7 +1,6 @@
 // A conversation as it is lived in: by keyboard, by ear, and while reading on in what came before.
 import { expect, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
-import { openHome } from './tools/picture'
 
 const COMPOSER = '.composer-frame textarea'
 
@@ -24,82 +23,89 @@ const LISTEN = `(() => {
 })()`
 
 test('by keyboard alone, and told as it goes', async () => {
-  await journey('chat by keyboard', { size: { width: 1000, height: 700 } }, async (app) => {
-    await openHome(app)
-    await app.click(COMPOSER)
-    await app.evaluate(LISTEN)
-    await write(app, '/scenario question')
-    await app.see('By team')
-    await app.see('.sidebar .is-asking')
-    const heard = () => app.evaluate<readonly string[]>('window.said')
-    await expect.poll(heard).toContain('The agent is asking a question')
-    for (const key of ['Shift+Tab', 'Shift+Tab', '2']) await app.press(key)
-    await app.see('Answered:')
-    await app.notSee('.sidebar .is-asking')
-    await app.see('Here is the report.')
-    const said = await heard()
-    expect(said.slice(0, 2)).toEqual([
-      'Vekko is working on this task',
-      'The agent is asking a question',
-    ])
-    await expect.poll(async () => (await heard()).at(-1)).toMatch(/^Worked for /)
-  })
+  await journey(
+    'chat by keyboard',
+    { isSetUp: true, size: { width: 1000, height: 700 } },
+    async (app) => {
+      await app.click(COMPOSER)
+      await app.evaluate(LISTEN)
+      await write(app, '/scenario question')
+      await app.see('By team')
+      await app.see('.sidebar .is-asking')
+      const heard = () => app.evaluate<readonly string[]>('window.said')
+      await expect.poll(heard).toContain('The agent is asking a question')
+      for (const key of ['Shift+Tab', 'Shift+Tab', '2']) await app.press(key)
+      await app.see('Answered:')
+      await app.notSee('.sidebar .is-asking')
+      await app.see('Here is the report.')
+      const said = await heard()
+      expect(said.slice(0, 2)).toEqual([
+        'Vekko is working on this task',
+        'The agent is asking a question',
+      ])
+      await expect.poll(async () => (await heard()).at(-1)).toMatch(/^Worked for /)
+    },
+  )
 })
 
 test('who reads on is left in peace', async () => {
-  await journey('chat scrolling', { size: { width: 1200, height: 600 } }, async (app) => {
-    await openHome(app)
-    await app.click(COMPOSER)
-    await write(app, '/scenario markdown')
-    await app.see('Copy response')
-    const top = () => app.evaluate<number>(`document.querySelector('[data-scroll]').scrollTop`)
-    const place = `[...document.querySelectorAll('.user-turn')].at(-1).getBoundingClientRect().top`
-    const comesToTop = () =>
-      expect.poll(() => app.evaluate<number>(`Math.round(${place})`), { timeout: 20_000 }).toBe(72)
+  await journey(
+    'chat scrolling',
+    { isSetUp: true, size: { width: 1200, height: 600 } },
+    async (app) => {
+      await app.click(COMPOSER)
+      await write(app, '/scenario markdown')
+      await app.see('Copy response')
+      const top = () => app.evaluate<number>(`document.querySelector('[data-scroll]').scrollTop`)
+      const place = `[...document.querySelectorAll('.user-turn')].at(-1).getBoundingClientRect().top`
+      const comesToTop = () =>
+        expect
+          .poll(() => app.evaluate<number>(`Math.round(${place})`), { timeout: 20_000 })
+          .toBe(72)
 
-    // The next message goes to the top, with the answer below it.
-    await write(app, '/scenario long')
-    await app.see('Stop generation')
-    await app.see('Working for')
-    await comesToTop()
+      // The next message goes to the top, with the answer below it.
+      await write(app, '/scenario long')
+      await app.see('Stop generation')
+      await app.see('Working for')
+      await comesToTop()
 
-    await app.evaluate(`document.querySelector('[data-scroll]').dispatchEvent(
+      await app.evaluate(`document.querySelector('[data-scroll]').dispatchEvent(
       new WheelEvent('wheel', { deltaY: -400, bubbles: true }))`)
-    await app.evaluate(`document.querySelector('[data-scroll]').scrollTop = 100`)
-    const isAnswered = `document.body.textContent.includes('All labels are checked.')`
-    await expect.poll(() => app.evaluate(isAnswered), { timeout: 20_000 }).toBe(true)
-    expect(await top()).toBe(100)
-    await app.click('Scroll to latest')
-    await app.see('All labels are checked.')
+      await app.evaluate(`document.querySelector('[data-scroll]').scrollTop = 100`)
+      const isAnswered = `document.body.textContent.includes('All labels are checked.')`
+      await expect.poll(() => app.evaluate(isAnswered), { timeout: 20_000 }).toBe(true)
+      expect(await top()).toBe(100)
+      await app.click('Scroll to latest')
+      await app.see('All labels are checked.')
 
-    // One that waited goes there too, though the log above it folds meanwhile.
-    await write(app, '/scenario long')
-    await app.see('Working for')
-    await write(app, 'Check the salt, too')
-    await app.see('practice agent')
-    await comesToTop()
+      // One that waited goes there too, though the log above it folds meanwhile.
+      await write(app, '/scenario long')
+      await app.see('Working for')
+      await write(app, 'Check the salt, too')
+      await app.see('practice agent')
+      await comesToTop()
 
-    // The map leads to a turn, and keeps nobody there. It stands where the rail leaves room for it.
-    await app.click('Collapse panel')
-    await app.see('.chat-minimap__tick')
-    const toFirst = `document.querySelector('.chat-minimap__tick').click()`
-    await app.evaluate(toFirst)
-    await expect.poll(top).toBeLessThan(50)
-    await app.evaluate(toFirst)
-    const readOn = `new Promise((done) => {
+      // The map leads to a turn, and keeps nobody there. It stands where the rail leaves room for it.
+      await app.click('Collapse panel')
+      await app.see('.chat-minimap__tick')
+      const toFirst = `document.querySelector('.chat-minimap__tick').click()`
+      await app.evaluate(toFirst)
+      await expect.poll(top).toBeLessThan(50)
+      await app.evaluate(toFirst)
+      const readOn = `new Promise((done) => {
       const box = document.querySelector('[data-scroll]')
       const look = () => requestAnimationFrame(() => done(box.scrollTop))
       box.dispatchEvent(new WheelEvent('wheel', { deltaY: 400, bubbles: true }))
       box.addEventListener('scrollend', look, { once: true })
       box.scrollTo({ top: 500, behavior: 'smooth' })
     })`
-    expect(await app.evaluate(readOn)).toBe(500)
-  })
+      expect(await app.evaluate(readOn)).toBe(500)
+    },
+  )
 })
 
 test('a long file opens above the chat, which is where it was afterwards', async () => {
-  await journey('chat file', { size: { width: 1200, height: 700 } }, async (app) => {
-    await openHome(app)
+  await journey('chat file', { isSetUp: true, size: { width: 1200, height: 700 } }, async (app) => {
     await app.click(COMPOSER)
     await write(app, '/scenario table')
     await app.click('.chat-artifact-title')

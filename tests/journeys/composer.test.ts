@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
-import { openHome } from './tools/picture'
 
 /** What needs a real caret, a real undo history and real line breaks. */
 
@@ -17,8 +16,7 @@ const keys = async (app: JourneyApp, ...pressed: readonly string[]) => {
 }
 
 test('the composer knows code, and takes back what it wrote', () =>
-  journey('composer', {}, async (app) => {
-    await openHome(app)
+  journey('composer', { isSetUp: true }, async (app) => {
     await expect.poll(() => app.evaluate(`document.activeElement === ${FIELD}`)).toBe(true)
 
     await keys(app, '`', '`', '`', 'j', 's', 'Enter')

@@ -8,7 +8,6 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted } from './tools/hosted'
-import { openHome } from './tools/picture'
 
 /** A browser in which this person lets the app use their account at once. */
 const BROWSER = `#!${process.execPath}
@@ -42,8 +41,7 @@ test('a database is connected at the second try', async () => {
   const address = database.address()
   const port = typeof address === 'object' ? String(address?.port) : ''
 
-  await journey('connect a database', { size: SIZE }, async (app) => {
-    await openHome(app)
+  await journey('connect a database', { isSetUp: true, size: SIZE }, async (app) => {
     await ask(app, 'database')
     await app.see('Connect Postgres')
     await app.click('Submit')
@@ -83,8 +81,7 @@ async function withServices() {
 
 test('an account is connected with one press', async () => {
   const env = await withServices()
-  await journey('connect an account', { size: SIZE, env }, async (app) => {
-    await openHome(app)
+  await journey('connect an account', { isSetUp: true, size: SIZE, env }, async (app) => {
     await ask(app, 'account')
     await app.click('Authorize with Google Drive')
     await app.see('Google Drive connected')
@@ -106,8 +103,7 @@ const kept = (home: string, text: string): string =>
 
 test('what was connected from the directory can be changed, used and taken away', async () => {
   const env = await withServices()
-  await journey('connections page', { size: SIZE, env }, async (app) => {
-    await openHome(app)
+  await journey('connections page', { isSetUp: true, size: SIZE, env }, async (app) => {
     // Whoever has nothing yet is shown what there is.
     await app.click('Connect Apps and Data')
     await app.see('Connectors Directory')
@@ -145,13 +141,12 @@ test('what was connected from the directory can be changed, used and taken away'
 })
 
 test('files of a site are copied into a project, with a connection that is made on the way', async () => {
-  await journey('sharepoint', { size: SIZE }, async (app) => {
+  await journey('sharepoint', { isSetUp: true, size: SIZE }, async (app) => {
     const write = async (label: string, text: string) => {
       await app.click(label)
       await app.press('Control+a')
       await app.type(text)
     }
-    await openHome(app)
     await app.click('Add context')
     await app.click('Add files from SharePoint')
     await app.see('Connect SharePoint')

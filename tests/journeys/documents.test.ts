@@ -4,7 +4,6 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp, startApp } from './tools/app'
-import { openHome } from './tools/picture'
 
 /** By then the desktop has what the page keeps. */
 const TYPED_MS = 700
@@ -13,7 +12,6 @@ const CARD = 'Open doc: Why Team customers left in July'
 const FIRST = 'Team is the one plan where more customers left'
 
 async function openWrittenDoc(app: JourneyApp): Promise<void> {
-  await openHome(app)
   await app.type('/scenario doc')
   await app.press('Enter')
   // It opens by itself while the agent writes it.
@@ -38,7 +36,7 @@ const DROP_PICTURE = `(async () => {
 const PICTURE_IS_SHOWN = `document.querySelector('.doc-image img')?.naturalWidth === 40`
 
 test('a report is written together with the agent, and every change can be taken back', async () => {
-  await journey('a report', { size: { width: 1200, height: 900 } }, async (app) => {
+  await journey('a report', { isSetUp: true, size: { width: 1200, height: 900 } }, async (app) => {
     await openWrittenDoc(app)
     await app.see('The note is open beside the chat.')
 
@@ -96,7 +94,7 @@ test('a report is written together with the agent, and every change can be taken
 })
 
 test('an earlier version can be looked at, brought back, and left again', async () => {
-  await journey('versions', { size: { width: 1200, height: 800 } }, async (app) => {
+  await journey('versions', { isSetUp: true, size: { width: 1200, height: 800 } }, async (app) => {
     await openWrittenDoc(app)
     await app.click(FIRST)
     await app.press('End')
@@ -120,40 +118,44 @@ test('an earlier version can be looked at, brought back, and left again', async 
 })
 
 test('from the library a document fills the window, with what people say about it', async () => {
-  await journey('a commented document', { size: { width: 1200, height: 800 } }, async (app) => {
-    await openWrittenDoc(app)
-    await app.click('Live Artifacts')
-    await app.click('Why Team customers left in July')
-    await app.click('Comments')
-    await app.click(FIRST)
-    await app.type('Is that from the notes?')
-    await app.press('Enter')
-    await app.see('.doc-block.is-commented')
-    await app.click('Address with agent')
-    await app.see('Sent to the chat.')
+  await journey(
+    'a commented document',
+    { isSetUp: true, size: { width: 1200, height: 800 } },
+    async (app) => {
+      await openWrittenDoc(app)
+      await app.click('Live Artifacts')
+      await app.click('Why Team customers left in July')
+      await app.click('Comments')
+      await app.click(FIRST)
+      await app.type('Is that from the notes?')
+      await app.press('Enter')
+      await app.see('.doc-block.is-commented')
+      await app.click('Address with agent')
+      await app.see('Sent to the chat.')
 
-    await app.click('Edit')
-    await app.click(FIRST)
-    await app.press('End')
-    await app.press('Enter')
-    await app.type('/')
-    await app.see('[role="listbox"]')
-    // Escape closes what is on top alone.
-    await app.press('Escape')
-    await app.notSee('[role="listbox"]')
-    await app.type('quote')
-    await app.see('/quote')
-    expect(await accessFaults(app)).toEqual([])
-    // It closes the menu that the name of a block has opened, and then the document.
-    await app.press('Escape')
-    await app.press('Escape')
-    await app.notSee('.doc')
-  })
+      await app.click('Edit')
+      await app.click(FIRST)
+      await app.press('End')
+      await app.press('Enter')
+      await app.type('/')
+      await app.see('[role="listbox"]')
+      // Escape closes what is on top alone.
+      await app.press('Escape')
+      await app.notSee('[role="listbox"]')
+      await app.type('quote')
+      await app.see('/quote')
+      expect(await accessFaults(app)).toEqual([])
+      // It closes the menu that the name of a block has opened, and then the document.
+      await app.press('Escape')
+      await app.press('Escape')
+      await app.notSee('.doc')
+    },
+  )
 })
 
 test('what was typed last is there after a power cut', async () => {
   const size = { width: 1200, height: 800 }
-  const first = await startApp({ size })
+  const first = await startApp({ isSetUp: true, size })
   onTestFinished(() => rm(first.home, { recursive: true, force: true, maxRetries: 5 }))
   await openWrittenDoc(first)
   await first.click(FIRST)

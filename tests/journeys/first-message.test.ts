@@ -5,7 +5,6 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
 import { setUpOwnModel, startModelServer } from './tools/model-server'
-import { openHome } from './tools/picture'
 
 const COMPOSER = '.composer-frame textarea'
 const row = (title: string) => `[data-task-row][title="${title}"]`
@@ -101,7 +100,7 @@ async function keepOrder(app: JourneyApp): Promise<void> {
 async function findItAgain(app: JourneyApp): Promise<void> {
   await app.see('Pinned')
   await app.click('[aria-label="Search"]')
-  await app.see('Recent tasks')
+  await app.see('[role="dialog"] input')
   await app.type('picnic')
   await app.see('[role=option]')
   await app.press('Enter')
@@ -162,8 +161,7 @@ test('with a provider’s key, the model has the whole conversation', async () =
     anthropic_api_key: key,
     planning_provider: 'anthropic',
   }
-  await journey('own key', {}, async (app) => {
-    await openHome(app)
+  await journey('own key', { isSetUp: true }, async (app) => {
     await app.evaluate(`fetch(\`http://127.0.0.1:\${vekkotron.serverPort}/api/v1/settings/\`, {
       method: 'PUT',
       headers: { 'Content-Type': 'application/json' },

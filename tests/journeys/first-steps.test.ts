@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted } from './tools/hosted'
 import { startModelServer } from './tools/model-server'
-import { openHome } from './tools/picture'
+import { setUp } from './tools/set-up-home'
 
 const SIZE = { width: 1200, height: 800 }
 
@@ -14,33 +14,36 @@ const doneSteps = (app: JourneyApp) =>
 
 test('an example, what was done for it, and what could come next', async () => {
   const { url } = await startHosted()
-  await journey('an example', { size: SIZE, env: { QUORL_API_HOST: url } }, async (app) => {
-    await openHome(app)
-    await app.see('Get to know Brisel')
-    expect(await doneSteps(app)).toEqual([])
-    await app.click('Build an online store for a small business')
-    await app.click('Try this example')
-    await app.see('Show me some research')
-    expect(await doneSteps(app)).toEqual(['Try an example'])
+  await journey(
+    'an example',
+    { isSetUp: true, size: SIZE, env: { QUORL_API_HOST: url } },
+    async (app) => {
+      await app.see('Get to know Brisel')
+      expect(await doneSteps(app)).toEqual([])
+      await app.click('Build an online store for a small business')
+      await app.click('Try this example')
+      await app.see('Show me some research')
+      expect(await doneSteps(app)).toEqual(['Try an example'])
 
-    await app.click('Show me some research')
-    await app.see('Flour prices this year')
-    await app.click('.log-head')
-    await app.click('Read file: bakery/flour.csv')
-    await app.see('2026-11,1.18,1.43')
-    await app.click('.scratchpad [role=tab]')
-    await app.see('Grain report, autumn 2026')
-    await app.press('Escape')
-    await app.notSee('.scratchpad')
+      await app.click('Show me some research')
+      await app.see('Flour prices this year')
+      await app.click('.log-head')
+      await app.click('Read file: bakery/flour.csv')
+      await app.see('2026-11,1.18,1.43')
+      await app.click('.scratchpad [role=tab]')
+      await app.see('Grain report, autumn 2026')
+      await app.press('Escape')
+      await app.notSee('.scratchpad')
 
-    await app.click('Turn it into a page')
-    await app.see('Turn this into a web page I can share.')
+      await app.click('Turn it into a page')
+      await app.see('Turn this into a web page I can share.')
 
-    await app.click('Close checklist')
-    await app.reload()
-    await app.see('Recent tasks')
-    await app.notSee('Get to know Brisel')
-  })
+      await app.click('Close checklist')
+      await app.reload()
+      await app.see('Recent tasks')
+      await app.notSee('Get to know Brisel')
+    },
+  )
 })
 
 test('one task for two models, and on with the better answer', async () => {
@@ -52,7 +55,7 @@ test('one task for two models, and on with the better answer', async () => {
       'VEKKO_PLANNING_MODEL=small-model',
     ]
     await app.evaluate(`vekkotron.saveSettings(${JSON.stringify(settings.join('\n'))})`)
-    await openHome(app)
+    await setUp(app)
     await app.click('Compare Models')
     await app.see('.versus-text:focus')
     await app.type('Which bread keeps longest?')

@@ -6,7 +6,6 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
-import { openHome } from './tools/picture'
 
 /** Hears what the page got hold of. */
 async function startListener(): Promise<{ port: number; heard: string[]; asked: string[] }> {
@@ -85,8 +84,7 @@ async function closes(app: JourneyApp): Promise<void> {
 
 test('a hostile page reaches nothing, and can be closed at any time', async () => {
   const { port, heard, asked } = await startListener()
-  await journey('hostile page', {}, async (app) => {
-    await openHome(app)
+  await journey('hostile page', { isSetUp: true }, async (app) => {
     await app.click('#root textarea')
     await app.type('/scenario page')
     await app.press('Enter')

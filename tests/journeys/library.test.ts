@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp } from './tools/app'
-import { openHome } from './tools/picture'
 
 const server = '`http://127.0.0.1:${vekkotron.serverPort}/api/v1'
 
@@ -10,8 +9,7 @@ const ask = (app: JourneyApp, path: string) =>
 
 /** What the agent drafts, makes and remembers: a person keeps it, corrects it and takes it back. */
 test('a drafted skill is saved and used, a result found and deleted, a memory corrected', () =>
-  journey('library', {}, async (app) => {
-    await openHome(app)
+  journey('library', { isSetUp: true }, async (app) => {
     const typed = () => app.evaluate<string>(`document.querySelector('#root textarea').value`)
     await app.click('#root textarea')
     await app.type('/scenario page')

@@ -6,7 +6,6 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { type JourneyApp, startApp } from './tools/app'
-import { openHome } from './tools/picture'
 
 const ROUNDS = Number(process.env['BRISEL_ROUNDS'] ?? 4)
 const FIELD = '.composer-frame textarea'
@@ -90,9 +89,8 @@ test('nothing is lost, however the app ends', { timeout: 60_000 + ROUNDS * 30_00
   let before = 'nothing'
   for (let round = 0; round <= ROUNDS; round += 1) {
     const [ending, end] = ENDS[round % ENDS.length] ?? ENDS[0]
-    const app = await startApp({ home, env })
+    const app = await startApp({ home, env, isSetUp: round === 0 })
     try {
-      if (round === 0) await openHome(app)
       await app.see(FIELD)
       expect(await app.evaluate(SHOWN_THEME)).toBe(theme)
       await expect

@@ -1,11 +1,9 @@
 import { expect, test } from 'vitest'
 import { journey } from './tools/app'
-import { openHome } from './tools/picture'
 
 /** From a new project to its last task: what a person does there, and what the agent gets of it. */
 test('work is gathered in a project, found again, and goes with it', () =>
-  journey('projects', {}, async (app) => {
-    await openHome(app)
+  journey('projects', { isSetUp: true }, async (app) => {
     const main = (what: string) =>
       app.evaluate<string>(`document.querySelector('${what}')?.textContent ?? ''`)
 

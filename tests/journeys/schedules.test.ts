@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp } from './tools/app'
-import { openHome } from './tools/picture'
 
 /** Whatever today is, the dialog offers it: only Monday stays. */
 async function everyMonday(app: JourneyApp): Promise<void> {
@@ -18,8 +17,7 @@ async function everyMonday(app: JourneyApp): Promise<void> {
 
 /** From a first schedule to its end: made on its page and in the chat, run, looked at, changed. */
 test('a task is scheduled, runs, and tells what came of it', () =>
-  journey('schedules', {}, async (app) => {
-    await openHome(app)
+  journey('schedules', { isSetUp: true }, async (app) => {
     const main = () => app.evaluate<string>(`document.querySelector('.collection').textContent`)
 
     await app.click('Scheduled Tasks')

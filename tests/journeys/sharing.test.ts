@@ -9,7 +9,6 @@ import { journey, type JourneyApp } from './tools/app'
 import { startEditingModel } from './tools/editing-model'
 import { startHosted } from './tools/hosted'
 import { setUpOwnModel } from './tools/model-server'
-import { openHome } from './tools/picture'
 
 const PAGE = '<!doctype html><title>Our bread</title><h1>Bread of the day</h1><p>Rye and salt</p>'
 
@@ -122,8 +121,7 @@ test('a page goes to one person, comes back with a comment, and is taken back in
 test('a doc that is shared shows others what is written in it later', async () => {
   const env = await surroundings()
   const reader = await otherBrowser()
-  await journey('a shared doc', { env }, async (app) => {
-    await openHome(app)
+  await journey('a shared doc', { isSetUp: true, env }, async (app) => {
     await signIn(app)
     await app.press('Escape')
     await app.click('#root textarea')

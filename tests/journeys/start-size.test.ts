@@ -4,7 +4,6 @@ import { gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import recorded from './start-size.json'
 import { journey } from './tools/app'
-import { openHome } from './tools/picture'
 
 /** What a start may read before home can be used. Later screens load when nobody waits. */
 const MOST_KB = 350
@@ -78,8 +77,7 @@ function whatGrew(files: readonly string[]): string {
 
 test('home waits for little script', async () => {
   let paths: readonly string[] = []
-  await journey('start-size', {}, async (app) => {
-    await openHome(app)
+  await journey('start-size', { isSetUp: true }, async (app) => {
     await app.reload()
     paths = await app.evaluate<string[]>(SCRIPTS)
   })

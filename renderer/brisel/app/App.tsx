@@ -10,7 +10,7 @@ import { startData } from '../state/start'
 import { useAccountUsage } from '../state/account/account-usage'
 import { Frame } from './Frame'
 import { noticesWanted } from '../state/store/notices'
-import { builtRoutes, type AppRouteName } from '../state/store/selection'
+import { builtRoutes, screenLoader, type AppRouteName } from '../state/store/selection'
 import { bootState } from './boot/boot'
 import { loadDialogs } from './dialogs/AppDialogs'
 import { screens } from './screens'
@@ -19,26 +19,29 @@ import { useBootDecisions } from './useBootDecisions'
 /** Begins where the address leads, before anything of it has loaded. */
 function start(): void {
   builtRoutes.set(new Set(Object.keys(screens) as readonly AppRouteName[]))
+  screenLoader.set(async (route) => screens[route]?.Part.load())
   startAtAddress((route) => screens[route]?.onEnter?.())
 }
 
 /** One for all drawings of the App: it doesn't take part in them. */
 const frame = <Frame />
 
+/** Home has been drawn by then. */
+const AT_HOME_MS = 100
 const NOTHING_TO_DO_MS = 1000
 
-/** What operations have to say, in most cases of something that went wrong. */
-function loadTexts(): boolean {
-  void import('../../lib/english')
+/** Who comes to write or to find something does so at once. */
+function loadFirst(): boolean {
+  void screens.task?.Part.load()
+  void loadDialogs()
   return false
 }
 
 /** What the person will want next is there before they ask, and home doesn't wait for it. */
 function loadWhileIdle(): () => void {
   const parts: (() => unknown)[] = [
-    ...Object.values(screens).map(({ Part }) => Part.load),
     loadPickers,
-    loadDialogs,
+    ...Object.values(screens).map(({ Part }) => Part.load),
     () => noticesWanted.set(true),
     loadTypesetter,
   ]
@@ -46,18 +49,20 @@ function loadWhileIdle(): () => void {
     void parts.shift()?.()
     return parts.length > 0
   }
-  let timer = 0
+  let timers: readonly number[] = []
   const begin = () => {
     if (bootState.get() !== 'terminal') return
     endWatch()
-    whenIdle(loadTexts)
-    timer = window.setTimeout(whenIdle, NOTHING_TO_DO_MS, loadNext)
+    timers = [
+      window.setTimeout(whenIdle, AT_HOME_MS, loadFirst),
+      window.setTimeout(whenIdle, NOTHING_TO_DO_MS, loadNext),
+    ]
   }
   const endWatch = bootState.subscribe(begin)
   begin()
   return () => {
     endWatch()
-    clearTimeout(timer)
+    for (const timer of timers) clearTimeout(timer)
   }
 }
 

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { prepareTrial } from '../../../scripts/trial.mjs'
+import { fillHome } from './set-up-home'
 
 const SEEN_WITHIN_MS = 15_000
 const root = join(import.meta.dirname, '../../..')
@@ -12,6 +13,8 @@ const root = join(import.meta.dirname, '../../..')
 export interface StartOptions {
   /** A folder that another run has used: the app is started again on its state. */
   readonly home?: string
+  /** Begins at home, as after a first run. */
+  readonly isSetUp?: boolean
   readonly size?: { readonly width: number; readonly height: number }
   readonly env?: Readonly<Record<string, string>>
 }
@@ -69,6 +72,7 @@ export async function journey(
 
 export async function startApp(options: StartOptions = {}): Promise<JourneyApp> {
   const home = options.home ?? (await mkdtemp(join(tmpdir(), 'brisel-journey-')))
+  if (options.isSetUp) await fillHome(home, (model) => startApp({ home: model }))
   const child = fork(join(root, 'dist/node/main.js'), [], {
     env: {
       ...prepareTrial(home, { serverPort: await freePort() }),
@@ -91,6 +95,7 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
     // The window stands before its page has loaded.
     await app.see('#root')
     if (options.size) await resize(send, options.size)
+    if (options.isSetUp) await app.see('#root textarea')
     return app
   } catch (error) {
     // Nobody else knows of it.

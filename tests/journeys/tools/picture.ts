@@ -3,7 +3,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { createServer } from 'vite'
 import { findBrowser } from '../../../shell/browser/find-browser.mjs'
-import { type JourneyApp, startApp } from './app'
+import { startApp } from './app'
+import { setUp } from './set-up-home'
 
 export interface PictureOptions {
   /** "kit", "first run", "home", or "chat NAME" for a scene of the scripted agent. */
@@ -25,7 +26,7 @@ export async function takePicture(options: PictureOptions): Promise<void> {
     await app.evaluate(`localStorage.setItem('vekko.theme', '${options.theme}')`)
     await app.evaluate(`localStorage.setItem('brisel.language', '${options.language}')`)
     if (options.screen === 'first run') await app.reload()
-    else await openHome(app)
+    else await setUp(app)
     const [kind, scene] = options.screen.split(' ')
     if (kind === 'chat') {
       await app.click('#root textarea')
@@ -56,12 +57,4 @@ async function takeKitPicture({ file, theme, language, size }: PictureOptions): 
     await browser.close()
     await server.close()
   }
-}
-
-/** Installs the server and agrees to the terms as the first run does, without its screens. */
-export async function openHome(app: JourneyApp): Promise<void> {
-  await app.evaluate('vekkotron.startInstall()')
-  await app.evaluate(`vekkotron.saveSettings('VEKKO_TERMS_CONSENT=true')`)
-  await app.reload()
-  await app.see('#root textarea')
 }

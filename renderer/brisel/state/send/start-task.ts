@@ -24,7 +24,7 @@ import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, composerKey, newTaskPicks, dropAttachments } from '../store/composer'
 import { holdConversationId, releaseConversationId } from '../store/held-ids'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
-import { selection, showTask, watchSteps } from '../store/selection'
+import { screenLoader, selection, showTask, watchSteps } from '../store/selection'
 import { holdPrompt } from '../store/sent-prompts'
 import { canSend } from '../store/server'
 import { changeTask, findTask, putTaskFirst } from '../store/tasks'
@@ -150,6 +150,7 @@ async function beginFirstTurn(
   { attachmentIds, context }: Sent,
   { docContext, output }: NewTaskOptions,
 ): Promise<void> {
+  await screenLoader.get()('task')
   await nextPaint()
   const work = workOf(task.id)
   // The person may have deleted or stopped it already.

@@ -31,6 +31,9 @@ export const selection = createStore<Selection>({
 /** The routes that lead to a screen of their own. The App tells them when it begins. */
 export const builtRoutes = createStore<ReadonlySet<AppRouteName>>(new Set())
 
+/** Brings the screen of a route, which loads apart. The App tells how when it begins. */
+export const screenLoader = createStore<(route: AppRouteName) => Promise<void>>(async () => {})
+
 export function select(change: Partial<Selection>): void {
   const before = selection.get()
   const next = { ...before, ...change }
