@@ -136,6 +136,18 @@ test('a damaged file is put aside, and never written over', async () => {
   expect(await readFile(`${file}.damaged`, 'utf8')).toContain('half')
 })
 
+test('a task outlives its damaged record', async () => {
+  const first = await startTestServer()
+  await first.say('Which flour?', { conversation: 'task-1' })
+  first.kill()
+  await writeFile(join(first.root, 'server/conversations/task-1/record.json'), '')
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  const second = await startTestServer({ root: first.root })
+  expect((await second.json('GET', '/conversations/')).conversations).toMatchObject([
+    { id: 'task-1', title: 'Which flour?' },
+  ])
+})
+
 test.each(['a request', 'a mark left in the store'])(
   'a sign-out by %s takes all that led to a model',
   async (way) => {
