@@ -5,7 +5,6 @@ import { expect, test } from 'vitest'
 import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp } from './tools/app'
 import { startEditingModel } from './tools/editing-model'
-import { setUpOwnModel } from './tools/model-server'
 
 /** The headline fills the page, so that pressing the page presses it. */
 const PAGE = `<!doctype html><title>Our bread</title><style>h1{margin:0;height:100vh}</style><h1>Bread of the day</h1>`
@@ -33,8 +32,7 @@ async function ask(app: JourneyApp, text: string): Promise<void> {
 
 test('a page is rewritten by hand and by asking, compared, taken back, exported and deleted', async () => {
   const { address } = await startEditingModel()
-  await journey('artifact', {}, async (app) => {
-    await setUpOwnModel(app, address)
+  await journey('artifact', { isSetUp: true, ownModel: address }, async (app) => {
     await makePage(app, PAGE)
 
     await app.click('Live edit')
@@ -80,8 +78,7 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
 
 test('a page that does not work tells so, and is mended on request', async () => {
   const { address, asked } = await startEditingModel()
-  await journey('broken artifact', {}, async (app) => {
-    await setUpOwnModel(app, address)
+  await journey('broken artifact', { isSetUp: true, ownModel: address }, async (app) => {
     await makePage(app, `<!doctype html><h1>Bread</h1><script>countLoafs()</script>`)
     await app.see('Preview errors, 1')
     await ask(app, 'Say Date.now() instead of countLoafs()')

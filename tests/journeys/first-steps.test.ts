@@ -3,7 +3,6 @@ import { expect, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted } from './tools/hosted'
 import { startModelServer } from './tools/model-server'
-import { setUp } from './tools/set-up-home'
 
 const SIZE = { width: 1200, height: 800 }
 
@@ -48,14 +47,7 @@ test('an example, what was done for it, and what could come next', async () => {
 
 test('one task for two models, and on with the better answer', async () => {
   const models = await startModelServer(undefined, 'small-model', 'large-model')
-  await journey('two models', { size: SIZE }, async (app) => {
-    const settings = [
-      `VEKKO_OPENAI_BASE_URL=${models}/v1`,
-      'VEKKO_PLANNING_PROVIDER=openai-compatible',
-      'VEKKO_PLANNING_MODEL=small-model',
-    ]
-    await app.evaluate(`vekkotron.saveSettings(${JSON.stringify(settings.join('\n'))})`)
-    await setUp(app)
+  await journey('two models', { isSetUp: true, ownModel: models, size: SIZE }, async (app) => {
     await app.click('Compare Models')
     await app.see('.versus-text:focus')
     await app.type('Which bread keeps longest?')

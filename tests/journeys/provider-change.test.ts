@@ -1,7 +1,7 @@
 // People change their model's server, its key and its model in the settings, with the keyboard alone.
 import { expect, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
-import { setUpOwnModel, startModelServer } from './tools/model-server'
+import { startModelServer } from './tools/model-server'
 
 const MOST_STEPS = 60
 
@@ -29,8 +29,7 @@ test('what is changed in the settings answers the next message', async () => {
   let key = 'first-key'
   const before = await startModelServer()
   const after = await startModelServer(() => key, 'large-model')
-  await journey('change of provider', {}, async (app) => {
-    await setUpOwnModel(app, before)
+  await journey('change of provider', { isSetUp: true, ownModel: before }, async (app) => {
     await ask(app, 'Which bread keeps longest?')
     await app.see('That was question 1. – small-model')
 

@@ -8,7 +8,6 @@ import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { journey, type JourneyApp } from './tools/app'
 import { startEditingModel } from './tools/editing-model'
 import { startHosted } from './tools/hosted'
-import { setUpOwnModel } from './tools/model-server'
 
 const PAGE = '<!doctype html><title>Our bread</title><h1>Bread of the day</h1><p>Rye and salt</p>'
 
@@ -56,8 +55,7 @@ test('a page goes to one person, comes back with a comment, and is taken back in
   const { address: model, asked } = await startEditingModel()
   const jonas = await otherBrowser()
   const shown = jonas.frameLocator('iframe')
-  await journey('sharing', { env }, async (app) => {
-    await setUpOwnModel(app, model)
+  await journey('sharing', { isSetUp: true, ownModel: model, env }, async (app) => {
     await signIn(app)
     await makePage(app)
 

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { prepareTrial } from '../../../scripts/trial.mjs'
-import { fillHome } from './set-up-home'
+import { fillHome, addOwnModel } from './set-up-home'
 
 const SEEN_WITHIN_MS = 15_000
 const root = join(import.meta.dirname, '../../..')
@@ -15,6 +15,8 @@ export interface StartOptions {
   readonly home?: string
   /** Begins at home, as after a first run. */
   readonly isSetUp?: boolean
+  /** With a model server of one's own, by its address. */
+  readonly ownModel?: string
   readonly size?: { readonly width: number; readonly height: number }
   readonly env?: Readonly<Record<string, string>>
 }
@@ -73,6 +75,7 @@ export async function journey(
 export async function startApp(options: StartOptions = {}): Promise<JourneyApp> {
   const home = options.home ?? (await mkdtemp(join(tmpdir(), 'brisel-journey-')))
   if (options.isSetUp) await fillHome(home, (model) => startApp({ home: model }))
+  if (options.ownModel) await addOwnModel(home, options.ownModel)
   const child = fork(join(root, 'dist/node/main.js'), [], {
     env: {
       ...prepareTrial(home, { serverPort: await freePort() }),
