@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
-import { afterAll, beforeAll, describe, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { accessFaults } from './tools/accessibility'
 
@@ -50,24 +50,44 @@ const keys = async (page: Page, ...pressed: readonly string[]) => {
   for (const key of pressed) await page.keyboard.press(key)
 }
 
+const OPENERS = [
+  '[data-test=menu]',
+  '[data-section="What floats"] .select',
+  '[data-section="Lists to search"] .select',
+  '[data-test=with-actions]',
+  '[data-test=dialog]',
+  '[data-test=popover]',
+]
+
+const OPENED = '.popup, [role="dialog"]'
+
+async function openEach(page: Page, look: (opener: string) => Promise<void>): Promise<void> {
+  const opened = page.locator(OPENED).filter({ visible: true })
+  for (const opener of OPENERS) {
+    await page.locator(opener).first().click()
+    await opened.first().waitFor()
+    await look(opener)
+    await keys(page, 'Escape')
+    await expect.poll(() => opened.count()).toBe(0)
+  }
+}
+
+test.concurrent('a screen reader can use everything, at rest and open', async ({ expect }) => {
+  const page = await openGallery('', { reducedMotion: 'reduce' })
+  expect(await accessFaults(page)).toEqual([])
+  await openEach(page, async (opener) => expect(await accessFaults(page), opener).toEqual([]))
+  await page.close()
+})
+
 test.concurrent.for(['theme=dark', 'theme=light', 'theme=dark&skin=8bit', 'theme=light&skin=8bit'])(
-  'a screen reader can use everything, at rest and open, with %s',
+  'weak eyes can read everything, at rest and open, with %s',
   async (look, { expect }) => {
+    const rules = ['color-contrast']
     const page = await openGallery(look, { reducedMotion: 'reduce' })
-    for (const opener of [
-      '[data-test=menu]',
-      '[data-section="What floats"] .select',
-      '[data-section="Lists to search"] .select',
-      '[data-test=with-actions]',
-      '[data-test=dialog]',
-      '[data-test=popover]',
-    ]) {
-      expect(await accessFaults(page), `before ${opener}`).toEqual([])
-      await page.locator(opener).first().click()
-      await page.locator('[data-open]').first().waitFor()
-      expect(await accessFaults(page), opener).toEqual([])
-      await keys(page, 'Escape')
-    }
+    expect(await accessFaults(page, { rules })).toEqual([])
+    await openEach(page, async (opener) => {
+      expect(await accessFaults(page, { rules, within: OPENED }), opener).toEqual([])
+    })
     await page.close()
   },
 )
