@@ -63,12 +63,13 @@ function SaveStatus({ hasWork }: { readonly hasWork: boolean }) {
     configError,
   }))
   const { configReady, configError } = screen.verdict ?? stored
+  const isFailing = useDrafted(hasFailedProvider)
   const isTesting = areProviderTestsAvailable()
   const [isGood, words] = ((): readonly [boolean, string] => {
     if (screen.error) return [false, screen.error]
     if (screen.isSaving)
       return [false, t(isTesting ? 'footer.status.testing' : 'footer.status.saving')]
-    if (screen.isVerdictShown && configReady) {
+    if (screen.isVerdictShown && configReady && !isFailing) {
       return [true, t(isTesting ? 'footer.status.testPassed' : 'footer.status.saved')]
     }
     if (screen.isVerdictShown) {
