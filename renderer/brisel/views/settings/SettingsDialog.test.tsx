@@ -75,9 +75,12 @@ test('a refused key is mended where it was asked for, and whoever waited hears o
   await userEvent.type(field, 'still wrong{Enter}')
   await vi.waitFor(() => expect(screen.queryByText('Saving…')).toBeNull())
   expect(mended).not.toHaveBeenCalled()
+  // It did not go for a moment, and take the focus with it.
+  expect(screen.getByLabelText(KEY)).toBe(field)
+  expect(document.activeElement).toBe(field)
 
   verdict = 'ok'
-  await userEvent.type(await screen.findByLabelText(KEY), 'right{Enter}')
+  await userEvent.keyboard('right{Enter}')
   await vi.waitFor(() => expect(mended).toHaveBeenCalledOnce())
   expect(settingsPlace.get()).toBeNull()
   expect(written('anthropic_api_key').at(-1)).toBe('right')

@@ -195,9 +195,12 @@ function useFocusKeeper() {
     const row = end.current?.closest('.provider')
     return () => {
       if (!row?.contains(document.activeElement)) return
-      const button = () => row.querySelector<HTMLElement>('.provider-actions .btn')
-      // The dialog takes a lost focus to itself first.
-      setTimeout(() => button()?.focus(), FOCUS_AFTER_MS)
+      // The dialog takes a lost focus to itself first. By then the field may be back: whoever goes on
+      // typing must not press the button that removes the provider.
+      const next = () =>
+        row.querySelector<HTMLElement>('.provider-edit input') ??
+        row.querySelector<HTMLElement>('.provider-actions .btn')
+      setTimeout(() => next()?.focus(), FOCUS_AFTER_MS)
     }
   }, [])
   return end

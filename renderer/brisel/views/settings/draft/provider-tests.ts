@@ -45,13 +45,18 @@ const accessOf = (type: string): unknown => {
   return [entry?.apiKey, entry?.baseUrl]
 }
 
-/** Null where there was nothing to test. */
-export async function runProviderTests(
-  entries: readonly ProviderEntry[],
-): Promise<ProviderTests | null> {
-  if (!areProviderTestsAvailable() || entries.length === 0) return null
+/**
+ * Answers with how to tell everybody. Who waited tells it together with the end of the wait: between the
+ * two a refused key would count as being tested still, and its field go from under the person's hands.
+ */
+export async function runProviderTests(entries: readonly ProviderEntry[]): Promise<() => void> {
+  if (!areProviderTestsAvailable() || entries.length === 0) return () => {}
   const asked = new Map(entries.map(({ type }) => [type, accessOf(type)]))
   const answer = await testProviders(entries)
+  return () => tellTests(answer, asked)
+}
+
+function tellTests(answer: ProviderTests, asked: ReadonlyMap<string, unknown>): void {
   // An answer for a key that was replaced meanwhile says nothing of the new one.
   const tested = Object.keys(answer.providerStatus).filter((type) =>
     sameValues(asked.get(type), accessOf(type)),
@@ -71,7 +76,6 @@ export async function runProviderTests(
       ...(knowsReasons && Object.fromEntries(reasons)),
     },
   })
-  return answer
 }
 
 let isTested = false
@@ -85,7 +89,11 @@ export function testOnce(): void {
     return
   }
   isTested = true
-  void runProviderTests(entries).finally(() => changeScreen({ initialTestDone: true }))
+  const end = () => changeScreen({ initialTestDone: true })
+  void runProviderTests(entries).then((tell) => {
+    tell()
+    end()
+  }, end)
 }
 export const forgetFirstTest = (): void => {
   isTested = false

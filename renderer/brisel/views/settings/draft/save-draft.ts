@@ -50,7 +50,8 @@ export async function saveDraftSettings(): Promise<void> {
   acknowledge(entries)
   changeScreen({ isSaved: true, ...(!isDirty() && { providersTouched: false, editing: [] }) })
 
-  const { verdict, isFinal } = await verify(patch, mustTest)
+  const { verdict, isFinal, tellTests } = await verify(patch, mustTest)
+  tellTests?.()
   if (isOver()) return
   changeScreen({ verdict, isVerdictShown: true, isSaving: false })
   if (isFinal) {
@@ -59,21 +60,24 @@ export async function saveDraftSettings(): Promise<void> {
   }
 }
 
-/** `isFinal` is false when nobody could say: that stays to be read. */
-async function verify(
-  saved: SettingsPatch,
-  mustTest: boolean,
-): Promise<{ readonly verdict: Verdict; readonly isFinal: boolean }> {
+interface Verified {
+  readonly verdict: Verdict
+  /** False when nobody could say: that stays to be read. */
+  readonly isFinal: boolean
+  readonly tellTests?: () => void
+}
+
+async function verify(saved: SettingsPatch, mustTest: boolean): Promise<Verified> {
   try {
     await adoptModelsOfMovedServer(saved)
     const { configReady = false, configError = '' } = await validateSettings()
     changeSettings({ configReady, configError })
-    if (mustTest) {
-      await runProviderTests(configuredProviders(settings.get()))
-      // Another key, or another server, has other models.
-      void refreshModels()
-    }
-    return { verdict: { configReady, configError }, isFinal: true }
+    const verdict = { configReady, configError }
+    if (!mustTest) return { verdict, isFinal: true }
+    const tellTests = await runProviderTests(configuredProviders(settings.get()))
+    // Another key, or another server, has other models.
+    void refreshModels()
+    return { verdict, isFinal: true, tellTests }
   } catch (error) {
     const t = sharedTranslator('settings')
     const words = messageOf(error)
