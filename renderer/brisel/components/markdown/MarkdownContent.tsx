@@ -25,6 +25,8 @@ export interface MarkdownContentProps {
   readonly id?: string
   /** False while more of the text may come. */
   readonly complete?: boolean
+  /** The person was here while it was written. */
+  readonly wasLive?: boolean
   readonly conversationId?: string | null
   readonly dense?: boolean
   readonly size?: 'default' | 'dense' | 'steps'
@@ -66,9 +68,9 @@ function useReadingRules(props: MarkdownContentProps): ReadingRules {
 function useAnswerSettings(props: MarkdownContentProps): AnswerSettings {
   const { id, complete = true, conversationId = null, variant = 'assistant' } = props
   const { enableForms = true, enableCharts = true, codeOverflowCue = false } = props
-  const { size, loadImage = null } = props
+  const { size, loadImage = null, wasLive = false } = props
   const switches = { enableForms, enableCharts, codeOverflowCue, showsImages: size !== 'steps' }
-  return useSameRecord({ id, complete, conversationId, variant, loadImage, ...switches })
+  return useSameRecord({ id, complete, wasLive, conversationId, variant, loadImage, ...switches })
 }
 
 function prepareText(text: string, isOfUser: boolean, enableForms: boolean): string {

@@ -8,6 +8,8 @@ export interface AnswerSettings {
   readonly id?: string
   /** False while more of the answer may come. */
   readonly complete: boolean
+  /** The person was here while it was written. */
+  readonly wasLive: boolean
   readonly conversationId: string | null
   readonly variant: 'assistant' | 'user'
   readonly enableForms: boolean
@@ -22,6 +24,7 @@ export const GrowingContext = createContext(false)
 
 export const AnswerContext = createContext<AnswerSettings>({
   complete: true,
+  wasLive: false,
   conversationId: null,
   variant: 'assistant',
   enableForms: true,

@@ -18,8 +18,7 @@ const textOf = (children: ReactNode): string => {
 
 /** All code of an answer: within a line, as a block, or as what a special fence makes of it. */
 export function MarkdownCode({ className, children, block = false }: MarkdownCodeProps) {
-  const { id, complete, conversationId, enableForms, enableCharts, codeOverflowCue } =
-    useContext(AnswerContext)
+  const answer = useContext(AnswerContext)
   const grows = useContext(GrowingContext)
   const name = className?.replace('language-', '') ?? ''
   const text = textOf(children)
@@ -27,9 +26,10 @@ export function MarkdownCode({ className, children, block = false }: MarkdownCod
   if (name === 'math' || name.startsWith('math '))
     return <MathFormula tex={text} isBlock={!name.includes('inline')} />
   const fence = fenceNamed(name)
-  if (fence && (fence.group === 'forms' ? enableForms : enableCharts)) {
+  if (fence && (fence.group === 'forms' ? answer.enableForms : answer.enableCharts)) {
     const { Block } = fence
-    return <Block {...{ name, text, id, complete, conversationId }} />
+    const { id, complete, wasLive, conversationId } = answer
+    return <Block {...{ name, text, id, complete, wasLive, conversationId }} />
   }
   if (!name && !block) return <code className="vekko-inline-code">{children}</code>
   return (
@@ -37,7 +37,7 @@ export function MarkdownCode({ className, children, block = false }: MarkdownCod
       name={name}
       text={text.replace(/\n$/, '')}
       isComplete={!grows}
-      overflowCue={codeOverflowCue}
+      overflowCue={answer.codeOverflowCue}
     />
   )
 }

@@ -16,10 +16,10 @@ const PATCH = 'data-vault-form-patch'
  * A form opens beside the chat when the agent has just written it. One from earlier waits until it is
  * pressed, and a patch from earlier has nothing to change any more.
  */
-function FormFence({ name, text, complete, conversationId }: FenceProps) {
+function FormFence({ name, text, complete, wasLive, conversationId }: FenceProps) {
   const t = useTexts('chat')
   /** Until the agent's words have taken effect, which they do once. */
-  const isLive = useRef(!complete)
+  const isLive = useRef(wasLive)
   const parsed = useMemo(() => (complete ? parseDataVaultFormSpec(text) : null), [complete, text])
 
   useEffect(() => {

@@ -12,6 +12,8 @@ export interface FenceProps {
   readonly id?: string
   /** False while more of the answer may come. */
   readonly complete: boolean
+  /** The person was here while the answer was written. */
+  readonly wasLive: boolean
   readonly conversationId: string | null
 }
 

@@ -1,4 +1,4 @@
-import { memo, useMemo } from 'react'
+import { memo, useMemo, useState } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { attachmentRawUrl } from '../../../api/attachments'
 import { projectFileDownloadUrl } from '../../../api/projects'
@@ -70,11 +70,13 @@ export const AnswerBody = memo(function AnswerBody(props: AnswerBodyProps) {
     },
     [taskId, projectId, projectName, viewFile],
   )
+  // All of it may come at once, with its end.
+  const [wasLive] = useState(!complete)
   if (text === '') return null
   return (
     <MarkdownContent
       isAssistant
-      {...{ text, id, complete }}
+      {...{ text, id, complete, wasLive }}
       conversationId={taskId}
       figureSources={sources}
       onViewFigureFile={viewSource}
