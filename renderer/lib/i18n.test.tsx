@@ -58,12 +58,14 @@ test('of two overlapping choices the later one holds', async () => {
 })
 
 test('a language whose texts do not arrive leaves the page in English, until they do', async () => {
-  vi.doMock('../../shared/i18n/locales/de/chat.json', () => {
-    throw new Error('offline')
+  let isOffline = true
+  vi.doMock('../../shared/i18n/locales/de/chat.json', async (load) => {
+    if (isOffline) throw new Error('offline')
+    return load()
   })
   expect(await i18n.setLanguagePreference('de')).toBe('en')
   expect([document.documentElement.lang, i18n.readLanguagePreference()]).toEqual(['en', 'de'])
-  vi.doUnmock('../../shared/i18n/locales/de/chat.json')
+  isOffline = false
   expect(await i18n.setLanguagePreference('de')).toBe('de')
 })
 
