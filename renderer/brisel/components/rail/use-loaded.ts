@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useStore } from '../../../lib/store'
+import { isServerOnline } from '../../state/store/server'
 
 interface Loaded<Value> {
   readonly subject: string
@@ -13,8 +15,8 @@ export interface LoadedValue<Value> extends Omit<Loaded<Value>, 'subject'> {
 }
 
 /**
- * Reads something of a subject, and again whenever `refreshKey` changes. What was read stays meanwhile,
- * and only the latest answer counts.
+ * Reads something of a subject, and again whenever `refreshKey` changes and when the server is back. What
+ * was read stays meanwhile, and only the latest answer counts.
  */
 export function useLoaded<Value>(
   subject: string,
@@ -33,12 +35,13 @@ export function useLoaded<Value>(
     if (mine === latest.current) setLoaded(next)
   }
   const begin = useEffectEvent(reload)
+  const isOnline = useStore(isServerOnline)
   useEffect(() => {
-    void begin()
+    if (isOnline) void begin()
     return () => {
       latest.current += 1
     }
-  }, [subject, refreshKey])
+  }, [subject, refreshKey, isOnline])
   const known = loaded?.subject === subject ? loaded : undefined
   return { value: known?.value, error: known?.error, isLoading: known === undefined, reload }
 }
