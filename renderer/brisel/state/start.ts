@@ -11,7 +11,7 @@ import { watchQueue } from './send/follow-up'
 import { watchUnsent } from './settle/left-behind'
 import { watchComposer } from './store/composer'
 import { watchFirstArtifact } from './onboarding'
-import { isServerOnline, refreshHealth } from './store/server'
+import { isServerOnline, onServerBack, refreshHealth } from './store/server'
 import { tasksStatus } from './store/tasks'
 import { watchAccount } from './data/account'
 import { watchAppUpdates } from './data/app-updates'
@@ -93,9 +93,7 @@ function followServer(): () => void {
   const timer = setInterval(() => {
     if (!isServerOnline.get() && isWindowVisible()) void refreshHealth()
   }, LOOK_FOR_SERVER_MS)
-  const endWatch = isServerOnline.subscribe(() => {
-    if (isServerOnline.get()) void refreshData()
-  })
+  const endWatch = onServerBack(() => void refreshData())
   return () => {
     clearInterval(timer)
     endWatch()

@@ -5,6 +5,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { createStore } from '../../../lib/store'
 import * as api from '../../api/skills'
 import type { SkillRecord } from '../../api/skills'
+import { onServerBack } from '../../state/store/server'
 
 export type CatalogueStatus = 'idle' | 'loading' | 'loaded' | 'error'
 
@@ -70,10 +71,14 @@ const isMissing = (): boolean =>
 
 /** Whoever looks at the catalogue first has it loaded. */
 function subscribe(changed: () => void): () => void {
-  queueMicrotask(() => {
+  const loadMissing = () => {
     if (isMissing()) void loadSkillCatalogue()
-  })
-  return catalogue.subscribe(changed)
+  }
+  queueMicrotask(loadMissing)
+  const ends = [catalogue.subscribe(changed), onServerBack(loadMissing)]
+  return () => {
+    for (const end of ends) end()
+  }
 }
 
 const NO_SKILLS: readonly SkillRecord[] = []

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { EmptyState, PixelSprite, Spinner } from '../../../ui'
 import { reloadPlace } from '../../state/address'
-import { isServerOnline } from '../../state/store/server'
+import { onServerBack } from '../../state/store/server'
 import './app-shell.css'
 
 /** The server could not be reached when the conversation was opened. */
@@ -14,13 +14,7 @@ export function RouterUnavailable() {
     await reloadPlace()
     setIsTrying(false)
   }
-  useEffect(
-    () =>
-      isServerOnline.subscribe(() => {
-        if (isServerOnline.get()) void tryAgain()
-      }),
-    [],
-  )
+  useEffect(() => onServerBack(() => void tryAgain()), [])
   return (
     <EmptyState
       className="screen-state"

@@ -11,7 +11,7 @@ import {
 import type { TaskRecord } from '../../lib/turn/types'
 import { pageOf } from '../data/history'
 import { releaseConversationId } from '../store/held-ids'
-import { isServerOnline } from '../store/server'
+import { onServerBack } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import {
@@ -115,7 +115,7 @@ function waitForServer(ms: number): Promise<void> {
     }
     const timer = setTimeout(done, ms)
     window.addEventListener('online', done)
-    const endWatch = isServerOnline.subscribe(() => isServerOnline.get() && done())
+    const endWatch = onServerBack(done)
   })
 }
 

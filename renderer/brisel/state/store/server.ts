@@ -5,6 +5,12 @@ import { fetchHealth, type Health } from '../../api/core'
 export const health = createStore<Health>({ status: 'offline', vekko_available: false })
 export const isServerOnline = createStore(false)
 
+/** Calls each time when the server is back, until the returned function is called. */
+export const onServerBack = (act: () => void): (() => void) =>
+  isServerOnline.subscribe(() => {
+    if (isServerOnline.get()) act()
+  })
+
 export async function refreshHealth(): Promise<Health> {
   const answer = await fetchHealth()
   isServerOnline.set(answer.status === 'ok')

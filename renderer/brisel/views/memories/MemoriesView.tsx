@@ -5,6 +5,7 @@ import { Button, EmptyState, PixelSprite, Spinner } from '../../../ui'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
 import { CollectionPage } from '../../components/collection/CollectionPage'
 import { PageStatus } from '../../components/collection/PageStatus'
+import { onServerBack } from '../../state/store/server'
 import { forgetAll, memories, openMemories, shownMemory } from './memories'
 import { MemoryEntry } from './MemoryEntry'
 import { MemoryFileList } from './MemoryFileList'
@@ -14,7 +15,10 @@ import './memories.css'
 export function MemoriesView() {
   const t = useTexts('library')
   const { all, canReset, told } = useStore(memories)
-  useEffect(() => void openMemories(), [])
+  useEffect(() => {
+    void openMemories()
+    return onServerBack(() => void openMemories())
+  }, [])
   const isEmpty = all?.sections.length === 0
   return (
     <CollectionPage name="memories">
