@@ -214,7 +214,13 @@ function Row({ item, models, onOpen }: RowProps) {
       <span data-of={t('compare.columns.turns')} title={turns.title}>
         {turns.text}
       </span>
-      <span>{canShowActions() && <Cost sides={sides} />}</span>
+      {canShowActions() ? (
+        <span data-of={t('compare.columns.cost')}>
+          <Cost sides={sides} />
+        </span>
+      ) : (
+        <span />
+      )}
       <span data-of={t('compare.columns.winner')}>
         <Winner item={item} names={names} />
       </span>
