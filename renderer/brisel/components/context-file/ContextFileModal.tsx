@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import {
@@ -112,9 +113,16 @@ function useEditing(
   const text = content?.kind === 'text' ? content.text : null
   // Instructions that nobody has written yet wait to be written.
   const isUnwritten = text?.trim() === '' && file.resource !== undefined && file.canEdit
-  const draft = typed ?? (isUnwritten && file.save && !wasLeft ? '' : null)
+  const draftName = `file ${file.localPath ?? file.url ?? file.title}`
+  const mayGoOn = text !== null && file.save !== undefined && !wasLeft
+  const written = typed ?? (mayGoOn ? keptTextDraft(draftName, text) : null)
+  const draft = written ?? (mayGoOn && isUnwritten ? '' : null)
+  const write = (next: string | null) => {
+    setTyped(next)
+    keepTextDraft(draftName, text ?? '', next)
+  }
   const leave = () => {
-    setTyped(null)
+    write(null)
     setWasLeft(true)
     setError('')
   }
@@ -131,11 +139,16 @@ function useEditing(
     setIsSaving(false)
   }
   const begin = () => setTyped(text ?? '')
-  const mayGo = async () => typed === null || typed === (text ?? '') || confirmDiscard()
+  const mayGo = async () => {
+    const isChanged = written !== null && written !== (text ?? '')
+    if (isChanged && !(await confirmDiscard())) return false
+    keepTextDraft(draftName, text ?? '', null)
+    return true
+  }
   const cancel = async () => {
     if (await mayGo()) leave()
   }
-  return { draft, setDraft: setTyped, begin, cancel, mayGo, save, isSaving, error }
+  return { draft, setDraft: write, begin, cancel, mayGo, save, isSaving, error }
 }
 
 function useRemoving(file: ContextFile, onRemoved: () => void) {

@@ -1,5 +1,6 @@
 /** What the agent remembers, and what a person does with it. It outlives the screen: texts stay. */
 import { brandProductName } from '../../../lib/display-styles'
+import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { createStore } from '../../../lib/store'
@@ -71,21 +72,35 @@ export async function openMemories(): Promise<void> {
   change(await reset)
 }
 
-const leaveDraft = async (): Promise<boolean> => !isChanged() || confirmDiscard()
+const draftName = ({ path }: MemoryFile): string => `memory ${path}`
 
-export async function showMemory({ path }: MemoryFile): Promise<void> {
-  if (path === memories.get().path) return
-  if (await leaveDraft()) change({ path, draft: null, told: null })
+function writeDraft(draft: string | null): void {
+  const file = shownMemory(memories.get())
+  if (file) keepTextDraft(draftName(file), file.content, draft)
+  change({ draft })
+}
+
+async function leaveDraft(): Promise<boolean> {
+  if (isChanged() && !(await confirmDiscard())) return false
+  writeDraft(null)
+  return true
+}
+
+/** What was being written there when the App ended goes on. */
+export async function showMemory(file: MemoryFile): Promise<void> {
+  const { path, content } = file
+  if (path === memories.get().path || !(await leaveDraft())) return
+  change({ path, draft: keptTextDraft(draftName(file), content), told: null })
 }
 
 export function editMemory(file: MemoryFile): void {
   if (hasCapability(file, 'canEdit')) change({ draft: file.content, told: null })
 }
 
-export const writeMemory = (draft: string): void => change({ draft })
+export const writeMemory = (draft: string): void => writeDraft(draft)
 
 export async function cancelEdit(): Promise<void> {
-  if (await leaveDraft()) change({ draft: null })
+  await leaveDraft()
 }
 
 export async function keepMemory(file: MemoryFile): Promise<void> {
@@ -98,8 +113,8 @@ export async function keepMemory(file: MemoryFile): Promise<void> {
   change({ isSaving: true, told: null })
   try {
     await saveMemory({ ...file, content: draft })
+    writeDraft(null)
     await loadMemories()
-    change({ draft: null })
     succeed(t('memory.saved', { name: memoryCategoryTitle(file.category) }))
   } catch (error) {
     fail(messageOf(error) || t('memory.saveFailed'))
