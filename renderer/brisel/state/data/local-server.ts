@@ -4,10 +4,11 @@ import { createStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { isServerOnline } from '../store/server'
 
-const GIVE_UP_AFTER_MS = SERVER_START_CAP_MS + 60_000
+/** A start may take so long. */
+const SOON_MS = SERVER_START_CAP_MS + 60_000
 const WHILE_STARTING_MS = 600
 const OTHERWISE_MS = 1000
-const WHILE_RUNNING_MS = 5000
+const AT_REST_MS = 5000
 /** One that does not last so long would only end again. */
 const LASTS_MS = 60_000
 
@@ -36,7 +37,7 @@ async function bringBack(): Promise<void> {
   if (found?.lastStopIntentional === false) await handleServerStart()
 }
 
-/** Follows the server: its start for as long as one may take, then for as long as it runs. */
+/** Follows the server: closely while it starts, or should, and otherwise now and then. */
 export function watchServer(): () => void {
   if (host.isWeb) {
     isServerOnline.set(true)
@@ -60,7 +61,8 @@ export function watchServer(): () => void {
     const isRunning = info?.running ?? false
     const isLost = wasRunning && info !== null && !isRunning && !info.starting
     if (info) {
-      isServerOnline.set(isRunning)
+      // One that runs may still not answer, which others find out.
+      if (isRunning !== wasRunning) isServerOnline.set(isRunning)
       serverActivity.set(info.starting ? 'starting' : null)
       wasRunning = isRunning
     }
@@ -69,11 +71,10 @@ export function watchServer(): () => void {
       await bringBack()
       broughtBackAt = Date.now()
     }
-    if (isRunning) lookAgain(WHILE_RUNNING_MS)
-    else if (info?.starting) lookAgain(WHILE_STARTING_MS)
-    else if (Date.now() - lastSeenAt < GIVE_UP_AFTER_MS) {
-      lookAgain(info ? OTHERWISE_MS : WHILE_STARTING_MS)
-    }
+    // It may be started again at any time.
+    const isExpected = !isRunning && Date.now() - lastSeenAt < SOON_MS
+    if (info?.starting) lookAgain(WHILE_STARTING_MS)
+    else lookAgain(isExpected ? OTHERWISE_MS : AT_REST_MS)
   }
   void look()
   return () => {
