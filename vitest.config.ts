@@ -43,7 +43,8 @@ export default defineConfig({
           setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
           testTimeout: 120_000,
-          maxWorkers: 4,
+          // They wait more than they work.
+          maxWorkers: '75%',
           // After the others: it needs the machine for itself, and projects of unequal size must say so.
           sequence: { groupOrder: 1 },
         },

@@ -85,11 +85,11 @@ function tests(args) {
   })
 }
 
-/** What needs no window runs while the app is being built, and the journeys have the machine then. */
+/** What needs no window runs while the app is being built. The journeys wait more than they work. */
 async function allTests() {
   const quick = tests(['--project=node', '--project=page'])
   await buildApart()
-  return [await quick, await tests(['--project=journeys'])]
+  return Promise.all([quick, tests(['--project=journeys'])])
 }
 
 /** In a process of its own: a build keeps the one that it runs in from hearing of anything else. */

@@ -25,7 +25,8 @@ test('an example, what was done for it, and what could come next', async () => {
       expect(await doneSteps(app)).toEqual(['Try an example'])
 
       await app.click('Show me some research')
-      await app.see('Flour prices this year')
+      // Offered once the turn has ended, and its steps are put away.
+      await app.see('Turn it into a page')
       await app.click('.log-head')
       await app.click('Read file: bakery/flour.csv')
       await app.see('2026-11,1.18,1.43')

@@ -89,7 +89,7 @@ async function pass(ms: number): Promise<void> {
   }
 }
 
-test('through 1,000 hours no refresh token is lost or used twice', async () => {
+test('through ten days of trouble no refresh token is lost or used twice', async () => {
   const identity = await startIdentityServer()
   const tokenUrl = `${identity.origin}/token`
   const around = surroundings(tokenUrl)
@@ -185,8 +185,8 @@ test('through 1,000 hours no refresh token is lost or used twice', async () => {
 
   await signIn()
   await resume()
-  const start = Date.now()
-  for (let round = 0; Date.now() < start + 1000 * HOUR; round += 1) {
+  // Each trouble meets each pause.
+  for (let round = 0; round < troubles.length * 5; round += 1) {
     await troubles[round % troubles.length]?.()
     await pass((1 + (round % 5)) * HOUR)
     expect(await works(), `round ${round}`).toBe(true)

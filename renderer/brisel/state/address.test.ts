@@ -55,11 +55,10 @@ describe('the address and the App', () => {
     const data = expect.objectContaining({ id: 'a', task: expect.anything() })
     expect(loadOpenedConversation).toHaveBeenCalledWith('a', data)
     goInHistory(-1)
-    await settle()
-    expect(selection.get().route).toBe('home')
+    await vi.waitFor(() => expect(selection.get().route).toBe('home'))
     goInHistory(1)
-    await settle()
-    expect(selection.get()).toMatchObject({ route: 'task', activeTaskId: 'a' })
+    const task = { route: 'task', activeTaskId: 'a' }
+    await vi.waitFor(() => expect(selection.get()).toMatchObject(task))
   })
 
   test.each([
@@ -119,8 +118,8 @@ describe('the address and the App', () => {
     open('/skills')
     await show({ route: 'memory' })
     goInHistory(-1)
-    await settle()
-    expect(entered.mock.calls).toEqual([['skills'], ['memory'], ['skills']])
+    const calls = [['skills'], ['memory'], ['skills']]
+    await vi.waitFor(() => expect(entered.mock.calls).toEqual(calls))
   })
 })
 

@@ -213,26 +213,31 @@ function hands(send: Send) {
   const find = (what: string) => `(${FIND})(${JSON.stringify(what)})`
   const see = (what: string) => until(`to see "${what}"`, `${find(what)} !== null`)
 
+  /** A person waits until what they aim at has stopped moving, and aims anew when it goes. */
+  async function restingPlace(what: string): Promise<{ x: number; y: number }> {
+    await see(what)
+    const point = await evaluate<{ x: number; y: number } | null>(`(async () => {
+      const element = ${find(what)}
+      element?.scrollIntoView({ block: 'nearest' })
+      let box = {}
+      for (let still = 0, frames = 0; still < 3 && frames < 60; frames += 1) {
+        await new Promise(requestAnimationFrame)
+        if (!element?.isConnected) return null
+        const now = element.getBoundingClientRect()
+        still = now.x === box.x && now.y === box.y ? still + 1 : 0
+        box = now
+      }
+      return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+    })()`)
+    return point ?? restingPlace(what)
+  }
+
   return {
     evaluate,
     see,
     notSee: (what: string) => until(`for "${what}" to go`, `${find(what)} === null`),
     async click(what: string) {
-      await see(what)
-      // A person waits until what they aim at has stopped moving.
-      const point = await evaluate<{ x: number; y: number }>(`(async () => {
-        const element = ${find(what)}
-        element.scrollIntoView({ block: 'nearest' })
-        const frame = () => new Promise(requestAnimationFrame)
-        let box = element.getBoundingClientRect()
-        for (let still = 0, frames = 0; still < 3 && frames < 60; frames += 1) {
-          await frame()
-          const now = element.getBoundingClientRect()
-          still = now.x === box.x && now.y === box.y ? still + 1 : 0
-          box = now
-        }
-        return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
-      })()`)
+      const point = await restingPlace(what)
       const button = { ...point, button: 'left', clickCount: 1 }
       await send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
       await send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button })
