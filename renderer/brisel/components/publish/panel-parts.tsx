@@ -1,7 +1,11 @@
 /** What both sides of the share menu have: before it is shared, and after. */
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { host } from '../../../platform/host'
+import { Button, Callout } from '../../../ui'
 import { isLiveApp } from '../../lib/artifacts/artifact-kinds'
 import { useArtifactWebsitesEnabled } from '../../lib/feature-flags'
+import { handleSsoSignIn, isSsoConnected } from '../../state/account/sso'
 import { datasourceListText } from '../../state/publishing/publish-texts'
 import { LoadFailedNotice, LoadStatus } from '../common/LoadStatus'
 import { AccessModeEditor } from '../sharing/access/AccessModeEditor'
@@ -74,13 +78,28 @@ export function AccessEditor(props: SharePanelProps) {
 export function PublishNotices({ view: { state } }: Pick<SharePanelProps, 'view'>) {
   const t = useTexts('artifacts')
   const list = datasourceListText(state.pendingDatasources)
+  // Only the hosted service can share: whoever isn't signed in there finds the way here.
+  const canSignIn = !useStore(isSsoConnected) && host.isDesktop
   return (
     <>
       <PublishNotice variant="warning">
         {list && t('publish.datasources.notice', { list })}
       </PublishNotice>
       <PublishNotice variant="warning">{state.notice}</PublishNotice>
-      <PublishNotice variant="danger">{state.error}</PublishNotice>
+      {state.error && (
+        <Callout variant="danger" actions={canSignIn && <SignIn />}>
+          {state.error}
+        </Callout>
+      )}
     </>
+  )
+}
+
+function SignIn() {
+  const t = useTexts('settings')
+  return (
+    <Button size="sm" onClick={() => void handleSsoSignIn()}>
+      {t('header.signIn')}
+    </Button>
   )
 }
