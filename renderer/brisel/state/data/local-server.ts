@@ -62,7 +62,7 @@ export function watchServer(): () => void {
     const isLost = wasRunning && info !== null && !isRunning && !info.starting
     if (info) {
       // One that runs may still not answer, which others find out.
-      if (isRunning !== wasRunning) isServerOnline.set(isRunning)
+      if (!isRunning || !wasRunning) isServerOnline.set(isRunning)
       serverActivity.set(info.starting ? 'starting' : null)
       wasRunning = isRunning
     }
