@@ -14,8 +14,9 @@ export type ServerState = 'starting' | 'stopping' | 'online' | 'stopped' | 'fail
 const askDesktop = (): Promise<ServerDiagnostics | null> =>
   host.serverDiagnostics().catch(() => null)
 
-/** Asked anew at each opening, and after whatever was done. */
+/** Asked anew at each opening, when the server comes or goes, and after whatever was done. */
 export function useServerDiagnostics(open: boolean) {
+  const isOnline = useStore(isServerOnline)
   const [found, setFound] = useState<ServerDiagnostics | null>(null)
   useEffect(() => {
     if (!open) return
@@ -26,7 +27,7 @@ export function useServerDiagnostics(open: boolean) {
     return () => {
       isOpen = false
     }
-  }, [open])
+  }, [open, isOnline])
   return { found, ask: async () => setFound(await askDesktop()) }
 }
 
