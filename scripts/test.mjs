@@ -10,6 +10,8 @@ ensurePackages()
 process.env.BRISEL_BROWSER = ensureBrowser()
 
 const bin = (name) => join(root, 'node_modules', name)
+const forTestsAlone =
+  '--no-progress --production --config knip.shipped.jsonc --include files,exports,types'
 const checks = [
   ['format', [bin('oxfmt/bin/oxfmt'), '--check', '.']],
   ['lint', [bin('oxlint/bin/oxlint'), '--deny-warnings']],
@@ -21,6 +23,7 @@ const checks = [
   ['imports', [join(root, 'scripts/check-imports.mjs')]],
   ['styles', [join(root, 'scripts/check-styles.mjs')]],
   ['unused code', [bin('knip/bin/knip.js'), '--no-progress']],
+  ['code for tests alone', [bin('knip/bin/knip.js'), ...forTestsAlone.split(' ')]],
 ]
 
 /** Runs one check and prints what it said only when it failed. */

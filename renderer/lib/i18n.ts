@@ -30,7 +30,7 @@ import { addCatalogue, hasCatalogue, isEnglishWhole, namespaceOf, textIn } from 
 import { readStored, removeStored, writeStored } from './storage'
 import { createStore, useStore } from './store'
 
-export type { PlainTextKey, TextKey, Translate } from '../../shared/i18n/translate'
+export type { PlainTextKey, Translate } from '../../shared/i18n/translate'
 
 const PREFERENCE_KEY = 'brisel.language'
 

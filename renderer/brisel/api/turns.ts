@@ -24,7 +24,7 @@ import {
 } from './turn-stream'
 
 export { STREAM_IDLE_TIMEOUT_MS, StreamController } from './turn-stream'
-export type { TurnCallbacks, TurnFailureDetails, TurnProgress, TurnToolResult } from './turn-stream'
+export type { TurnCallbacks, TurnFailureDetails } from './turn-stream'
 
 const ADDON_TIMEOUT_MS = 10_000
 

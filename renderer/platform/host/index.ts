@@ -49,9 +49,9 @@ export {
   verdileOrgIconUris,
 } from './account'
 export type { OrganizationSwitch, PendingOwnership } from './account'
-export type { PendingTab, VersionInfo } from './desktop'
+export type { VersionInfo } from './desktop'
 export type { PushPlugin, PushSupportPlugin, VerdileAuthPlugin } from './mobile-shell'
 export { fetchSignedIn, hostFetchJson, unlessAborted } from './fetch'
-export { getCodeControlPlaneOrigin, getConsoleOrigin, isAppPage } from './origins'
+export { getCodeControlPlaneOrigin, getConsoleOrigin } from './origins'
 export { subscribeConfirmation, type PendingConfirmation } from './restart-confirmation'
 export { provideWebModules } from './web-modules'

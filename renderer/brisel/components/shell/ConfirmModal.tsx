@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader, Spinner } from '../../../ui'
 import './dialogs.css'
@@ -85,38 +85,4 @@ export function useEnter(isActive: boolean, onConfirm: () => void): void {
       window.removeEventListener('keydown', onKeyDown, true)
     }
   }, [isActive])
-}
-
-interface Question extends ConfirmOptions {
-  readonly answer: (isConfirmed: boolean) => void
-}
-
-/** A question to wait for, and the dialog to place where it is asked. */
-export function useConfirmDialog(): readonly [
-  ask: (options: ConfirmOptions) => Promise<boolean>,
-  dialog: ReactNode,
-] {
-  const [question, setQuestion] = useState<Question | null>(null)
-  const pending = useRef<Question>(null)
-  const settle = (isConfirmed: boolean) => {
-    pending.current?.answer(isConfirmed)
-    pending.current = null
-    setQuestion(null)
-  }
-  const ask = (options: ConfirmOptions) =>
-    new Promise<boolean>((answer) => {
-      // A newer question takes the place of one that nobody answered.
-      pending.current?.answer(false)
-      pending.current = { ...options, answer }
-      setQuestion(pending.current)
-    })
-  const dialog = (
-    <ConfirmModal
-      {...question}
-      open={question !== null}
-      onConfirm={() => settle(true)}
-      onClose={() => settle(false)}
-    />
-  )
-  return [ask, dialog]
 }

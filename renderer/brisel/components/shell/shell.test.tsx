@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import type { SearchResult } from '../../api/conversations'
-import { ConfirmModal, useConfirmDialog, type ConfirmModalProps } from './ConfirmModal'
+import { ConfirmModal, type ConfirmModalProps } from './ConfirmModal'
 import { NoticesMenu } from './NoticesMenu'
 import { SearchPalette } from './SearchPalette'
 import { notify } from '../../state/store/notices'
@@ -35,28 +35,6 @@ describe('a confirmation', () => {
     await userEvent.keyboard('{Escape}{Enter}')
     expect([onConfirm, onClose].map((called) => called.mock.calls.length)).toEqual([0, 0])
     expect(screen.getByRole('button', { name: /Deleting…/ })).toHaveProperty('disabled', true)
-  })
-
-  test('can be waited for, and a newer question declines the older', async () => {
-    const answers: boolean[] = []
-    function Page() {
-      const [ask, dialog] = useConfirmDialog()
-      const onClick = () => void ask({ title: 'Sure?' }).then((yes) => answers.push(yes))
-      return (
-        <>
-          <button type="button" onClick={onClick}>
-            Ask
-          </button>
-          {dialog}
-        </>
-      )
-    }
-    render(<Page />)
-    const ask = screen.getByText('Ask')
-    fireEvent.click(ask)
-    fireEvent.click(ask)
-    await userEvent.click(await screen.findByText('Confirm'))
-    expect(answers).toEqual([false, true])
   })
 })
 

@@ -20,10 +20,6 @@ function shownIn(
 
 export const shownTask = (): TaskRecord | undefined => shownIn(tasks.get(), selection.get())
 
-/** Redraws with every frame of an answer. */
-export const useShownTask = (): TaskRecord | undefined =>
-  shownIn(useStore(tasks), useStore(selection))
-
 /** Redraws with every frame of an answer: for the chat alone. */
 export function useShownConversation(): ShownConversation {
   const selected = useStore(selection)
