@@ -145,7 +145,8 @@ function useWayIn(place: SettingsPlace): string | undefined {
   return place === opened && !hasProvider ? (place.anchor ?? HOSTED) : place.anchor
 }
 
-const SEEN_WITHIN_MS = 3000
+/** A section may load slowly, and some lack the part. */
+const SEEN_WITHIN_MS = 20_000
 
 /** Leads to a part of the section, which may still have to load. Of a provider that is its key. */
 function useAnchor(section: SettingsSectionId | null, anchor: string | undefined): void {
