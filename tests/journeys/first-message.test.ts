@@ -108,7 +108,7 @@ async function findItAgain(app: JourneyApp): Promise<void> {
   await app.click(row('/scenario long'))
   await app.see('All labels are checked.')
   await app.press('Control+k')
-  await app.see('Recent tasks')
+  await app.see('[role="dialog"] input:focus')
   await app.type('Nordlicht')
   await app.see('Artifacts')
   await app.press('Enter')

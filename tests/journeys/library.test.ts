@@ -47,6 +47,7 @@ test('a drafted skill is saved and used, a result found and deleted, a memory co
     await app.notSee('Answers a complaint')
 
     await app.click('Live Artifacts')
+    await app.see('Search artifacts')
     await app.press('Control+k')
     await app.type('nordlicht')
     expect(await accessFaults(app)).toEqual([])

@@ -35,6 +35,7 @@ test('work is gathered in a project, found again, and goes with it', () =>
     await expect.poll(() => main('.rail')).toContain('Artifacts')
 
     await app.click('Projects')
+    await app.see('2 projects')
     await app.press('Control+k')
     await app.type('bread')
     await app.see('1 of 2 projects')

@@ -29,6 +29,7 @@ export interface JourneyApp {
   notSee(what: string): Promise<void>
   /** Presses what carries this name, text or selector, as a mouse does. */
   click(what: string): Promise<void>
+  /** Into the field that has the focus. Where another had it before, see to it that it has moved. */
   type(text: string): Promise<void>
   /** "Enter", "Tab", "Control+n". */
   press(keys: string): Promise<void>
@@ -190,6 +191,9 @@ const FIND = `(what) => {
   return found ?? controls.findLast((element) => name(element).includes(what)) ?? null
 }`
 
+const TYPES_SOMEWHERE = `document.activeElement?.matches('input, textarea, iframe, webview') ||
+  document.activeElement?.isContentEditable`
+
 function hands(send: Send) {
   async function evaluate<T>(source: string): Promise<T> {
     const answer = await send<{
@@ -244,6 +248,8 @@ function hands(send: Send) {
       await send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button })
     },
     async type(text: string) {
+      // What has just opened takes the focus a little later.
+      await until('for a field with the focus', TYPES_SOMEWHERE)
       await send('Input.insertText', { text })
     },
     async press(keys: string) {
