@@ -79,6 +79,7 @@ test('who reads on is left in peace', async () => {
       await app.see('All labels are checked.')
 
       // One that waited goes there too, though the log above it folds meanwhile.
+      await app.click(COMPOSER)
       await write(app, '/scenario long')
       await app.see('Working for')
       await write(app, 'Check the salt, too')
