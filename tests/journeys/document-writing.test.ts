@@ -269,6 +269,12 @@ describe('pasting', () => {
     await page.locator('.doc-editable:focus', { hasText: 'second line' }).waitFor()
     await type(' goes on')
     await expectSaved('paragraph first line', 'paragraph second line goes on')
+    await keys('Control+z')
+    await expectSaved('paragraph first line', 'paragraph second line')
+    await keys('Control+z')
+    await page.locator('.doc-editable[data-block]:focus', { hasText: /^$/ }).waitFor()
+    await type('Another text')
+    await expectSaved('paragraph Another text')
   })
 
   test('a few words go into the line with their marks, and a spreadsheet becomes a table', async () => {

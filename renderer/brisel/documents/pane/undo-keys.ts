@@ -19,14 +19,23 @@ const isOfDocument = (target: EventTarget | null): target is Element =>
   !target.matches('input') &&
   (!target.matches('textarea') || target.closest('[data-block-id]') !== null)
 
-/** Where the caret was: its block, and the one before it, in case that goes. */
-function blocksAt(target: Element): readonly string[] {
-  const block = target.closest<HTMLElement>('[data-block-id]')
-  const previous = block?.previousElementSibling
-  return [block, previous].flatMap((one) => {
-    const id = one instanceof HTMLElement ? one.dataset['blockId'] : undefined
-    return id ? [id] : []
-  })
+interface Place {
+  /** The block that had the caret, and all above it, in case that goes. */
+  readonly blockIds: readonly string[]
+  /** Every block that there was. */
+  readonly known: ReadonlySet<string>
+}
+
+const NOWHERE: Place = { blockIds: [], known: new Set() }
+
+const blockIdOf = (element: Element | null): string =>
+  element instanceof HTMLElement ? (element.dataset['blockId'] ?? '') : ''
+
+function placeOf(target: Element): Place {
+  const block = target.closest('[data-block-id]')
+  const all = Array.from(block?.parentElement?.children ?? [], blockIdOf)
+  const at = all.indexOf(blockIdOf(block))
+  return { blockIds: all.slice(0, at + 1).toReversed(), known: new Set(all) }
 }
 
 /** Keeps the keys in the pane while there is no text to put the caret into. */
@@ -36,11 +45,17 @@ function focusPane(root: HTMLElement): void {
   root.addEventListener('blur', () => root.removeAttribute('tabindex'), { once: true })
 }
 
-function backToText(root: HTMLElement, blockIds: readonly string[]): void {
-  const fields = blockIds.map((id) =>
-    root.querySelector<HTMLElement>(`.doc-editable[data-block="${id}"]`),
-  )
-  const field = fields.find((one) => one !== null)
+function backToText(root: HTMLElement, { blockIds, known }: Place): void {
+  const blocks = [...root.querySelectorAll('.doc-block[data-block-id]')]
+  const fieldIn = (block: Element | undefined) =>
+    block?.querySelector<HTMLElement>('.doc-editable[data-block]') ?? null
+  const named = new Map(blocks.map((block) => [blockIdOf(block), block]))
+  const left = blockIds.flatMap((id) => named.get(id) ?? [])
+  // What came back in the place of the caret's block has it now.
+  const next = left[0] ? blocks[blocks.indexOf(left[0]) + 1] : blocks[0]
+  const isGone = blockIdOf(left[0] ?? null) !== blockIds[0]
+  const isBack = isGone && next !== undefined && !known.has(blockIdOf(next))
+  const field = (isBack ? fieldIn(next) : null) ?? left.map(fieldIn).find((one) => one !== null)
   if (field) placeCaret(field, 'end')
 }
 
@@ -51,20 +66,20 @@ export function useUndoKeys(
   takeBack: (direction: UndoDirection) => Promise<unknown>,
 ): void {
   /** Presses can follow each other faster than the server answers. */
-  const running = useRef({ count: 0, blockIds: [] as readonly string[] })
+  const running = useRef({ count: 0, place: NOWHERE })
   const run = useEffectEvent(async (direction: UndoDirection, target: Element) => {
     const pane = root.current
     const now = running.current
     const focused = document.activeElement
     const isInside = focused !== null && (pane?.contains(focused) ?? false)
-    if (now.count === 0) now.blockIds = blocksAt(isInside ? focused : target)
+    if (now.count === 0) now.place = placeOf(isInside ? focused : target)
     now.count += 1
     // What was typed last is a change of its own, and the first to go.
     if (isInside && focused instanceof HTMLElement) focused.blur()
     if (pane && isInside) focusPane(pane)
     await takeBack(direction)
     now.count -= 1
-    if (root.current && isInside && now.count === 0) backToText(root.current, now.blockIds)
+    if (root.current && isInside && now.count === 0) backToText(root.current, now.place)
   })
   useEffect(() => {
     const pane = root.current
