@@ -10,6 +10,8 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
+    // A failure says what it found, not "Array(1)".
+    chaiConfig: { truncateThreshold: 280 },
     setupFiles: ['tests/patience.ts'],
     projects: [
       {
