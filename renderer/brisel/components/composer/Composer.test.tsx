@@ -40,7 +40,7 @@ beforeEach(clearComposerDrafts)
 afterEach(cleanup)
 
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox')
-const sendButton = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Send' })
+const sendButton = () => screen.getByRole<HTMLButtonElement>('button', { name: /^Send/ })
 
 function open(props: Partial<ComposerProps> = {}) {
   const onSend = vi.fn<ComposerProps['onSend']>()
