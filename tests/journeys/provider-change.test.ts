@@ -35,6 +35,8 @@ test('what is changed in the settings answers the next message', async () => {
 
     await tabTo(app, 'Settings')
     await app.press('Enter')
+    // Its provider is tried first.
+    await app.see('Edit API key')
     await tabTo(app, 'Edit API key')
     await app.press('Enter')
     await tabTo(app, 'Base URL')
