@@ -63,7 +63,8 @@ function tellFailures({ testResults }) {
 function tests(args) {
   const folder = mkdtempSync(join(tmpdir(), 'brisel-tests-'))
   const report = join(folder, 'report.json')
-  const reporters = ['--reporter=json', `--outputFile.json=${report}`]
+  const stray = `--reporter=${join(root, 'scripts/stray-errors.mjs')}`
+  const reporters = ['--reporter=json', `--outputFile.json=${report}`, stray]
   if (isWatched) reporters.push('--reporter=dot')
   return new Promise((resolve) => {
     const child = spawn(
@@ -80,8 +81,10 @@ function tests(args) {
       const failed = Math.max(counts?.numFailedTests ?? 0, code === 0 ? 0 : 1)
       if (failed > 0 && !isWatched) {
         if (counts) tellFailures(counts)
-        if (!counts?.numFailedTests)
-          console.log(stripVTControlCharacters(Buffer.concat(errors).toString()))
+        if (!counts?.numFailedTests) {
+          const said = stripVTControlCharacters(Buffer.concat(errors).toString())
+          console.log(`FAILED outside of any test\n${said}`)
+        }
       }
       resolve({ passed: counts?.numPassedTests ?? 0, failed })
     })
