@@ -26,7 +26,7 @@ export function TranscriptContexts(props: TranscriptContextsProps) {
   // The project is found anew when the list of projects changes.
   useStore(projects)
   const project = projectOfTask(task)
-  const [document, opened] = [useStore(beside), useStore(openedArtifact)]
+  const [open, opened] = [useStore(beside), useStore(openedArtifact)]
   const projectName = project?.name ?? task.projectName ?? null
   const projectPath = task.projectPath || project?.path || ''
   const facts = useSameRecord<TranscriptFacts>({
@@ -49,6 +49,7 @@ export function TranscriptContexts(props: TranscriptContextsProps) {
       })
     return { projectName, projectPath, onOpen }
   }, [projectName, projectPath, viewFile])
+  const document = open?.kind === 'document' ? open : null
   const shownPath = (opened ?? document)?.artifact.path ?? null
   const opener = useMemo(
     () => (pane ? null : { open: openArtifact, shownPath, share: openToShare }),
