@@ -91,9 +91,11 @@ function LoadedPreview(props: DocumentPreviewProps & { readonly wholeFile: Whole
   const [loaded, setLoaded] = useState<Loaded | null>(null)
   const [summary, setSummary] = useState<RenderSummary | null>(null)
   const [failure, setFailure] = useState<PreviewFailure | null>(null)
+  const [isMissing, setIsMissing] = useState(false)
   const onLoadFailed = useEffectEvent((error: unknown) => {
-    if (error instanceof PreviewError) setFailure(error)
-    else props.onLoadError(error)
+    if (error instanceof PreviewError) return setFailure(error)
+    setIsMissing(true)
+    props.onLoadError(error)
   })
   const start = useEffectEvent((signal: AbortSignal) => load(props, signal))
   useEffect(() => {
@@ -119,7 +121,7 @@ function LoadedPreview(props: DocumentPreviewProps & { readonly wholeFile: Whole
           onError={setFailure}
         />
       )}
-      {!summary && (
+      {!summary && !isMissing && (
         <div className="document-preview-loading" aria-live="polite">
           <Spinner /> {t('documentPreview.loading')}
         </div>
