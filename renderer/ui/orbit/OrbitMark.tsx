@@ -28,20 +28,29 @@ function watchSight(picture: Element | null, look: (isSeen: boolean) => void): (
   return () => observer.disconnect()
 }
 
+/** Drawn apart from the page, whose rules would be asked about each new shape in each frame. */
+function pictureIn(host: HTMLElement): Element {
+  const root = host.shadowRoot ?? host.attachShadow({ mode: 'open' })
+  if (!root.firstElementChild)
+    root.innerHTML =
+      '<svg viewBox="0 0 24 24" style="display:block;width:100%;height:100%;overflow:visible"></svg>'
+  return root.firstElementChild as Element
+}
+
 /** The agent's mark: a dot that circles slowly at rest, and fast around a figure at work. */
 export function OrbitMark(props: OrbitMarkProps) {
   const { state = 'idle', theme, size = 18, paused = false, className, style, title } = props
   const period = props.orbitPeriodMs ?? PERIODS_MS[state] ?? 1400
   const still = usePrefersReducedMotion() || paused
   const start = useRef<number>(undefined)
-  const picture = useRef<SVGSVGElement>(null)
+  const picture = useRef<HTMLSpanElement>(null)
   const layer = useRef<HTMLSpanElement>(null)
 
   useEffect(() => {
     const from = (start.current ??= performance.now())
     const draw = () => {
       const elapsed = performance.now() - from
-      if (picture.current) picture.current.innerHTML = drawOrbit(state, elapsed, period)
+      if (picture.current) pictureIn(picture.current).innerHTML = drawOrbit(state, elapsed, period)
     }
     draw()
     if (state !== 'thinking' || still) return
@@ -78,7 +87,7 @@ export function OrbitMark(props: OrbitMarkProps) {
       aria-hidden="true"
       style={{ '--om-size': length, ...style } as CSSProperties}
     >
-      <svg ref={picture} viewBox="0 0 24 24" />
+      <span ref={picture} className="orbit-picture" />
       {state === 'idle' && (
         <span
           key={period}
