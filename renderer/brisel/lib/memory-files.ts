@@ -1,3 +1,4 @@
+import { compareNames } from './compare-names'
 import { isRecord, type JsonRecord } from '../../../shared/json'
 import type { ProjectRecord } from './projects'
 import { recordsOf, textOf } from './records'
@@ -78,14 +79,14 @@ export function groupMemoryFiles(
     const [first] = files
     if (!first) return []
     const { scope, projectId, projectName } = first
-    const sorted = files.toSorted((a, b) => a.category.localeCompare(b.category))
+    const sorted = files.toSorted((a, b) => compareNames(a.category, b.category))
     return [{ scope, projectId, projectName, files: sorted }]
   })
   return {
     sections: sections.toSorted(
       (a, b) =>
         MEMORY_SCOPE_ORDER[a.scope] - MEMORY_SCOPE_ORDER[b.scope] ||
-        (a.projectName ?? '').localeCompare(b.projectName ?? ''),
+        compareNames(a.projectName ?? '', b.projectName ?? ''),
     ),
   }
 }

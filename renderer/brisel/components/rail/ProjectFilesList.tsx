@@ -10,6 +10,7 @@ import {
   uploadProjectFiles,
   type FileRecord,
 } from '../../api/projects'
+import { compareNames } from '../../lib/compare-names'
 import { projectUploadSummary } from '../../lib/project-uploads'
 import type { ProjectRecord } from '../../lib/projects'
 import { confirm } from '../../state/dialogs'
@@ -37,7 +38,8 @@ const listed = (files: readonly FileRecord[]): readonly FileRecord[] =>
     .toSorted(
       (one, other) =>
         Number(isInstructions(other)) - Number(isInstructions(one)) ||
-        (other.modified ?? 0) - (one.modified ?? 0),
+        (other.modified ?? 0) - (one.modified ?? 0) ||
+        compareNames(one.path, other.path),
     )
 
 interface ProjectFilesListProps {

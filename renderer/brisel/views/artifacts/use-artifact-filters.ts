@@ -1,3 +1,4 @@
+import { compareNames } from '../../lib/compare-names'
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { isFilterActive, type FilterDescriptor } from '../../components/collection/filters'
@@ -37,7 +38,7 @@ const OPTIONS: Readonly<
     ...[...values]
       .filter((owner) => owner !== 'me' && owner !== 'unknown')
       .map((owner) => [owner, ownerName(owner)] as const)
-      .toSorted(([, one], [, other]) => one.localeCompare(other)),
+      .toSorted(([, one], [, other]) => compareNames(one, other)),
     ...(values.has('unknown') ? ([['unknown', ownerName('unknown')]] as const) : []),
   ],
 }

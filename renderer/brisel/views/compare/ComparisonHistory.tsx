@@ -1,3 +1,4 @@
+import { compareNames } from '../../lib/compare-names'
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
@@ -117,7 +118,7 @@ function Toolbar({ items, models }: ListProps) {
         { value: ALL, label: t('compare.allModels') },
         ...[...used]
           .map((value) => ({ value, label: comparisonModelName(models, value) }))
-          .sort((one, other) => one.label.localeCompare(other.label)),
+          .sort((one, other) => compareNames(one.label, other.label)),
       ],
       onChange: (value: string) => choose({ model: value }),
     },

@@ -1,4 +1,5 @@
 /** What the page lists: connections of three kinds as one list, with what they are found and sorted by. */
+import { compareNames } from '../../lib/compare-names'
 import type { SavedConnection } from '../../api/connections/connectors'
 import { type ConnectionIdentity, describeConnection } from '../../lib/connection-identity'
 import { timeOf } from '../../lib/relative-time'
@@ -36,17 +37,15 @@ export const connectionEntries = ({
 
 export type ConnectionSort = 'recent' | 'name' | 'engine'
 
-/** One for all comparisons: making one costs more than they do. */
-const { compare } = new Intl.Collator()
-
 const changedAt = ({ connection }: ConnectionEntry): number => timeOf(connection.updatedAt)
 
 const ORDERS: Readonly<
   Record<ConnectionSort, (one: ConnectionEntry, other: ConnectionEntry) => number>
 > = {
   recent: (one, other) => changedAt(other) - changedAt(one),
-  name: (one, other) => compare(one.title, other.title) || compare(one.subtitle, other.subtitle),
-  engine: (one, other) => compare(one.connection.engine, other.connection.engine),
+  name: (one, other) =>
+    compareNames(one.title, other.title) || compareNames(one.subtitle, other.subtitle),
+  engine: (one, other) => compareNames(one.connection.engine, other.connection.engine),
 }
 
 export const sortConnections = (

@@ -1,4 +1,5 @@
 /** Which projects the screen of projects shows, and in which order. */
+import { compareNames } from '../../lib/compare-names'
 import { indexProjectTasks, projectLastActivity } from '../../lib/project-facts'
 import { projectDisplayName, projectMatchesQuery } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
@@ -25,11 +26,10 @@ export function listProjects(
 
 type Compare = (one: ListedProject, other: ListedProject) => number
 
-const { compare } = new Intl.Collator()
-
 const ORDERS: Readonly<Record<ProjectSort, Compare>> = {
   recent: (one, other) => other.lastActivity - one.lastActivity,
-  name: (one, other) => compare(projectDisplayName(one.project), projectDisplayName(other.project)),
+  name: (one, other) =>
+    compareNames(projectDisplayName(one.project), projectDisplayName(other.project)),
   'most-active': (one, other) => other.tasks.length - one.tasks.length,
   'least-active': (one, other) => one.tasks.length - other.tasks.length,
 }

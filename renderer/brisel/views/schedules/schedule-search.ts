@@ -1,4 +1,5 @@
 /** Which schedules the list shows, and in which order. */
+import { compareNames } from '../../lib/compare-names'
 import { projectDisplayName } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
 import { timeOf } from '../../lib/relative-time'
@@ -9,12 +10,10 @@ export type ScheduleSort = (typeof SCHEDULE_SORTS)[number]
 
 type Compare = (one: ScheduleRecord, other: ScheduleRecord) => number
 
-const { compare } = new Intl.Collator()
-
 const ORDERS: Readonly<Record<ScheduleSort, Compare>> = {
   // Those without a next run come first: they may wait for the person.
   next: (one, other) => timeOf(one.nextRunAt) - timeOf(other.nextRunAt),
-  name: (one, other) => compare(one.title ?? '', other.title ?? ''),
+  name: (one, other) => compareNames(one.title ?? '', other.title ?? ''),
   created: (one, other) => timeOf(other.createdAt) - timeOf(one.createdAt),
 }
 

@@ -1,4 +1,5 @@
 /** Which skills the screen shows, in which order and under which headings. */
+import { compareNames } from '../../lib/compare-names'
 import type { SkillRecord } from '../../api/skills'
 import { timeOf } from '../../lib/relative-time'
 import { SKILL_SECTIONS, skillSection, type SkillSection } from '../../lib/sharing/skill-access'
@@ -7,7 +8,7 @@ import { skillProject } from '../../lib/skills'
 export type SkillSort = 'name' | 'recent'
 
 const ORDERS: Readonly<Record<SkillSort, (one: SkillRecord, other: SkillRecord) => number>> = {
-  name: (one, other) => one.label.localeCompare(other.label),
+  name: (one, other) => compareNames(one.label, other.label),
   recent: (one, other) => timeOf(other.updatedAt) - timeOf(one.updatedAt),
 }
 

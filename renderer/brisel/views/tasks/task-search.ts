@@ -1,4 +1,5 @@
 /** Which tasks the screen of all tasks shows, and in which order. */
+import { compareNames } from '../../lib/compare-names'
 import { projectDisplayName } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
 import { timeOf } from '../../lib/relative-time'
@@ -46,14 +47,11 @@ type Compare = (one: SortableEntry, other: SortableEntry) => number
 
 const byTime: Compare = (one, other) => other.time - one.time
 
-/** One for all comparisons: making one costs more than they do. */
-const { compare } = new Intl.Collator()
-
 const ORDERS: Readonly<Record<TaskSort, Compare>> = {
   recent: byTime,
-  name: (one, other) => compare(one.title, other.title),
+  name: (one, other) => compareNames(one.title, other.title),
   project: (one, other) =>
-    compare(one.project.toLowerCase(), other.project.toLowerCase()) || byTime(one, other),
+    compareNames(one.project.toLowerCase(), other.project.toLowerCase()) || byTime(one, other),
 }
 
 export const sortEntries = (

@@ -1,3 +1,4 @@
+import { compareNames } from '../../../lib/compare-names'
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
@@ -77,7 +78,7 @@ function Toolbar({ choices, entries, onChange }: ToolbarProps) {
   const { query, category, sort } = choices
   const categories = [...new Set(entries.map(categoryOf))]
     .map((value) => ({ value, label: categoryLabel(value, t) }))
-    .toSorted((one, other) => one.label.localeCompare(other.label))
+    .toSorted((one, other) => compareNames(one.label, other.label))
   return (
     <>
       <Input

@@ -1,4 +1,5 @@
 /** How the directory groups and finds services. */
+import { compareNames } from '../../../lib/compare-names'
 import type { Translate } from '../../../../lib/i18n'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
 import { inWords } from '../../../lib/connection-identity'
@@ -49,10 +50,8 @@ export function categoryLabel(code: string, t: Texts): string {
   return code === OTHER ? t('connectorPicker.category.other') : inWords(code.replaceAll('-', ' '))
 }
 
-const { compare } = new Intl.Collator()
-
 export const byLabel = (one: ConnectorEntry, other: ConnectorEntry): number =>
-  compare(one.label || one.id, other.label || other.id)
+  compareNames(one.label || one.id, other.label || other.id)
 
 /** Categories without a place in the order come last. */
 function placeOf(code: string): number {
@@ -70,7 +69,7 @@ export function groupConnectorsByCategory(
   }
   return [...groups]
     .map(([category, group]) => [category, group.toSorted(byLabel)] as const)
-    .toSorted(([one], [other]) => placeOf(one) - placeOf(other) || compare(one, other))
+    .toSorted(([one], [other]) => placeOf(one) - placeOf(other) || compareNames(one, other))
 }
 
 /** An empty query finds everything. */
