@@ -1,5 +1,5 @@
-import { compareNames } from './compare-names'
 import { isRecord, type JsonRecord } from '../../../shared/json'
+import { compareNames } from './compare-names'
 import type { ProjectRecord } from './projects'
 import { recordsOf, textOf } from './records'
 

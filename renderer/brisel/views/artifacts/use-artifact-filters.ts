@@ -1,7 +1,7 @@
-import { compareNames } from '../../lib/compare-names'
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { isFilterActive, type FilterDescriptor } from '../../components/collection/filters'
+import { compareNames } from '../../lib/compare-names'
 import { VISIBILITY_ORDER } from '../../lib/sharing/audience'
 import {
   ALL,

@@ -1,4 +1,3 @@
-import { compareNames } from '../../lib/compare-names'
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
@@ -13,6 +12,7 @@ import {
 import { ActiveFilterChips, CollectionFilterMenu } from '../../components/collection/filters'
 import { ModelMakerLogo } from '../../components/model-picker/ModelMakerLogo'
 import { ScreenLoading } from '../../components/shell/screen-states'
+import { compareNames } from '../../lib/compare-names'
 import {
   comparisonModelName,
   makerOfSide,

@@ -1,6 +1,6 @@
 /** What the page lists: connections of three kinds as one list, with what they are found and sorted by. */
-import { compareNames } from '../../lib/compare-names'
 import type { SavedConnection } from '../../api/connections/connectors'
+import { compareNames } from '../../lib/compare-names'
 import { type ConnectionIdentity, describeConnection } from '../../lib/connection-identity'
 import { timeOf } from '../../lib/relative-time'
 import type { CustomConnection, DatasourceConnection } from '../../state/data/connections'

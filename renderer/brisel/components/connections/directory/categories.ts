@@ -1,7 +1,7 @@
 /** How the directory groups and finds services. */
-import { compareNames } from '../../../lib/compare-names'
 import type { Translate } from '../../../../lib/i18n'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
+import { compareNames } from '../../../lib/compare-names'
 import { inWords } from '../../../lib/connection-identity'
 
 type Texts = Translate<'library'>
