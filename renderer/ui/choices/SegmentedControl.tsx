@@ -54,6 +54,8 @@ export function SegmentedControl<V extends string>(props: SegmentedControlProps<
             className="segment"
             value={option.value}
             aria-label={option['aria-label'] ?? option.title}
+            // Where the Tab key comes in.
+            data-composite-item-active={option.value === value ? '' : undefined}
             title={option.tooltip ? undefined : option.title}
             data-filled={pill ? undefined : ''}
             style={{ padding: itemPadding }}

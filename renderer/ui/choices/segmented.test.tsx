@@ -19,3 +19,10 @@ test('one option is always chosen: pressing it again says nothing', async () => 
   await userEvent.click(screen.getByRole('button', { name: 'Dark theme', pressed: false }))
   expect(chosen.mock.calls).toEqual([['dark']])
 })
+
+test('the Tab key leads to the chosen option', async () => {
+  const options = ['Light', 'Dark'].map((label) => ({ value: label, label }))
+  render(<SegmentedControl aria-label="Theme" value="Dark" options={options} />)
+  await userEvent.tab()
+  expect(document.activeElement?.textContent).toBe('Dark')
+})

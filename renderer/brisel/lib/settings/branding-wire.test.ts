@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_APPEARANCE, type OrgAppearance } from '../../../lib/look/org-branding'
-import { brandingPatch, withInferredSkin } from './branding-wire'
+import { asSaved, brandingPatch, withInferredSkin } from './branding-wire'
 
 type Changes = Partial<OrgAppearance>
 
@@ -26,4 +26,9 @@ test('what was designed before styles had names is a style of its own', () => {
   expect(withInferredSkin(designed).skin).toBe('custom')
   expect(withInferredSkin({ ...designed, skin: '8bit' }).skin).toBe('8bit')
   expect(withInferredSkin(DEFAULT_APPEARANCE).skin).toBeNull()
+})
+
+test('members get no colours of a style that was tried and left', () => {
+  const tried = { ...DEFAULT_APPEARANCE, backgroundLight: '#ffffff', accent: '#ff0000' }
+  expect(asSaved(tried)).toEqual(DEFAULT_APPEARANCE)
 })

@@ -1,6 +1,10 @@
 /** An organisation's look while somebody edits it, and the form in which it is compared and sent. */
 import { DEFAULT_CUSTOM_THEME } from '../../../lib/look/custom-theme'
-import { serializeOrgAppearance, type OrgAppearance } from '../../../lib/look/org-branding'
+import {
+  parseOrgAppearance,
+  serializeOrgAppearance,
+  type OrgAppearance,
+} from '../../../lib/look/org-branding'
 
 /** A look that was designed before styles had names. */
 export function withInferredSkin(appearance: OrgAppearance): OrgAppearance {
@@ -28,6 +32,10 @@ function toBrandingWire(appearance: OrgAppearance) {
     guidelines: textOrNull(appearance.guidelines),
   })
 }
+
+/** What members get of a draft: it keeps colours of a style that is no longer chosen. */
+export const asSaved = (draft: OrgAppearance): OrgAppearance =>
+  parseOrgAppearance(toBrandingWire(draft))
 
 /** What has to be sent to turn the saved look into the edited one. */
 export function brandingPatch(draft: OrgAppearance, saved: OrgAppearance) {

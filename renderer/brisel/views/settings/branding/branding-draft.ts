@@ -5,7 +5,12 @@ import { messageOf } from '../../../../lib/message-of'
 import { createStore } from '../../../../lib/store'
 import { ApiError } from '../../../api/core'
 import { updateOrgAppearance } from '../../../api/hub'
-import { brandingPatch, sameBranding, withInferredSkin } from '../../../lib/settings/branding-wire'
+import {
+  asSaved,
+  brandingPatch,
+  sameBranding,
+  withInferredSkin,
+} from '../../../lib/settings/branding-wire'
 import { applyBranding, orgBranding, previewBranding } from '../../../state/data/branding'
 import { useSelected } from '../draft/use-selected'
 
@@ -91,7 +96,7 @@ export async function saveBranding(): Promise<void> {
 export function openBranding(): () => void {
   const preview = () => {
     const state = brandingState.get()
-    previewBranding(isBrandingDirty(state) ? state.draft : null)
+    previewBranding(isBrandingDirty(state) ? asSaved(state.draft) : null)
   }
   const end = brandingState.subscribe(preview)
   return () => {
