@@ -154,6 +154,7 @@ function Notices() {
 function TitleBar({ collapsed, onToggle }: Pick<SidebarProps, 'collapsed' | 'onToggle'>) {
   const t = useTexts('shell')
   const { logo, navTitle, navTitleHidden } = useStore(look)
+  const title = navTitle ?? brandProductName(STOCK_WORDMARK)
   const withKey = (name: string, letter: string) => `${name}  (${shortcutLabel(letter)})`
   const toggle = t(collapsed ? 'sidebar.expand' : 'sidebar.collapse')
   return (
@@ -181,7 +182,11 @@ function TitleBar({ collapsed, onToggle }: Pick<SidebarProps, 'collapsed' | 'onT
       <Notices />
       <span className="brand">
         {logo && <img src={logo} alt="" />}
-        {!navTitleHidden && (navTitle ?? brandProductName(STOCK_WORDMARK))}
+        {!navTitleHidden && (
+          <span className="cut" title={title}>
+            {title}
+          </span>
+        )}
       </span>
     </header>
   )
