@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import type { Engine } from '../browser/engine'
 import type { ElementOptions, HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import type { HostPageContent } from '../host-page/files'
@@ -11,6 +10,7 @@ import type { ViewRegistry } from '../view/registry'
 import { createView, type InnerView, type ViewHome, type ViewIdentity } from '../view/view'
 import { watchClosing } from './closing'
 import { controlFrame } from './frame'
+import { createIcon } from './icon'
 import { createMenus } from './menus'
 
 export interface WindowHome {
@@ -49,7 +49,7 @@ export async function openAppWindow(
   views.onOpened((view) => view.onReport(menus.report(view)))
   const closing = watchClosing(page.session)
   const life = followLife(engine, page, () => views.all.forEach((view) => views.forget(view)))
-  const showIcon = createWindowIcon(engine.pid)
+  const setIcon = createIcon(page, options.icon, createWindowIcon(engine.pid))
   const visibility = createListeners<[boolean]>()
   const languages = createListeners<[string]>()
   main.onReport((report: Report) => {
@@ -92,9 +92,7 @@ export async function openAppWindow(
     popupMenu: (items, at) => menus.popup(items, at),
     setMenuBar: (items) => menus.setBar(items),
     async setIcon(image) {
-      if (!page.embedsViews) return
-      const shown = image ?? (await dataOf(options.icon))
-      if (shown) await showIcon(await page.call('iconPixels', shown), image === null)
+      if (page.embedsViews) await setIcon(image)
     },
     askInPlace: async (question) => (await page.call('askInPlace', main.id, question)) ?? null,
     onPainted: (listener) => main.onPainted(listener),
@@ -103,11 +101,6 @@ export async function openAppWindow(
     onClosed: life.onClosed,
     onCloseRequest: closing.onRequest,
   }
-}
-
-async function dataOf(icon: string | undefined): Promise<string | null> {
-  const data = icon === undefined ? null : await readFile(icon).catch(() => null)
-  return data && `data:image/png;base64,${data.toString('base64')}`
 }
 
 /** A window ends when the person or we close it, and with the browser. */
