@@ -6,6 +6,7 @@ import type { Reply } from '../http/replies'
 import { route } from '../http/router'
 import type { Account, Accounts } from './accounts'
 import { openBrowsers } from './browsers'
+import { iconAddress } from './organization-icons/icons'
 import { signInPage } from './sign-in-page'
 import { forSignedIn } from './signed-in'
 import type { Tokens } from './tokens'
@@ -116,13 +117,11 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
   }
 
   const signedIn = forSignedIn(accounts, tokens)
-  const organizationsOf = (account: Account) =>
-    accounts.organizationsOf(account).map(({ id, name, displayName }) => ({
-      id,
-      name,
-      displayName,
-      attributes: {},
-    }))
+  const organizationsOf = (account: Account, call: Call) =>
+    accounts.organizationsOf(account).map((organization) => {
+      const icon = iconAddress(call, organization)
+      return { ...organization, attributes: icon ? { brand_icon_url: [icon] } : {} }
+    })
 
   return [
     route(`GET ${CONNECT}/auth`, page(false)),
@@ -153,8 +152,9 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
     }),
     route(
       `GET ${REALM}/users/active-organization`,
-      signedIn((account) => {
-        const active = organizationsOf(account).find(({ id }) => id === account.activeOrganization)
+      signedIn((account, call) => {
+        const organizations = organizationsOf(account, call)
+        const active = organizations.find(({ id }) => id === account.activeOrganization)
         return active ? json(active) : refuse(404, 'There is no active organization.')
       }),
     ),
@@ -168,9 +168,9 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
     ),
     route(
       `GET ${REALM}/users/{id}/orgs`,
-      signedIn((account, { params }) =>
-        params.id === account.id
-          ? json(organizationsOf(account))
+      signedIn((account, call) =>
+        call.params.id === account.id
+          ? json(organizationsOf(account, call))
           : refuse(403, 'These are not your organizations.'),
       ),
     ),

@@ -11,6 +11,7 @@ import { openAccounts } from './accounts'
 import { consolePage, isForPerson } from './console-pages'
 import { galleryRoutes } from './gallery/routes'
 import { identityRoutes } from './identity'
+import { organizationIconRoutes } from './organization-icons/icons'
 import { otherServiceRoutes } from './other-services/routes'
 import { publicationRoutes } from './publications/owner-routes'
 import { openPublications } from './publications/store'
@@ -36,6 +37,7 @@ export async function createHostedService({
     ...trial.routes,
     ...identityRoutes(accounts, tokens, trial),
     ...accountServiceRoutes(accounts, tokens, trial),
+    ...organizationIconRoutes(accounts, tokens),
     ...otherServiceRoutes(folder),
     ...galleryRoutes,
     ...publicationRoutes(accounts, tokens, publications),

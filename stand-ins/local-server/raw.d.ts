@@ -5,6 +5,13 @@ declare module '*?raw' {
   export default text
 }
 
+/** Pictures that are built in as addresses with the data in them. */
+declare module '*.png?inline' {
+  const address: string
+  // oxlint-disable-next-line import/no-default-export
+  export default address
+}
+
 interface ImportMeta {
   /** Files that may not be there yet, as text. */
   glob(

@@ -112,7 +112,7 @@ export async function createLocalServer(
       env: process.env,
     }),
     ...submissionRoutes(stores.connections, stores.conversations),
-    ...hostedAccountRoutes(root, stores.hosted),
+    ...hostedAccountRoutes(root, stores.hosted, hostedPages),
     ...channelRoutes(openCollection(join(root, 'server'), 'channels')),
     ...codingRoutes(openCollection(join(root, 'server'), 'computers'), launch.release),
     ...emptyListRoutes,
