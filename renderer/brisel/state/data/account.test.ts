@@ -135,3 +135,20 @@ test('a slow answer for an organisation never dresses the page of the next one',
   expect(page.cachedBranding()).toMatchObject({ orgName: 'Other' })
   end()
 })
+
+test('an organisation’s images are there before its server answers, and without it', async () => {
+  const address = 'https://auth.verdile.example/icon.png'
+  const data = 'data:image/png;base64,AAAA'
+  const load = vi.fn(async (images: object | null) => images && { iconUrl: data })
+  vi.stubGlobal('vekkotron', { ...window.vekkotron, verdileBrandImages: load })
+  answerBranding = async () => ({ ...brandingOf('Acme'), icon_url: address })
+  const first = await openPage()
+  first.watchBranding()
+  await vi.waitFor(() => expect(first.orgBranding.get()?.iconUrl).toBe(data))
+
+  answerBranding = async () => ({ reachable: false })
+  const next = await openPage()
+  next.watchBranding()
+  await vi.waitFor(() => expect(next.orgBranding.get()?.iconUrl).toBe(data))
+  expect(load).toHaveBeenLastCalledWith({ iconUrl: address, logoUrl: null, logoDarkUrl: null })
+})

@@ -113,14 +113,21 @@ async function accountBrandingKey(): Promise<string> {
   }
 }
 
+/** What was there the last time, until the server answers, or for as long as it doesn't. */
+async function showCached(): Promise<void> {
+  const cached = readBrandingCache(parseOrgBranding)
+  // Their images are files of the desktop's, which it gives out anew.
+  const plain = host.isDesktop ? withoutBrandImages(cached) : cached
+  orgBranding.set(plain)
+  if (!host.isDesktop || !cached?.enabled) return
+  const shown = await withImages(cached)
+  if (orgBranding.get() === plain) orgBranding.set(shown)
+}
+
 /** Begins when the App mounts. Gives back how to end it. */
 export function watchBranding(): () => void {
   const endLook = orgBranding.subscribe(draw)
-  if (isActive()) {
-    const cached = readBrandingCache(parseOrgBranding)
-    // Their images are files of the desktop's, which it gives out anew.
-    orgBranding.set(host.isDesktop ? withoutBrandImages(cached) : cached)
-  }
+  if (isActive()) void showCached()
   let known: Promise<string> | string = accountBrandingKey()
   const endOrganizations = onOrganizationChange(() => void refreshBranding({ orgChanged: true }))
   const endSignIns = host.onVerdileAuthChanged(async () => {
