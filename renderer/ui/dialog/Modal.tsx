@@ -4,6 +4,8 @@ import { cx } from '../cx'
 import { FloatLayer } from '../overlay/layer'
 import { useOverlayPresence } from '../overlay/presence'
 import { ModalContext } from './context'
+import { FocusInside } from './FocusInside'
+import { firstControl } from './tab-stops'
 import { MODAL_LAYERS, MODAL_SIZES, type ModalLayer, type ModalSize } from './tables'
 import './modal.css'
 
@@ -77,13 +79,14 @@ export function Modal(props: ModalProps) {
             style={fullBleed ? undefined : popupStyle(props)}
             aria-labelledby={labelledBy || (ariaLabel ? undefined : titleId)}
             aria-label={ariaLabel || undefined}
-            initialFocus={() => firstControl(popup.current) ?? true}
+            initialFocus={() => (popup.current && firstControl(popup.current)) ?? true}
             finalFocus={() => !isElsewhere() && (opener?.isConnected ? opener : true)}
           >
             <ModalContext value={{ dismissible, titleId }}>
               <FloatLayer value={zIndex + FLOAT_ABOVE}>{props.children}</FloatLayer>
             </ModalContext>
           </Dialog.Popup>
+          <FocusInside open={open} popup={popup} layer={zIndex} />
         </Dialog.Viewport>
       </Dialog.Portal>
     </Dialog.Root>
@@ -107,24 +110,6 @@ function popupStyle(props: ModalProps): CSSProperties {
 const isElsewhere = (): boolean => {
   const focused = document.activeElement
   return focused !== document.body && !focused?.closest('.modal')
-}
-
-const CONTROLS = 'input, textarea, select, button, a[href], [tabindex="0"]'
-
-/** Where the work begins: the first control after the header's close button. */
-function firstControl(popup: HTMLElement | null): HTMLElement | null {
-  if (!popup) return null
-  if (popup.contains(document.activeElement)) return document.activeElement as HTMLElement
-  // The keyboard of a phone would come up over half of the dialog, before anybody has read it.
-  if (window.matchMedia?.('(pointer: coarse)').matches) return popup
-  const controls = popup.querySelectorAll<HTMLElement>(CONTROLS)
-  return (
-    [...controls].find(
-      (control) =>
-        !control.matches(':disabled, [type="hidden"], [tabindex="-1"], [data-modal-close]') &&
-        control.getClientRects().length > 0,
-    ) ?? null
-  )
 }
 
 /**
