@@ -141,6 +141,30 @@ describe.concurrent('by keyboard alone', () => {
     await page.close()
   })
 
+  test('a menu without a trigger of its own begins at its first row', async ({ expect }) => {
+    const page = await openGallery()
+    await page.locator('[data-test=place-button]').focus()
+    const opener = await words(page)
+    await keys(page, 'Enter')
+    await expect.poll(() => words(page)).toBe('Move to project…')
+    await keys(page, 'Escape')
+    await expect.poll(() => words(page)).toBe(opener)
+    await page.close()
+  })
+
+  test('Tab stays in a dialog however fast it is pressed', async ({ expect }) => {
+    const page = await openGallery()
+    await page.locator('[data-test=dialog]').focus()
+    await page.evaluate(`document.addEventListener('focusin', ({ target }) => {
+      if (!target.closest('[data-base-ui-portal]')) document.body.dataset.left = target.outerHTML
+    })`)
+    await keys(page, 'Enter')
+    await page.getByRole('dialog').waitFor()
+    await Promise.all(Array.from({ length: 40 }, () => page.keyboard.press('Tab')))
+    expect(await page.locator('body').getAttribute('data-left')).toBeNull()
+    await page.close()
+  })
+
   test('a combobox finds by what is typed and takes the first row', async ({ expect }) => {
     const page = await openGallery()
     const combobox = page.locator('[data-section="Lists to search"] .select').first()

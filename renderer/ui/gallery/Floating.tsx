@@ -98,6 +98,13 @@ function PressedPlace({ words }: SectionProps) {
       }}
     >
       <p>{words.info}</p>
+      <Button
+        size="sm"
+        data-test="place-button"
+        onClick={({ currentTarget }) => setAt(currentTarget.getBoundingClientRect())}
+      >
+        {words.rename}
+      </Button>
       <Menu
         open={at !== undefined}
         anchor={at}

@@ -68,10 +68,22 @@ export function Menu(props: MenuProps) {
         width={width}
         zIndex={zIndex}
         ariaLabel={props.ariaLabel}
+        popupRef={standing ? beginAtFirstRow : undefined}
       >
         {renderMenuItems(items, zIndex, standing ? onClose : undefined)}
       </MenuPopup>
     </MenuBase.Root>
+  )
+}
+
+/**
+ * Who opened the menu by a key goes on with its rows. The toolkit sees to that where it knows the
+ * trigger, and notes what had the focus before this moves it.
+ */
+function beginAtFirstRow(popup: HTMLElement | null): void {
+  if (!popup || !document.activeElement?.matches(':focus-visible')) return
+  queueMicrotask(() =>
+    popup.querySelector<HTMLElement>('[role^="menuitem"]:not([aria-disabled="true"])')?.focus(),
   )
 }
 

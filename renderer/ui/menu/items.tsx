@@ -1,5 +1,5 @@
 import { Menu as MenuBase } from '@base-ui/react/menu'
-import type { AriaAttributes, CSSProperties, MouseEvent, ReactNode } from 'react'
+import type { AriaAttributes, CSSProperties, MouseEvent, ReactNode, RefCallback } from 'react'
 import { cx } from '../cx'
 import { Icon } from '../icon/Icon'
 import '../overlay/overlay.css'
@@ -114,15 +114,22 @@ interface MenuPopupProps extends Pick<
   readonly width: number
   readonly zIndex: number
   readonly ariaLabel?: string
+  readonly popupRef?: RefCallback<HTMLElement>
   readonly children: ReactNode
 }
 
-export function MenuPopup({ width, zIndex, ariaLabel, children, ...place }: MenuPopupProps) {
+export function MenuPopup(props: MenuPopupProps) {
+  const { width, zIndex, ariaLabel, popupRef, children, ...place } = props
   const size: CSSProperties = { minWidth: width }
   return (
     <MenuBase.Portal>
       <MenuBase.Positioner className="float-layer" style={{ zIndex }} {...place}>
-        <MenuBase.Popup className="popup scrolls" style={size} aria-label={ariaLabel}>
+        <MenuBase.Popup
+          ref={popupRef}
+          className="popup scrolls"
+          style={size}
+          aria-label={ariaLabel}
+        >
           {children}
         </MenuBase.Popup>
       </MenuBase.Positioner>
