@@ -6,6 +6,7 @@ import { IPC } from '../../shared/ipc-channels'
 import { isPackaged } from '../../shell/application'
 import type { AppWindow, Download, Navigation, Shell, View, ViewRules } from '../../shell/types'
 import { devMode } from '../home/home-settings'
+import { restoreAppIcon } from '../account/hosted/org-branding'
 import { gateQuorlResponseCreationRequest } from '../account/quorl-response-request-gate'
 import { killAllCodingTerminals } from '../coding/coding-terminal'
 import {
@@ -82,6 +83,7 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
     // Otherwise the first keys go to the page around the view.
     void window.main.focus().catch(() => {})
     setTimeout(() => void window.main.evaluate(LIFT_VEIL).catch(() => {}), VEIL_DELAY_MS)
+    void restoreAppIcon(showAppIcon)
   })
   window.onClosed(() => {
     mainWindow = null

@@ -53,3 +53,21 @@ test('strangers are not asked, and only the newest wish counts', async () => {
   expect(showIcon.mock.calls).toEqual([[second?.iconUrl], [null]])
   expect(source.download).toHaveBeenCalledTimes(2)
 })
+
+test('the next start begins with the icon of the organisation, until somebody signs out', async () => {
+  const source = sourceOf(new Uint8Array(PNG))
+  const images = { iconUrl: address(''), logoUrl: null, logoDarkUrl: null }
+  const nextStart = async () => {
+    vi.resetModules()
+    const app = await import('./org-branding')
+    const showIcon = vi.fn()
+    await app.restoreAppIcon(showIcon, source)
+    return { ...app, shown: showIcon.mock.calls.flat() }
+  }
+  const first = await nextStart()
+  await first.loadDesktopBrandImages(images, vi.fn(), source)
+  const second = await nextStart()
+  expect([first.shown, second.shown]).toEqual([[], [expect.stringMatching(/^data:/)]])
+  await second.loadDesktopBrandImages(null, vi.fn(), source)
+  expect((await nextStart()).shown).toEqual([])
+})

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { rmSync, writeFileSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { trustedAuthImageUrl } from '../../../shared/brand-image-url'
@@ -43,6 +44,7 @@ export async function loadDesktopBrandImages(
   const mine = generation
   if (!addresses) {
     showIcon(null)
+    keepAppIcon(null, source)
     return null
   }
   const [iconUrl, logoUrl, logoDarkUrl] = await Promise.all(
@@ -50,7 +52,30 @@ export async function loadDesktopBrandImages(
   )
   if (mine !== generation) return null
   showIcon(iconUrl ?? null)
+  keepAppIcon(iconUrl ? addresses.iconUrl : null, source)
   return { iconUrl: iconUrl ?? null, logoUrl: logoUrl ?? null, logoDarkUrl: logoDarkUrl ?? null }
+}
+
+/** At the next start the app has its icon from the first moment, and not only once the page asks. */
+export async function restoreAppIcon(
+  showIcon: (icon: string) => void,
+  source = realSource(),
+): Promise<void> {
+  const address = await readFile(appIconFile(source), 'utf8').catch(() => null)
+  const icon = address && (await load(address, source))
+  if (icon && generation === 0) showIcon(icon)
+}
+
+const appIconFile = ({ cacheRoot }: ImageSource) => join(cacheRoot, 'app-icon.src')
+
+/** At once, so that no sign-out is overtaken by what it ends. */
+function keepAppIcon(address: string | null, source: ImageSource): void {
+  try {
+    if (address) writeFileSync(appIconFile(source), address)
+    else rmSync(appIconFile(source), { force: true })
+  } catch {
+    // The next start begins with the app's own icon.
+  }
 }
 
 /** Icons by organisation id, without those that could not be loaded. */
