@@ -40,16 +40,16 @@ const request = {
 }
 type Service = Awaited<ReturnType<typeof start>>
 
-async function codeFrom({ post }: Service) {
-  const answer = await post(`${CONNECT}/auth`, { ...request, account: 'mira' })
+async function codeFrom({ post }: Service, account = 'mira') {
+  const answer = await post(`${CONNECT}/auth`, { ...request, account })
   const target = new URL(answer.headers.get('location') ?? '')
   expect(target.href.startsWith(`${BACK}?`)).toBe(true)
   expect(target.searchParams.get('state')).toBe('of-the-app')
   return target.searchParams.get('code') ?? ''
 }
 
-async function signIn(service: Service): Promise<JsonRecord> {
-  const code = await codeFrom(service)
+async function signIn(service: Service, account?: string): Promise<JsonRecord> {
+  const code = await codeFrom(service, account)
   const grant = { grant_type: 'authorization_code', code, redirect_uri: BACK }
   return read(await service.token({ ...grant, code_verifier: verifier }))
 }
@@ -129,6 +129,29 @@ test('a new organisation is in the next token', async () => {
   expect(await read(await fetch(`${service.url}/v1/authenticate/`, { headers }))).toMatchObject({
     entitlements: { permissions: { agents: { use: true } }, allocations: { deploy_agents: 1 } },
   })
+})
+
+test("an organisation's look reaches everybody in it, and only its admin changes it", async () => {
+  const service = await start()
+  const as = async (account: string) => {
+    const { access_token: token } = await signIn(service, account)
+    return async (path: string, changes?: object) => {
+      const answer = await fetch(`${service.url}/v1/organizations/branding${path}`, {
+        headers: { Authorization: `Bearer ${text(token)}` },
+        ...(changes && { method: 'PUT', body: JSON.stringify(changes) }),
+      })
+      return { status: answer.status, body: await read(answer) }
+    }
+  }
+  const [admin, colleague, other] = [await as('mira'), await as('aino'), await as('jonas')]
+  await admin('/appearance', { greeting: 'Moin' })
+  expect((await colleague('')).body).toMatchObject({
+    can_edit: false,
+    appearance: { greeting: 'Moin' },
+  })
+  expect((await colleague('/appearance', { greeting: 'Ahoy' })).status).toBe(403)
+  expect((await admin('')).body).toMatchObject({ can_edit: true, appearance: { greeting: 'Moin' } })
+  expect((await other('')).body).toEqual({ enabled: false })
 })
 
 test('answers late, refuses, expires and goes away as a test wishes', async () => {

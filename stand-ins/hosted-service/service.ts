@@ -8,6 +8,7 @@ import { callOf, methodOf, serve } from '../http/serve'
 import type { Answer } from '../http/serve'
 import { accountServiceRoutes } from './account-service'
 import { openAccounts } from './accounts'
+import { brandingRoutes } from './branding'
 import { consolePage, isForPerson } from './console-pages'
 import { galleryRoutes } from './gallery/routes'
 import { identityRoutes } from './identity'
@@ -38,6 +39,7 @@ export async function createHostedService({
     ...identityRoutes(accounts, tokens, trial),
     ...accountServiceRoutes(accounts, tokens, trial),
     ...organizationIconRoutes(accounts, tokens),
+    ...brandingRoutes(accounts, tokens, folder),
     ...otherServiceRoutes(folder),
     ...galleryRoutes,
     ...publicationRoutes(accounts, tokens, publications),

@@ -107,7 +107,7 @@ function admit(request: IncomingMessage, { accounts, tokens }: Deployment): Memb
 
 // --- What it answers itself -------------------------------------------------------------------
 
-const ownRoutes = ({ name, displayName }: Organization) => [
+const ownRoutes = ({ name }: Organization) => [
   route('GET /health', () =>
     json({
       status: 'ok',
@@ -121,11 +121,6 @@ const ownRoutes = ({ name, displayName }: Organization) => [
   route('GET /capabilities/organization-switch', () =>
     json({ protocolVersion: 1, expectedOrganizationEnforced: true, enabled: true }),
   ),
-  route('GET /org-branding', () => {
-    const accent = ACCENTS.get(name)
-    const names = { org_name: displayName, sidebar_title: displayName }
-    return json({ enabled: accent !== undefined, ...names, appearance: { accent } })
-  }),
   route('GET /skills/sharing-capabilities', () => {
     const enabled = !name.startsWith('personal_')
     const [canShareArtifactsOrg, canShareSkillsOrg] = [enabled, enabled]
@@ -137,12 +132,6 @@ const ownRoutes = ({ name, displayName }: Organization) => [
   route('GET /settings/raw', () => refuse(403, 'This deployment keeps its settings file.')),
   route('POST /settings/raw', () => refuse(403, 'This deployment keeps its settings file.')),
 ]
-
-/** Companies have a look of their own. */
-const ACCENTS = new Map([
-  ['nordlicht', '#c2571b'],
-  ['harbour-market', '#3b6fd4'],
-])
 
 const start = (page: string): Reply => ({ kind: 'file', path: join(page, 'index.html') })
 

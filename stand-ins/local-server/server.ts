@@ -27,6 +27,7 @@ import { liveAppRoutes } from './routes/live-apps'
 import { memoryRoutes } from './routes/memory'
 import { emptyListRoutes } from './routes/not-yet'
 import { noticeRoutes } from './routes/notices'
+import { orgBrandingRoutes } from './routes/org-branding'
 import { pinRoutes } from './routes/pins'
 import { projectFileRoutes } from './routes/project-files'
 import { projectRoutes } from './routes/projects'
@@ -112,7 +113,8 @@ export async function createLocalServer(
       env: process.env,
     }),
     ...submissionRoutes(stores.connections, stores.conversations),
-    ...hostedAccountRoutes(root, stores.hosted, hostedPages),
+    ...hostedAccountRoutes(stores.hosted, hostedPages),
+    ...orgBrandingRoutes(hostedPages),
     ...channelRoutes(openCollection(join(root, 'server'), 'channels')),
     ...codingRoutes(openCollection(join(root, 'server'), 'computers'), launch.release),
     ...emptyListRoutes,

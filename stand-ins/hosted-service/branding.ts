@@ -1,0 +1,75 @@
+import { join } from 'node:path'
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { oneAtATime, readJsonFile, writeJson } from '../files'
+import { text } from '../http/calls'
+import type { Call } from '../http/calls'
+import { json, refuse } from '../http/replies'
+import { route } from '../http/router'
+import { organizationId } from './accounts'
+import type { Account, Accounts, Organization } from './accounts'
+import { iconAddress } from './organization-icons/icons'
+import { forSignedIn } from './signed-in'
+import type { Tokens } from './tokens'
+
+/** Companies have a look from the start. */
+const FIRST: JsonRecord = {
+  [organizationId('nordlicht')]: { accent: '#c2571b' },
+  [organizationId('harbour-market')]: { accent: '#3b6fd4' },
+}
+
+/** Who may change it. Their colleagues are refused. */
+const ADMINS: ReadonlySet<string> = new Set(['mira'])
+
+const titleOf = (look: JsonRecord, { displayName }: Organization): string | null =>
+  look.sidebar_title_mode === 'none' ? null : text(look.sidebar_title) || displayName
+
+/** How organisations look, for everybody in them: kept in a folder. */
+export function brandingRoutes(accounts: Accounts, tokens: Tokens, folder: string | null) {
+  const file = folder && join(folder, 'branding.json')
+  const saved = file ? readJsonFile(file) : undefined
+  let looks: JsonRecord = { ...FIRST, ...(isRecord(saved) ? saved : {}) }
+  const inTurn = oneAtATime()
+  const lookOf = ({ id }: Organization): JsonRecord => {
+    const look = looks[id]
+    return isRecord(look) ? look : {}
+  }
+
+  const companyOf = (account: Account) =>
+    accounts
+      .organizationsOf(account)
+      .find(({ id, name }) => id === account.activeOrganization && !name.startsWith('personal_'))
+  const record = (call: Call, account: Account, organization: Organization) => {
+    const look = lookOf(organization)
+    return {
+      enabled: true,
+      can_edit: ADMINS.has(account.id),
+      org_name: organization.displayName,
+      sidebar_title: titleOf(look, organization),
+      icon_url: iconAddress(call, organization),
+      appearance: look,
+    }
+  }
+  const signedIn = forSignedIn(accounts, tokens)
+
+  return [
+    route(
+      'GET /v1/organizations/branding',
+      signedIn((account, call) => {
+        const company = companyOf(account)
+        return json(company ? record(call, account, company) : { enabled: false })
+      }),
+    ),
+    route(
+      'PUT /v1/organizations/branding/appearance',
+      signedIn(async (account, call) => {
+        const company = companyOf(account)
+        if (!company || !ADMINS.has(account.id)) return refuse(403, '')
+        const changes = await call.json()
+        looks = { ...looks, [company.id]: { ...lookOf(company), ...changes } }
+        if (file) await inTurn(() => writeJson(file, looks))
+        return json(record(call, account, company))
+      }),
+    ),
+  ]
+}
