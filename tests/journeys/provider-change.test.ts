@@ -42,7 +42,7 @@ test('what is changed in the settings answers the next message', async () => {
     await tabTo(app, 'Base URL')
     await app.press('Control+a')
     await app.type(`${after}/v1`)
-    await tabTo(app, 'openai-compatible API key')
+    await tabTo(app, 'OpenAI-compatible API key')
     await app.type(key)
     await app.press('Enter')
     await app.see('Test passed — provider, model, and credentials look good.')

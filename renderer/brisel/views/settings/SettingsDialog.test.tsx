@@ -57,7 +57,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const KEY = 'anthropic API key'
+const KEY = 'Anthropic API key'
 const written = (name: string) =>
   calls.filter(({ method }) => method === 'PUT').map(({ body }) => body.values?.[name])
 

@@ -11,6 +11,8 @@ const BULLET = '•'
 const COPIED_FOR_MS = 1500
 
 interface ApiKeyFieldProps {
+  /** Whose key it is, as people call them. */
+  readonly name: string
   /** As typed, or the mark of a stored one, which the page doesn't know. */
   readonly value: string
   readonly onChange: (key: string) => void
@@ -54,9 +56,7 @@ export function ApiKeyField(props: ApiKeyFieldProps) {
       variant="mono"
       type={isShown ? 'text' : 'password'}
       wrapperClassName="secret"
-      aria-label={
-        revealName ? t('apiKey.namedAriaLabel', { name: revealName }) : t('apiKey.ariaLabel')
-      }
+      aria-label={t('apiKey.namedAriaLabel', { name: props.name })}
       aria-invalid={props.invalid || undefined}
       autoComplete="off"
       spellCheck={false}

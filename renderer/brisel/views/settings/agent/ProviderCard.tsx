@@ -49,7 +49,11 @@ export function ProviderCard({ type }: { readonly type: string }) {
       subtitle={page && t(page.description)}
     >
       <div className="provider-edit">
-        {isSignedIn || isCompact ? <StatusBadge status={status} /> : <KeyEditor type={type} />}
+        {isSignedIn || isCompact ? (
+          <StatusBadge status={status} />
+        ) : (
+          <KeyEditor type={type} name={label} />
+        )}
       </div>
       <div className="provider-actions">
         {isCompact && !isSignedIn && (
@@ -132,7 +136,7 @@ function StatusBadge({ status }: { readonly status: ProviderStatus }) {
   )
 }
 
-function KeyEditor({ type }: { readonly type: string }) {
+function KeyEditor({ type, name }: { readonly type: string; readonly name: string }) {
   const t = useTexts('settings')
   const { apiKey, baseUrl = '' } = useProviderEntry(type)
   const status = useProviderStatus(type)
@@ -156,6 +160,7 @@ function KeyEditor({ type }: { readonly type: string }) {
         />
       )}
       <ApiKeyField
+        name={name}
         value={apiKey}
         revealName={page?.revealName}
         placeholder={`${page?.keyPrefix ?? ''}${'•'.repeat(8)}`}
