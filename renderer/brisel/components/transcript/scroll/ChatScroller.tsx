@@ -11,6 +11,7 @@ import {
 import { useTexts } from '../../../../lib/i18n'
 import { cx, Icon, usePrefersReducedMotion } from '../../../../ui'
 import { observeSize } from '../../../../lib/observe-size'
+import { focusComposer } from '../../../state/store/composer'
 import { TranscriptMinimap } from './TranscriptMinimap'
 import type { ScrollStick } from './useScrollStick'
 import './scroller.css'
@@ -139,7 +140,11 @@ export function ChatScroller(props: ChatScrollerProps) {
           className="chat-jump"
           aria-label={t('scroller.scrollToLatest')}
           title={t('scroller.scrollToLatest')}
-          onClick={() => stick.scrollToBottom(isStill ? 'auto' : 'smooth')}
+          onClick={() => {
+            stick.scrollToBottom(isStill ? 'auto' : 'smooth')
+            // The button goes, and the focus with it.
+            focusComposer()
+          }}
         >
           <Icon of="arrowDown" />
         </button>
