@@ -43,6 +43,8 @@ export function HomeGreeting(props: HomeGreetingProps) {
       </span>
       <span aria-hidden="true" className={cx('home-greeting-text', isSaid && 'is-shown')}>
         {isTyping ? text.slice(0, typedCount) : text}
+        {/* It has its place from the start: what stands below must not move. */}
+        {isTyping && <span className="home-greeting-rest">{text.slice(typedCount)}</span>}
       </span>
     </h1>
   )

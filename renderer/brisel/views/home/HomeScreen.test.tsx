@@ -133,9 +133,11 @@ test('the greeting is typed once the server is there, while people already write
   look.set({ ...look.get(), greeting: 'Hello' })
   open()
   expect(field()).toBe(document.activeElement)
-  const said = () => document.querySelector('.home-greeting-text')?.textContent
+  const greeting = () => document.querySelector('.home-greeting-text')
   for (const ms of [500, 700, 420, 22, 22]) act(() => void vi.advanceTimersByTime(ms))
-  expect(said()).toBe('He')
+  expect(greeting()?.firstChild?.textContent).toBe('He')
+  // All of it takes its room already.
+  expect(greeting()?.textContent).toBe('Hello')
   for (const ms of [22, 22, 22, 380]) act(() => void vi.advanceTimersByTime(ms))
-  expect(said()).toBe('Hello')
+  expect(greeting()?.firstChild?.textContent).toBe('Hello')
 })
