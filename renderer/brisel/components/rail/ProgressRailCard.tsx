@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon } from '../../../ui'
 import type { DisplayMessage, TurnStep } from '../../lib/turn/types'
@@ -35,10 +35,7 @@ export function ProgressRailCard({ taskId, projectPath }: ProgressRailCardProps)
   const chat = useTexts('chat')
   const { steps, isLive } = useTurnOnScreen(taskId)
   const { openStep, viewer } = useStepViewer(steps)
-  const rows = useMemo(
-    () => phaseRows({ conversationId: taskId, steps, isLive }),
-    [taskId, steps, isLive],
-  )
+  const rows = phaseRows({ conversationId: taskId, steps, isLive })
   const open = (step: TurnStep) =>
     isArtifactStep(step)
       ? openArtifact(artifactCardFromStep(step, projectPath).record)
