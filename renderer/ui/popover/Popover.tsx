@@ -1,5 +1,11 @@
 import { Popover as PopoverBase } from '@base-ui/react/popover'
-import { type CSSProperties, type ReactElement, type ReactNode, useState } from 'react'
+import {
+  type CSSProperties,
+  type FocusEvent,
+  type ReactElement,
+  type ReactNode,
+  useState,
+} from 'react'
 import { cx } from '../cx'
 import { type AnchorRectangle, useAnchor } from '../overlay/anchor'
 import { useCloseOnFrameFocus } from '../overlay/frame-focus'
@@ -58,6 +64,7 @@ export function Popover(props: PopoverProps) {
           align={align}
           sideOffset={props.sideOffset ?? (props.arrow ? 12 : 6)}
           collisionPadding={props.collisionPadding ?? 8}
+          onFocus={trigger ? undefined : leaveAtEnd}
         >
           <PopoverBase.Popup
             className={cx('popup popover', props.className)}
@@ -74,4 +81,16 @@ export function Popover(props: PopoverProps) {
       </PopoverBase.Portal>
     </PopoverBase.Root>
   )
+}
+
+/**
+ * The toolkit passes the focus from the popover's end to what follows its trigger. Without a trigger,
+ * it stays at the guard there: this sends it on behind the place where the popover is written.
+ */
+function leaveAtEnd({ target, currentTarget }: FocusEvent<HTMLElement>): void {
+  const isStuck = target === document.activeElement && target.matches('[data-base-ui-focus-guard]')
+  const portal = currentTarget.closest('[data-base-ui-portal]')
+  if (!isStuck || target !== currentTarget.lastElementChild || !portal) return
+  const next = document.querySelector(`[aria-owns="${portal.id}"]`)?.nextElementSibling
+  if (next instanceof HTMLElement) next.focus()
 }
