@@ -78,7 +78,6 @@ export function Composer(props: ComposerProps) {
   const draftKey = taskId ?? (project ? keyOfProject(project) : 'new')
   const [text, setText] = useComposerDraft(draftKey)
   const field = useRef<ComposerTextHandle>(null)
-  const [isFocused, setIsFocused] = useState(false)
   const [isInFence, setIsInFence] = useState(false)
   const noteTyping = useTypingSignal(props.onTypingChange)
   const sending = useSending(props, { draftKey, text, setText })
@@ -137,7 +136,6 @@ export function Composer(props: ComposerProps) {
       <div
         className={cx(
           'composer-frame composer-wrap',
-          isFocused && 'is-focused',
           isDragging && 'is-dragging',
           isInFence && 'in-fence',
         )}
@@ -152,7 +150,6 @@ export function Composer(props: ComposerProps) {
           }}
           onSend={sendNow}
           onPaste={onPaste}
-          onFocusChange={setIsFocused}
           onInFence={setIsInFence}
           slashActions={slashActions}
           projectName={(project ?? (taskId === undefined ? ownProject : null))?.name}

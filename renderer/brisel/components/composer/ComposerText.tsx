@@ -40,7 +40,6 @@ interface ComposerTextProps {
   readonly onText: (text: string) => void
   readonly onSend: () => void
   readonly onPaste: (event: ClipboardEvent) => void
-  readonly onFocusChange: (isFocused: boolean) => void
   readonly onInFence: (isInFence: boolean) => void
   /** What the slash menu offers besides skills. */
   readonly slashActions: readonly SlashMenuItem[]
@@ -50,7 +49,7 @@ interface ComposerTextProps {
 
 /** The field of the composer: a plain text area that knows code blocks and the names of skills. */
 export function ComposerText(props: ComposerTextProps) {
-  const { ref, text, placeholder, onInFence, onFocusChange } = props
+  const { ref, text, placeholder, onInFence } = props
   const area = useRef<HTMLTextAreaElement>(null)
   const [caret, setCaret] = useState(0)
   const [isFocused, setIsFocused] = useState(false)
@@ -104,7 +103,6 @@ export function ComposerText(props: ComposerTextProps) {
   }
   const changeFocus = (next: boolean) => {
     setIsFocused(next)
-    onFocusChange(next)
   }
 
   return (

@@ -84,6 +84,11 @@ test('knows emphasis in scripts without blanks between words', () => {
   expect(strong).toEqual(['「重要」', '주의:'])
 })
 
+test('puts the mark of an Arabic or Hebrew item on the right', () => {
+  const items = show('- «خبز» and more\n- bread خبز\n- 1 שלום').querySelectorAll('li')
+  expect(Array.from(items, ({ dir }) => dir)).toEqual(['rtl', '', 'rtl'])
+})
+
 test('keeps the line breaks of a person, and no indentation', () => {
   const answer = show('    one\n    two', { variant: 'user', softBreaks: true })
   expect(answer.querySelector('p')?.innerHTML).toBe('one<br>\ntwo')

@@ -104,6 +104,7 @@ export function readMarkdown(
     toHast(tree, { handlers: { footnoteReference } }) as Elements,
   ) as Elements
   fitCells(elements)
+  turnItems(elements)
   return elements
 }
 
@@ -120,6 +121,18 @@ function fitCells(parent: Elements | Element): void {
       if (length >= SHORTEST_LONG_CELL) child.properties.className = ['is-long']
     } else if (child.tagName === 'th' && textWithin(child) === '') child.tagName = 'td'
     else fitCells(child)
+  }
+}
+
+const RIGHT_TO_LEFT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u
+
+/** An item in Arabic or Hebrew has its mark on the right. */
+function turnItems(parent: Elements | Element): void {
+  for (const child of parent.children) {
+    if (child.type !== 'element') continue
+    if (child.tagName === 'li' && RIGHT_TO_LEFT.test(textWithin(child)))
+      child.properties.dir = 'rtl'
+    turnItems(child)
   }
 }
 
