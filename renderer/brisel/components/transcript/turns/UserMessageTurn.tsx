@@ -39,15 +39,7 @@ export const UserMessageTurn = memo(function UserMessageTurn(props: UserMessageT
       footer={note && <ArtifactRefPill slug={note.slug} />}
       turnId={turnId}
       deleting={deleting}
-      attachments={
-        attachments.length > 0 && (
-          <div className="user-turn-attachments">
-            {attachments.map((one) => (
-              <SentAttachment key={one.id} attachment={one} />
-            ))}
-          </div>
-        )
-      }
+      attachments={<SentAttachments attachments={attachments} />}
       actions={
         deleting ? (
           <span className="turn-meta">{t('chatView.turn.deleting')}</span>
@@ -86,6 +78,22 @@ function factOf({ extractionStatus, size, mime }: MessageAttachment): string {
   if (extractionStatus && extractionStatus !== 'ready') return extractionStatus.replaceAll('_', ' ')
   if (size !== undefined && size > 0) return `${Math.ceil(size / 1024)} KB`
   return mime?.split('/').at(-1) ?? ''
+}
+
+/** Images stand below the names of the other files. */
+function SentAttachments(props: { readonly attachments: readonly MessageAttachment[] }) {
+  const images = props.attachments.filter((one) => kindOf(one) === 'image')
+  const others = props.attachments.filter((one) => kindOf(one) !== 'image')
+  return [others, images].map(
+    ([first, ...more]) =>
+      first && (
+        <div key={kindOf(first)} className="user-turn-attachments">
+          {[first, ...more].map((one) => (
+            <SentAttachment key={one.id} attachment={one} />
+          ))}
+        </div>
+      ),
+  )
 }
 
 /** An image shows itself, anything else its name. */
