@@ -101,9 +101,6 @@ export function ComposerText(props: ComposerTextProps) {
       insert({ from: at, to: at, text: added }, [next, next])
     }
   }
-  const changeFocus = (next: boolean) => {
-    setIsFocused(next)
-  }
 
   return (
     <div className="composer-text">
@@ -124,8 +121,8 @@ export function ComposerText(props: ComposerTextProps) {
         onSelect={(event) => setCaret(event.currentTarget.selectionStart)}
         onKeyDown={onKeyDown}
         onPaste={props.onPaste}
-        onFocus={() => changeFocus(true)}
-        onBlur={() => changeFocus(false)}
+        onFocus={() => setIsFocused(true)}
+        onBlur={() => setIsFocused(false)}
       />
       {menu.element}
     </div>
