@@ -55,6 +55,10 @@ function installBrowser() {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   }
+  const install = (...names) => run('apt-get', ['install', '-y', '-qq', ...names], quiet)
   run('apt-get', ['update', '-qq'], quiet)
-  return run('apt-get', ['install', '-y', '-qq', 'chromium'], quiet)
+  const isInstalled = install('chromium')
+  // A bare system draws boxes for emoji, and for Japanese, Chinese and Korean.
+  if (isInstalled) install('fonts-noto-color-emoji', 'fonts-droid-fallback')
+  return isInstalled
 }
