@@ -18,7 +18,7 @@ import {
 /** What the agent reads first in every task of a project. */
 export const VEKKO_PROJECT_INSTRUCTIONS_PATH = '.vekko/vekko.md'
 
-async function listProjects(): Promise<readonly ProjectRecord[]> {
+export async function listProjects(): Promise<readonly ProjectRecord[]> {
   const answer = await apiJson('/projects/')
   return recordsOf(isRecord(answer) ? answer['projects'] : answer).map(readProject)
 }

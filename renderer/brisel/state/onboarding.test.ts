@@ -6,12 +6,12 @@ vi.mock('./send/start-task', () => ({ startNewTask: start }))
 async function load() {
   vi.resetModules()
   const checklist = await import('../lib/onboarding/checklist')
-  const { artifacts, areArtifactsKnown } = await import('./data/artifacts')
+  const { artifacts, artifactsStatus } = await import('./data/artifacts')
   const { connectNotices } = await import('./store/notices')
   const tell = vi.fn()
   connectNotices({ add: tell, close: vi.fn() })
   const onboarding = await import('./onboarding')
-  return { ...checklist, ...onboarding, artifacts, areArtifactsKnown, tell }
+  return { ...checklist, ...onboarding, artifacts, artifactsStatus, tell }
 }
 
 const SHOP = { path: '/shop/index.html', uuid: 'shop', kind: 'html' } as const
@@ -60,7 +60,7 @@ test('only a chat that began counts as connecting an app', async () => {
 test('the first artifact is pointed at once', async () => {
   const { watchFirstArtifact, isArtifactTipOpen, closeArtifactTip, ...data } = await load()
   const end = watchFirstArtifact()
-  data.areArtifactsKnown.set(true)
+  data.artifactsStatus.set('ready')
   expect(isArtifactTipOpen.get()).toBe(false)
   data.artifacts.set([SHOP])
   expect(isArtifactTipOpen.get()).toBe(true)
@@ -72,7 +72,7 @@ test('the first artifact is pointed at once', async () => {
 test('who has artifacts already needs no hint', async () => {
   const { watchFirstArtifact, isArtifactTipOpen, ...data } = await load()
   data.artifacts.set([SHOP])
-  data.areArtifactsKnown.set(true)
+  data.artifactsStatus.set('ready')
   const end = watchFirstArtifact()
   data.artifacts.set([])
   data.artifacts.set([SHOP])

@@ -17,7 +17,7 @@ import {
   type ChecklistStep,
 } from '../lib/onboarding/checklist'
 import { CONNECT_APP_PROMPT } from '../lib/task-modes/start-kinds'
-import { artifacts, areArtifactsKnown } from './data/artifacts'
+import { artifacts, artifactsStatus } from './data/artifacts'
 import { useConnectors } from './data/connections'
 import { gallery, isGalleryOffered, showGallery } from './gallery'
 import { homeRequest } from './home-request'
@@ -83,7 +83,7 @@ export function closeArtifactTip(): void {
 export function watchFirstArtifact(): () => void {
   let isWaiting: boolean | null = null
   const look = () => {
-    if (!areArtifactsKnown.get()) return
+    if (artifactsStatus.get() !== 'ready') return
     const hasAny = !artifacts.get().every(isWidgetArtifact)
     if (isWaiting === null) {
       isWaiting = !hasAny && !isArtifactTipDismissed()
@@ -93,7 +93,7 @@ export function watchFirstArtifact(): () => void {
       isArtifactTipOpen.set(true)
     }
   }
-  const ends = [areArtifactsKnown.subscribe(look), artifacts.subscribe(look)]
+  const ends = [artifactsStatus.subscribe(look), artifacts.subscribe(look)]
   look()
   return () => {
     for (const end of ends) end()

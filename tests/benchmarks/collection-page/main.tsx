@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
 import '../../../renderer/lib/english'
-import { artifacts, artifactsLoaded } from '../../../renderer/brisel/state/data/artifacts'
+import { artifacts, artifactsStatus } from '../../../renderer/brisel/state/data/artifacts'
 import { setProjects } from '../../../renderer/brisel/state/store/projects'
 import { setTasks } from '../../../renderer/brisel/state/store/tasks'
 import { ArtifactsView } from '../../../renderer/brisel/views/artifacts/ArtifactsView'
@@ -64,7 +64,7 @@ function fillArtifacts(count: number): void {
       mtime: Date.now() - at * HOUR_MS,
     })),
   )
-  artifactsLoaded.set(true)
+  artifactsStatus.set('ready')
 }
 
 function open(Screen: ComponentType): number {

@@ -9,13 +9,13 @@ import {
   type ArtifactRecord,
 } from '../../lib/artifacts/artifact-kinds'
 import type { TurnStep } from '../../lib/turn/types'
+import { giveUp, lookAgain, type ListStatus } from '../store/list-status'
 
 type Artifacts = readonly ArtifactRecord[]
 
 export const artifacts = createStore<Artifacts>([])
-export const artifactsLoaded = createStore(false)
 /** Until the server has told its list once, nothing can be said to be missing in it. */
-export const areArtifactsKnown = createStore(false)
+export const artifactsStatus = createStore<ListStatus>('loading')
 
 /** Only the answer to the latest question counts. */
 let latest = 0
@@ -25,14 +25,13 @@ export async function reloadArtifacts(): Promise<void> {
   latest += 1
   const mine = latest
   isLoading = true
+  lookAgain(artifactsStatus)
   const answer = await fetchArtifactsStrict().catch(() => null)
   if (mine !== latest) return
   isLoading = false
-  if (answer) {
-    artifacts.set(answer)
-    areArtifactsKnown.set(true)
-  }
-  artifactsLoaded.set(true)
+  if (!answer) return giveUp(artifactsStatus)
+  artifacts.set(answer)
+  artifactsStatus.set('ready')
 }
 
 /** Changes the list at once. What is being loaded may be older than that, and is asked for again. */
@@ -67,7 +66,7 @@ export function useIsArtifactGone(artifact: ArtifactRecord): boolean {
   const isListed = useStore(artifacts).some((one) => sameArtifact(one, artifact))
   // Lists leave small apps of the conversation out.
   const isExpected = artifactUuid(artifact) !== '' && !isWidgetArtifact(artifact)
-  return useStore(areArtifactsKnown) && isExpected && !isListed
+  return useStore(artifactsStatus) === 'ready' && isExpected && !isListed
 }
 
 /** Lists show the name at once that somebody gives it. */

@@ -1,17 +1,20 @@
 import { diagnostic } from '../../../../shared/diagnostics'
-import { createProject, fetchProjects } from '../../api/projects'
+import { createProject, listProjects } from '../../api/projects'
 import type { ProjectRecord } from '../../lib/projects'
-import { projects, projectsLoaded, runnableGeneral, setProjects } from '../store/projects'
+import { giveUp, lookAgain } from '../store/list-status'
+import { projects, projectsStatus, runnableGeneral, setProjects } from '../store/projects'
 
-/** One project always exists: a list without any is a list that could not be had. */
 export async function reloadProjects(): Promise<void> {
-  const next = await fetchProjects()
+  lookAgain(projectsStatus)
+  const next = await listProjects().catch(() => null)
+  if (!next) return giveUp(projectsStatus)
+  // Where there were projects, one is always left: without any the list could not be had.
   if (next.length > 0 || projects.get().length === 0) setProjects(next)
 }
 
 /** The project for what has no other. It is made when the server has none yet. */
 export async function ensureGeneralProject(): Promise<ProjectRecord | null> {
-  if (!projectsLoaded.get()) await reloadProjects()
+  if (projectsStatus.get() !== 'ready') await reloadProjects()
   const known = runnableGeneral()
   if (known) return known
   try {

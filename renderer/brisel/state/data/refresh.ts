@@ -2,6 +2,7 @@
 import { LISTED_CONVERSATIONS, fetchPins, fetchSessions } from '../../api/conversations'
 import { trackAppInstalled } from '../../lib/analytics'
 import { dismissChecklistIfUnused } from '../../lib/onboarding/checklist'
+import { lookAgain } from '../store/list-status'
 import { isServerOnline, refreshHealth } from '../store/server'
 import { changeTask, receiveServerTasks, tasks, tasksStatus } from '../store/tasks'
 import { reloadArtifacts } from './artifacts'
@@ -18,7 +19,7 @@ let isFirstList = true
 
 /** Pinned and recent tasks come at once: the pinned ones stand above, and would push the others. */
 async function refreshTasks(): Promise<void> {
-  if (tasksStatus.get() === 'failed') tasksStatus.set('loading')
+  lookAgain(tasksStatus)
   const pinned = fetchPins()
   const onItems: PageReport = (...page) => void pinned.then(() => receiveFirstPage(...page))
   const answer = await fetchSessions(needsFirstPages ? { onItems } : {})

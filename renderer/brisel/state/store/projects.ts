@@ -1,9 +1,10 @@
 import { createStore } from '../../../lib/store'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
+import type { ListStatus } from './list-status'
 
 export const projects = createStore<readonly ProjectRecord[]>([])
-export const projectsLoaded = createStore(false)
+export const projectsStatus = createStore<ListStatus>('loading')
 /** Shown on the projects screen, and chosen for new tasks. */
 export const selectedProject = createStore<ProjectRecord | null>(null)
 /** From a link, until the list tells which project it names. */
@@ -23,7 +24,7 @@ export const runnableGeneral = (): ProjectRecord | undefined =>
 /** Keeps the selection on the fresh record of its project. */
 export function setProjects(next: readonly ProjectRecord[]): void {
   projects.set(next)
-  projectsLoaded.set(true)
+  projectsStatus.set('ready')
   const selected = selectedProject.get()
   const fresh = next.find(({ id, name }) =>
     selected?.id ? id === selected.id : name === selected?.name,

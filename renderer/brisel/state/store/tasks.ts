@@ -3,12 +3,13 @@ import { createStore, type Store } from '../../../lib/store'
 import { isAsking } from '../../lib/turn/open-question'
 import { mergeServerTasks } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
+import type { ListStatus } from './list-status'
 import { inFlightIds } from './work'
 
 type Tasks = readonly TaskRecord[]
 
 export const tasks = createStore<Tasks>([])
-export const tasksStatus = createStore<'loading' | 'ready' | 'failed'>('loading')
+export const tasksStatus = createStore<ListStatus>('loading')
 /** The task that was opened while the server could not be reached. */
 export const conversationErrorId = createStore<string | null>(null)
 

@@ -27,10 +27,10 @@ import {
   type ArtifactSection,
 } from '../../lib/sharing/sharing-texts'
 import { openedArtifact } from '../../state/artifacts/opened'
-import { artifacts, artifactsLoaded, reloadArtifacts } from '../../state/data/artifacts'
+import { artifacts, artifactsStatus, reloadArtifacts } from '../../state/data/artifacts'
 import { orgSharing } from '../../state/data/org-sharing'
 import { useOrgSharing } from '../../state/people/org-sharing'
-import { agentLabel, isServerOnline } from '../../state/store/server'
+import { agentLabel } from '../../state/store/server'
 import { ArtifactItem } from './ArtifactItem'
 import {
   findArtifacts,
@@ -71,7 +71,7 @@ export function ArtifactsView() {
   const { query, sort, filtering } = useStore(choices)
   const isOrganization = useOrgMode()
   const isLoading = useIsLoading()
-  const isOnline = useStore(isServerOnline)
+  const hasFailed = useStore(artifactsStatus) === 'failed'
   const known = useAudiences(useStore(artifacts), isOrganization)
   const { teams, orgName } = useOrgSharing(true)
   const listed = useMemo(
@@ -122,12 +122,12 @@ export function ArtifactsView() {
       <CollectionContainer
         loading={isLoading}
         failure={
-          isOnline
-            ? null
-            : {
+          hasFailed
+            ? {
                 title: s('loadStatus.failed', { what: t('artifactsView.title') }),
                 onRetry: () => void reloadArtifacts(),
               }
+            : null
         }
         skeleton={view === 'grid' ? 'cards' : 'rows'}
         total={listed.length}
@@ -155,7 +155,7 @@ export function ArtifactsView() {
 const RULES_WITHIN_MS = 4000
 
 function useIsLoading(): boolean {
-  const isLoaded = useStore(artifactsLoaded)
+  const isLoaded = useStore(artifactsStatus) !== 'loading'
   const isOrganization = useOrgMode()
   const isWaiting = useStore(orgSharing).status === 'loading' && isOrganization
   const [isLate, setIsLate] = useState(false)

@@ -1,10 +1,11 @@
 import { useEffect } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Button, EmptyState, PixelSprite, Spinner } from '../../../ui'
+import { Button, EmptyState, PixelSprite } from '../../../ui'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
 import { CollectionPage } from '../../components/collection/CollectionPage'
 import { PageStatus } from '../../components/collection/PageStatus'
+import { Skeletons } from '../../components/collection/skeletons'
 import { onServerBack } from '../../state/store/server'
 import { forgetAll, memories, openMemories, shownMemory } from './memories'
 import { MemoryEntry } from './MemoryEntry'
@@ -61,9 +62,11 @@ function Columns({ isFailed }: { readonly isFailed: boolean }) {
         }}
       />
     ) : (
-      <output className="memories-loading" aria-label={t('recipients.loading')}>
-        <Spinner />
-      </output>
+      <div className="memories">
+        <div className="memory-list">
+          <Skeletons kind="rows" />
+        </div>
+      </div>
     )
   }
   return (

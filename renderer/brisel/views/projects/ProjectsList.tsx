@@ -16,9 +16,9 @@ import { LongList } from '../../components/collection/LongList'
 import { useCollectionView } from '../../components/collection/use-collection-view'
 import { startNewProject } from '../../components/project/new-project'
 import { pinKey, pinnedProjects } from '../../state/data/pinned-projects'
-import { refreshData } from '../../state/data/refresh'
-import { projects, projectsLoaded } from '../../state/store/projects'
-import { agentLabel, isServerOnline } from '../../state/store/server'
+import { reloadProjects } from '../../state/data/projects'
+import { projects, projectsStatus } from '../../state/store/projects'
+import { agentLabel } from '../../state/store/server'
 import { listedTasks } from '../../state/store/tasks'
 import {
   findProjects,
@@ -52,8 +52,8 @@ export function ProjectsList() {
   const t = useTexts('projects')
   const total = useStore(projects).length
   const shell = useTexts('shell')
-  const isLoading = !useStore(projectsLoaded)
-  const isOnline = useStore(isServerOnline)
+  const status = useStore(projectsStatus)
+  const isLoading = status === 'loading'
   const { query } = useStore(choices)
   const agent = useStore(agentLabel) || t('projectsView.theAgent')
   const shown = useShownProjects()
@@ -88,12 +88,12 @@ export function ProjectsList() {
       <CollectionContainer
         loading={isLoading}
         failure={
-          isOnline
-            ? null
-            : {
+          status === 'failed'
+            ? {
                 title: shell('loadStatus.failed', { what: t('projectsView.title') }),
-                onRetry: () => void refreshData(),
+                onRetry: () => void reloadProjects(),
               }
+            : null
         }
         skeleton={view === 'grid' ? 'cards' : 'rows'}
         total={total}

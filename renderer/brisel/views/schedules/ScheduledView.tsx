@@ -43,6 +43,7 @@ export function ScheduledView() {
   const shell = useTexts('shell')
   const total = useStore(schedules).length
   const status = useStore(schedulesStatus)
+  const isLoading = status === 'loading'
   const { query } = useStore(choices)
   const agent = brandProductName(useStore(agentLabel))
   const shown = useShownSchedules()
@@ -66,10 +67,10 @@ export function ScheduledView() {
           </>
         }
       />
-      {total > 0 && <Toolbar shown={shown.length} />}
+      {(isLoading || total > 0) && <Toolbar shown={shown.length} />}
       <AutoPauses />
       <CollectionContainer
-        loading={status === 'loading' && total === 0}
+        loading={isLoading}
         failure={
           status === 'failed'
             ? {
@@ -129,12 +130,14 @@ function Toolbar({ shown }: { readonly shown: number }) {
         />
       }
       counts={
-        <>
-          {query.trim()
-            ? t('scheduledView.filteredCount', { shown, total: all.length })
-            : t('scheduledView.count', { count: all.length })}
-          {missed > 0 && ` · ${t('scheduledView.missedCount', { count: missed })}`}
-        </>
+        all.length > 0 && (
+          <>
+            {query.trim()
+              ? t('scheduledView.filteredCount', { shown, total: all.length })
+              : t('scheduledView.count', { count: all.length })}
+            {missed > 0 && ` · ${t('scheduledView.missedCount', { count: missed })}`}
+          </>
+        )
       }
     />
   )

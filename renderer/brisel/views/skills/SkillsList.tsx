@@ -50,9 +50,10 @@ export function SkillsList({ skills }: SkillsListProps) {
   const isWaiting = useOrgMode() && sharing.status === 'loading'
   const { query, sort } = useStore(choices)
   const shown = useMemo(() => findSkills(skills, { query, sort }), [skills, query, sort])
-  const isLoading = isWaiting || (skills.length === 0 && catalogueStatus !== 'error')
+  const isLoading =
+    isWaiting || (skills.length === 0 && ['idle', 'loading'].includes(catalogueStatus))
   const failed = (what: string) => s('loadStatus.failed', { what })
-  const hasFailed = sharing.status === 'failed'
+  const isSharingUnknown = sharing.status === 'failed'
   return (
     <CollectionPage name="skills">
       <CollectionHeader
@@ -67,11 +68,15 @@ export function SkillsList({ skills }: SkillsListProps) {
       <CollectionContainer
         skeleton="rows"
         loading={isLoading}
-        failure={{
-          title: failed(t(hasFailed ? 'skills.sharingSettings' : 'skills.title')),
-          onRetry: () => void (hasFailed ? loadOrgSharing() : loadSkillCatalogue()),
-        }}
-        total={hasFailed ? 0 : skills.length}
+        failure={
+          isSharingUnknown || catalogueStatus === 'error'
+            ? {
+                title: failed(t(isSharingUnknown ? 'skills.sharingSettings' : 'skills.title')),
+                onRetry: () => void (isSharingUnknown ? loadOrgSharing() : loadSkillCatalogue()),
+              }
+            : null
+        }
+        total={isSharingUnknown ? 0 : skills.length}
         shown={shown.length}
         query={query}
         onClear={() => choose({ query: '' })}

@@ -55,14 +55,15 @@ export function TasksView() {
   const { query } = useStore(choices)
   const total = useStore(listedTasks).length
   const status = useStore(tasksStatus)
+  const isLoading = status === 'loading' && total === 0
   const shown = useShownEntries()
   useEffect(() => void loadOlderTasks(), [])
   return (
     <CollectionPage name="tasks">
       <CollectionHeader title={t('mobile.tasks')} subtitle={t('tasks.subtitle')} />
-      {total > 0 && <Toolbar shown={shown.length} total={total} />}
+      {(isLoading || total > 0) && <Toolbar shown={shown.length} total={total} />}
       <CollectionContainer
-        loading={status === 'loading' && total === 0}
+        loading={isLoading}
         failure={
           status === 'failed'
             ? { title: t('sidebar.loadFailed'), onRetry: () => void refreshData() }
@@ -151,9 +152,10 @@ function Toolbar({ shown, total }: ToolbarProps) {
       }
       chips={<ActiveFilterChips filters={filters} onClear={clear} />}
       counts={
-        isFiltered
+        total > 0 &&
+        (isFiltered
           ? t('tasks.countFiltered', { shown, total })
-          : t('mobile.taskCount', { count: total })
+          : t('mobile.taskCount', { count: total }))
       }
     />
   )
