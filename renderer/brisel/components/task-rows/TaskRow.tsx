@@ -149,11 +149,13 @@ export function ScheduledTaskRow({ group, showsProject = false }: ScheduledTaskR
   const t = useTexts('chat')
   const { schedule, runs, scheduledId } = group
   const latest = latestRun(runs)
+  // Older runs may not be loaded, and the newest may not be counted yet.
+  const count = Math.max(schedule?.runCount ?? 0, runs.length)
   return (
     <ListItem
       leading={<Icon of="clock" />}
       title={schedule?.title || latest?.title || t('taskRows.scheduledTask')}
-      badges={<span>{t('taskRows.runs', { count: schedule?.runCount ?? runs.length })}</span>}
+      badges={<span className="task-runs">{t('taskRows.runs', { count })}</span>}
       onActivate={() => openSchedule(scheduledId)}
       meta={
         <Facts
