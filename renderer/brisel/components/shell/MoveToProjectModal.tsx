@@ -82,7 +82,7 @@ function MoveForm({ task, isMoving, onClose, onConfirm }: MoveFormProps) {
     event.preventDefault()
     move()
   }
-  const targetName = projects.find(({ name }) => name === target)?.name ?? target ?? ''
+  const targetName = projectDisplayName({ name: target ?? '' })
 
   return (
     <>
@@ -131,7 +131,7 @@ function MoveForm({ task, isMoving, onClose, onConfirm }: MoveFormProps) {
           {candidates.length === 0 && !canCreate && (
             <p className="move-none">
               {current
-                ? t('moveToProjectModal.alreadyIn', { name: current })
+                ? t('moveToProjectModal.alreadyIn', { name: projectDisplayName({ name: current }) })
                 : t('moveToProjectModal.noOtherProjects')}
             </p>
           )}

@@ -2,6 +2,7 @@ import { diagnostic } from '../../../../shared/diagnostics'
 import { moveTaskToProject } from '../../api/conversations'
 import { createProject } from '../../api/projects'
 import type { TaskRecord } from '../../lib/turn/types'
+import { reloadArtifacts } from '../data/artifacts'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
 import { projects } from '../store/projects'
@@ -54,5 +55,5 @@ export async function moveTaskToProjectAndRefresh(
     diagnostic('renderer.brisel.App', 'ERROR', 'move_task_failed', error)
     tellUpdateFailure(error)
   }
-  await Promise.all([reloadTasks(), reloadProjects()])
+  await Promise.all([reloadTasks(), reloadProjects(), reloadArtifacts()])
 }
