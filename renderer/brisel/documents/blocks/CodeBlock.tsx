@@ -9,6 +9,7 @@ import {
   highlightCode,
   isKnownLanguage,
 } from '../../components/markdown/code/highlight-code'
+import { tabLeadsOut } from '../body/tab-key'
 import { useDirtyFlag } from '../text/saving-tracker'
 import { useUnmountFlush } from '../text/unsaved-fields'
 import '../../components/markdown/code/code.css'
@@ -151,7 +152,7 @@ export function CodeBlock(props: CodeBlockProps) {
   const isColoured = canHighlightCode(buffer, language)
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    if (!editable || isComposing(event)) return
+    if (!editable || isComposing(event) || tabLeadsOut(event)) return
     const way = wayOut(event)
     if (way) props.onLeave(way)
     if (way || event.key === 'Tab') event.preventDefault()

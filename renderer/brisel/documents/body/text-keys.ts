@@ -10,6 +10,7 @@ import { caretInfo, caretOffset, caretOnEdgeLine, readableText, splitAtCaret } f
 import type { DocEditableHandle } from '../text/DocEditable'
 import { applyInlineFormat, tellInput } from '../text/format'
 import type { DocEditor } from './editor'
+import { tabLeadsOut } from './tab-key'
 
 type Press = KeyboardEvent<HTMLElement>
 
@@ -132,7 +133,7 @@ export function onTextKeyDown(
 ): void {
   const block = editor.textBlockOf(id)
   // Keys of an input method, such as the Enter that accepts a word, are its own.
-  if (!block || isComposing(event)) return
+  if (!block || isComposing(event) || tabLeadsOut(event)) return
   const isTaken =
     slashKey(editor, event, id, (item) => choose(id, item)) ||
     formatKey(editor, event, field) ||
