@@ -38,8 +38,7 @@ export function FocusInside({ open, popup, layer }: FocusInsideProps) {
     if (!open || !element) return
     const leaveFront = putInFront(element, layer)
     const endTurns = turnAtEnds(element)
-    const begin = firstControl(element) ?? element
-    begin.focus({ preventScroll: true })
+    firstControl(element)?.focus({ preventScroll: true })
     return () => {
       endTurns()
       leaveFront()

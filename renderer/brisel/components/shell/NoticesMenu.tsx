@@ -26,6 +26,7 @@ export function NoticesMenu(props: NoticesMenuProps) {
   const t = useTexts('shell')
   const [isOpen, setIsOpen] = useState(false)
   if (!available) return null
+  const isEmpty = notices.length === 0 && listStatus === 'ready'
   const rows = notices.map((notice): MenuEntry => {
     const isUnread = !notice['readAt']
     return {
@@ -55,7 +56,8 @@ export function NoticesMenu(props: NoticesMenuProps) {
     <Menu
       align="start"
       width={300}
-      ariaLabel={t('notices.title')}
+      // Nothing in a menu is heard but its name and its rows.
+      ariaLabel={t(isEmpty ? 'notices.emptyTitle' : 'notices.title')}
       tooltip={t('notices.title')}
       open={isOpen}
       onOpenChange={(open) => {
