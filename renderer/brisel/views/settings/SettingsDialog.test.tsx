@@ -113,3 +113,18 @@ test('a text that saves itself is sent once, also when the dialog closes before'
   await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(written('greeting')).toEqual(['Hello']))
 })
+
+test('whoever adds a provider can type at once, and nothing is saved before it has a name', async () => {
+  open()
+  await userEvent.click(await screen.findByRole('button', { name: 'Add provider' }))
+  await userEvent.click(screen.getByRole('button', { name: 'OpenAI-compatible' }))
+  const name = screen.getByLabelText('Custom provider name')
+  await vi.waitFor(() => expect(document.activeElement).toBe(name))
+
+  await userEvent.type(screen.getByLabelText('Base URL'), 'http://localhost:11434/v1{Enter}')
+  expect(document.activeElement).toBe(name)
+  expect(calls.filter(({ method }) => method === 'PUT')).toEqual([])
+
+  await userEvent.keyboard('Ollama{Enter}')
+  await vi.waitFor(() => expect(written('openai_base_url')).toEqual(['http://localhost:11434/v1']))
+})

@@ -19,6 +19,7 @@ import { areProviderTestsAvailable } from '../draft/provider-tests'
 import { saveDraftSettings } from '../draft/save-draft'
 import { setEditing, useScreen } from '../draft/screen-state'
 import { useDrafted } from '../draft/settings-draft'
+import { focusSoon } from '../layout/focus-soon'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import { ApiKeyField } from './ApiKeyField'
 import { ClearableTextField } from './ClearableTextField'
@@ -69,7 +70,10 @@ export function ProviderCard({ type }: { readonly type: string }) {
             of="trash"
             size="sm"
             label={t('providers.remove')}
-            onClick={() => removeProvider(type)}
+            onClick={() => {
+              removeProvider(type)
+              focusSoon(() => document.querySelector('.add-row'))
+            }}
           />
         )}
       </div>
@@ -191,8 +195,6 @@ function KeyEditor({ type, name }: { readonly type: string; readonly name: strin
   )
 }
 
-const FOCUS_AFTER_MS = 60
-
 /** A field that goes while somebody is in it leaves the focus in its row. */
 function useFocusKeeper() {
   const end = useRef<HTMLSpanElement>(null)
@@ -200,20 +202,23 @@ function useFocusKeeper() {
     const row = end.current?.closest('.provider')
     return () => {
       if (!row?.contains(document.activeElement)) return
-      // The dialog takes a lost focus to itself first. By then the field may be back: whoever goes on
-      // typing must not press the button that removes the provider.
-      const next = () =>
-        row.querySelector<HTMLElement>('.provider-edit input') ??
-        row.querySelector<HTMLElement>('.provider-actions .btn')
-      setTimeout(() => next()?.focus(), FOCUS_AFTER_MS)
+      // The field may be back by then: whoever goes on typing must not press the button that removes
+      // the provider.
+      focusSoon(
+        () =>
+          row.querySelector<HTMLElement>('.provider-edit input') ??
+          row.querySelector<HTMLElement>('.provider-actions .btn'),
+      )
     }
   }, [])
   return end
 }
 
-/** Whoever has pasted a key wants it to count. */
-const saveOnEnter = ({ key }: { readonly key: string }): void => {
-  if (key === 'Enter') void saveDraftSettings()
+/** Whoever has pasted a key wants it to count. A provider without a name can't be saved yet. */
+function saveOnEnter({ key }: { readonly key: string }): void {
+  if (key !== 'Enter') return
+  document.querySelector<HTMLElement>('.provider-name[aria-invalid]')?.focus()
+  void saveDraftSettings()
 }
 
 function errorOf(type: string, { detail, reason }: ProviderStatus, unavailable: string): string {

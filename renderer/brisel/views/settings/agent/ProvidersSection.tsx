@@ -4,6 +4,7 @@ import { Button, Icon, IconButton } from '../../../../ui'
 import { listedProviders, missingProviders } from '../../../lib/settings/provider-entries'
 import { pageOf } from '../../../lib/settings/provider-pages'
 import { useDrafted } from '../draft/settings-draft'
+import { focusSoon } from '../layout/focus-soon'
 import { SettingsSectionCard } from '../layout/SettingsSectionCard'
 import { ProviderCard } from './ProviderCard'
 import { addProvider } from './use-provider'
@@ -60,6 +61,7 @@ function AddProvider() {
             onClick={() => {
               addProvider(type)
               setIsOpen(false)
+              focusSoon(() => document.querySelector(`#settings-agent-${type} input`))
             }}
           >
             {labels[type] ?? type}
@@ -71,7 +73,10 @@ function AddProvider() {
         size="sm"
         label={t('providers.closePicker')}
         tooltip={t('providers.hidePicker')}
-        onClick={() => setIsOpen(false)}
+        onClick={() => {
+          setIsOpen(false)
+          focusSoon(() => document.querySelector('.add-row'))
+        }}
       />
     </div>
   )

@@ -5,7 +5,11 @@ import { isRecord } from '../../../../../shared/json'
 import { validateSettings } from '../../../api/settings'
 import { sameValues } from '../../../lib/models/catalog-refresh'
 import { normalizeLimits } from '../../../lib/settings/limits'
-import { configuredProviders } from '../../../lib/settings/provider-entries'
+import {
+  configuredProviders,
+  isNameMissing,
+  listedProviders,
+} from '../../../lib/settings/provider-entries'
 import { alignRoleProviders } from '../../../lib/settings/role-rows'
 import type { SettingsPatch } from '../../../lib/settings/settings-model'
 import { changeSettings, refreshModels, saveSettings, settings } from '../../../state/data/settings'
@@ -31,7 +35,7 @@ let notice: ReturnType<typeof setTimeout> | undefined
 export const endNotice = (): void => clearTimeout(notice)
 
 export async function saveDraftSettings(): Promise<void> {
-  if (screenState().isSaving) return
+  if (screenState().isSaving || isNameMissing(listedProviders(draftedSettings.get()))) return
   const asked = currentOpening()
   const isOver = () => asked !== currentOpening()
   const mustTest = screenState().providersTouched || hasFailedProvider(draftedSettings.get())

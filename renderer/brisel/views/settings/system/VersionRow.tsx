@@ -6,9 +6,9 @@ import {
   SUPPORTED_SHELL_WINDOW_DAYS,
   deriveShellOsCappedNotice,
 } from '../../../../../shared/shell-support'
-import { SKEW_WARN_DAYS } from '../../../../../shared/version'
+import { calverDate, SKEW_WARN_DAYS, type CalVer } from '../../../../../shared/version'
 import { brandProductName } from '../../../../lib/display-styles'
-import { useTexts } from '../../../../lib/i18n'
+import { currentUiLocale, useTexts } from '../../../../lib/i18n'
 import { Button, Callout, Icon } from '../../../../ui'
 import { versionDiagnosticsRows, type DiagnosticsRow } from '../../../components/chat/diagnostics'
 import { copyTextToClipboard } from '../../../components/markdown/clipboard'
@@ -16,6 +16,11 @@ import { SettingsRow } from '../layout/SettingsSectionCard'
 import { useVersions } from './use-versions'
 import '../layout/layout.css'
 import './updates.css'
+
+const dayOf = (version: CalVer): string =>
+  new Intl.DateTimeFormat(currentUiLocale(), { dateStyle: 'medium', timeZone: 'UTC' }).format(
+    calverDate(version),
+  )
 
 /** One release week for everything that runs, and the parts for those who want to know. */
 export function VersionRow() {
@@ -48,7 +53,7 @@ export function VersionRow() {
             {t('updates.currentVersion.outOfSync')}
           </Mark>
         )}
-        {unified && t('updates.currentVersion.built', { date: unified.buildDate })}
+        {unified && t('updates.currentVersion.built', { date: dayOf(unified.newest) })}
       </p>
       <p className="setting-note">
         {t('updates.currentVersion.appShell')} {shell || '—'}{' '}
