@@ -5,6 +5,7 @@ import { IconButton, Input } from '../../../../ui'
 import { revealSettingKey } from '../../../api/settings'
 import { copyTextToClipboard } from '../../../components/markdown/clipboard'
 import { STORED_KEY } from '../../../lib/settings/settings-model'
+import { focusField } from './focus-field'
 import './providers.css'
 
 const BULLET = '•'
@@ -47,9 +48,10 @@ export function ApiKeyField(props: ApiKeyFieldProps) {
     setRevealed('')
     onChange(key)
   }
-  const clear = () => {
+  const clear = (button: HTMLElement) => {
     setIsShown(false)
     type('')
+    focusField(button)
   }
   return (
     <Input
@@ -83,7 +85,7 @@ export function ApiKeyField(props: ApiKeyFieldProps) {
             label={t('apiKey.clearAriaLabel')}
             tooltip={t('apiKey.clearTooltip')}
             disabled={current === ''}
-            onClick={clear}
+            onClick={({ currentTarget }) => clear(currentTarget)}
           />
         </>
       }

@@ -1,5 +1,6 @@
 import { useTexts } from '../../../../lib/i18n'
 import { IconButton, Input, type InputProps } from '../../../../ui'
+import { focusField } from './focus-field'
 import './providers.css'
 
 interface ClearableTextFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'trailing'> {
@@ -22,7 +23,10 @@ export function ClearableTextField({ value, onChange, ...rest }: ClearableTextFi
           label={t('fields.clearAriaLabel')}
           tooltip={t('fields.clearTooltip')}
           disabled={value === ''}
-          onClick={() => onChange('')}
+          onClick={({ currentTarget }) => {
+            onChange('')
+            focusField(currentTarget)
+          }}
         />
       }
     />

@@ -70,10 +70,7 @@ export function ProviderCard({ type }: { readonly type: string }) {
             of="trash"
             size="sm"
             label={t('providers.remove')}
-            onClick={() => {
-              removeProvider(type)
-              focusSoon(() => document.querySelector('.add-row'))
-            }}
+            onClick={() => removeProvider(type)}
           />
         )}
       </div>

@@ -73,10 +73,7 @@ function AddProvider() {
         size="sm"
         label={t('providers.closePicker')}
         tooltip={t('providers.hidePicker')}
-        onClick={() => {
-          setIsOpen(false)
-          focusSoon(() => document.querySelector('.add-row'))
-        }}
+        onClick={() => setIsOpen(false)}
       />
     </div>
   )

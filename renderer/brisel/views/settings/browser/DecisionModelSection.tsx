@@ -90,7 +90,7 @@ function EndpointRow() {
         />
       </FormField>
       <div className="decision-test">
-        <Button size="sm" disabled={isOff} onClick={() => void test()}>
+        <Button size="sm" focusableWhenDisabled disabled={isOff} onClick={() => void test()}>
           {t(state === 'testing' ? 'decisionModel.testing' : 'decisionModel.test')}
         </Button>
         {(url.trim() !== '' || key !== '') && (

@@ -24,7 +24,7 @@ export function DecisionSetup({ onPassed }: { readonly onPassed: () => void }) {
         onEdit={clear}
       />
       <div className="decision-test">
-        <Button size="sm" disabled={isOff} onClick={() => void run()}>
+        <Button size="sm" focusableWhenDisabled disabled={isOff} onClick={() => void run()}>
           {t(state === 'testing' ? 'browser.decisionsTesting' : 'browser.decisionsTest')}
         </Button>
         <output className="setting-note" data-tone="danger">

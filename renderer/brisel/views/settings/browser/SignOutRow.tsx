@@ -36,7 +36,12 @@ export function SignOutRow() {
       title={t('browser.signOutTitle')}
       subtitle={<output>{t(`browser.${words}`)}</output>}
     >
-      <Button size="sm" disabled={state === 'busy'} onClick={() => void run()}>
+      <Button
+        size="sm"
+        focusableWhenDisabled
+        disabled={state === 'busy'}
+        onClick={() => void run()}
+      >
         {t('browser.signOut')}
       </Button>
     </SettingsRow>

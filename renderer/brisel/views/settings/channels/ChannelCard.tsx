@@ -28,6 +28,8 @@ export function ChannelCard({ plugin, state, onChanged }: ChannelCardProps) {
         <ChannelStatusBadge {...state} isOffered={isOffered} size="sm" />
       </header>
       <form
+        // What is missing is said in the page's own words.
+        noValidate
         onSubmit={(event) => {
           event.preventDefault()
           channel.connect()
@@ -79,17 +81,27 @@ export function ChannelCard({ plugin, state, onChanged }: ChannelCardProps) {
           </p>
         )}
         <div className="channel-actions">
-          <Button variant="primary" type="submit" disabled={isOff || channel.isLoading}>
+          <Button
+            variant="primary"
+            type="submit"
+            focusableWhenDisabled
+            disabled={isOff || channel.isLoading}
+          >
             <Icon of="power" size={14} />
             {t(state.isConfigured ? 'channels.saveReconnect' : 'channels.connect')}
           </Button>
           {state.isConfigured && plugin.supportsVerify && (
-            <Button disabled={isOff} onClick={() => void channel.test()}>
+            <Button focusableWhenDisabled disabled={isOff} onClick={() => void channel.test()}>
               {t('channels.testConnection')}
             </Button>
           )}
           {state.isConfigured && (
-            <Button variant="danger" disabled={isOff} onClick={() => void channel.disconnect()}>
+            <Button
+              variant="danger"
+              focusableWhenDisabled
+              disabled={isOff}
+              onClick={() => void channel.disconnect()}
+            >
               {t('channels.disconnect')}
             </Button>
           )}

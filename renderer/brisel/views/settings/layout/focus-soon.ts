@@ -1,7 +1,10 @@
-/** A dialog takes a lost focus to itself first. */
-const AFTER_MS = 60
+/**
+ * After the dialog, which takes a lost focus to itself, and before the page looks for a neighbour of
+ * what went.
+ */
+const AFTER_MS = 30
 
-/** Leads the keyboard on where the control that was pressed goes away. */
-export const focusSoon = (find: () => HTMLElement | null): void => {
+/** Leads the keyboard on where the control that has the focus goes away. */
+export const focusSoon = (find: () => HTMLElement | null | undefined): void => {
   setTimeout(() => find()?.focus(), AFTER_MS)
 }

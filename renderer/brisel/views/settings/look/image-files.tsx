@@ -36,10 +36,19 @@ const toDataUrl = (file: Blob): Promise<string | null> =>
     reader.readAsDataURL(file)
   })
 
+/** Files may call themselves pictures and be none. */
+const isPicture = (dataUrl: string): Promise<boolean> =>
+  new Promise((done) => {
+    const image = new Image()
+    image.addEventListener('load', () => done(true))
+    image.addEventListener('error', () => done(false))
+    image.src = dataUrl
+  })
+
 async function read(file: Blob): ReturnType<ReadFile> {
   const dataUrl = await toDataUrl(file)
-  const error = sharedTranslator('settings')('appearance.favicon.unreadable')
-  return dataUrl === null ? { error } : { dataUrl }
+  if (dataUrl && (await isPicture(dataUrl))) return { dataUrl }
+  return { error: sharedTranslator('settings')('appearance.favicon.unreadable') }
 }
 
 export const readLogoFile: ReadFile = async (file) =>
