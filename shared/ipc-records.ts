@@ -41,6 +41,8 @@ export interface ServerInfo {
   readonly starting: boolean
   readonly port: number
   readonly origin: string
+  /** By it another server is known that has taken the place of one that fell. */
+  readonly startedAt: number | null
 }
 
 export interface ServerToggleResult {

@@ -12,6 +12,7 @@ import {
   stopRenewingConnections,
 } from '../connectors/lifecycle'
 import { endInstallations } from '../server/installer'
+import { keepServerRunning } from '../server/keep-running'
 import { withServerLifecycle } from '../server/server-lifecycle'
 import { setServerStartedHook } from '../server/server-process'
 import { isServerStarting } from '../server/server-state'
@@ -84,6 +85,7 @@ export async function runApp(desktop: Promise<Desktop>): Promise<void> {
     await handOffQuorlCredentialToStartedSidecar()
     void resumeConnections()
   })
+  keepServerRunning()
   info('boot_modules_loaded')
 
   opening = openApp(desktop, pathKnown).catch(giveUp)

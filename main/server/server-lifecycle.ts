@@ -33,3 +33,6 @@ export async function withServerLifecycle<T>(operation: () => Promise<T>): Promi
     leave()
   }
 }
+
+/** Runs what only happens to begin within somebody's turn, and must wait for one of its own. */
+export const outsideOfTurn = <T>(operation: () => T): T => scopes.run({ open: false }, operation)

@@ -3,7 +3,7 @@ import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import {
   fakeServer,
   launcherOf,
@@ -12,6 +12,7 @@ import {
   writeProgram,
 } from './launch/fixtures/trial'
 import { rememberServer } from './launch/last-server'
+import { keepServerRunning } from './keep-running'
 import { currentOwnerToken } from './launch/owner'
 import { findFreePort, isPortFree } from './launch/port-holders'
 import { untilServerStartSettles } from './request-hold'
@@ -25,6 +26,7 @@ import {
   isServerRunning,
   isServerStarting,
   server,
+  setServerLossHook,
   moveToPort,
 } from './server-state'
 import { forceReapServer, stopServer } from './server-stop'
@@ -129,6 +131,28 @@ it('notices a killed server, keeps the evidence, and starts another', async () =
   )
   expect(await startServer()).toEqual({ ok: true, port })
   expect(existsSync(join(trial.folder, 'brisel/logs/brisel-server.log.1'))).toBe(true)
+})
+
+it('brings back a server that fell, also when it falls again, and never one that was stopped', async () => {
+  keepServerRunning([0, 50, 50, 50])
+  onTestFinished(() => setServerLossHook(() => {}))
+  await startServer()
+  const killed = new Set<number | undefined>()
+  while (killed.size < 4) {
+    while (!isServerRunning()) await sleep(10)
+    killed.add(server.child?.pid)
+    server.child?.kill('SIGKILL')
+    await sleep(20)
+  }
+  behave('refuse')
+  await vi.waitFor(() => expect(getServerDiagnostics().lastErrorKind).toBe('exited'), 5000)
+  behave('serve')
+  await vi.waitFor(() => expect(isServerRunning()).toBe(true), 5000)
+  server.child?.kill('SIGKILL')
+  while (isServerRunning()) await sleep(5)
+  await stopServer()
+  await sleep(200)
+  expect([isServerRunning(), isServerStarting()]).toEqual([false, false])
 })
 
 it('starts a server even where the app can keep nothing', async () => {

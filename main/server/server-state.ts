@@ -12,6 +12,14 @@ import type { Stores } from './launch/stores'
 
 export const DEFAULT_PORT = 26866
 
+/** Hears of each server that ended by itself or could not be started, once. */
+type LossHook = (wasRunning: boolean) => void
+let lossHook: LossHook = () => {}
+
+export function setServerLossHook(hook: LossHook): void {
+  lossHook = hook
+}
+
 /** All that the main process knows of the local server. */
 interface ServerState {
   /** The supervised child; null when there is none, or once its exit was seen. */
@@ -26,6 +34,8 @@ interface ServerState {
   pendingStart: Promise<ServerStartResult> | null
   /** Rises with every forced reap, so that a start under way sees that it must not spawn. */
   reaps: number
+  /** Rises with every stop that was asked for, so that nobody brings back what people stopped. */
+  stops: number
 
   port: number
   portResolved: boolean
@@ -52,6 +62,7 @@ const state: ServerState = {
   handedOff: false,
   pendingStart: null,
   reaps: 0,
+  stops: 0,
   port: DEFAULT_PORT,
   portResolved: false,
   portPinned: false,
@@ -130,6 +141,7 @@ export function startFailed(
   state.lastError = reason
   state.lastErrorKind = kind
   state.portHolderPid = at.portHolderPid ?? null
+  lossHook(false)
   return at.port === undefined ? { ok: false, reason } : { ok: false, reason, port: at.port }
 }
 
@@ -152,16 +164,22 @@ export function noteChildGone(child: ChildProcess): void {
 
 /** The server ended, by itself or because we wanted it to. */
 export function noteDown(exitCode: number | null, wasAskedFor: boolean): void {
+  const isLost = state.started && !wasAskedFor
   leaveServer()
   state.handedOff = false
   state.lastExitCode = exitCode
   state.lastStopIntentional = wasAskedFor
+  if (isLost) lossHook(true)
 }
 
 /** From here on nobody is sent to it, though it may take a while to end. */
 export function leaveServer(): void {
   state.started = false
   state.running = null
+}
+
+export function noteStopAsked(): void {
+  state.stops += 1
 }
 
 /** The next start may take another port. */

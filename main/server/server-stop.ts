@@ -12,6 +12,7 @@ import {
   noteChildGone,
   noteReap,
   noteSignalled,
+  noteStopAsked,
   noteStoppedWithoutChild,
   server,
 } from './server-state'
@@ -99,7 +100,10 @@ export async function stopServerUnlocked(): Promise<void> {
 }
 
 /** Stops the server and waits until it is gone. Never throws for an unhealthy one. */
-export const stopServer = (): Promise<void> => withServerLifecycle(stopServerUnlocked)
+export function stopServer(): Promise<void> {
+  noteStopAsked()
+  return withServerLifecycle(stopServerUnlocked)
+}
 
 /** The last resort of a quit: waits for no turn and asks nobody. A start under way ends with it. */
 export async function forceReapServer(): Promise<void> {

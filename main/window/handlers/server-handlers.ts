@@ -3,16 +3,22 @@ import { IPC } from '../../../shared/ipc-channels'
 import type { ServerStartResult, ServerToggleResult } from '../../../shared/ipc-records'
 import { startServer } from '../../server/server-process'
 import {
+  fetchHealth,
   getServerDiagnostics,
   getServerOrigin,
   getServerPort,
   isServerRunning,
   isServerStarting,
+  server,
 } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
 import { answer } from '../../system/ipc'
 
+/** Who asks for a start may have found the running one silent. */
+const ANSWERS_WITHIN_MS = 3000
+
 async function start(): Promise<ServerToggleResult> {
+  if (isServerRunning() && !(await fetchHealth(ANSWERS_WITHIN_MS))) await stopServer()
   const result = await startServer()
   return {
     running: result.ok,
@@ -42,6 +48,7 @@ export function registerServerHandlers(): void {
     starting: isServerStarting(),
     port: getServerPort(),
     origin: getServerOrigin(),
+    startedAt: server.lastStartAt,
   }))
   // A start under way counts as up: a second press takes it back.
   answer('server:toggle', () => (isServerRunning() || isServerStarting() ? stop() : start()))

@@ -9,6 +9,8 @@ export interface HostServerInfo {
   readonly starting: boolean
   readonly port: number | null
   readonly origin: string
+  /** Changes when another server takes its place. */
+  readonly startedAt?: number | null
 }
 
 /** What the local server tells of itself before anyone is signed in. */
@@ -37,6 +39,7 @@ async function serverInfo(): Promise<HostServerInfo> {
     starting: Boolean(info.starting),
     port: info.port ?? null,
     origin: info.origin || loopbackOrigin(info.port),
+    startedAt: info.startedAt,
   }
 }
 

@@ -1,54 +1,34 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 
-const server = { running: true, starting: false, lastStopIntentional: false }
-const serverStart = vi.fn(() => {
-  server.running = true
-  return Promise.resolve({ running: true, port: 1 })
-})
+const server = { running: true, starting: false, port: 1, startedAt: 1 }
 
 beforeEach(() => {
   vi.useFakeTimers()
-  serverStart.mockClear()
-  Object.assign(server, { running: true, lastStopIntentional: false })
-  vi.stubGlobal('vekkotron', {
-    isDesktop: true,
-    serverInfo: () => Promise.resolve({ ...server, port: 1 }),
-    serverDiagnostics: () => Promise.resolve(server),
-    serverStart,
-  })
+  vi.stubGlobal('vekkotron', { isDesktop: true, serverInfo: () => Promise.resolve(server) })
 })
-/** The page learns as it loads whether it runs on a desktop. */
-async function load() {
-  vi.resetModules()
-  const { isServerOnline } = await import('../store/server')
-  const { watchServer } = await import('./local-server')
-  onTestFinished(watchServer())
-  return isServerOnline
-}
-
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
-test('a server that ended by itself comes back, unless it cannot stay', async () => {
-  const isServerOnline = await load()
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(isServerOnline.get()).toBe(true)
-  server.running = false
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(serverStart).toHaveBeenCalledTimes(1)
-  expect(isServerOnline.get()).toBe(true)
-  server.running = false
-  await vi.advanceTimersByTimeAsync(20_000)
-  expect(serverStart).toHaveBeenCalledTimes(1)
-  expect(isServerOnline.get()).toBe(false)
-})
-
-test('a server that people stopped stays off', async () => {
-  await load()
-  await vi.advanceTimersByTimeAsync(5000)
-  Object.assign(server, { running: false, lastStopIntentional: true })
-  await vi.advanceTimersByTimeAsync(20_000)
-  expect(serverStart).not.toHaveBeenCalled()
+test('follows a server that falls, starts and is back', async () => {
+  // The page learns as it loads whether it runs on a desktop.
+  vi.resetModules()
+  const { isServerOnline, onServerBack } = await import('../store/server')
+  const { serverActivity, watchServer } = await import('./local-server')
+  onTestFinished(watchServer())
+  const seen = async (now: Partial<typeof server>) => {
+    Object.assign(server, now)
+    await vi.advanceTimersByTimeAsync(5000)
+    return [isServerOnline.get(), serverActivity.get()]
+  }
+  expect(await seen({})).toEqual([true, null])
+  expect(await seen({ running: false })).toEqual([false, null])
+  expect(await seen({ starting: true })).toEqual([false, 'starting'])
+  expect(await seen({ running: true, starting: false })).toEqual([true, null])
+  const back = vi.fn()
+  onTestFinished(onServerBack(back))
+  // Another has taken its place while nobody looked.
+  expect(await seen({ startedAt: 2 })).toEqual([true, null])
+  expect(back).toHaveBeenCalledTimes(1)
 })

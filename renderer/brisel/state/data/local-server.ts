@@ -9,8 +9,6 @@ const SOON_MS = SERVER_START_CAP_MS + 60_000
 const WHILE_STARTING_MS = 600
 const OTHERWISE_MS = 1000
 const AT_REST_MS = 5000
-/** One that does not last so long would only end again. */
-const LASTS_MS = 60_000
 
 /** What is being done with the server right now. */
 export const serverActivity = createStore<'starting' | 'stopping' | null>(null)
@@ -31,12 +29,6 @@ async function toggle(kind: 'starting' | 'stopping'): Promise<void> {
 export const handleServerStart = (): Promise<void> => toggle('starting')
 export const handleServerStop = (): Promise<void> => toggle('stopping')
 
-/** People may have written what waits for the server: unless they stopped it, it comes back by itself. */
-async function bringBack(): Promise<void> {
-  const found = await host.serverDiagnostics().catch(() => null)
-  if (found?.lastStopIntentional === false) await handleServerStart()
-}
-
 /** Follows the server: closely while it starts, or should, and otherwise now and then. */
 export function watchServer(): () => void {
   if (host.isWeb) {
@@ -44,8 +36,8 @@ export function watchServer(): () => void {
     return () => undefined
   }
   let lastSeenAt = Date.now()
-  let broughtBackAt = 0
   let wasRunning = false
+  let startedAt: number | null | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let isOver = false
   const lookAgain = (delay: number) => {
@@ -58,22 +50,21 @@ export function watchServer(): () => void {
       lookAgain(OTHERWISE_MS)
       return
     }
-    const isRunning = info?.running ?? false
-    const isLost = wasRunning && info !== null && !isRunning && !info.starting
+    // One that fell and is back already was away all the same: what was asked of it got no answer.
+    const hasFallen = wasRunning && info !== null && info.startedAt !== startedAt
+    const isRunning = info !== null && info.running && !hasFallen
     if (info) {
+      startedAt = info.startedAt
       // One that runs may still not answer, which others find out.
       if (!isRunning || !wasRunning) isServerOnline.set(isRunning)
       serverActivity.set(info.starting ? 'starting' : null)
       wasRunning = isRunning
     }
     if (isRunning) lastSeenAt = Date.now()
-    if (isLost && Date.now() - broughtBackAt > LASTS_MS) {
-      await bringBack()
-      broughtBackAt = Date.now()
-    }
     // It may be started again at any time.
     const isExpected = !isRunning && Date.now() - lastSeenAt < SOON_MS
-    if (info?.starting) lookAgain(WHILE_STARTING_MS)
+    if (hasFallen) lookAgain(0)
+    else if (info?.starting) lookAgain(WHILE_STARTING_MS)
     else lookAgain(isExpected ? OTHERWISE_MS : AT_REST_MS)
   }
   void look()

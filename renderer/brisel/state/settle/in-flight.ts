@@ -2,6 +2,7 @@
 import { fetchInFlightList } from '../../api/turns'
 import { loseTurn, reattachInFlightTurn } from './turn-ends'
 import { runsStarting } from '../store/run-starts'
+import { refreshHealth } from '../store/server'
 import { changeTask, findTask } from '../store/tasks'
 import { NO_MISSES, addId, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
 import { refreshSettledConversation } from '../data/history'
@@ -49,7 +50,11 @@ export async function pollInFlight(): Promise<void> {
   const list = await fetchInFlightList().finally(() => {
     isPolling = false
   })
-  if (!list) return
+  if (!list) {
+    // A server may run and answer nobody: people must see that before they wait for the agent.
+    void refreshHealth()
+    return
+  }
   const listed = new Set(list.map((turn) => turn.conversation_id))
   releaseLostTurns(listed)
   const now = inFlightIds.get()
