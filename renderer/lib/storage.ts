@@ -31,10 +31,27 @@ function countChange(): void {
 
 /** Whether it was kept. */
 export function writeStored(key: string, value: string, area: Area = 'localStorage'): boolean {
+  do {
+    try {
+      if (area === 'localStorage') countChange()
+      globalThis[area].setItem(key, value)
+      return true
+    } catch {
+      // Full, or forbidden.
+    }
+  } while (area === 'localStorage' && !key.startsWith(EXPENDABLE) && makeRoom())
+  return false
+}
+
+/** The steps of turns that ended: every answer adds some, and most servers bring them anyway. */
+const EXPENDABLE = 'vekko:conv-turns:'
+
+/** What people write must find room, however many answers this window has seen. */
+function makeRoom(): boolean {
   try {
-    if (area === 'localStorage') countChange()
-    globalThis[area].setItem(key, value)
-    return true
+    const key = Object.keys(localStorage).find((one) => one.startsWith(EXPENDABLE))
+    if (key !== undefined) localStorage.removeItem(key)
+    return key !== undefined
   } catch {
     return false
   }

@@ -35,6 +35,19 @@ afterEach(() => {
 })
 
 describe('unsent text', () => {
+  test('finds room where the steps of earlier answers have filled the storage', async () => {
+    const page = await openWindow()
+    const fill = () => {
+      for (let at = 0; ; at += 1)
+        localStorage.setItem(`vekko:conv-turns:${at}`, 'x'.repeat(400_000))
+    }
+    expect(fill).toThrow()
+    page.setComposerDraft('t1', 'y'.repeat(900_000))
+    hidePage()
+    expect(storedTexts().t1).toHaveLength(900_000)
+    expect(localStorage.length).toBeGreaterThan(8)
+  })
+
   test('is kept while the person types, and at once when they leave or delete it', async () => {
     vi.useFakeTimers()
     const page = await openWindow()
