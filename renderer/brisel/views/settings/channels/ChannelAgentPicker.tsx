@@ -31,7 +31,6 @@ export function ChannelAgentPicker() {
   const { harness = '', options = [] } = agent
   if (options.length === 0) return null
   const choose = async (next: string) => {
-    if (isSaving) return
     setIsSaving(true)
     setNotice('')
     try {
@@ -59,6 +58,7 @@ export function ChannelAgentPicker() {
       <SegmentedControl
         aria-label={t('channels.agent.label')}
         value={harness}
+        disabled={isSaving}
         onValueChange={(next) => void choose(next)}
         options={options.map((option) => ({ value: option, label: option }))}
       />
