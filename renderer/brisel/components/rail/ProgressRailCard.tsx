@@ -1,6 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon } from '../../../ui'
+import { isFailure } from '../../lib/turn/history'
 import type { DisplayMessage, TurnStep } from '../../lib/turn/types'
 import { openArtifact } from '../../state/artifacts/opened'
 import { findTask, tasks } from '../../state/store/tasks'
@@ -17,10 +18,17 @@ function useTurnOnScreen(taskId: string) {
     findTask(taskId)?.messages.findLast(
       ({ role, steps }) => role === '_streaming' || Boolean(steps?.length),
     )
+  const hasBrokenOff = (): boolean => {
+    const turn = find()
+    const messages = findTask(taskId)?.messages ?? []
+    const next = turn && messages[messages.indexOf(turn) + 1]
+    return turn?.incompleteReason === 'user_stopped' || isFailure(turn) || isFailure(next)
+  }
   // Words come many times a second. Only steps are news here.
   const steps = useSyncExternalStore(tasks.subscribe, () => find()?.steps ?? NO_STEPS)
   const isLive = useSyncExternalStore(tasks.subscribe, () => find()?.role === '_streaming')
-  return { steps, isLive }
+  const isBrokenOff = useSyncExternalStore(tasks.subscribe, hasBrokenOff)
+  return { steps, isLive, isBrokenOff }
 }
 const NO_STEPS: readonly TurnStep[] = []
 
@@ -33,9 +41,9 @@ interface ProgressRailCardProps {
 export function ProgressRailCard({ taskId, projectPath }: ProgressRailCardProps) {
   const t = useTexts('shell')
   const chat = useTexts('chat')
-  const { steps, isLive } = useTurnOnScreen(taskId)
+  const { steps, isLive, isBrokenOff } = useTurnOnScreen(taskId)
   const { openStep, viewer } = useStepViewer(steps)
-  const rows = phaseRows({ conversationId: taskId, steps, isLive })
+  const rows = phaseRows({ conversationId: taskId, steps, isLive, isBrokenOff })
   const open = (step: TurnStep) =>
     isArtifactStep(step)
       ? openArtifact(artifactCardFromStep(step, projectPath).record)

@@ -25,8 +25,10 @@ test.each([
     ['thinking', 'working 1m 2s', 'reasoning', 'working July'],
   ],
   ['has ended without any work', [note], false, ['thinking', 'reasoning']],
-])('a turn that %s', (_, steps, isLive, expected) => {
-  const rows = phaseRows({ conversationId: 'c', steps, isLive })
+  ['has failed after its work', [done], 'broken off', ['thinking', 'working 1m 2s']],
+])('a turn that %s', (_, steps, state, expected) => {
+  const isBrokenOff = state === 'broken off'
+  const rows = phaseRows({ conversationId: 'c', steps, isLive: state === true, isBrokenOff })
   expect(
     rows.map(({ phase, isDone, time, detail }) =>
       [phase, isDone ? '' : '…', time, detail].filter(Boolean).join(' '),

@@ -27,9 +27,12 @@ export interface TurnOnScreen {
   readonly steps: readonly TurnStep[]
   /** It still runs. */
   readonly isLive: boolean
+  /** It failed or was stopped: nothing was wrapped up. */
+  readonly isBrokenOff: boolean
 }
 
-export function phaseRows({ conversationId, steps, isLive }: TurnOnScreen): readonly PhaseRow[] {
+export function phaseRows(turn: TurnOnScreen): readonly PhaseRow[] {
+  const { conversationId, steps, isLive, isBrokenOff } = turn
   const work = steps.filter(isCell)
   const isWorkDone = work.every(({ status }) => status === 'completed')
   const row = (phase: Phase, isDone: boolean): PhaseRow => {
@@ -46,7 +49,7 @@ export function phaseRows({ conversationId, steps, isLive }: TurnOnScreen): read
         : { ...working, detail: textOf(current.data?.['one_line_description']) || current.label },
     )
   }
-  if (!isLive || (current && isWorkDone)) rows.push(row('reasoning', !isLive))
+  if (isLive ? current && isWorkDone : !isBrokenOff) rows.push(row('reasoning', !isLive))
   return [...rows, ...steps.filter(isArtifactStep).map(artifactRow)]
 }
 
