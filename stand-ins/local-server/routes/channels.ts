@@ -50,7 +50,7 @@ const PLUGINS: readonly Plugin[] = [
   },
 ]
 
-const AGENTS = ['Vekko', 'Coding agent']
+const AGENTS = ['vekko', 'code']
 
 /** Each channel's credentials and each route are one record; so is the choice of the agent. */
 export function channelRoutes(channels: Collection) {
@@ -71,7 +71,7 @@ export function channelRoutes(channels: Collection) {
     ])
     return json({ fields: Object.fromEntries(fields) })
   }
-  const harness = () => text(channels.get('agent')?.harness) || 'Vekko'
+  const harness = () => text(channels.get('agent')?.harness) || 'vekko'
   const bindings = () => channels.all().filter(({ id }) => id.startsWith('binding:'))
 
   const ofPlugin =
