@@ -1,75 +1,28 @@
-import type { CDPSession, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, afterEach, describe, expect, test } from 'vitest'
-import { servePage, type ServedPage } from '../benchmarks/tools/page'
+import { describe, expect, test } from 'vitest'
+import { documentPage } from './tools/document-page'
 
 /** Writing in a document, by key and by pointer, where carets and selections are real. */
 
-let served: ServedPage
-let page: Page
-let method: CDPSession
-
-beforeAll(async () => {
-  served = await servePage('document-page')
-})
-afterAll(() => served?.close())
-beforeEach(async () => {
-  page = await served.open('blocksOf')
-  method = await page.context().newCDPSession(page)
-})
-afterEach(() => page.close())
-
-const open = async (markdown: string) => {
-  await page.evaluate(`open(${JSON.stringify(markdown)})`)
-  await page.locator('.doc-page').waitFor()
-}
-const keys = async (...pressed: readonly string[]) => {
-  for (const key of pressed) await page.keyboard.press(key)
-}
-const type = (text: string) => page.keyboard.type(text)
-
-/** What the server has of the document, a line a block. */
-const saved = () =>
-  page.evaluate<
-    readonly string[]
-  >(`server.doc.tabs[0].blocks.map(({ type, text = '', level, indent }) =>
-    [type, level ?? (indent || ''), ' ', text].join(''))`)
-const expectSaved = (...lines: readonly string[]) => expect.poll(saved).toEqual(lines)
-
-/** Where a text stands in the window, so many characters into it. */
-const placeOf = (text: string, offset = 0) =>
-  page.evaluate<readonly [number, number]>(`(() => {
-    const walker = document.createTreeWalker(document.querySelector('.doc-page'), NodeFilter.SHOW_TEXT)
-    while (walker.nextNode()) {
-      const at = walker.currentNode.data.indexOf(${JSON.stringify(text)})
-      if (at < 0) continue
-      const range = document.createRange()
-      range.setStart(walker.currentNode, at + ${offset})
-      const { x, y, height } = range.getBoundingClientRect()
-      return [x, y + height / 2]
-    }
-  })()`)
-const click = async (text: string, offset = 0, clickCount = 1) =>
-  page.mouse.click(...(await placeOf(text, offset)), { clickCount })
-const drag = async (from: readonly [string, number], to: readonly [string, number]) => {
-  await page.mouse.move(...(await placeOf(...from)))
-  await page.mouse.down()
-  await page.mouse.move(...(await placeOf(...to)), { steps: 6 })
-  await page.mouse.up()
-}
-const selected = () => page.evaluate<string>('getSelection().toString()')
-const compose = (text: string) =>
-  method.send('Input.imeSetComposition', {
-    text,
-    selectionStart: text.length,
-    selectionEnd: text.length,
-  })
-const agentWrites = (block: number, text: string) =>
-  page.evaluate(`server.change([{ op: 'update', id: server.doc.tabs[0].blocks[${block}].id,
-    set: { text: ${JSON.stringify(text)} } }], 'agent')`)
+const {
+  agentWrites,
+  click,
+  compose,
+  drag,
+  evaluate,
+  expectSaved,
+  keys,
+  locator,
+  open,
+  paste,
+  saved,
+  selected,
+  take,
+  type,
+} = documentPage()
 
 test('a page is written without taking the hands off the keys', async () => {
   await open('')
-  await page.locator('.doc-empty-area').click()
+  await locator('.doc-empty-area').click()
   await type('Findings')
   await keys('Enter')
   await type('- one')
@@ -156,7 +109,7 @@ describe('a selection over several blocks', () => {
     await drag(['Alpha', 6], ['Gamma', 6])
     await compose('に')
     await compose('にほん')
-    await method.send('Input.insertText', { text: '日本' })
+    await take('日本')
     await type('!')
     await expectSaved('paragraph Alpha 日本!three', 'paragraph Delta')
   })
@@ -178,7 +131,7 @@ describe('while another writes in the same paragraph', () => {
     await compose('が')
     await agentWrites(0, '新しい価格')
     await compose('があ')
-    await method.send('Input.insertText', { text: 'が上がる' })
+    await take('が上がる')
     await expectSaved('paragraph 新しい価格が上がる')
   })
 
@@ -186,7 +139,7 @@ describe('while another writes in the same paragraph', () => {
     await open('The price rose.')
     await click('rose', 4)
     await type(' by half')
-    await page.evaluate(`server.change([{ op: 'replace', target: server.doc.tabs[0].blocks[0].id,
+    await evaluate(`server.change([{ op: 'replace', target: server.doc.tabs[0].blocks[0].id,
       markdown: '# Prices\\n\\nThey went up.' }], 'agent')`)
     await expect.poll(async () => (await saved()).join()).toContain('by half')
   })
@@ -197,37 +150,28 @@ test('the arrow keys lead into code and out of it', async () => {
   await click('Before', 6)
   await keys('Enter')
   await type('```')
-  await page.locator('textarea:focus').waitFor()
+  await locator('textarea:focus').waitFor()
   await type('a\nb')
   await keys('ArrowUp', 'ArrowUp')
   await type('!')
   await keys('ArrowDown')
-  await page.locator('.doc-editable:focus').waitFor()
+  await locator('.doc-editable:focus').waitFor()
   await type('After')
   await expectSaved('paragraph Before!', 'code ', 'paragraph After')
 })
 
 test('a refused change is tried again, and what was typed since is kept', async () => {
   await open('One')
-  await page.evaluate('server.refusal = 503')
+  await evaluate('server.refusal = 503')
   await click('One', 3)
   await type(' two')
-  await expect.poll(() => page.locator('.doc-state').textContent()).toBe('Not saved yet')
+  await expect.poll(() => locator('.doc-state').textContent()).toBe('Not saved yet')
   await type(' three')
-  await page.evaluate('server.refusal = 0')
+  await evaluate('server.refusal = 0')
   await expectSaved('paragraph One two three')
 })
 
 describe('pasting', () => {
-  const paste = (html: string, text = '') =>
-    page.evaluate(`(() => {
-      const data = new DataTransfer()
-      data.setData('text/html', ${JSON.stringify(html)})
-      data.setData('text/plain', ${JSON.stringify(text)})
-      const event = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true })
-      document.activeElement.dispatchEvent(event)
-    })()`)
-
   test.each<[string, string, readonly string[]]>([
     [
       'a web page',
@@ -257,22 +201,22 @@ describe('pasting', () => {
     ['plain text', '', ['paragraph first line', 'paragraph second line']],
   ])('%s', async (_name, html, lines) => {
     await open('')
-    await page.locator('.doc-empty-area').click()
+    await locator('.doc-empty-area').click()
     await paste(html, 'first line\n\nsecond line')
     await expectSaved(...lines)
   })
 
   test('one writes on behind what was pasted', async () => {
     await open('')
-    await page.locator('.doc-empty-area').click()
+    await locator('.doc-empty-area').click()
     await paste('', 'first line\n\nsecond line')
-    await page.locator('.doc-editable:focus', { hasText: 'second line' }).waitFor()
+    await locator('.doc-editable:focus', { hasText: 'second line' }).waitFor()
     await type(' goes on')
     await expectSaved('paragraph first line', 'paragraph second line goes on')
     await keys('Control+z')
     await expectSaved('paragraph first line', 'paragraph second line')
     await keys('Control+z')
-    await page.locator('.doc-editable[data-block]:focus', { hasText: /^$/ }).waitFor()
+    await locator('.doc-editable[data-block]:focus', { hasText: /^$/ }).waitFor()
     await type('Another text')
     await expectSaved('paragraph Another text')
   })
@@ -291,7 +235,7 @@ describe('pasting', () => {
 
   test('code keeps its lines', async () => {
     await open('')
-    await page.locator('.doc-empty-area').click()
+    await locator('.doc-empty-area').click()
     await type('x')
     const html =
       '<div style="font-family: monospace; white-space: pre;"><span style="color:blue">a</span> = 1</div>'

@@ -4,6 +4,7 @@ import '../../../renderer/ui'
 import '../../../renderer/lib/english'
 import '../../../renderer/brisel/components/shell/app-shell.css'
 import { DocumentPane } from '../../../renderer/brisel/documents/DocumentPane'
+import type { DocAskRequest } from '../../../renderer/brisel/lib/artifacts/doc-request'
 import type { DocBlock } from '../../../shared/documents/document'
 import { blocksOf } from '../../../stand-ins/local-server/docs/markdown'
 import { measure } from './measure'
@@ -20,7 +21,16 @@ Object.assign(window, {
     const blocks = typeof content === 'string' ? blocksOf(content) : content
     const server = startDocumentServer(blocks)
     opened += 1
-    flushSync(() => root.render(<DocumentPane projectId={null} documentId={`doc-${opened}`} />))
-    Object.assign(window, { server })
+    const asked: DocAskRequest[] = []
+    flushSync(() =>
+      root.render(
+        <DocumentPane
+          projectId={null}
+          documentId={`doc-${opened}`}
+          onAskAgent={(request) => asked.push(request)}
+        />,
+      ),
+    )
+    Object.assign(window, { server, asked })
   },
 })

@@ -20,7 +20,7 @@ interface CodeBlockProps {
   readonly editable: boolean
   readonly onOps: (ops: readonly DocOp[]) => unknown
   /** The arrow keys lead out of the code, as Tab belongs to it. */
-  readonly onLeave: (way: 'up' | 'down') => void
+  readonly onLeave: (id: string, way: 'up' | 'down') => void
 }
 
 const COPIED_MS = 1200
@@ -154,7 +154,7 @@ export function CodeBlock(props: CodeBlockProps) {
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (!editable || isComposing(event) || tabLeadsOut(event)) return
     const way = wayOut(event)
-    if (way) props.onLeave(way)
+    if (way) props.onLeave(block.id, way)
     if (way || event.key === 'Tab') event.preventDefault()
     if (event.key === 'Tab') indent(event)
   }

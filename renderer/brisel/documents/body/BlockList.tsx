@@ -57,19 +57,14 @@ function BlockContent(props: BlockRowProps) {
       return <MetricsBlock block={block} editable={editable} onOps={editor.post} />
     case 'code':
       return (
-        <CodeBlock
-          block={block}
-          editable={editable}
-          onOps={editor.post}
-          onLeave={(way) => {
-            if (!editor.goOn(block.id, way) && way === 'down') editor.addParagraph(block.id)
-          }}
-        />
+        <CodeBlock block={block} editable={editable} onOps={editor.post} onLeave={editor.leave} />
       )
     case 'image':
       return <ImageFigure block={block} editable={editable} onOps={editor.post} />
     case 'table':
-      return <TableBlock block={block} editable={editable} onOps={editor.post} />
+      return (
+        <TableBlock block={block} editable={editable} onOps={editor.post} onLeave={editor.leave} />
+      )
     case 'chart':
       return (
         props.tab && (

@@ -162,6 +162,11 @@ export class DocEditor {
     return next !== undefined
   }
 
+  /** The same, where no text need follow: below, there can be a new one. */
+  readonly leave = (id: string, way: 'up' | 'down'): void => {
+    if (!this.goOn(id, way) && way === 'down') this.addParagraph(id)
+  }
+
   /** Where one goes on writing: in the empty paragraph at the end, or in a new one. */
   readonly writeOn = (): void => {
     const last = this.blocks.at(-1)
@@ -191,11 +196,9 @@ export class DocEditor {
   /** One goes on writing behind what was pasted. */
   private focusPasted(former: readonly DocBlock[], now: readonly DocBlock[]): void {
     const known = new Set(former.map(({ id }) => id))
-    const end = now.findLastIndex(({ id }) => !known.has(id))
-    const last = now[end]
-    const next = isTextBlock(last) ? undefined : now.slice(end + 1).find(isTextBlock)
-    const text = next ?? now.slice(0, end + 1).findLast(isTextBlock)
-    if (last && text) this.focus(text.id, next ? 'start' : 'end')
+    const last = now.findLast(({ id }) => !known.has(id))
+    if (isTextBlock(last)) this.focus(last.id, 'end')
+    else if (last) this.leave(last.id, 'down')
   }
 
   insertImages(files: Iterable<File>, place: ImagePlace): void {

@@ -4,9 +4,10 @@ import { isComposing } from '../../../ui'
 import { indentBy, mergeBackward, mergeForward, splitBlockAtCaret } from '../editing/block-keys'
 import { formatForKey, matchMarkdownShortcut } from '../editing/shortcuts'
 import { insertObjectBlock, turnIntoSet } from '../editing/turn-into'
+import { focusHandleAround } from '../floating/block-handle'
 import { insertItemsFor, type InsertItem } from '../insert/catalogue'
 import { nextSlashState } from '../insert/slash'
-import { caretInfo, caretOffset, caretOnEdgeLine, readableText, splitAtCaret } from '../text/caret'
+import { arrowWay, caretInfo, caretOffset, readableText, splitAtCaret } from '../text/caret'
 import type { DocEditableHandle } from '../text/DocEditable'
 import { applyInlineFormat, tellInput } from '../text/format'
 import type { DocEditor } from './editor'
@@ -86,12 +87,10 @@ function joinKey(
 
 /** Up and down go on in the next text. Tables and pictures between are passed. */
 function arrowKey(editor: DocEditor, event: Press, id: string, field: DocEditableHandle): boolean {
-  const isUp = event.key === 'ArrowUp'
-  const isHeld = event.shiftKey || event.altKey || event.ctrlKey || event.metaKey
-  if (!field.el || isHeld || (!isUp && event.key !== 'ArrowDown')) return false
-  if (!caretOnEdgeLine(field.el, isUp ? 'top' : 'bottom')) return false
+  const way = field.el && arrowWay(event, field.el)
+  if (!way) return false
   field.flush()
-  return editor.goOn(id, isUp ? 'up' : 'down')
+  return editor.goOn(id, way)
 }
 
 /** Enter: what stands behind the caret goes on in a block of its own. */
@@ -119,6 +118,10 @@ function textKey(
   if (event.key === 'Tab' && isListBlock(block)) {
     const ops = indentBy(block, event.shiftKey ? -1 : 1, field.read())
     if (ops) void editor.post(ops)
+    return true
+  }
+  if (event.key === 'Escape' && isListBlock(block)) {
+    focusHandleAround(event.currentTarget)
     return true
   }
   return joinKey(editor, event, block, field) || arrowKey(editor, event, block.id, field)

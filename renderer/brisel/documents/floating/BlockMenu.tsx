@@ -4,6 +4,7 @@ import { useStore } from '../../../lib/store'
 import { Icon, Menu, type MenuEntry } from '../../../ui'
 import { isTextBlock } from '../../../../shared/documents/document'
 import type { DocEditor } from '../body/editor'
+import { handleOf } from './block-handle'
 import { MENU_ICONS } from '../insert/block-icons'
 import {
   blockOptionsItems,
@@ -14,20 +15,19 @@ import { blockPlainText } from '../model/block-text'
 
 const LONGEST_QUOTE = 600
 
-const handleOf = (id: string | null): HTMLElement | null =>
-  id
-    ? document.querySelector<HTMLElement>(`[data-block-id="${id}"] > .doc-gutter [aria-haspopup]`)
-    : null
-
 function run(editor: DocEditor, id: string, action: BlockOptionAction): void {
-  if (action.kind === 'change') void editor.post(action.ops)
-  else if (action.kind === 'turn') editor.turnInto(id, action.into, editor.textIn(id))
+  if (action.kind === 'change') {
+    void editor.post(action.ops)
+    const isGone = action.ops.some(({ op }) => op === 'delete')
+    if (isGone && !editor.goOn(id, 'down')) editor.goOn(id, 'up')
+  } else if (action.kind === 'turn') editor.turnInto(id, action.into, editor.textIn(id))
   else {
     const rect = handleOf(id)?.closest('[data-block-id]')?.getBoundingClientRect()
     const block = editor.blockOf(id)
     const text = isTextBlock(block) ? { ...block, text: editor.textIn(id) } : block
     const quote = blockPlainText(text).slice(0, LONGEST_QUOTE)
-    editor.composer.set({ mode: 'edit', rect, blockIds: [id], quote })
+    // The menu gives the focus back first.
+    setTimeout(() => editor.composer.set({ mode: 'edit', rect, blockIds: [id], quote }))
   }
 }
 
@@ -44,7 +44,10 @@ function OpenMenu({ editor, id }: { readonly editor: DocEditor; readonly id: str
     handle?.setAttribute('aria-expanded', 'true')
     return () => {
       handle?.setAttribute('aria-expanded', 'false')
-      if (handle?.isConnected) handle.focus({ preventScroll: true })
+      // What was chosen may have taken the focus elsewhere.
+      const { activeElement } = document
+      const isFree = activeElement === document.body || activeElement?.closest('[role="menu"]')
+      if (isFree && handle?.isConnected) handle.focus({ preventScroll: true })
     }
   }, [handle])
 

@@ -4,6 +4,7 @@ import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, isComposing, type IconProps, type MenuEntry } from '../../../ui'
 import { DocEditable } from '../text/DocEditable'
+import { focusCell } from './cell-focus'
 import { MenuButton } from './MenuButton'
 import './table.css'
 
@@ -103,7 +104,8 @@ export function ColumnHeader({ table, column, index, editable, onOps }: ColumnHe
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || isComposing(event)) return
             event.preventDefault()
-            event.currentTarget.blur()
+            const [row] = event.currentTarget.closest('table')?.tBodies[0]?.rows ?? []
+            if (!focusCell(row?.cells[index])) event.currentTarget.blur()
           }}
           onCommit={(text) => {
             const typed = text.trim()

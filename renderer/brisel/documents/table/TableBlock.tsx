@@ -13,10 +13,11 @@ interface TableBlockProps {
   readonly block: DocTable
   readonly editable: boolean
   readonly onOps: (ops: readonly DocOp[]) => unknown
+  readonly onLeave: (id: string, way: 'up' | 'down') => void
 }
 
 /** A small grid whose columns know what stands in them. */
-export function TableBlock({ block, editable, onOps }: TableBlockProps) {
+export function TableBlock({ block, editable, onOps, onLeave }: TableBlockProps) {
   const t = useTexts('docs')
   const { id: table, columns, rows } = block
   const body = useRef<HTMLTableSectionElement>(null)
@@ -42,8 +43,9 @@ export function TableBlock({ block, editable, onOps }: TableBlockProps) {
         const index = place === undefined ? {} : { index: place + 1 }
         void onOps([{ op: 'add_rows', table, rows: [{ id: newDocId('r_'), cells }], ...index }])
       },
+      leave: (way) => onLeave(table, way),
     }),
-    [onOps, table, columns],
+    [onOps, onLeave, table, columns],
   )
   return (
     <>

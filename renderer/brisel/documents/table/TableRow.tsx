@@ -2,7 +2,9 @@ import { memo, type KeyboardEvent } from 'react'
 import type { DocColumn, DocRow } from '../../../../shared/documents/document'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, isComposing } from '../../../ui'
-import { DocEditable } from '../text/DocEditable'
+import { focusHandleAround } from '../floating/block-handle'
+import { arrowWay } from '../text/caret'
+import { DocEditable, type DocEditableHandle } from '../text/DocEditable'
 import { cellBeside, focusCell, type CellStep } from './cell-focus'
 import { DateCell } from './DateCell'
 import { MenuButton } from './MenuButton'
@@ -15,6 +17,8 @@ export interface TableActions {
   /** At a place from 0, or at the end. */
   readonly addRow: (place?: number) => void
   readonly deleteRow: (row: string) => void
+  /** The caret goes on in the text above or below the table. */
+  readonly leave: (way: 'up' | 'down') => void
 }
 
 interface TableRowProps {
@@ -63,6 +67,25 @@ function stepFor({ key, shiftKey }: KeyboardEvent): CellStep | null {
   return key === 'Enter' && !shiftKey ? 'below' : null
 }
 
+function onCellKeyDown(
+  event: KeyboardEvent<HTMLElement>,
+  field: DocEditableHandle,
+  { addRow, leave }: TableActions,
+): void {
+  if (isComposing(event)) return
+  const cell = event.currentTarget
+  const way = arrowWay(event, cell)
+  const step = way ? ({ up: 'above', down: 'below' } as const)[way] : stepFor(event)
+  if (event.key === 'Escape' || step) event.preventDefault()
+  if (event.key === 'Escape') focusHandleAround(cell)
+  if (!step) return
+  const next = cellBeside(cell, step)
+  field.flush()
+  if (focusCell(next)) return
+  if (way) leave(way)
+  else if (step !== 'previous') addRow()
+}
+
 function Cell({
   row,
   index,
@@ -89,16 +112,7 @@ function Cell({
       editable={editable}
       ariaLabel={t('table.cell', { column: column.name, number: index + 1 })}
       onCommit={common.onChange}
-      onKeyDown={(event, field) => {
-        if (isComposing(event)) return
-        const step = stepFor(event)
-        if (event.key === 'Escape' || step) event.preventDefault()
-        if (event.key === 'Escape') event.currentTarget.blur()
-        if (!step) return
-        const next = cellBeside(event.currentTarget, step)
-        field.flush()
-        if (!focusCell(next) && step !== 'previous') actions.addRow()
-      }}
+      onKeyDown={(event, field) => onCellKeyDown(event, field, actions)}
     />
   )
 }

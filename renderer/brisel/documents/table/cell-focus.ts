@@ -11,16 +11,17 @@ export function focusCell(cell: Element | null | undefined): boolean {
   return true
 }
 
-export type CellStep = 'next' | 'previous' | 'below'
+export type CellStep = 'next' | 'previous' | 'above' | 'below'
 
 /** The cell that a key leads to from another one. */
 export function cellBeside(from: Element, step: CellStep): Element | null {
   const cell = from.closest(CELL)
   const row = cell?.closest('tr')
   if (!cell || !row) return null
-  if (step === 'below') {
+  if (step === 'above' || step === 'below') {
     const place = [...row.querySelectorAll(CELL)].indexOf(cell)
-    return row.nextElementSibling?.querySelectorAll(CELL)[place] ?? null
+    const other = step === 'above' ? row.previousElementSibling : row.nextElementSibling
+    return other?.querySelectorAll(CELL)[place] ?? null
   }
   const cells = [...(cell.closest('tbody')?.querySelectorAll(CELL) ?? [])]
   return cells[cells.indexOf(cell) + (step === 'next' ? 1 : -1)] ?? null

@@ -104,6 +104,16 @@ export function caretOnEdgeLine(
   return distance < line * OF_A_LINE
 }
 
+/** Which way an arrow key leads out of a text, if it does. */
+export function arrowWay(
+  event: Pick<KeyboardEvent, 'key' | 'shiftKey' | 'altKey' | 'ctrlKey' | 'metaKey'>,
+  element: HTMLElement,
+): 'up' | 'down' | null {
+  if (event.shiftKey || event.altKey || event.ctrlKey || event.metaKey) return null
+  if (event.key === 'ArrowUp') return caretOnEdgeLine(element, 'top') ? 'up' : null
+  return event.key === 'ArrowDown' && caretOnEdgeLine(element, 'bottom') ? 'down' : null
+}
+
 /** The source before and after the caret. What was selected is gone. */
 export function splitAtCaret(element: HTMLElement): {
   readonly before: string

@@ -1,0 +1,81 @@
+import { describe, expect, test } from 'vitest'
+import { documentPage } from './tools/document-page'
+
+/** Whatever a document offers can be reached and left without a mouse. */
+
+const { click, evaluate, expectSaved, focusedName, keys, locator, open, type } = documentPage()
+
+const TABLE = `Before
+
+| Name | Cost |
+| --- | --- |
+| Roof | 10 |
+| Lift | 20 |
+
+After`
+
+describe('in a table', () => {
+  test('the arrow keys go from row to row, and out at both ends', async () => {
+    await open(TABLE)
+    await click('Roof', 4)
+    await keys('ArrowDown')
+    await expect.poll(focusedName).toBe('Name, row 2')
+    await keys('ArrowDown')
+    await type('!')
+    await keys('ArrowUp')
+    await expect.poll(focusedName).toBe('Paragraph')
+    await type('?')
+    await expectSaved('paragraph Before?', 'table ', 'paragraph !After')
+  })
+
+  test('one goes on writing below a table that ends the document', async () => {
+    await open(TABLE.replace('After', ''))
+    await click('Lift', 4)
+    await keys('ArrowDown')
+    await locator('.doc-editable[data-block]:focus', { hasText: /^$/ }).waitFor()
+    await type('More')
+    await expectSaved('paragraph Before', 'table ', 'paragraph More')
+  })
+
+  test('a named column is filled next', async () => {
+    await open(TABLE)
+    await click('Cost', 4)
+    await keys('Enter')
+    await expect.poll(focusedName).toBe('Cost, row 1')
+  })
+})
+
+describe('the menu of a block', () => {
+  test('is reached from a list, where Tab has another meaning', async () => {
+    await open('- one\n- two')
+    await click('two', 3)
+    await keys('Escape')
+    await expect.poll(focusedName).toBe('Options for List item “two”')
+    await keys('Enter')
+    await locator('[role="menuitem"]', { hasText: 'Move up' }).waitFor()
+    await type('Move up')
+    await keys('Enter')
+    await expectSaved('bullet two', 'bullet one')
+  })
+
+  test('takes a request to the agent', async () => {
+    await open('One')
+    await click('One', 3)
+    await keys('Escape', 'Shift+Tab', 'Enter')
+    await locator('[role="menuitem"]', { hasText: 'Edit with agent' }).click()
+    await locator('.doc-ask input:focus').waitFor()
+    await type('Shorter')
+    await keys('Enter')
+    expect(await evaluate('asked[0].request')).toBe('Shorter')
+  })
+
+  test('deletes it, and one writes on in the next', async () => {
+    await open('One\n\nTwo\n\nThree')
+    await click('Two', 3)
+    await keys('Shift+Tab', 'Enter')
+    await locator('[role="menuitem"]', { hasText: 'Delete' }).click()
+    await locator('.doc-editable:focus', { hasText: 'Three' }).waitFor()
+    await type('!')
+    await expectSaved('paragraph One', 'paragraph !Three')
+  })
+})
