@@ -4,7 +4,7 @@ import { observeSize } from '../../../lib/observe-size'
 import { cx } from '../../../ui'
 
 /** Lists up to this length are drawn whole. */
-const SHORT = 60
+const SHORT = 30
 /** Drawn ahead of the edges of the window, in pixels. */
 const AHEAD = 400
 /** About so many items come and go at once. */
