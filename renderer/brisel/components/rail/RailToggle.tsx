@@ -13,7 +13,6 @@ export function RailToggle() {
       size="sm"
       iconSize={16}
       className="rail-toggle"
-      data-twin="rail"
       label={t('chatView.header.expandPanel')}
       onClick={toggleRail}
     />
