@@ -230,7 +230,9 @@ describe('pasting', () => {
     await paste(
       '<table><tr><td>Plan</td><td>Left</td></tr><tr><td>Team</td><td>31</td></tr></table>',
     )
-    await expect.poll(saved).toEqual(['paragraph Price: up *fast*', 'table '])
+    await locator('.doc-editable[data-block]:focus', { hasText: /^$/ }).waitFor()
+    await type('So much.')
+    await expectSaved('paragraph Price: up *fast*', 'table ', 'paragraph So much.')
   })
 
   test('code keeps its lines', async () => {

@@ -49,17 +49,17 @@ export function documentPage() {
     locator,
     saved,
     expectSaved: (...lines: readonly string[]) => expect.poll(saved).toEqual(lines),
-    async open(markdown: string) {
+    open: async (markdown: string) => {
       await evaluate(`open(${JSON.stringify(markdown)})`)
       await locator('.doc-page').waitFor()
     },
-    async keys(...pressed: readonly string[]) {
+    keys: async (...pressed: readonly string[]) => {
       for (const key of pressed) await page.keyboard.press(key)
     },
     type: (text: string) => page.keyboard.type(text),
     click: async (text: string, offset = 0, clickCount = 1) =>
       page.mouse.click(...(await placeOf(text, offset)), { clickCount }),
-    async drag(from: Place, to: Place) {
+    drag: async (from: Place, to: Place) => {
       await page.mouse.move(...(await placeOf(...from)))
       await page.mouse.down()
       await page.mouse.move(...(await placeOf(...to)), { steps: 6 })
