@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { GUIDELINES_MAX_LENGTH } from '../../../../lib/look/org-branding'
 import { Button, Icon, Input, Spinner, Textarea } from '../../../../ui'
+import { focusSoon } from '../layout/focus-soon'
 import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
 import { SettingsRow, SettingsSectionCard, SwitchRow } from '../layout/SettingsSectionCard'
 import {
@@ -112,7 +113,13 @@ function BrandingBar() {
         {words()}
       </output>
       {isDirty && (
-        <Button disabled={isSaving} onClick={cancelBranding}>
+        <Button
+          disabled={isSaving}
+          onClick={() => {
+            cancelBranding()
+            focusSoon(() => document.querySelector('.branding-bar > .save-button'))
+          }}
+        >
           {t('branding.footer.cancel')}
         </Button>
       )}
