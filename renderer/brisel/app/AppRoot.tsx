@@ -5,6 +5,7 @@ import { flipTheme, look } from '../../lib/look/look'
 import { createStore, useStore } from '../../lib/store'
 import { host } from '../../platform/host'
 import { IconButton, TitleTooltips, cx } from '../../ui'
+import { KeepFocus } from '../components/common/KeepFocus'
 import type * as AppPart from './App'
 import { AccountOwnership } from './boot/AccountOwnershipDialog'
 import type * as FirstRunPart from './boot/FirstRun'
@@ -77,6 +78,7 @@ export function AppRoot() {
       )}
       {isBooting && <ThemeToggle />}
       <TitleTooltips />
+      <KeepFocus />
     </>
   )
 }

@@ -32,6 +32,8 @@ export function Button({
     <ButtonBase
       type={type}
       disabled={disabled || busy}
+      // Whoever pressed it by a key is still there when the work is done.
+      focusableWhenDisabled={busy}
       aria-busy={busy || undefined}
       className={cx(
         'btn',

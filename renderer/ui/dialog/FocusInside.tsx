@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { putInFront } from './behind'
-import { firstControl, tabStops } from './tab-stops'
+import { firstControl, tabStops } from '../focus/tab-stops'
 
 const GUARD = '[data-base-ui-focus-guard]'
 

@@ -1,11 +1,11 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { type CSSProperties, type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { cx } from '../cx'
+import { firstControl } from '../focus/tab-stops'
 import { FloatLayer } from '../overlay/layer'
 import { useOverlayPresence } from '../overlay/presence'
 import { ModalContext } from './context'
 import { FocusInside } from './FocusInside'
-import { firstControl } from './tab-stops'
 import { MODAL_LAYERS, MODAL_SIZES, type ModalLayer, type ModalSize } from './tables'
 import './modal.css'
 

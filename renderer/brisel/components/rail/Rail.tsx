@@ -49,6 +49,7 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
             size="sm"
             iconSize={16}
             label={t('chatView.header.collapsePanel')}
+            data-twin="rail"
             onClick={toggleRail}
           />
         </header>

@@ -13,6 +13,7 @@ export function RailToggle() {
       size="sm"
       iconSize={16}
       className="rail-toggle"
+      data-twin="rail"
       label={t('chatView.header.expandPanel')}
       onClick={toggleRail}
     />

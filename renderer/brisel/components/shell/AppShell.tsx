@@ -36,6 +36,7 @@ export function AppShell(props: AppShellProps) {
           size="sm"
           iconSize={16}
           className="open-sidebar"
+          data-twin="sidebar"
           style={{ left }}
           label={t('appShell.openSidebar')}
           inert={!showFloatingHamburger}

@@ -164,6 +164,7 @@ function TitleBar({ collapsed, onToggle }: Pick<SidebarProps, 'collapsed' | 'onT
         size="sm"
         iconSize={16}
         className={cx(!onToggle && 'is-absent')}
+        data-twin="sidebar"
         label={toggle}
         tooltip={withKey(toggle, 'B')}
         disabled={!onToggle}

@@ -1,13 +1,18 @@
 const CONTROLS =
   'a[href], button, iframe, input, select, summary, textarea, [contenteditable], [tabindex]'
+const OUT_OF_REACH = ':disabled, [type="hidden"], [inert], [inert] *'
 
-/** What Tab reaches, in its order. */
-export const tabStops = (within: HTMLElement): readonly HTMLElement[] =>
-  [...within.querySelectorAll<HTMLElement>(CONTROLS)].filter(
-    (control) =>
-      control.tabIndex >= 0 &&
-      !control.matches(':disabled, [type="hidden"], [inert] *') &&
-      control.getClientRects().length > 0,
+export const canHaveFocus = (element: HTMLElement): boolean =>
+  element.isConnected &&
+  !element.matches(OUT_OF_REACH) &&
+  // Tests run where nothing is laid out.
+  (element.checkVisibility?.({ visibilityProperty: true }) ?? true)
+
+/** What Tab reaches, in its order: the element itself, or what is in it. */
+export const tabStops = (within: Element): readonly HTMLElement[] =>
+  [within, ...within.querySelectorAll(CONTROLS)].filter(
+    (element): element is HTMLElement =>
+      element instanceof HTMLElement && element.tabIndex >= 0 && canHaveFocus(element),
   )
 
 /** Where the work in a dialog begins: at the first control after the header's close button. */
