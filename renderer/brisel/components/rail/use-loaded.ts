@@ -16,7 +16,7 @@ export interface LoadedValue<Value> extends Omit<Loaded<Value>, 'subject'> {
 
 /**
  * Reads something of a subject, and again whenever `refreshKey` changes and when the server is back. What
- * was read stays meanwhile, and only the latest answer counts.
+ * was read stays meanwhile, also when that fails, and only the latest answer counts.
  */
 export function useLoaded<Value>(
   subject: string,
@@ -32,7 +32,10 @@ export function useLoaded<Value>(
       (value) => ({ subject, value }),
       (error: unknown) => ({ subject, error }),
     )
-    if (mine === latest.current) setLoaded(next)
+    if (mine !== latest.current) return
+    setLoaded((before) =>
+      'error' in next && before?.subject === subject ? { ...before, ...next } : next,
+    )
   }
   const begin = useEffectEvent(reload)
   const isOnline = useStore(isServerOnline)

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Tooltip } from '../../../ui'
+import { LoadFailedNotice } from '../../components/common/LoadStatus'
 import { CollectionSection } from '../../components/collection/CollectionSection'
 import { ItemActions, ListItem, ListItemNote, StatusDot } from '../../components/collection/items'
 import { formatMoment } from '../../lib/dates/formats'
@@ -20,8 +21,10 @@ interface ScheduleRunsProps {
 }
 
 /** What came of a schedule each time. */
-export function ScheduleRuns({ schedule, runs: { list, isLoading } }: ScheduleRunsProps) {
+export function ScheduleRuns({ schedule, runs }: ScheduleRunsProps) {
   const t = useTexts('projects')
+  const shell = useTexts('shell')
+  const { list, isLoading, hasFailed, reload } = runs
   const [showsAll, setShowsAll] = useState(false)
   const count = schedule.runCount ?? list.length
   const shown = showsAll ? list : list.slice(0, RUNS_SHOWN)
@@ -32,7 +35,15 @@ export function ScheduleRuns({ schedule, runs: { list, isLoading } }: ScheduleRu
       title={count > 0 && !isLoading ? `${title} · ${count}` : title}
       meta={isLoading && t('scheduleDetail.loading')}
     >
-      {!isLoading && list.length === 0 && <ListItemNote>{t('scheduleDetail.noRuns')}</ListItemNote>}
+      {hasFailed && (
+        <LoadFailedNotice
+          message={shell('loadStatus.failed', { what: title })}
+          onRetry={() => void reload()}
+        />
+      )}
+      {!isLoading && !hasFailed && list.length === 0 && (
+        <ListItemNote>{t('scheduleDetail.noRuns')}</ListItemNote>
+      )}
       {shown.map((run) => (
         <RunRow key={run.id ?? run.startedAt} run={run} />
       ))}
