@@ -1,8 +1,10 @@
 import { renderHook, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { isServerOnline } from '../../state/store/server'
 import { useLoaded } from './use-loaded'
 
 test('what was read stays when a later look fails, and goes with its subject', async () => {
+  isServerOnline.set(true)
   const load = vi
     .fn<() => Promise<string>>()
     .mockRejectedValue(new Error('No'))
