@@ -41,8 +41,10 @@ const addFile = (app: JourneyApp, name: string): Promise<void> =>
 // --- The steps, in the order in which a person takes them --------------------------------------
 
 async function talk(app: JourneyApp): Promise<void> {
-  await write(app, 'Which bread keeps longest?')
+  await write(app, 'Which bread keeps longest?\n\nWe have rye and spelt.')
   await app.see('That was question 1.')
+  // Its title is the server's now.
+  await app.see(row('Which bread keeps longest?'))
   await write(app, 'And for a picnic?')
   await app.see('That was question 2.')
 }
@@ -113,9 +115,10 @@ async function findItAgain(app: JourneyApp): Promise<void> {
   await app.see('Artifacts')
   await app.press('Enter')
   await app.see('.artifact-viewer')
-  await app.see('allergens.txt')
   await app.press('Escape')
   await app.notSee('.artifact-viewer')
+  // It lay over the task that made it.
+  await app.see('allergens.txt')
 }
 
 async function deleteATask(app: JourneyApp): Promise<void> {

@@ -1,3 +1,4 @@
+import { fetchSessions } from '../../api/conversations'
 import { trackFirstOutcome } from '../../lib/analytics'
 import { isProviderSetupError } from '../../lib/turn/agent-errors'
 import { answerOf, promoteBodyToAnswer } from '../../lib/turn/turn-activity'
@@ -6,7 +7,7 @@ import { refreshSettledConversation } from '../data/history'
 import { reloadArtifacts } from '../data/artifacts'
 import { releaseConversationId } from '../store/held-ids'
 import { taskFree } from '../store/task-free'
-import { changeTask } from '../store/tasks'
+import { changeTask, findTask, receiveServerTasks } from '../store/tasks'
 import { inFlightIds, removeId, settleWaiters } from '../store/work'
 import type { EndedTurn } from './follow-turn'
 import { withFinishedTurn } from './live-row'
@@ -34,7 +35,12 @@ export function finishTurn({ work, activity }: EndedTurn): void {
   // The turn had ended before anything of it could be followed: only the history has it.
   if (activity.status === 'pending') void refreshSettledConversation(work.id)
   void reloadArtifacts()
+  if (isFirstTurn(work.id)) void fetchSessions().then(receiveServerTasks)
   taskFree(work.id)
 }
+
+/** Then the server has a title for the task. Until now it was the start of its first message. */
+const isFirstTurn = (id: string): boolean =>
+  findTask(id)?.messages.filter(({ role }) => role === 'user').length === 1
 
 export const STOPPED = { ok: false, error: 'The task was stopped.' } as const
