@@ -34,11 +34,13 @@ export function Stage({ artifact, isEditing }: StageProps & { readonly isEditing
   const version = `${artifact.mtime ?? 0}.${useStore(loading.count)}`
   return (
     <div className="artifact-review-stage">
-      {isRunning ? (
-        <LiveApp artifact={artifact} />
-      ) : (
-        <Preview artifact={artifact} version={version} />
-      )}
+      <div className="stage-shown" inert={isEditing}>
+        {isRunning ? (
+          <LiveApp artifact={artifact} />
+        ) : (
+          <Preview artifact={artifact} version={version} />
+        )}
+      </div>
       {isEditing && <Editor />}
       {hasComments && <CommentsToolbar />}
     </div>
