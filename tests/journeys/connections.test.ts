@@ -3,17 +3,20 @@
 import { spawnSync } from 'node:child_process'
 import { createServer } from 'node:net'
 import { delimiter } from 'node:path'
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { chromium } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted } from './tools/hosted'
 
-/** A browser in which this person lets the app use their account at once. */
+/** A browser in which this person lets the app use their account at once. Other pages wait for them. */
 const BROWSER = `#!${process.execPath}
 const { origin, pathname, searchParams } = new URL(process.argv[2])
+require('node:fs').writeFileSync(__dirname + '/opened', process.argv[2])
 searchParams.set('email', 'alex@example.com')
-fetch(origin + pathname, { method: 'POST', body: searchParams })
+if (pathname !== '/') fetch(origin + pathname, { method: 'POST', body: searchParams })
 `
 
 async function ask(app: JourneyApp, scene: string): Promise<void> {
@@ -73,18 +76,39 @@ test('a database is connected at the second try', async () => {
 async function withServices() {
   const { url, folder } = await startHosted()
   writeFileSync(join(folder, 'xdg-open'), BROWSER, { mode: 0o755 })
-  return {
+  const env = {
     BRISEL_PROVIDER_ORIGIN: `${url}/services`,
     BRISEL_OPEN_ENV: JSON.stringify({ PATH: folder + delimiter + process.env.PATH }),
   }
+  return { env, opened: () => readFileSync(join(folder, 'opened'), 'utf8') }
 }
 
-test('an account is connected with one press', async () => {
-  const env = await withServices()
+test('an account is connected with one press, and lets its files be picked', async () => {
+  const { env, opened } = await withServices()
+  const browser = await chromium.launch({ executablePath: findBrowser() })
+  onTestFinished(() => browser.close())
   await journey('connect an account', { isSetUp: true, size: SIZE, env }, async (app) => {
     await ask(app, 'account')
     await app.click('Authorize with Google Drive')
-    await app.see('Google Drive connected')
+    await app.click('View connectors →')
+    await app.click('.item-activator')
+
+    const visitPicker = async () => {
+      const before = opened()
+      await app.click('Select files from Google Drive')
+      await app.see('.drive-waiting')
+      const page = await browser.newPage()
+      await expect.poll(opened).not.toBe(before)
+      await page.goto(opened())
+      return page
+    }
+    // Who closes the page need not wait for anything.
+    await (await visitPicker()).close({ runBeforeUnload: true })
+    await app.notSee('.drive-waiting')
+    const page = await visitPicker()
+    await page.getByText('Recipes').click()
+    await page.getByText('Select', { exact: true }).click()
+    await app.see('Granted access to 1 file:')
   })
 })
 
@@ -102,7 +126,7 @@ const kept = (home: string, text: string): string =>
   ]).stdout.toString()
 
 test('what was connected from the directory can be changed, used and taken away', async () => {
-  const env = await withServices()
+  const { env } = await withServices()
   await journey('connections page', { isSetUp: true, size: SIZE, env }, async (app) => {
     // Whoever has nothing yet is shown what there is.
     await app.click('Connect Apps and Data')

@@ -69,6 +69,10 @@
     builder.build().setVisible(true)
   }
 
+  // Whoever closes the page has chosen nothing more. After a report this one counts no longer.
+  addEventListener('pagehide', () => {
+    navigator.sendBeacon('/result', JSON.stringify({ state, cancelled: true }))
+  })
   addEventListener('load', () => {
     if (!window.gapi) {
       fail('Your connection to Google may be blocked. Close this tab and try again.')

@@ -28,6 +28,9 @@ async function chooseAccount(
   )
 }
 
+/** Closed by the person, or ended by a newer picker. */
+const CANCELLED: readonly string[] = ['cancelled', 'Picker cancelled.']
+
 /** Nothing when the person turns away. Throws with words for them. */
 async function pickFiles(project: string) {
   const account = await chooseAccount(await accountsOf(GOOGLE_DRIVE))
@@ -40,7 +43,7 @@ async function pickFiles(project: string) {
   if (!email) throw new Error('Google Drive connection is missing an account email.')
   const answer = await host.pickDriveFiles(engine, name, email, undefined, project)
   if (!answer.ok) {
-    if (answer.reason === 'cancelled') return null
+    if (CANCELLED.includes(answer.reason)) return null
     throw new Error(answer.reason || 'Google Drive picker failed.')
   }
   return answer

@@ -1,12 +1,11 @@
-import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
-import { Icon, type IconName, type MenuEntry } from '../../../ui'
+import type { MenuEntry } from '../../../ui'
 import { useOrgMode } from '../../lib/feature-flags'
 import type { ProjectRecord } from '../../lib/projects'
 import { selectedProject } from '../../state/store/projects'
 import { listedTasks } from '../../state/store/tasks'
+import { useWaysToFiles } from '../cloud-files/use-ways-to-files'
 
 interface CloudFileItemsProps {
   readonly taskId: string | undefined
@@ -25,58 +24,33 @@ export function useCloudFileItems(props: CloudFileItemsProps): readonly (MenuEnt
   const own = useStore(selectedProject)
   const task = useStore(listedTasks).find(({ id }) => id === taskId)
   const project = taskId === undefined ? (props.project ?? own)?.name : task?.projectName
-  const [opening, setOpening] = useState<string | null>(null)
+  const wayTo = useWaysToFiles(onError)
 
-  const entry =
-    (texts: readonly [idle: string, busy: string, failed: string], icon: IconName) =>
-    (add: () => Promise<void>): MenuEntry => {
-      const [idle, busy, failed] = texts
-      const run = async () => {
-        setOpening(idle)
-        onError('')
-        try {
-          await add()
-        } catch (error) {
-          onError(messageOf(error) || failed)
-        } finally {
-          setOpening(null)
-        }
-      }
-      return {
-        label: opening === idle ? busy : idle,
-        icon: <Icon of={icon} size={14} />,
-        disabled: opening !== null,
-        onClick: () => void run(),
-      }
-    }
-
+  const drive = {
+    idle: t('composer.menu.addFromGoogleDrive'),
+    busy: t('composer.menu.openingGoogleDrive'),
+    failed: t('composer.errors.addGoogleDriveFiles'),
+  }
+  const notion = {
+    idle: t('notionPicker.title'),
+    busy: 'Opening Notion…',
+    failed: 'Could not add Notion pages.',
+  }
   const addFromSharePoint = t('composer.menu.addFromSharePoint')
+  const sharePoint = { idle: addFromSharePoint, busy: addFromSharePoint, failed: '' }
   return [
-    entry(
-      [
-        t('composer.menu.addFromGoogleDrive'),
-        t('composer.menu.openingGoogleDrive'),
-        t('composer.errors.addGoogleDriveFiles'),
-      ],
-      'folder',
-    )(async () => {
+    wayTo(drive, 'folder', async () => {
       const { addDriveFilesToMessage } = await import('../cloud-files/drive')
       await addDriveFilesToMessage(draftKey, project ?? GENERAL)
     }),
-    entry(
-      [t('notionPicker.title'), 'Opening Notion…', 'Could not add Notion pages.'],
-      'doc',
-    )(async () => {
+    wayTo(notion, 'doc', async () => {
       const { addNotionPagesToMessage } = await import('../cloud-files/notion')
       await addNotionPagesToMessage(draftKey, project ?? GENERAL)
     }),
     !isOrgMode &&
       project !== undefined &&
       project !== null &&
-      entry(
-        [addFromSharePoint, addFromSharePoint, ''],
-        'building',
-      )(async () => {
+      wayTo(sharePoint, 'building', async () => {
         const { startSharePointImport } = await import('../sharepoint/import')
         await startSharePointImport(project)
       }),

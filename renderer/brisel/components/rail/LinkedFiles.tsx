@@ -1,9 +1,7 @@
-import { useState } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
-import { Icon, type MenuEntry } from '../../../ui'
+import type { MenuEntry } from '../../../ui'
 import { useOrgMode } from '../../lib/feature-flags'
 import { textOf } from '../../lib/records'
 import {
@@ -15,6 +13,7 @@ import {
   type ProjectFile,
 } from '../../state/connections/picked-files'
 import { confirm } from '../../state/dialogs'
+import { useWaysToFiles } from '../cloud-files/use-ways-to-files'
 import { ItemButton } from '../collection/ItemButton'
 import { RailRow } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
@@ -42,49 +41,36 @@ export function useLinkedFilesMenu(options: LinkedFilesMenuOptions): readonly Me
   const { project, onChanged, onError } = options
   const t = useTexts('shell')
   const isOrganization = useOrgMode()
-  const [isBusy, setIsBusy] = useState(false)
-  const attempt = (add: () => Promise<unknown>, failure: string) => async () => {
-    setIsBusy(true)
-    onError('')
-    try {
-      await add()
-      await onChanged()
-    } catch (error) {
-      onError(messageOf(error) || failure)
-    }
-    setIsBusy(false)
+  const wayTo = useWaysToFiles(onError)
+  const drive = {
+    idle: t('rail.context.attachDriveFiles'),
+    busy: t('rail.context.connecting'),
+    failed: t('rail.context.addDriveFilesFailed'),
   }
-  const addDriveFiles = attempt(async () => {
-    const { addDriveFilesToProject } = await import('../cloud-files/drive')
-    await addDriveFilesToProject(project)
-  }, t('rail.context.addDriveFilesFailed'))
-  const addPages = attempt(async () => {
-    const { addNotionPagesToProject } = await import('../cloud-files/notion')
-    await addNotionPagesToProject(project)
-  }, 'Could not add Notion pages.')
-  const importFiles = attempt(async () => {
-    const { startSharePointImport } = await import('../sharepoint/import')
-    await startSharePointImport(project)
-  }, '')
+  const notion = {
+    idle: 'Add pages from Notion',
+    busy: 'Opening Notion…',
+    failed: 'Could not add Notion pages.',
+  }
+  const addFromSharePoint = t('rail.context.addFromSharePoint')
+  const sharePoint = { idle: addFromSharePoint, busy: addFromSharePoint, failed: '' }
   return [
-    {
-      label: t(isBusy ? 'rail.context.connecting' : 'rail.context.attachDriveFiles'),
-      icon: <Icon of="folder" size={14} />,
-      disabled: isBusy,
-      onClick: () => void addDriveFiles(),
-    },
-    {
-      label: 'Add pages from Notion',
-      icon: <Icon of="doc" size={14} />,
-      disabled: isBusy,
-      onClick: () => void addPages(),
-    },
-    !isOrganization && {
-      label: t('rail.context.addFromSharePoint'),
-      icon: <Icon of="building" size={14} />,
-      disabled: isBusy,
-      onClick: () => void importFiles(),
-    },
+    wayTo(drive, 'folder', async () => {
+      const { addDriveFilesToProject } = await import('../cloud-files/drive')
+      await addDriveFilesToProject(project)
+      await onChanged()
+    }),
+    wayTo(notion, 'doc', async () => {
+      const { addNotionPagesToProject } = await import('../cloud-files/notion')
+      await addNotionPagesToProject(project)
+      await onChanged()
+    }),
+    !isOrganization &&
+      wayTo(sharePoint, 'building', async () => {
+        const { startSharePointImport } = await import('../sharepoint/import')
+        await startSharePointImport(project)
+        await onChanged()
+      }),
   ]
 }
 

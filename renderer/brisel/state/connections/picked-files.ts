@@ -28,10 +28,11 @@ export const connectionsOf = ({ engine }: FileService): Promise<readonly SavedCo
     () => [],
   )
 
-/** Throws with words for the person. */
+/** Throws with words for the person, unless they changed their mind or began another sign-in. */
 export async function connectFileService({ engine, label }: FileService): Promise<void> {
   if (host.isDesktop) {
     const answer = await host.oauthConnect({ engine, name: '' })
+    if (!answer.ok && answer.reason === 'cancelled') return
     if (!answer.ok) throw new Error(answer.reason || `Could not connect ${label}.`)
   } else await connectInNewWindow(engine, label)
   connectionsChanged()
