@@ -1,3 +1,4 @@
+import { isCustomMcpId } from '../../../shared/custom-mcp'
 import { isCustomMcpAvailable } from '../../server/app-secret'
 import { listConnectionIds, writePart } from './custom-mcp-keychain'
 import {
@@ -35,10 +36,6 @@ import type { McpTokens } from './mcp-oauth'
  * settings, its tools and a fresh token from the keychain.
  */
 type HandOverOutcome = 'done' | 'retry' | 'unusable' | 'gone'
-
-const CONNECTION_ID = /^cm-[0-9a-f]{32}$/
-export const isConnectionId = (value: unknown): value is string =>
-  typeof value === 'string' && CONNECTION_ID.test(value)
 
 const RETRY_DELAYS_MS = [5000, 15_000, 60_000]
 const RETRY_STEADY_MS = 5 * 60_000
@@ -81,7 +78,7 @@ async function syncLists(run: Run, attempt: number): Promise<void> {
   try {
     // In this order, a connection that is just being made has a record by now, if it has anything.
     kept = await listConnectionIds(run.storeRoot)
-    recorded = (await listRecordIds()).filter(isConnectionId)
+    recorded = (await listRecordIds()).filter(isCustomMcpId)
   } catch (error) {
     warn('custom_mcp_list_failed', error)
     retryLater(LIST_RETRY_KEY, attempt, run, () => syncLists(run, attempt + 1))

@@ -1,10 +1,11 @@
 import type { Requests } from '../../../shared/ipc-channels'
+import { isCustomMcpId } from '../../../shared/custom-mcp'
 import type { CustomMcpRefusal } from '../../../shared/ipc-records'
 import { isRecord } from '../../../shared/json'
 import { appSecretGeneration, isCustomMcpAvailable } from '../../server/app-secret'
 import { activeStoreRoot } from '../../server/server-state'
 import { switchTools, writeLogin, writeSettings } from './custom-mcp-connect'
-import { isConnectionId, loginFields } from './custom-mcp-held'
+import { loginFields } from './custom-mcp-held'
 import {
   type CustomMcpConnectDeps,
   type CustomMcpLogin,
@@ -51,7 +52,7 @@ async function atConnection<T>(
   request: unknown,
   run: (target: Target, request: Readonly<Record<string, unknown>>) => Promise<T>,
 ): Promise<T | CustomMcpRefusal> {
-  if (!isRecord(request) || !isConnectionId(request['id'])) {
+  if (!isRecord(request) || !isCustomMcpId(request['id'])) {
     return refusal('invalid_request', 'A custom connection id is required.')
   }
   const storeRoot = activeStoreRoot()

@@ -1,6 +1,8 @@
 import type { CustomMcpRefusal, CustomMcpTool } from '../../../../shared/ipc-records'
+import { CUSTOM_MCP_ENGINE } from '../../../../shared/custom-mcp'
 import { createStore, type Store } from '../../../lib/store'
 import { host } from '../../../platform/host'
+import { connectionsChanged, signInSettled } from '../../state/data/connections'
 
 /** What is known and under way of one MCP server while somebody looks at it. */
 export interface DetailState {
@@ -108,6 +110,10 @@ export function createDetail(id: string): Detail {
       const confirmed = state.get().loginHosts ?? undefined
       change({ reconnecting: { kind: 'working' } })
       const answer = await host.customMcpReconnect(id, confirmed).catch(noAnswer)
+      if (answer.ok) {
+        signInSettled({ engine: CUSTOM_MCP_ENGINE, name: id })
+        connectionsChanged()
+      }
       if (!isWatched) return
       if (answer.ok) {
         change({ loginHosts: null, reconnecting: { kind: 'done' } })

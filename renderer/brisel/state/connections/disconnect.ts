@@ -1,4 +1,4 @@
-import { CUSTOM_MCP_ENGINE } from '../../../../shared/custom-mcp'
+import { CUSTOM_MCP_ENGINE, isCustomMcpId } from '../../../../shared/custom-mcp'
 import { host } from '../../../platform/host'
 import {
   deleteCustomConnection,
@@ -14,6 +14,7 @@ import {
   type CustomConnection,
   type DatasourceConnection,
   savedConnections,
+  signInSettled,
 } from '../data/connections'
 
 /** Removes what a person connected, with its login. Throws where something of it stays. */
@@ -27,6 +28,7 @@ export async function disconnectConnection({ engine, name }: ConnectionRef): Pro
   }
   const others = savedConnections.get()?.filter((one) => one.engine !== engine || one.name !== name)
   if (others) savedConnections.set(others)
+  signInSettled({ engine, name })
   connectionsChanged()
 }
 
@@ -43,14 +45,12 @@ async function revoke(engine: string, name: string, account: string): Promise<vo
   if (!answer.ok) throw new Error(answer.reason)
 }
 
-const CUSTOM_ID = /^cm-[0-9a-f]{32}$/
-
 /** @param removeRecord for a connection of which the app itself keeps nothing */
 export async function disconnectCustomConnection(
   id: string,
   removeRecord: () => Promise<unknown>,
 ): Promise<void> {
-  const answer = CUSTOM_ID.test(id) ? await host.customMcpDisconnect(id) : null
+  const answer = isCustomMcpId(id) ? await host.customMcpDisconnect(id) : null
   if (answer?.ok) return
   if (answer && answer.code !== 'unavailable') {
     throw new Error(answer.reason || 'Could not remove the server.')

@@ -12,6 +12,7 @@ import {
 } from '../../lib/data-vault/form'
 import { providerLabel } from '../../lib/data-vault/provider'
 import { textOf } from '../../lib/records'
+import { signInSettled } from '../data/connections'
 import {
   endProgress,
   type FormPlace,
@@ -43,12 +44,14 @@ export async function signInToProvider(
   showProgress(place, t('dataVault.oauth.waiting', { provider }))
   try {
     const extraFields = filledIn(values)
+    const engine = place.form.engine || connectorOf(place.form) || 'google_drive'
     const result = await host.oauthConnect({
-      engine: place.form.engine || connectorOf(place.form) || 'google_drive',
+      engine,
       name: place.form._existing_name || textOf(values['label']),
       ...(Object.keys(extraFields).length > 0 && { extraFields }),
     })
     if (!result.ok) throw new Error(result.reason || t('dataVault.oauth.failed'))
+    if ('name' in result) signInSettled({ engine, name: result.name })
     showConnected(place, provider)
     // Who filled something in did it for a task that waits.
     if (method.fields.length > 0) tellConnected(place, provider)

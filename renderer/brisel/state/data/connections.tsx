@@ -1,6 +1,7 @@
 /** The accounts and databases that the agent may use: the person's own, and the organisation's. */
 import { useMemo } from 'react'
 import type { AccessMode } from '../../../../shared/ipc-records'
+import { isCustomMcpId } from '../../../../shared/custom-mcp'
 import { isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
@@ -18,7 +19,7 @@ import { toCustomConnections, toDatasourceConnections } from '../../lib/organiza
 import { textOf } from '../../lib/records'
 import type { ConnectionRef } from '../../lib/turn/types'
 import { emphasised } from '../../../lib/emphasised'
-import { notify } from '../store/notices'
+import { closeNotice, notify } from '../store/notices'
 
 type Connections = readonly SavedConnection[]
 export type DatasourceConnection = ReturnType<typeof toDatasourceConnections>[number]
@@ -42,7 +43,7 @@ export async function reloadConnections(): Promise<void> {
     isOrgMode() ? listCustomConnections().catch(() => null) : null,
   ])
   if (look !== looks) return
-  if (own) savedConnections.set(own.connections)
+  if (own) savedConnections.set(own.connections.map(withLostLogin))
   if (databases) datasources.set(toDatasourceConnections(databases).map(withCheck))
   if (custom) customConnections.set(toCustomConnections(custom))
 }
@@ -126,11 +127,16 @@ export function watchPendingConnections(): () => void {
   }
 }
 
+/** Of an added server the app tells the label in place of the engine. Its name is enough. */
+const noticeOf = ({ engine, name }: ConnectionRef): string =>
+  `sign-in ${isCustomMcpId(name) ? '' : engine} ${name}`
+
 /** Tells when the app can no longer sign in to a service for the agent. */
 export const watchSignIns = (): (() => void) =>
-  host.onOAuthRefreshError(({ engine, permanent }) => {
+  host.onOAuthRefreshError(({ engine, name, permanent }) => {
     const key = permanent ? 'oauth.reconnectNeeded' : 'oauth.refreshRetrying'
     notify({
+      id: noticeOf({ engine, name }),
       type: permanent ? 'danger' : 'warning',
       title: emphasised(
         (name) => sharedTranslator('app')(key, { engine: name }),
@@ -138,4 +144,19 @@ export const watchSignIns = (): (() => void) =>
       ),
       timeout: 0,
     })
+    if (!permanent) return
+    if (isCustomMcpId(name)) lostLogins.add(name)
+    connectionsChanged()
   })
+
+/** Added servers whose login was refused. Only the app hears of it, and not the server with the list. */
+const lostLogins = new Set<string>()
+
+const withLostLogin = (connection: SavedConnection): SavedConnection =>
+  lostLogins.has(connection.name) ? { ...connection, status: 'needs_reconnect' } : connection
+
+/** The app signs in again, or need not any more. */
+export function signInSettled(connection: ConnectionRef): void {
+  lostLogins.delete(connection.name)
+  closeNotice(noticeOf(connection))
+}

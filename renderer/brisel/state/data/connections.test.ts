@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest'
+import type { OAuthRefreshError } from '../../../../shared/ipc-records'
+import { tryApi } from '../../api/testing'
+
+const server = tryApi()
+
+test('an added server that refuses its login needs the person until they sign in again', async () => {
+  const { host } = await import('../../../platform/host')
+  let refuse: (error: OAuthRefreshError) => void = () => {}
+  vi.spyOn(host, 'onOAuthRefreshError').mockImplementation((listener) => {
+    refuse = listener
+    return () => {}
+  })
+  const { reloadConnections, savedConnections, signInSettled, watchSignIns } =
+    await import('./connections')
+  const { connectNotices } = await import('../store/notices')
+  const notices = new Set<string | undefined>()
+  connectNotices({ add: ({ id }) => notices.add(id), close: (id) => notices.delete(id) })
+  const name = `cm-${'0a'.repeat(16)}`
+  const look = async () => {
+    await reloadConnections()
+    return [savedConnections.get()?.[0]?.status, notices.size]
+  }
+  server.answerJson([{ engine: 'custom_mcp', name, status: 'connected' }])
+
+  watchSignIns()
+  refuse({ engine: 'Notes', name, accountEmail: '', permanent: true })
+  expect(await look()).toEqual(['needs_reconnect', 1])
+  signInSettled({ engine: 'custom_mcp', name })
+  expect(await look()).toEqual(['connected', 0])
+})
