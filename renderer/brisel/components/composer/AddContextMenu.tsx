@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Icon, IconButton, Menu, type MenuEntry } from '../../../ui'
+import { describeConnection } from '../../lib/connection-identity'
 import { useDocsEnabled } from '../../lib/feature-flags'
 import type { ProjectRecord } from '../../lib/projects'
 import { useConnectors } from '../../state/data/connections'
@@ -88,20 +89,22 @@ function useConnectorItems(
   }
   const rows = connectors.map((connector): MenuEntry => {
     const isDisabled = isConnectionDisabled(disabledConnections, connector)
-    const { engine, name, display_name: maker } = connector
+    const { engine, name } = connector
+    const { title, subtitle } = describeConnection(connector)
+    const spoken = { name: `${title}: ${subtitle}` }
     return {
       key: `${engine}:${name}`,
       label: (
         <>
-          {name}
-          <span className="option-second">{maker ?? engine}</span>
+          {title}
+          <span className="option-second">{subtitle}</span>
         </>
       ),
       hint: <SwitchPicture on={!isDisabled} />,
       aria: {
         'aria-label': isDisabled
-          ? t('composer.menu.enableConnector', { name })
-          : t('composer.menu.disableConnector', { name }),
+          ? t('composer.menu.enableConnector', spoken)
+          : t('composer.menu.disableConnector', spoken),
       },
       disabled: isBusy,
       keepOpen: true,

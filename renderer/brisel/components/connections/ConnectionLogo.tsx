@@ -1,6 +1,5 @@
-import { useStore } from '../../../lib/store'
 import { connectionInitials } from '../../lib/connection-identity'
-import { catalogue } from '../../state/connections/catalogue'
+import { useCatalogue } from '../../state/connections/catalogue'
 import { ConnectorLogo } from '../datavault/ConnectorLogo'
 
 interface ConnectionLogoProps {
@@ -14,7 +13,7 @@ interface ConnectionLogoProps {
 
 /** What a connection leads to, as a picture. */
 export function ConnectionLogo({ title, engine, isCustom, color, size }: ConnectionLogoProps) {
-  const service = useStore(catalogue).find(({ id }) => id === engine)
+  const service = useCatalogue().find(({ id }) => id === engine)
   if (isCustom) {
     return (
       <ConnectorLogo name={title} initials={connectionInitials(title)} color={color} size={size} />

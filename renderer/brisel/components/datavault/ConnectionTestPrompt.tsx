@@ -3,6 +3,7 @@ import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout } from '../../../ui'
 import type { PendingConnectionTest } from '../../state/store/data-vault-forms'
+import { CodeHighlight } from '../markdown/code/CodeHighlight'
 import './datavault.css'
 
 export interface ConnectionTestPromptProps {
@@ -110,9 +111,9 @@ function Preview({ preview }: Extract<PendingConnectionTest, { readonly kind: 'c
         ))}
       </dl>
       {preview.first_item !== undefined && (
-        <pre className="vault-first-item" data-testid="connector-test-preview-item">
-          {preview.first_item}
-        </pre>
+        <div className="vault-first-item" data-testid="connector-test-preview-item">
+          <CodeHighlight code={preview.first_item} language="json" maxHeight={220} />
+        </div>
       )}
     </>
   )

@@ -9,6 +9,7 @@ import { ConnectionLogo } from '../../../components/connections/ConnectionLogo'
 import { CustomMcpDetail } from '../../../components/custom-mcp/CustomMcpDetail'
 import { openSharePointSetup } from '../../../components/sharepoint/open-dialogs'
 import { formatConnectionDate } from '../../../lib/connection-identity'
+import { formatDateTime } from '../../../lib/sharing/stats-format'
 import { confirm, type DialogProps } from '../../../state/dialogs'
 import type { ConnectionEntry } from '../connection-entries'
 import { disconnect } from '../disconnect'
@@ -142,6 +143,11 @@ function Summary({ connection }: { readonly connection: SavedConnection }) {
   )
 }
 
+const TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::[\d.]+)?(?:Z|[+-]\d\d:?\d\d)$/
+
+/** Services store the times at which their tokens end. */
+const readable = (value: string): string => (TIME.test(value) ? formatDateTime(value) : value)
+
 interface CredentialsProps {
   readonly detail: SavedConnection
   readonly form: Parameters<typeof storedFields>[0]
@@ -156,7 +162,7 @@ function Credentials({ detail, form }: CredentialsProps) {
       <dl className="drawer-facts">
         {fields.map(({ name, label, value, isSecret }) => (
           <Fact key={name} label={label} isKept={isSecret || value === ''}>
-            {isSecret ? t('connections.secretSaved') : value || <i>—</i>}
+            {isSecret ? t('connections.secretSaved') : readable(value) || <i>—</i>}
           </Fact>
         ))}
       </dl>
