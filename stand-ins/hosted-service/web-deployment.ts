@@ -13,6 +13,7 @@ import { createLocalServer } from '../local-server/server'
 import { openPreviews } from '../local-server/store/previews'
 import type { Previews } from '../local-server/store/previews'
 import type { Accounts, Organization } from './accounts'
+import { openDatabases } from './databases'
 import type { Tokens } from './tokens'
 
 const API = '/api/v1'
@@ -39,6 +40,7 @@ export function webDeployment(deployment: Deployment): Answer {
   const previews = openPreviews()
   const shown = previewRoutes(previews)
   const tenants = openTenants(deployment.data, previews)
+  const databases = openDatabases(deployment.data)
   const files = [
     route('GET /{path*}', ({ params: { path = '' } }) => fileReply(deployment.page, path)),
   ]
@@ -55,7 +57,11 @@ export function webDeployment(deployment: Deployment): Answer {
     if (preview) return preview
     const member = admit(request, deployment)
     if ('refusal' in member) return member.refusal
-    const own = run(findRoute(ownRoutes(member.organization), method, path))
+    const routes = [
+      ...ownRoutes(member.organization),
+      ...databases.routesOf(member.organization.id),
+    ]
+    const own = run(findRoute(routes, method, path))
     if (own) return own
     const origin = `http://127.0.0.1:${request.socket.localPort}`
     const tenant = await tenants.open(member.account, member.organization.id, origin)

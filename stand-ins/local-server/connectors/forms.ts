@@ -19,6 +19,8 @@ export interface Method {
   readonly how_to?: string
   readonly oauth?: object
   readonly submit_action?: 'oauth_launch'
+  /** What it asks for where an organisation's server keeps the connection. */
+  readonly cloud?: object
 }
 
 export const secretField = (name: string, label: string, more: Partial<Field> = {}): Field => ({
@@ -48,19 +50,26 @@ export const keyMethod = (service: string, more: Partial<Method> = {}): Method =
   ...more,
 })
 
+const databaseFields = (port: string): readonly Field[] => [
+  field('host', 'Host', { placeholder: 'db.example.com' }),
+  field('port', 'Port', { default: port, required: false }),
+  field('database', 'Database'),
+  field('schema', 'Schema', { required: false }),
+  field('username', 'Username', { help: 'An account that may only read is enough.' }),
+  secretField('password', 'Password'),
+]
+
 /** Host, account and password. */
 export const databaseMethod = (port: string): Method => ({
   id: 'password',
   label: 'Username and password',
   description: 'Connects to a server that this machine can reach.',
-  fields: [
-    field('host', 'Host', { placeholder: 'db.example.com' }),
-    field('port', 'Port', { default: port, required: false }),
-    field('database', 'Database'),
-    field('schema', 'Schema', { required: false }),
-    field('username', 'Username', { help: 'An account that may only read is enough.' }),
-    secretField('password', 'Password'),
-  ],
+  fields: databaseFields(port),
+  cloud: {
+    available: true,
+    description: 'Connects to a server that the organisation can reach.',
+    fields: databaseFields(port),
+  },
   how_to:
     'Ask whoever looks after the database for **host**, **port** and an account that may read.\n\nA database on this machine has the host `127.0.0.1`.',
 })

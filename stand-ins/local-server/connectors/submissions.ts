@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { lookup } from 'node:dns/promises'
-import { connect, isIP } from 'node:net'
+import { isIP } from 'node:net'
 import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { text } from '../../http/calls'
 import type { Connections } from './connections'
-import { logInToPostgres } from './postgres'
+import { portOf, tryDatabase } from './databases'
 
 /** What a person filled in, on its way to become a connection. */
 export interface Submission {
@@ -39,7 +39,6 @@ export interface Submissions {
   readonly cancel: (id: string) => boolean
 }
 
-const TEST_TIMEOUT_MS = 4000
 const SETTLED = { _is_probing: false, status_text: null }
 
 export function openSubmissions(connections: Connections): Submissions {
@@ -77,10 +76,9 @@ export function openSubmissions(connections: Connections): Submissions {
   /** A database is reached by a real connection; a service with a key has practice data. */
   async function test(submission: Submission): Promise<Step> {
     const { values, label, engine } = submission
-    const host = text(values['host'])
-    if (host) {
-      const fault = engine === 'postgres' ? await logIn(values) : await reach(host, portOf(values))
-      return fault ? failed(fault) : save(submission)
+    if (text(values['host'])) {
+      const fault = await tryDatabase(engine, values)
+      return fault ? failed(fault.words) : save(submission)
     }
     const key = text(values['api_key'])
     if (/wrong|\s/i.test(key.trim())) return failed(`${label} refused this key.`)
@@ -121,46 +119,6 @@ const addressesOf = (host: string): Promise<readonly string[]> =>
         (found) => found.map(({ address }) => address),
         () => [],
       )
-
-const portOf = ({ port }: JsonRecord): number => Number(port) || 5432
-
-/** Why nobody answers there. Null: somebody does. */
-const reach = (host: string, port: number): Promise<string | null> =>
-  new Promise((resolve) => {
-    const socket = connect({ host, port, timeout: TEST_TIMEOUT_MS })
-    const end = (fault: string | null) => {
-      socket.destroy()
-      resolve(fault)
-    }
-    socket.on('connect', () => end(null))
-    socket.on('timeout', () => end(`${host} did not answer in time.`))
-    socket.on('error', (error) => {
-      const isUnknown = 'code' in error && error.code === 'ENOTFOUND'
-      end(
-        isUnknown
-          ? `There is no ${host}. Check the spelling of the host.`
-          : `Nothing answers at ${host}, port ${port}. Check both, and that the database runs.`,
-      )
-    })
-  })
-
-/** Why a login is refused. Null: it is right. */
-async function logIn(values: JsonRecord): Promise<string | null> {
-  const [host = '', database = '', username = '', password = ''] = [
-    'host',
-    'database',
-    'username',
-    'password',
-  ].map((name) => text(values[name]))
-  const login = { host: host.trim(), port: portOf(values), database, username, password }
-  return (
-    (await reach(login.host, login.port)) ??
-    logInToPostgres(login, TEST_TIMEOUT_MS).then(
-      () => null,
-      (error: Error) => error.message,
-    )
-  )
-}
 
 const ORDER = { order: 4117, customer: 'Café on the pier', pieces: 24, paid: true }
 

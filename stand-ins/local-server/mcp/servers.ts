@@ -24,7 +24,7 @@ interface McpServer {
   readonly hold: (handed: JsonRecord) => void
   readonly summary: () => { readonly label: string; readonly server_url: string }
   readonly isHandedOver: () => boolean
-  /** The app had no token for it: the person has to log in again. */
+  /** The app had no token for it, or it takes this one no longer: the person has to log in again. */
   readonly lacksLogin: () => boolean
   readonly allows: (tool: string) => boolean
   readonly listTools: () => Promise<readonly McpTool[]>
@@ -75,8 +75,12 @@ export function openMcpServers(records: Collection, via: Internet): McpServers {
 
 function holdServer(record: Item, via: Internet): McpServer {
   let held: JsonRecord | null = null
+  let rejected: string | null = null
   const access = () => ({ url: text(held?.server_url), token: text(held?.access_token) || null })
-  const client = openMcpClient({ access, via })
+  const onRejected = (token: string | null) => {
+    rejected = token
+  }
+  const client = openMcpClient({ access, via, onRejected })
   return {
     hold(handed) {
       held = { ...held, ...handed }
@@ -86,7 +90,7 @@ function holdServer(record: Item, via: Internet): McpServer {
       server_url: text(held?.server_url) || text(record.server_url),
     }),
     isHandedOver: () => held !== null,
-    lacksLogin: () => text(held?.resource) !== '' && text(held?.access_token) === '',
+    lacksLogin: () => text(held?.resource) !== '' && [null, rejected].includes(access().token),
     allows: (tool) => texts(held?.allowed_tools).includes(tool),
     ...client,
   }

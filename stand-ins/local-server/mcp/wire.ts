@@ -34,6 +34,8 @@ class Refusal extends Error {}
 export interface Line {
   readonly access: () => McpAccess
   readonly via: Internet
+  /** Hears of a login that the server does not take. */
+  readonly onRejected?: (token: string | null) => void
 }
 
 const MAX_BYTES = 16 * 1024 * 1024
@@ -71,7 +73,7 @@ const answerTo = ({ id, method }: JsonRecord): JsonRecord =>
     : { id, error: { code: METHOD_NOT_FOUND, message: 'Method not found' } }
 
 export async function tell(
-  { access, via }: Line,
+  { access, via, onRejected }: Line,
   session: Session | null,
   message: JsonRecord,
   signal: AbortSignal,
@@ -91,7 +93,10 @@ export async function tell(
   const { statusCode: status = 0 } = response
   if (status >= 200 && status < 300) return response
   response.destroy()
-  if (status === 401 || status === 403) throw new TokenRejected()
+  if (status === 401 || status === 403) {
+    onRejected?.(token)
+    throw new TokenRejected()
+  }
   throw status === 404 && session?.id ? new SessionLost() : new NetworkError('unreachable')
 }
 

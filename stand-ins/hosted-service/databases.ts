@@ -1,0 +1,94 @@
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { text } from '../http/calls'
+import type { Call } from '../http/calls'
+import { json, notFound, refuse } from '../http/replies'
+import { route } from '../http/router'
+import type { Route } from '../http/router'
+import { tryDatabase } from '../local-server/connectors/databases'
+import { openCollection } from '../local-server/store/collection'
+import type { Collection, Item } from '../local-server/store/collection'
+
+/** A database that an organisation's server connects to, for all of its members. */
+interface Database extends Item {
+  /** Rises with each change, so that nobody writes over what another has just changed. */
+  readonly revision: number
+  readonly given: JsonRecord
+}
+
+const ALL = '/connectors/datasources'
+const ONE = `${ALL}/{id}`
+
+/** @param data the folder in which each organisation has its own */
+export function openDatabases(data: string) {
+  const known = new Map<string, readonly Route[]>()
+  return {
+    routesOf(organization: string): readonly Route[] {
+      const routes =
+        known.get(organization) ??
+        databaseRoutes(openCollection(join(data, 'organizations', organization), 'databases'))
+      known.set(organization, routes)
+      return routes
+    },
+  }
+}
+
+function databaseRoutes(databases: Collection<Database>): readonly Route[] {
+  /** A password that is not typed again stays. */
+  async function check(id: string, given: JsonRecord, before?: Database) {
+    const values = { ...given, password: text(given.password) || before?.given.password }
+    const fault = await tryDatabase(text(given.connector_id), values)
+    const times = { created_at: before?.created_at ?? now(), updated_at: now() }
+    const outcome = {
+      status: fault ? 'failed' : 'verified',
+      validation_code: fault?.code ?? null,
+      validation_error: fault?.words ?? null,
+    }
+    const revision = (before?.revision ?? 0) + 1
+    return json(rowOf(await databases.put({ id, revision, given: values, ...outcome, ...times })))
+  }
+  const withDatabase = (act: (found: Database, call: Call) => ReturnType<Route['handler']>) => {
+    return (call: Call) => {
+      const found = databases.get(call.params.id ?? '')
+      return found ? act(found, call) : notFound('This connection')
+    }
+  }
+  return [
+    route(`GET ${ALL}`, () => json(databases.all().map(rowOf))),
+    route(`POST ${ALL}`, async (call) => check(randomUUID(), await call.json())),
+    route(
+      `PATCH ${ONE}`,
+      withDatabase(async (found, call) => {
+        const { expected_revision: expected, ...changes } = await call.json()
+        return expected === found.revision
+          ? check(found.id, { ...found.given, ...changes }, found)
+          : refuse(409, 'Somebody else has changed this connection.', 'stale_version')
+      }),
+    ),
+    route(
+      `POST ${ONE}/validation-retry`,
+      withDatabase((found) => check(found.id, found.given, found)),
+    ),
+    route(
+      `DELETE ${ONE}`,
+      withDatabase(async ({ id }) => {
+        await databases.remove((one) => one.id === id)
+        return json({ status: 'deleted' })
+      }),
+    ),
+    // What the agent of a trial writes has no check, and is not connected without one.
+    route('GET /connectors/custom-connections', () => json([])),
+  ]
+}
+
+const now = () => new Date().toISOString()
+
+/** As members see it: without the password. */
+function rowOf({ given, ...row }: Database): JsonRecord {
+  const { connector_id, name, method, host, port, database, schema, username, tls } = given
+  const tls_mode = isRecord(tls) ? tls.mode : null
+  const stored = { connector_id, name, method, port, database, schema, username, tls_mode }
+  return { ...row, ...stored, host_masked: host }
+}
