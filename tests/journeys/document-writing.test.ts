@@ -71,6 +71,26 @@ describe('splitting and joining', () => {
   })
 })
 
+describe('an undo takes back a step as people think of it', () => {
+  test('some words, where somebody types on without a pause', async () => {
+    await open('One')
+    await click('One', 3)
+    const typed = ' and on'.repeat(20)
+    await type(typed, 30)
+    await keys('Control+z')
+    await expect.poll(async () => (await saved()).join()).not.toContain(typed)
+    expect((await saved()).join()).toContain(' and on'.repeat(3))
+  })
+
+  test('a line break without the words before it', async () => {
+    await open('One')
+    await click('One', 3)
+    await type(' two')
+    await keys('Enter', 'Control+z')
+    await expectSaved('paragraph One two')
+  })
+})
+
 describe('a selection over several blocks', () => {
   const text = 'Alpha one\n\nBeta **two**\n\n- Gamma three\n\nDelta'
 

@@ -56,7 +56,8 @@ export function documentPage() {
     keys: async (...pressed: readonly string[]) => {
       for (const key of pressed) await page.keyboard.press(key)
     },
-    type: (text: string) => page.keyboard.type(text),
+    /** @param delay between two keys, as a person needs it */
+    type: (text: string, delay = 0) => page.keyboard.type(text, { delay }),
     click: async (text: string, offset = 0, clickCount = 1) =>
       page.mouse.click(...(await placeOf(text, offset)), { clickCount }),
     drag: async (from: Place, to: Place) => {

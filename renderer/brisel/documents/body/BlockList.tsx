@@ -1,4 +1,4 @@
-import { memo, useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
+import { memo, useCallback, useLayoutEffect, useSyncExternalStore, type FocusEvent } from 'react'
 import { isTextBlock } from '../../../../shared/documents/document'
 import { useStore } from '../../../lib/store'
 import { cx } from '../../../ui'
@@ -12,7 +12,7 @@ import { ChartBlock } from '../chart/ChartBlock'
 import { blockLabel } from '../insert/block-label'
 import { TableBlock } from '../table/TableBlock'
 import type { DocEditableProps } from '../text/DocEditable'
-import { BlockGutter } from './BlockGutter'
+import { BlockGutter, letTabFindHandles } from './BlockGutter'
 import type { DocEditor } from './editor'
 import type { Row } from './rows'
 import './body.css'
@@ -83,10 +83,16 @@ function BlockContent(props: BlockRowProps) {
 function BlockRow(props: BlockRowProps) {
   const { block, editor, handlers, editable } = props
   const { id, type } = block
+  const isAlone = type === 'divider' || type === 'pending'
+  const follow = (event: FocusEvent<HTMLElement>) => {
+    if (!isAlone) letTabFindHandles(event.currentTarget, event.type === 'focus')
+  }
   return (
     <div
       data-block-id={id}
       data-type={type}
+      onFocus={follow}
+      onBlur={follow}
       className={cx(
         'doc-block',
         props.flashing && 'is-flashing',
@@ -98,6 +104,7 @@ function BlockRow(props: BlockRowProps) {
       {editable && (
         <BlockGutter
           label={blockLabel(block)}
+          isAlone={isAlone}
           onAdd={() => handlers.addBelow(id)}
           onOpen={() => editor.menuOf.set(id)}
         />

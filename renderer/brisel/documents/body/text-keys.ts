@@ -5,6 +5,7 @@ import { indentBy, mergeBackward, mergeForward, splitBlockAtCaret } from '../edi
 import { formatForKey, matchMarkdownShortcut } from '../editing/shortcuts'
 import { insertObjectBlock, turnIntoSet } from '../editing/turn-into'
 import { focusHandleAround } from '../floating/block-handle'
+import { enterToolbar } from '../floating/selection'
 import { insertItemsFor, type InsertItem } from '../insert/catalogue'
 import { nextSlashState } from '../insert/slash'
 import { arrowWay, caretInfo, caretOffset, readableText, splitAtCaret } from '../text/caret'
@@ -93,6 +94,18 @@ function arrowKey(editor: DocEditor, event: Press, id: string, field: DocEditabl
   return editor.goOn(id, way)
 }
 
+/** To the first or the last text of the page. */
+function edgeKey(editor: DocEditor, event: Press, field: DocEditableHandle): boolean {
+  const { key, metaKey } = event
+  if (event.shiftKey || event.altKey || !(event.ctrlKey || metaKey)) return false
+  const isFirst = key === 'Home' || (metaKey && key === 'ArrowUp')
+  if (!isFirst && key !== 'End' && !(metaKey && key === 'ArrowDown')) return false
+  const text = isFirst ? editor.blocks.find(isTextBlock) : editor.blocks.findLast(isTextBlock)
+  field.flush()
+  if (text) editor.focus(text.id, isFirst ? 'start' : 'end')
+  return text !== undefined
+}
+
 /** Enter: what stands behind the caret goes on in a block of its own. */
 export function splitText(editor: DocEditor, block: DocText, { el }: DocEditableHandle): void {
   if (!el) return
@@ -112,6 +125,8 @@ function textKey(
   field: DocEditableHandle,
 ): boolean {
   if (event.key === 'Enter' && !event.shiftKey) {
+    // An undo takes back the line break without the words before it.
+    field.flush()
     splitText(editor, block, field)
     return true
   }
@@ -120,11 +135,17 @@ function textKey(
     if (ops) void editor.post(ops)
     return true
   }
+  const isPlainTab = event.key === 'Tab' && !event.shiftKey
+  if (isPlainTab && editor.toolbar.get() && enterToolbar()) return true
   if (event.key === 'Escape' && isListBlock(block)) {
     focusHandleAround(event.currentTarget)
     return true
   }
-  return joinKey(editor, event, block, field) || arrowKey(editor, event, block.id, field)
+  return (
+    joinKey(editor, event, block, field) ||
+    arrowKey(editor, event, block.id, field) ||
+    edgeKey(editor, event, field)
+  )
 }
 
 export function onTextKeyDown(

@@ -1,4 +1,11 @@
-import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react'
+import {
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type RefObject,
+} from 'react'
 import { Bold, Italic, Strikethrough } from 'lucide-react'
 import { useTexts } from '../../../lib/i18n'
 import type { Store } from '../../../lib/store'
@@ -6,7 +13,7 @@ import { Button, Icon, IconButton, isComposing, type IconProps } from '../../../
 import type { DocSelection } from '../../lib/artifacts/doc-request'
 import { applyInlineFormat, tellInput, wrapSelection } from '../text/format'
 import { FloatingPanel } from './FloatingPanel'
-import { readBlockSelection, toolbarFor, type ToolbarState } from './selection'
+import { readBlockSelection, restoreSelection, toolbarFor, type ToolbarState } from './selection'
 import './floating.css'
 
 const FORMAT_MARKS = [
@@ -69,15 +76,27 @@ export function linkAddress(typed: string): string {
   return address.replace(/^(https?:)(?!\/\/)\/*/i, '$1//')
 }
 
-function applyLink({ editable, range }: ToolbarState, typed: string): void {
+function applyLink(toolbar: ToolbarState, typed: string): void {
+  const { editable } = toolbar
   if (!editable || typed.trim() === '') return
-  editable.focus({ preventScroll: true })
-  const selection = getSelection()
-  selection?.removeAllRanges()
-  selection?.addRange(range)
+  restoreSelection(toolbar)
   if (!wrapSelection(editable, 'a', { href: linkAddress(typed) })) return
   tellInput(editable)
-  selection?.collapseToEnd()
+  getSelection()?.collapseToEnd()
+}
+
+/** In the toolbar, which is no part of the page's order, Tab goes round and Escape back to the text. */
+function toolbarKey(event: KeyboardEvent<HTMLElement>, toolbar: ToolbarState): void {
+  const step = { Tab: event.shiftKey ? -1 : 1, ArrowRight: 1, ArrowLeft: -1 }[event.key]
+  if (step === undefined && event.key !== 'Escape') return
+  event.preventDefault()
+  if (step === undefined) {
+    restoreSelection(toolbar)
+    return
+  }
+  const buttons = [...event.currentTarget.querySelectorAll('button')]
+  const at = buttons.findIndex((button) => button === document.activeElement)
+  buttons.at((at + step) % buttons.length)?.focus()
 }
 
 function LinkField({ toolbar, onClose }: Pick<SelectionToolbarProps, 'toolbar' | 'onClose'>) {
@@ -134,6 +153,7 @@ export function SelectionToolbar(props: SelectionToolbarProps) {
       kind="toolbar"
       aria-label={t('format.label')}
       onMouseDown={(event) => event.preventDefault()}
+      onKeyDown={(event) => toolbarKey(event, toolbar)}
     >
       {canFormat &&
         FORMAT_MARKS.map(({ format, keys, icon }) => (
@@ -143,7 +163,11 @@ export function SelectionToolbar(props: SelectionToolbarProps) {
             size="sm"
             label={t(`format.${format}`)}
             tooltip={`${t(`format.${format}`)} ${keys}`}
-            onClick={() => toolbar.editable && applyInlineFormat(format, toolbar.editable)}
+            onClick={() => {
+              if (!toolbar.editable) return
+              if (document.activeElement !== toolbar.editable) restoreSelection(toolbar)
+              applyInlineFormat(format, toolbar.editable)
+            }}
           />
         ))}
       {canFormat && (

@@ -40,6 +40,23 @@ const fieldAround = (node: Node | null): HTMLElement | null =>
   (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>('.doc-editable') ??
   null
 
+/** Brings back what was selected before the toolbar had the focus. */
+export function restoreSelection({ editable, range }: ToolbarState): void {
+  const around = range.commonAncestorContainer.parentElement?.closest<HTMLElement>('.doc-page')
+  const field = editable ?? around
+  field?.focus({ preventScroll: true })
+  const selection = getSelection()
+  selection?.removeAllRanges()
+  selection?.addRange(range)
+}
+
+/** Leads the keyboard from what is selected to what can be done with it. */
+export function enterToolbar(): boolean {
+  const first = document.querySelector<HTMLElement>('.format-bar button')
+  first?.focus()
+  return first !== null
+}
+
 /** What the toolbar shows for a selection. */
 export function toolbarFor({ range, blockIds, quote }: BlockSelection): ToolbarState {
   const selection = getSelection()

@@ -40,7 +40,7 @@ function SaveState({ store, saving }: Pick<DocHeaderProps, 'store' | 'saving'>) 
   if (store.writeError?.code === 'offline') {
     return <span className="is-unsaved">{t('pane.status.notSaved')}</span>
   }
-  return saving && t('pane.status.saving')
+  return saving && <span className="is-saving">{t('pane.status.saving')}</span>
 }
 
 export function DocHeader({ title, onRename, store, saving, children, ...pane }: DocHeaderProps) {

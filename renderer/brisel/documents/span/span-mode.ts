@@ -2,6 +2,7 @@ import { isListBlock, isTextBlock } from '../../../../shared/documents/document'
 import type { DocEditor } from '../body/editor'
 import { splitText } from '../body/text-keys'
 import { indentBy } from '../editing/block-keys'
+import { enterToolbar } from '../floating/selection'
 import { readPaste } from '../paste/pasted-text'
 import { caretInfo, caretOnEdgeLine, readableText } from '../text/caret'
 import { copiedBlocks, copyBlocks, copyWords } from './clipboard'
@@ -163,6 +164,7 @@ export class SpanMode {
         : []
     })
     if (ops.length > 0) void this.editor.post(ops)
+    else enterToolbar()
   }
 
   /** Puts a text in the place of all that is selected. Answers whether anything was. */

@@ -67,6 +67,13 @@ function stepFor({ key, shiftKey }: KeyboardEvent): CellStep | null {
   return key === 'Enter' && !shiftKey ? 'below' : null
 }
 
+const ARROW_STEPS: Readonly<Record<string, CellStep>> = {
+  ArrowUp: 'above',
+  ArrowLeft: 'previous',
+  ArrowDown: 'below',
+  ArrowRight: 'next',
+}
+
 function onCellKeyDown(
   event: KeyboardEvent<HTMLElement>,
   field: DocEditableHandle,
@@ -75,7 +82,7 @@ function onCellKeyDown(
   if (isComposing(event)) return
   const cell = event.currentTarget
   const way = arrowWay(event, cell)
-  const step = way ? ({ up: 'above', down: 'below' } as const)[way] : stepFor(event)
+  const step = way ? ARROW_STEPS[event.key] : stepFor(event)
   if (event.key === 'Escape' || step) event.preventDefault()
   if (event.key === 'Escape') focusHandleAround(cell)
   if (!step) return

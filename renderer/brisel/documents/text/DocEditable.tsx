@@ -98,7 +98,7 @@ export function DocEditable(props: DocEditableProps) {
     'aria-multiline': singleLine ? undefined : true,
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => props.onKeyDown?.(event, field),
     onInput: (event: InputEvent<HTMLElement>) => {
-      field.noteInput()
+      field.noteInput(event.nativeEvent.data === ' ')
       props.onInput?.(event, field)
     },
     onCompositionStart: () => field.compose(true),

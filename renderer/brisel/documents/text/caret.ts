@@ -110,8 +110,14 @@ export function arrowWay(
   element: HTMLElement,
 ): 'up' | 'down' | null {
   if (event.shiftKey || event.altKey || event.ctrlKey || event.metaKey) return null
-  if (event.key === 'ArrowUp') return caretOnEdgeLine(element, 'top') ? 'up' : null
-  return event.key === 'ArrowDown' && caretOnEdgeLine(element, 'bottom') ? 'down' : null
+  const leads: Readonly<Record<string, () => boolean>> = {
+    ArrowUp: () => caretOnEdgeLine(element, 'top'),
+    ArrowLeft: () => caretInfo(element).atStart,
+    ArrowDown: () => caretOnEdgeLine(element, 'bottom'),
+    ArrowRight: () => caretInfo(element).atEnd,
+  }
+  if (!leads[event.key]?.()) return null
+  return event.key === 'ArrowUp' || event.key === 'ArrowLeft' ? 'up' : 'down'
 }
 
 /** The source before and after the caret. What was selected is gone. */

@@ -6,6 +6,8 @@ import { plainTextOf, serializeInline } from './serialize'
 
 /** After so long without a key, what was typed becomes a change of the document. */
 const IDLE_MS = 450
+/** Where there is no pause, the next word after so long begins another one: an undo takes back one change. */
+const LONGEST_CHANGE_MS = 2000
 
 export interface FieldLinks {
   /** False rejects the text. */
@@ -29,6 +31,7 @@ export class EditableField {
   private isRejected = false
   private isComposing = false
   private timer: ReturnType<typeof setTimeout> | undefined
+  private changedSince = 0
 
   constructor(
     /** The text that was handed over last, or came from outside. */
@@ -74,17 +77,24 @@ export class EditableField {
     if (this.el) placeCaret(this.el, where)
   }
 
-  noteInput(): void {
+  noteInput(isWordDone = false): void {
+    if (!this.isDirty) this.changedSince = Date.now()
     this.setDirty(true)
     this.showEmptiness()
     clearTimeout(this.timer)
     this.timer = setTimeout(() => this.endPause(), IDLE_MS)
     const { typing } = this.links
     if (typing) typing(this.read())
+    if (isWordDone) this.endWord()
   }
 
   compose(isComposing: boolean): void {
     this.isComposing = isComposing
+    if (!isComposing) this.endWord()
+  }
+
+  private endWord(): void {
+    if (Date.now() - this.changedSince > LONGEST_CHANGE_MS) this.flush()
   }
 
   leave(): void {
