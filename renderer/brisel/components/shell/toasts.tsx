@@ -15,6 +15,7 @@ export function Toasts() {
 }
 
 function ToastList() {
+  const t = useTexts('shell')
   const { toasts, add, close } = ToastBase.useToastManager()
   useOverlayPresence(toasts.length > 0)
   useEffect(() => {
@@ -26,7 +27,7 @@ function ToastList() {
   }, [add, close])
   return (
     <ToastBase.Portal>
-      <ToastBase.Viewport className="toasts">
+      <ToastBase.Viewport className="toasts" aria-label={t('notices.title')}>
         {toasts.map((toast) => (
           <ToastCard key={toast.id} toast={toast} />
         ))}
