@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { Icon, IconButton, type IconName } from '../../../ui'
 import {
@@ -24,6 +23,7 @@ import { RailHeading } from './RailCard'
 import { RailHint, RailRow } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
 import { shortAge } from './short-age'
+import { useAttempts } from './use-attempts'
 import { useLoaded } from './use-loaded'
 import './rail.css'
 
@@ -49,22 +49,13 @@ interface TaskUploadsListProps {
 export function TaskUploadsList({ projectName, taskId, refreshKey }: TaskUploadsListProps) {
   const t = useTexts('shell')
   const [isUploading, setIsUploading] = useState(false)
-  const [actionError, setActionError] = useState('')
   const { value, error, isLoading, reload } = useLoaded(taskId, refreshKey, () =>
     fetchAttachments(projectName, taskId),
   )
   const uploads = (value?.attachments ?? []).toSorted(
     (one, other) => timeOf(timeOfUpload(other)) - timeOf(timeOfUpload(one)),
   )
-  const attempt = async (act: () => Promise<unknown>, failure: string) => {
-    setActionError('')
-    try {
-      await act()
-    } catch (thrown) {
-      setActionError(messageOf(thrown) || failure)
-    }
-    await reload()
-  }
+  const { actionError, attempt } = useAttempts(reload)
   const { chooser, chooseFiles } = useFileChooser((files) => {
     setIsUploading(true)
     const send = () => uploadAttachments(files, { projectName, sessionId: taskId })

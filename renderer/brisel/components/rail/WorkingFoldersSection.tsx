@@ -17,6 +17,7 @@ import { ItemButton } from '../collection/ItemButton'
 import { ItemActions } from '../collection/items'
 import { RailHeading } from './RailCard'
 import { RailHint } from './RailRow'
+import { useAttempts } from './use-attempts'
 import { useLoaded } from './use-loaded'
 import '../collection/items.css'
 import './rail.css'
@@ -30,23 +31,14 @@ interface WorkingFoldersSectionProps {
 export function WorkingFoldersSection({ taskId, refreshKey }: WorkingFoldersSectionProps) {
   const t = useTexts('shell')
   const [isAdding, setIsAdding] = useState(false)
-  const [actionError, setActionError] = useState('')
   const { value, error, isLoading, reload } = useLoaded(taskId, refreshKey, () =>
     listConversationFolders(taskId),
   )
+  const { actionError, setActionError, attempt } = useAttempts(reload)
   // A server without such folders.
   if (isLoading || refusalStatus(error) === 404) return null
   const folders = value?.folders ?? []
 
-  const attempt = async (act: () => Promise<unknown>, failure: string) => {
-    setActionError('')
-    try {
-      await act()
-    } catch (thrown) {
-      setActionError(messageOf(thrown) || failure)
-    }
-    await reload()
-  }
   const add = async () => {
     setActionError('')
     const failed = t('rail.workingFolders.pickerFailed')

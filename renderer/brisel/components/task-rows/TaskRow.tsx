@@ -9,9 +9,10 @@ import { openProject, openSchedule, selectTask } from '../../state/navigation'
 import { handleDeleteTask } from '../../state/settle/delete-task'
 import { projects } from '../../state/store/projects'
 import { ItemButton } from '../collection/ItemButton'
-import { ItemActions, ListItem, StatusDot } from '../collection/items'
+import { ListItem, StatusDot } from '../collection/items'
 import { MoreActionsMenu } from '../collection/MoreActionsMenu'
 import { openMoveTask } from '../shell/open-dialogs'
+import { ProjectChip } from './ProjectChip'
 import { latestRun, taskTime, type ScheduledRuns } from './task-entries'
 import './task-rows.css'
 
@@ -27,41 +28,24 @@ function Facts({ project, isRunning, time }: FactsProps) {
   const t = useTexts('chat')
   return (
     <>
-      {project !== undefined && <span>{project && <ProjectChip name={project} />}</span>}
+      {project !== undefined && <span>{project && <ProjectOfTask name={project} />}</span>}
       <span>{isRunning && <StatusDot tone="accent">{t('taskRows.running')}</StatusDot>}</span>
       <TimeAgo time={time} />
     </>
   )
 }
 
-function ProjectChip({ name }: { readonly name: string }) {
+function ProjectOfTask({ name }: { readonly name: string }) {
   const t = useTexts('chat')
   const project = useStore(projects).find((one) => one.name === name)
+  if (!project) return <ProjectChip name={name} />
   const label = projectDisplayName(project) || name
-  const content = (
-    <>
-      <Icon of="folder" size={12} />
-      <span className="cut">{label}</span>
-    </>
-  )
-  if (!project) {
-    return (
-      <span className="project-chip" title={label}>
-        {content}
-      </span>
-    )
-  }
   return (
-    <ItemActions>
-      <button
-        type="button"
-        className="project-chip"
-        title={t('taskRows.openProject', { project: label })}
-        onClick={() => openProject(project)}
-      >
-        {content}
-      </button>
-    </ItemActions>
+    <ProjectChip
+      name={label}
+      tooltip={t('taskRows.openProject', { project: label })}
+      onOpen={() => openProject(project)}
+    />
   )
 }
 

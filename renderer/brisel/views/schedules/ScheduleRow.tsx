@@ -5,6 +5,7 @@ import { useStore } from '../../../lib/store'
 import { Button, Icon, Spinner } from '../../../ui'
 import { ItemActions, ListItem, StatusDot } from '../../components/collection/items'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
+import { ProjectChip } from '../../components/task-rows/ProjectChip'
 import { formatMoment } from '../../lib/dates/formats'
 import { localTimeZone, resolveTimeZone, timeZoneLabel } from '../../lib/dates/zones'
 import { projectDisplayName } from '../../lib/project-names'
@@ -100,16 +101,10 @@ function ProjectLink({ schedule: { projectId } }: ScheduleRowProps) {
   if (!project) return null
   const name = projectDisplayName(project)
   return (
-    <ItemActions>
-      <button
-        type="button"
-        className="project-chip"
-        title={t('scheduleRow.openProject', { project: name })}
-        onClick={() => openProject(project)}
-      >
-        <Icon of="folder" size={12} />
-        <span className="cut">{name}</span>
-      </button>
-    </ItemActions>
+    <ProjectChip
+      name={name}
+      tooltip={t('scheduleRow.openProject', { project: name })}
+      onOpen={() => openProject(project)}
+    />
   )
 }
