@@ -49,6 +49,8 @@ test('a database is connected at the second try', async () => {
     await app.see('Connect Postgres')
     await app.click('Submit')
     await app.see('Host is required.')
+    await app.click('.vault-label input')
+    await app.type('Orders')
     await fill(app, 'host', '127.0.0.1')
     await fill(app, 'port', '1')
     await fill(app, 'database', 'till')
@@ -63,7 +65,7 @@ test('a database is connected at the second try', async () => {
     await fill(app, 'port', port)
     await app.press('Enter')
     await app.click('Allow for this test')
-    await app.see('Postgres connected')
+    await app.see('“Orders” is in the data vault.')
     const stores = await app.evaluate<string>(
       'JSON.stringify([{ ...localStorage }, document.body.innerText])',
     )

@@ -28,7 +28,7 @@ export function FormFields(props: FormFieldsProps) {
   const { form, method, draft, busy, replaces } = props
   const t = useTexts('library')
   const body = useRef<HTMLDivElement>(null)
-  const [label, setLabel] = useState(form.user_label ?? '')
+  const { label } = draft
   const [labelError, setLabelError] = useState('')
   const needsLabel = form._cloud_datasource === true
   const title = form.title || t('connections.connect')
@@ -85,7 +85,7 @@ export function FormFields(props: FormFieldsProps) {
             disabled={busy}
             placeholder={form.engine || connectorOf(form) || t('dataVault.labelPlaceholder')}
             value={label}
-            onChange={setLabel}
+            onChange={draft.setLabel}
           />
         </FormField>
         {draft.fields.map((field) => (

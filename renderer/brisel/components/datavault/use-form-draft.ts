@@ -23,6 +23,9 @@ interface Draft {
 const EMPTY: Draft = { values: {}, skipped: [], errors: {} }
 
 export interface FormDraft {
+  /** What the person calls the connection. */
+  readonly label: string
+  readonly setLabel: (label: string) => void
   readonly fields: readonly DataVaultField[]
   readonly valueOf: (field: DataVaultField) => FieldValue
   readonly isSkipped: (name: string) => boolean
@@ -41,6 +44,7 @@ export function useFormDraft(
   method: DataVaultMethod | undefined,
 ): FormDraft {
   const t = useTexts('library')
+  const [label, setLabel] = useState(form.user_label ?? '')
   const key = method?.id ?? 'default'
   const fields = method?.fields ?? form.fields
   const [drafts, setDrafts] = useState<Readonly<Record<string, Draft>>>(() => {
@@ -59,6 +63,8 @@ export function useFormDraft(
   useSnapshot(conversationId, form, method, filled, values)
 
   return {
+    label,
+    setLabel,
     fields,
     values,
     skipped: draft.skipped,
