@@ -97,3 +97,65 @@ test('the keyboard comes when it is called, and leaves the composer in sight', a
   await page.getByText('By date').tap()
   await page.getByText('Worked for').waitFor({ timeout: 30_000 })
 })
+
+interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+/** Moves a finger over the page. */
+async function push(page: Page, from: Point, to: Point): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove', share: number) => {
+    const [x, y] = [from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share]
+    return session.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y }] })
+  }
+  await touch('touchStart', 0)
+  for (let step = 1; step <= 8; step += 1) await touch('touchMove', step / 8)
+  // After a finger that leaves in full speed the browser takes the next tap for a stop.
+  await page.waitForTimeout(150)
+  await touch('touchMove', 1.01)
+  await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
+test('the way back and a push close what is open before they lead elsewhere', async () => {
+  const { browser } = await startHostedPage(PHONE)
+  const page = await visit(browser, 'Mira Lund')
+  const goBack = () => page.evaluate(() => window.history.back())
+  /** Nobody is as quick as a script: what they want closed has long been there. */
+  const closeByGoingBack = async () => {
+    await page.waitForFunction(() => window.history.state?.covers > 0)
+    await goBack()
+  }
+  const drawer = page.locator('.drawer')
+  const menu = page.getByRole('button', { name: 'Open menu' })
+
+  const gallery = page.locator('.gallery')
+  await gallery.getByText('Neon falling blocks').first().tap()
+  await closeByGoingBack()
+  await gallery.getByText('Start here').waitFor()
+  await push(page, { x: 195, y: 92 }, { x: 195, y: 500 })
+  await gallery.waitFor({ state: 'detached' })
+
+  await menu.tap()
+  await drawer.waitFor()
+  await push(page, { x: 280, y: 400 }, { x: 60, y: 400 })
+  await drawer.waitFor({ state: 'detached' })
+  await openFromDrawer(page, 'Settings')
+  await page.getByText('Appearance').tap()
+  await page.getByText('Corners').waitFor()
+  await closeByGoingBack()
+  await page.getByText('Channels').waitFor()
+  await closeByGoingBack()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+
+  // What was opened and closed on the way is no step of it.
+  await openFromDrawer(page, 'Scheduled Tasks', 'All scheduled tasks')
+  await page.getByText('No scheduled tasks yet').waitFor()
+  await menu.tap()
+  await closeByGoingBack()
+  await drawer.waitFor({ state: 'detached' })
+  await page.getByText('No scheduled tasks yet').waitFor()
+  await goBack()
+  await page.getByText('Create slides').waitFor()
+})

@@ -1,11 +1,13 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { type CSSProperties, type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { cx } from '../cx'
-import { firstControl } from '../focus/tab-stops'
 import { FloatLayer } from '../overlay/layer'
 import { useOverlayPresence } from '../overlay/presence'
+import { useSwipeAway } from '../overlay/swipe'
+import { useWayBack } from '../overlay/way-back'
 import { ModalContext } from './context'
 import { FocusInside } from './FocusInside'
+import { firstControl } from '../focus/tab-stops'
 import { MODAL_LAYERS, MODAL_SIZES, type ModalLayer, type ModalSize } from './tables'
 import './modal.css'
 
@@ -44,6 +46,10 @@ export function Modal(props: ModalProps) {
   const opener = useOpener(open)
   const closesPopup = useClosesPopup(open)
   useOverlayPresence(open)
+  const leave = () => dismissible && closeOnEsc && onClose?.()
+  useWayBack(open, leave)
+  const isAtSide = !fullBleed && (placement === 'left' || placement === 'right')
+  const swipe = useSwipeAway(isAtSide ? placement : null, leave)
 
   const onOpenChange = (next: boolean, { reason }: Dialog.Root.ChangeEventDetails) => {
     if (next) return
@@ -75,6 +81,7 @@ export function Modal(props: ModalProps) {
         >
           <Dialog.Popup
             ref={popup}
+            {...swipe}
             className={cx('modal', fullBleed && 'full-bleed')}
             style={fullBleed ? undefined : popupStyle(props)}
             aria-labelledby={labelledBy || (ariaLabel ? undefined : titleId)}

@@ -4,6 +4,7 @@ import { type AnchorRectangle, useAnchor } from '../overlay/anchor'
 import { useCloseOnFrameFocus } from '../overlay/frame-focus'
 import { useFloatLayer } from '../overlay/layer'
 import { OutsideDismissLayer } from '../overlay/OutsideDismissLayer'
+import { useWayBack } from '../overlay/way-back'
 import { Tooltip } from '../tooltip/Tooltip'
 import { type MenuEntry, MenuPopup, renderMenuItems } from './items'
 
@@ -50,6 +51,7 @@ export function Menu(props: MenuProps) {
   }
   useCloseOnFrameFocus(shown && !standing, () => change(false, { reason: 'frame-focus' }))
   useEscape(shown && standing, () => onClose?.())
+  useWayBack(shown, () => (standing ? onClose?.() : change(false, { reason: 'way-back' })))
   const place = useAnchor(anchor)
 
   return (

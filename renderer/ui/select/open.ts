@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useCloseOnFrameFocus } from '../overlay/frame-focus'
 import { useOverlayPresence } from '../overlay/presence'
+import { useWayBack } from '../overlay/way-back'
 
 export interface OpenDetails {
   readonly reason: string
@@ -22,6 +23,7 @@ export function usePopupOpen({ open, onOpenChange }: OpenProps) {
     if (!details.isCanceled) setOwnOpen(next)
   }
   useOverlayPresence(shown)
+  useWayBack(shown, () => change(false, { reason: 'way-back' }))
   useCloseOnFrameFocus(shown, () => change(false, { reason: 'frame-focus' }))
   return [shown, change] as const
 }

@@ -14,27 +14,39 @@ export async function fingerFaults(page: Page): Promise<readonly string[]> {
     ([pressed, least]) => {
       const name = (element: Element) =>
         `${element.className} "${(element.getAttribute('aria-label') ?? element.textContent ?? '').slice(0, 40)}"`
+      /** In the middle of what can be seen of it. */
+      const middleOf = (element: Element) => {
+        const { left, right, top, bottom } = element.getBoundingClientRect()
+        const x = (Math.max(left, 0) + Math.min(right, innerWidth)) / 2
+        return [x, (top + bottom) / 2] as const
+      }
       const answersAt = (element: Element, x: number, y: number) => {
         const hit = document.elementFromPoint(x, y)
         return hit !== null && (element.contains(hit) || hit.closest('label')?.contains(element))
       }
-      const faults: string[] = []
-      const { scrollWidth } = document.documentElement
-      if (scrollWidth > innerWidth) faults.push(`the page is ${scrollWidth} pixels wide`)
-      for (const element of document.querySelectorAll(pressed)) {
-        const { left, right, top, bottom, width } = element.getBoundingClientRect()
-        const [x, y] = [(Math.max(left, 0) + Math.min(right, innerWidth)) / 2, (top + bottom) / 2]
-        if (width < 2 || element.closest('p, .prose, .doc-page') || !answersAt(element, x, y)) {
-          continue
-        }
-        if (left < -1 || right > innerWidth + 1) faults.push(`over the edge: ${name(element)}`)
-        // What looks smaller may still answer all around itself.
-        let height = bottom - top < least ? 1 : least
+      /** What looks smaller may still answer all around itself. */
+      const heightOf = (element: Element) => {
+        const [x, y] = middleOf(element)
+        let height = element.getBoundingClientRect().height < least ? 1 : least
         for (const step of [-1, 1]) {
           for (let at = y + step; height < least && answersAt(element, x, at); at += step) {
             height += 1
           }
         }
+        return height
+      }
+      const faults: string[] = []
+      const { scrollWidth } = document.documentElement
+      if (scrollWidth > innerWidth) faults.push(`the page is ${scrollWidth} pixels wide`)
+      for (const element of document.querySelectorAll(pressed)) {
+        const { left, right, width } = element.getBoundingClientRect()
+        const isText = element.closest('p, .prose, .doc-page') !== null
+        if (width < 2 || isText || !answersAt(element, ...middleOf(element))) continue
+        if (left < -1 || right > innerWidth + 1) faults.push(`over the edge: ${name(element)}`)
+        if (heightOf(element) >= least) continue
+        // The edge of a list may have cut it.
+        element.scrollIntoView({ block: 'center' })
+        const height = heightOf(element)
         if (height < least) faults.push(`${Math.round(height)} high: ${name(element)}`)
       }
       return faults

@@ -2,7 +2,19 @@ import { useEffect, useRef, type RefObject } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Button, cx, Icon, IconButton, Input, Tabs, TabsList, TabsTab } from '../../../ui'
+import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
+import {
+  Button,
+  cx,
+  Icon,
+  IconButton,
+  Input,
+  Tabs,
+  TabsList,
+  TabsTab,
+  useSwipeAway,
+  useWayBack,
+} from '../../../ui'
 import { trackHomeGalleryExampleOpened, trackHomeGallerySearched } from '../../lib/analytics/tasks'
 import type { GalleryEntry, GalleryManifest } from '../../lib/gallery/manifest'
 import {
@@ -37,11 +49,17 @@ export function GalleryPanel() {
     trackHomeGalleryExampleOpened(next.id, 'step')
     go({ openId: next.id })
   }
+  const { isMobile } = useViewportBreakpoints()
+  const hide = () => hideGallery('button')
+  const toList = () => go({ openId: null })
+  useWayBack(isMobile, hide)
+  useWayBack(isMobile && open !== undefined, toList)
+  const swipe = useSwipeAway(isMobile ? 'bottom' : null, hide)
   useGalleryKeys(open ? step : null)
   useSearchFocus(panel)
   useSearchNotes(place.query, list.length)
   return (
-    <section ref={panel} className="gallery" aria-label={t('gallery.title')}>
+    <section ref={panel} className="gallery" aria-label={t('gallery.title')} {...swipe}>
       {open ? (
         <ExampleDetail
           key={open.id}
@@ -49,7 +67,7 @@ export function GalleryPanel() {
           position={{ current: at + 1, total: list.length }}
           query={isSearching(place.query) ? place.query.trim() : ''}
           onStep={step}
-          onBack={() => go({ openId: null })}
+          onBack={toList}
           onCategory={(category) => go({ category, query: '', openId: null })}
         />
       ) : (

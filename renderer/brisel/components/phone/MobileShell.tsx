@@ -5,7 +5,7 @@ import { flipTheme, look } from '../../../lib/look/look'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import { IconButton } from '../../../ui'
+import { IconButton, letWayBackClose } from '../../../ui'
 import { settings } from '../../state/data/settings'
 import { closePopout, togglePopout } from '../../state/navigation'
 import { navPopoutOpen } from '../../state/store/frame'
@@ -31,6 +31,7 @@ export function MobileShell() {
   useScreenHeight()
   useViewportZoomLock()
   useEffect(() => closePopout, [])
+  useEffect(letWayBackClose, [])
   return (
     <>
       <header className="phone-bar">

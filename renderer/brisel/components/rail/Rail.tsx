@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { IconButton, useOverlayPresence } from '../../../ui'
+import { IconButton, useOverlayPresence, useSwipeAway, useWayBack } from '../../../ui'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
 import { toggleRail, type RailPlace, type RailSubject } from '../../state/rail'
 import { inFlightIds } from '../../state/store/work'
@@ -25,6 +25,8 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
   const isWorking = useStore(inFlightIds).has(task?.id ?? '')
   const closer = useRef<HTMLButtonElement>(null)
   useOverlayPresence(isDrawer)
+  useWayBack(isDrawer, toggleRail)
+  const swipe = useSwipeAway(isDrawer ? 'right' : null, toggleRail)
   useEffect(() => {
     if (!isDrawer) return
     const onKeyDown = (event: KeyboardEvent) => {
@@ -41,7 +43,12 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
   return (
     <>
       {isDrawer && <div className="rail-scrim" aria-hidden="true" onClick={toggleRail} />}
-      <aside className="rail" data-place={place} aria-label={task?.title || project?.name}>
+      <aside
+        className="rail"
+        data-place={place}
+        aria-label={task?.title || project?.name}
+        {...swipe}
+      >
         <header className="rail-head">
           <IconButton
             ref={closer}

@@ -4,7 +4,7 @@ import { observeSize } from '../../../lib/observe-size'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
 import { host } from '../../../platform/host'
-import { Button, IconButton, ModalHeader, Tooltip } from '../../../ui'
+import { Button, IconButton, ModalHeader, Tooltip, useWayBack } from '../../../ui'
 import { HOSTED, configuredProviders } from '../../lib/settings/provider-entries'
 import {
   filterSettingsSections,
@@ -111,6 +111,7 @@ interface NarrowHeaderProps {
 
 function NarrowHeader({ section, titleId }: NarrowHeaderProps) {
   const t = useTexts('settings')
+  useWayBack(section !== null, () => show(null))
   return (
     <ModalHeader
       id={titleId}
