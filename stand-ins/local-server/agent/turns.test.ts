@@ -143,7 +143,7 @@ test('a lost connection loses nothing of the answer', async () => {
 })
 
 test.each([
-  ['\n\n## Plan the *summer* menu\nwith cakes', 'Plan the *summer* menu'],
+  ['\n\n## Plan **the** `summer` menu for 2*3*4\nwith cakes', 'Plan the summer menu for 2*3*4'],
   [
     'Compare the prices of flour from all five mills of the region for me, please',
     'Compare the prices of flour from all five mills of the…',
