@@ -42,6 +42,7 @@ test.each<[string, ReturnType<typeof exchange>, string, readonly string[]]>([
 
 test('nothing is offered while something is open or went wrong', () => {
   expect(exchange({ content: TABLE, steps: [question] })).toBeNull()
+  expect(exchange({ content: `${LINKS}\n\`\`\`data-vault-form\n{}\n\`\`\`` })).toBeNull()
   expect(exchange({ content: TABLE, incompleteReason: 'user_stopped' })).toBeNull()
   expect(exchange({ content: '' })).toBeNull()
   expect(exchange({ role: 'error', content: TABLE })).toBeNull()

@@ -22,6 +22,9 @@ const textOf = ({ content = '' }: DisplayMessage): string =>
 export const promptOf = ({ prompt }: Exchange): string => textOf(prompt)
 
 const isOpenQuestion = (step: TurnStep): boolean => step.badge === 'AskUser' && !step.data.answer
+/** What the person fills in comes as a message of its own. */
+const hasForm = (answer: DisplayMessage): boolean =>
+  /^ {0,3}(?:```|~~~)[`~]*\s*data-vault-form\b/m.test(textOf(answer))
 const hasArtifact = ({ steps = [] }: DisplayMessage): boolean =>
   steps.some(({ badge }) => badge === 'Artifact')
 
@@ -35,7 +38,7 @@ export function finishedExchange(
   const prompt = prompts.at(-1)
   if (!prompt || answer?.role !== 'assistant' || answer.incompleteReason) return null
   if (textOf(answer) === '' && !hasArtifact(answer)) return null
-  if (answer.steps?.some(isOpenQuestion)) return null
+  if (answer.steps?.some(isOpenQuestion) || hasForm(answer)) return null
   return { prompt, answer, isFirst: prompts.length === 1 && !hasEarlier }
 }
 
