@@ -62,7 +62,7 @@ export function CustomizeView() {
   return (
     <CollectionPage name="connections">
       <CollectionHeader
-        title={t('connections.title')}
+        title={<span className="connections-title">{t('connections.title')}</span>}
         subtitle={t('connections.subtitle', { agent })}
         actions={
           <Button variant={all.length > 0 ? 'primary' : 'default'} onClick={connect}>

@@ -65,7 +65,7 @@ export function ConnectionDrawer({ open, onClose, entry }: ConnectionDrawerProps
         <div className="connection-drawer">
           <Notes {...{ detail, isManaged, isShared }} />
           {isLoading ? (
-            <p className="drawer-note">{t('recipients.loading')}</p>
+            <p className="connection-note">{t('recipients.loading')}</p>
           ) : (
             <Summary connection={{ ...connection, ...detail, engine }} />
           )}
@@ -120,7 +120,7 @@ function Notes({ detail, isManaged, isShared }: NotesProps) {
           {t(`connections.expired.${isManaged ? provider : 'own'}`)}
         </Callout>
       )}
-      {isManaged && <p className="drawer-note is-first">{t(`connections.${provider}Note`)}</p>}
+      {isManaged && <p className="connection-note is-first">{t(`connections.${provider}Note`)}</p>}
     </>
   )
 }

@@ -153,7 +153,7 @@ function Facts({ connection }: PartProps) {
             ),
         )}
       </dl>
-      <p className="drawer-note">
+      <p className="connection-note">
         {t('datasource.passwordNote')} {trust.note}
       </p>
     </>

@@ -101,7 +101,7 @@ export function DriveFiles({ connection }: { readonly connection: SavedConnectio
       {isWaiting ? (
         <div className="drive-waiting">
           <Spinner />
-          <p className="drawer-note">{t('connections.drive.waiting')}</p>
+          <p className="connection-note">{t('connections.drive.waiting')}</p>
           <Button size="sm" onClick={cancel}>
             {t('skillModal.cancel')}
           </Button>
@@ -142,7 +142,7 @@ function Files({ files, failed }: FilesProps) {
           </ul>
         </Callout>
       )}
-      <p className="drawer-note">
+      <p className="connection-note">
         {files.length > 0
           ? t('connections.drive.granted', { count: files.length })
           : t('connections.drive.noFiles')}

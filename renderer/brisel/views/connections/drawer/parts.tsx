@@ -10,7 +10,7 @@ interface DrawerPartProps {
 export const DrawerPart = ({ title, intro, children }: DrawerPartProps) => (
   <section className="drawer-part">
     <h3>{title}</h3>
-    {intro && <p className="drawer-note">{intro}</p>}
+    {intro && <p className="connection-note">{intro}</p>}
     {children}
   </section>
 )
