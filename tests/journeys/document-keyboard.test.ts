@@ -45,6 +45,14 @@ describe('in a table', () => {
   })
 })
 
+test('an undo in a table leaves the caret there', async () => {
+  await open(TABLE)
+  await click('Roof', 4)
+  await type('s')
+  await keys('Control+z')
+  await expect.poll(focusedName).toBe('Name, row 1')
+})
+
 describe('the menu of a block', () => {
   test('is reached from a list, where Tab has another meaning', async () => {
     await open('- one\n- two')

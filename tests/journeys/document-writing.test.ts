@@ -180,6 +180,33 @@ test('the arrow keys lead into code and out of it', async () => {
   await expectSaved('paragraph Before!', 'code ', 'paragraph After')
 })
 
+describe('code', () => {
+  const code = () => evaluate<string>('server.doc.tabs[0].blocks[0].code')
+
+  test('is saved while it is written', async () => {
+    await open('```\na\n```')
+    await locator('textarea').click()
+    await keys('Control+End')
+    await type('b\nc')
+    await expect.poll(code).toBe('ab\nc')
+    await keys('Control+z')
+    await expect.poll(code).toBe('a')
+    await locator('textarea:focus').waitFor()
+  })
+
+  test('that another changed is not written over by who only reads it', async () => {
+    await open('```\na\n```\n\nText')
+    await locator('textarea').click()
+    await evaluate(`server.change([{ op: 'update', id: server.doc.tabs[0].blocks[0].id,
+      set: { code: 'b' } }], 'agent')`)
+    await expect.poll(() => locator('textarea').inputValue()).toBe('b')
+    await click('Text')
+    await type('!')
+    await expect.poll(async () => (await saved()).join()).toContain('!')
+    expect(await code()).toBe('b')
+  })
+})
+
 test('a refused change is tried again, and what was typed since is kept', async () => {
   await open('One')
   await evaluate('server.refusal = 503')

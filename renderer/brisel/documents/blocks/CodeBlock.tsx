@@ -1,6 +1,4 @@
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
-import type { DocCode } from '../../../../shared/documents/document'
-import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts } from '../../../lib/i18n'
 import { cx, IconButton, isComposing } from '../../../ui'
 import { copyTextToClipboard } from '../../components/markdown/clipboard'
@@ -10,15 +8,12 @@ import {
   isKnownLanguage,
 } from '../../components/markdown/code/highlight-code'
 import { tabLeadsOut } from '../body/tab-key'
-import { useDirtyFlag } from '../text/saving-tracker'
-import { useUnmountFlush } from '../text/unsaved-fields'
+import { useCodeBuffer, type CodeWriting } from './use-code-buffer'
 import '../../components/markdown/code/code.css'
 import './code-block.css'
 
-interface CodeBlockProps {
-  readonly block: DocCode
+interface CodeBlockProps extends CodeWriting {
   readonly editable: boolean
-  readonly onOps: (ops: readonly DocOp[]) => unknown
   /** The arrow keys lead out of the code, as Tab belongs to it. */
   readonly onLeave: (id: string, way: 'up' | 'down') => void
 }
@@ -102,36 +97,6 @@ function CopyButton({ code }: { readonly code: string }) {
   )
 }
 
-/** What is written in the block, which wins over what others write there meanwhile. */
-function useCodeBuffer({ block, onOps }: CodeBlockProps) {
-  const { id, code } = block
-  const [buffer, setBuffer] = useState(code)
-  const [known, setKnown] = useState(code)
-  const [isFocused, setFocused] = useState(false)
-  const setDirty = useDirtyFlag()
-  if (code !== known) {
-    setKnown(code)
-    if (!isFocused) setBuffer(code)
-  }
-  const commit = () => {
-    setDirty(false)
-    if (buffer !== code) void onOps([{ op: 'update', id, set: { code: buffer } }])
-  }
-  useUnmountFlush(commit)
-  return {
-    buffer,
-    change: (text: string) => {
-      setBuffer(text)
-      setDirty(true)
-    },
-    focus: () => setFocused(true),
-    leave: () => {
-      setFocused(false)
-      commit()
-    },
-  }
-}
-
 /** Which way an arrow key leads out of the code, if it does. */
 function wayOut(event: KeyboardEvent<HTMLTextAreaElement>): 'up' | 'down' | null {
   const { value, selectionStart, selectionEnd } = event.currentTarget
@@ -145,7 +110,7 @@ function wayOut(event: KeyboardEvent<HTMLTextAreaElement>): 'up' | 'down' | null
 export function CodeBlock(props: CodeBlockProps) {
   const { block, editable } = props
   const t = useTexts('docs')
-  const { buffer, change, focus, leave } = useCodeBuffer(props)
+  const { buffer, change, commit } = useCodeBuffer(props)
   const colours = useRef<HTMLPreElement>(null)
   const [shownLanguage, setShownLanguage] = useState<string | null>(null)
   const language = shownLanguage ?? block.language
@@ -189,8 +154,7 @@ export function CodeBlock(props: CodeBlockProps) {
           value={buffer}
           onChange={(event) => change(event.target.value)}
           onKeyDown={onKeyDown}
-          onFocus={focus}
-          onBlur={leave}
+          onBlur={commit}
           onScroll={({ currentTarget }) =>
             colours.current?.scrollTo(currentTarget.scrollLeft, currentTarget.scrollTop)
           }

@@ -57,7 +57,13 @@ function BlockContent(props: BlockRowProps) {
       return <MetricsBlock block={block} editable={editable} onOps={editor.post} />
     case 'code':
       return (
-        <CodeBlock block={block} editable={editable} onOps={editor.post} onLeave={editor.leave} />
+        <CodeBlock
+          block={block}
+          editable={editable}
+          onOps={editor.post}
+          onTyping={(code) => editor.noteTyping(block.id, code === null ? null : { code })}
+          onLeave={editor.leave}
+        />
       )
     case 'image':
       return <ImageFigure block={block} editable={editable} onOps={editor.post} />

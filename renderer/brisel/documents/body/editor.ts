@@ -109,8 +109,9 @@ export class DocEditor {
   readonly commitText = (id: string, text: string): void =>
     void this.post([{ op: 'update', id, set: { text } }])
 
-  readonly noteTyping = (id: string, text: string | null): void => {
-    const ops = text === null ? [] : [{ op: 'update', id, set: { text } } as const]
+  /** @param set what stands in a field of the block and is no change yet; null once it is */
+  readonly noteTyping = (id: string, set: { text: string } | { code: string } | null): void => {
+    const ops = set === null ? [] : [{ op: 'update', id, set } as const]
     this.inputs.noteTyping?.(id, ops)
   }
 

@@ -20,7 +20,7 @@ export function handlersFor(editor: DocEditor): BodyHandlers {
       ref: editor.fieldRef(id),
       dataBlock: id,
       onCommit: (text) => editor.commitText(id, text),
-      onTyping: (text) => editor.noteTyping(id, text),
+      onTyping: (text) => editor.noteTyping(id, text === null ? null : { text }),
       onKeyDown: (event, field) => onTextKeyDown(editor, id, event, field, choose),
       onInput: (event, field) => onTextInput(editor, id, event, field),
       onPaste: (_event, text) => editor.pasteBlocks(id, text),

@@ -20,13 +20,15 @@ const isOfDocument = (target: EventTarget | null): target is Element =>
   (!target.matches('textarea') || target.closest('[data-block-id]') !== null)
 
 interface Place {
+  /** What had the focus: a cell of a table has no block of its own. */
+  readonly field: Element | null
   /** The block that had the caret, and all above it, in case that goes. */
   readonly blockIds: readonly string[]
   /** Every block that there was. */
   readonly known: ReadonlySet<string>
 }
 
-const NOWHERE: Place = { blockIds: [], known: new Set() }
+const NOWHERE: Place = { field: null, blockIds: [], known: new Set() }
 
 const blockIdOf = (element: Element | null): string =>
   element instanceof HTMLElement ? (element.dataset['blockId'] ?? '') : ''
@@ -35,7 +37,8 @@ function placeOf(target: Element): Place {
   const block = target.closest('[data-block-id]')
   const all = Array.from(block?.parentElement?.children ?? [], blockIdOf)
   const at = all.indexOf(blockIdOf(block))
-  return { blockIds: all.slice(0, at + 1).toReversed(), known: new Set(all) }
+  const field = target.closest('.doc-editable, textarea')
+  return { field, blockIds: all.slice(0, at + 1).toReversed(), known: new Set(all) }
 }
 
 /** Keeps the keys in the pane while there is no text to put the caret into. */
@@ -45,7 +48,12 @@ function focusPane(root: HTMLElement): void {
   root.addEventListener('blur', () => root.removeAttribute('tabindex'), { once: true })
 }
 
-function backToText(root: HTMLElement, { blockIds, known }: Place): void {
+function backToText(root: HTMLElement, { field: former, blockIds, known }: Place): void {
+  if (former instanceof HTMLElement && root.contains(former)) {
+    if (former.matches('textarea')) former.focus()
+    else placeCaret(former, 'end')
+    return
+  }
   const blocks = [...root.querySelectorAll('.doc-block[data-block-id]')]
   const fieldIn = (block: Element | undefined) =>
     block?.querySelector<HTMLElement>('.doc-editable[data-block]') ?? null
