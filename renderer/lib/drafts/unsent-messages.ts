@@ -1,10 +1,7 @@
-/**
- * What was sent and has not reached the server yet. Each page keeps its own, and holds a lock for as long as
- * it lives: what belongs to a free one was left behind, and another page may have it.
- */
+/** What was sent and has not reached the server yet. */
 import { isRecord } from '../../../shared/json'
-import { organizationRecord } from '../organization/organization-storage'
 import { removeAllStored } from '../storage'
+import { pageRecords } from './page-records'
 
 export interface UnsentMessage {
   readonly id: string
@@ -18,9 +15,7 @@ export interface UnsentMessage {
 
 const BASE = 'vekko.composerDrafts.unsent.'
 
-const pageId = Math.random().toString(36).slice(2)
-const recordOf = (page: string) => organizationRecord(BASE + page)
-const lockOf = (page: string): string => BASE + page
+const records = pageRecords(BASE, Math.random().toString(36).slice(2))
 
 const isMessage = (value: unknown): value is UnsentMessage =>
   isRecord(value) &&
@@ -30,8 +25,8 @@ let isCleared = false
 
 export function keepUnsentMessages(messages: readonly UnsentMessage[]): void {
   if (isCleared) return
-  if (messages.length > 0) recordOf(pageId).write({ messages })
-  else recordOf(pageId).remove()
+  if (messages.length > 0) records.own.write({ messages })
+  else records.own.remove()
 }
 
 /** The page is about to reload for somebody else, and keeps nothing more. */
@@ -44,25 +39,11 @@ export function clearUnsentMessages(): void {
 export function adoptUnsentMessages(
   adopt: (messages: readonly UnsentMessage[]) => Promise<void>,
 ): void {
-  const take = async (page: string) => {
-    const stored = recordOf(page).read('messages')
+  const take = async (left: typeof records.own) => {
+    const stored = left.read('messages')
     const messages = Array.isArray(stored) ? stored.filter(isMessage) : []
     if (messages.length > 0) await adopt(messages)
-    recordOf(page).remove()
   }
-  for (const page of pagesWithRecords()) {
-    if (navigator.locks) void navigator.locks.request(lockOf(page), () => take(page))
-    else void take(page)
-  }
-  void navigator.locks?.request(lockOf(pageId), () => new Promise(() => undefined))
-}
-
-function pagesWithRecords(): readonly string[] {
-  try {
-    const keys = Object.keys(localStorage).filter((key) => key.startsWith(BASE))
-    const pages = keys.map((key) => key.slice(BASE.length).split(':', 1)[0] ?? '')
-    return [...new Set(pages)].filter((page) => page !== pageId)
-  } catch {
-    return []
-  }
+  void records.takeOver(take, true)
+  records.holdLock()
 }

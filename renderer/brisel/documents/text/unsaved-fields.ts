@@ -2,16 +2,23 @@ import { useEffect, useEffectEvent } from 'react'
 import { onPageHide } from '../../../lib/page-hide'
 
 const unsaved = new Set<() => void>()
+let stopWatching: (() => void) | undefined
 
-// A page that goes in the middle of a word takes nothing along.
-onPageHide(() => {
+const commitAll = (): void => {
   for (const commit of unsaved) commit()
-})
+}
 
 /** Hands over what a field holds when the page may be about to go, until the answer is called. */
 export function commitOnPageHide(commit: () => void): () => void {
+  // A page that goes in the middle of a word takes nothing along. One watch serves thousands of fields.
+  stopWatching ??= onPageHide(commitAll)
   unsaved.add(commit)
-  return () => unsaved.delete(commit)
+  return () => {
+    unsaved.delete(commit)
+    if (unsaved.size > 0) return
+    stopWatching?.()
+    stopWatching = undefined
+  }
 }
 
 /** Hands over what a field holds when it goes away. */
