@@ -70,6 +70,13 @@ export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previe
       const serveUrl = `/api/v1${address}`
       return json({ kind: 'static', token, entry, serveUrl, artifactDir: dirname(file) })
     }),
+    // A notice on a phone leads here.
+    route('POST /artifacts/shared-preview', async (call) => {
+      const { project_id: project, artifact_id: id } = await call.json()
+      const known = await artifacts.list(text(project))
+      const artifact = known.find((one) => one.id === id)
+      return artifact ? json(artifact) : notFound('This artifact')
+    }),
     route('GET /artifacts/drafts/{project}/{id}/{path*}', async ({ query, params }) => {
       const artifact = artifacts.find(params.id ?? '')
       const file = artifact && (await inside(artifact.folder, params.path ?? ''))
