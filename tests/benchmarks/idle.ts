@@ -32,7 +32,7 @@ export async function run(): Promise<readonly Measured[]> {
       // A caret that blinks is most of it.
       { name: 'an idle App, of a processor core', ratio: idle, atMost: 0.15 },
       // Drawn without a graphics card.
-      { name: 'an App whose agent works, of the same', ratio: working, atMost: 0.5 },
+      { name: 'an App whose agent works, of the same', ratio: working, atMost: 0.3 },
     ]
   } finally {
     await app.quit()

@@ -18,6 +18,28 @@ export interface OrbitMarkProps {
 
 const PERIODS_MS: Readonly<Record<string, number>> = { thinking: 1400, idle: 4500 }
 
+/** Each picture is laid out and painted anew. For something so small this is smooth. */
+const FRAME_MS = 40
+/** Nobody is there. Whoever comes back finds it at work. */
+const AWAY_FRAME_MS = 250
+
+/** Draws again and again, until the returned function is called. */
+function keepDrawing(draw: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const next = () => {
+    draw()
+    const pause = document.body.hasAttribute('data-away') ? AWAY_FRAME_MS : FRAME_MS
+    timer = setTimeout(() => {
+      frame = requestAnimationFrame(next)
+    }, pause)
+  }
+  let frame = requestAnimationFrame(next)
+  return () => {
+    clearTimeout(timer)
+    cancelAnimationFrame(frame)
+  }
+}
+
 /** A long answer moves the mark above it off the screen, where nobody needs its frames. */
 function watchSight(picture: Element | null, look: (isSeen: boolean) => void): () => void {
   if (!picture || typeof IntersectionObserver === 'undefined') return () => undefined
@@ -54,18 +76,14 @@ export function OrbitMark(props: OrbitMarkProps) {
     }
     draw()
     if (state !== 'thinking' || still) return
-    const next = () => {
-      draw()
-      frame = requestAnimationFrame(next)
-    }
-    let frame = requestAnimationFrame(next)
+    let rest = keepDrawing(draw)
     const endWatch = watchSight(picture.current, (isSeen) => {
-      cancelAnimationFrame(frame)
-      if (isSeen) frame = requestAnimationFrame(next)
+      rest()
+      if (isSeen) rest = keepDrawing(draw)
     })
     return () => {
       endWatch()
-      cancelAnimationFrame(frame)
+      rest()
     }
   }, [state, period, still])
 
