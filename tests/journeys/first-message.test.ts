@@ -8,6 +8,8 @@ import { setUpOwnModel, startModelServer } from './tools/model-server'
 
 const COMPOSER = '.composer-frame textarea'
 const row = (title: string) => `[data-task-row][title="${title}"]`
+/** The agent may have read it before anybody sees that it has only arrived. */
+const ARRIVED_ADDON = '.addon-row:is([data-addon-state=added], [data-addon-state=read])'
 
 /** The composer has the focus on every screen: nothing has to be pressed first. */
 async function write(app: JourneyApp, message: string): Promise<void> {
@@ -72,7 +74,7 @@ async function addSomethingAndReload(app: JourneyApp): Promise<void> {
   await app.see('Stop generation')
   await write(app, 'Mind the sesame')
   await app.click('Add to current task')
-  await app.see('Added to current task')
+  await app.see(ARRIVED_ADDON)
   await app.reload()
   // It is still at work.
   await app.click(row('/scenario long'))

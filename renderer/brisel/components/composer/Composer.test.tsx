@@ -105,8 +105,10 @@ test('what is written while a message is on its way stays', async () => {
   let arrive = () => {}
   onSend.mockReturnValueOnce(new Promise<void>((resolve) => (arrive = resolve)))
   await userEvent.type(field(), 'First{Enter}')
-  await userEvent.type(field(), ' and second')
-  expect(sendButton().disabled).toBe(true)
+  await userEvent.type(field(), ' and second{Enter}')
+  expect(onSend).toHaveBeenCalledOnce()
+  // Whoever types slowly finds a spinner in its place.
+  expect(screen.queryByRole('button', { name: 'Send' })).not.toHaveProperty('disabled', false)
   expect(await screen.findByText('Sending…')).toBeTruthy()
   arrive()
   await waitFor(() => expect(field().value).toBe('and second'))
