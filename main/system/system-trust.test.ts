@@ -1,7 +1,10 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import tls from 'node:tls'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { httpsGet } from './http-get'
 import { trustSystemCertificates } from './system-trust'
 
@@ -25,20 +28,22 @@ Zw==
 -----END CERTIFICATE-----
 `
 
-const server = createServer({ key, cert }, (_request, response) => response.end('hello'))
-const create = tls.createSecureContext
-let url: string
-beforeAll(async () => {
+/** Its own for each test: clients remember whom they have trusted. */
+async function startServer(): Promise<string> {
+  const server = createServer({ key, cert }, (_request, response) => response.end('hello'))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  url = `https://127.0.0.1:${(server.address() as AddressInfo).port}/`
-})
-afterAll(() => {
-  tls.createSecureContext = create
-  server.closeAllConnections()
-  server.close()
-})
+  onTestFinished(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  return `https://127.0.0.1:${(server.address() as AddressInfo).port}/`
+}
+
+const create = tls.createSecureContext
+afterEach(() => void (tls.createSecureContext = create))
 
 test('what the system trusts is trusted by every client of this process', async () => {
+  const url = await startServer()
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const untrusted = { code: 'DEPTH_ZERO_SELF_SIGNED_CERT' }
 
@@ -54,4 +59,16 @@ test('what the system trusts is trusted by every client of this process', async 
   await trustSystemCertificates({ rootCertificates: async () => [cert] })
   expect((await httpsGet(url)).body.toString()).toBe('hello')
   expect(await (await fetch(url)).text()).toBe('hello')
+})
+
+test('whom the person named is still trusted beside the system’s', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'brisel-trust-'))
+  onTestFinished(() => {
+    vi.unstubAllEnvs()
+    rmSync(folder, { recursive: true, force: true })
+  })
+  writeFileSync(join(folder, 'own.pem'), `Ours\n${cert}`)
+  vi.stubEnv('NODE_EXTRA_CA_CERTS', join(folder, 'own.pem'))
+  await trustSystemCertificates({ rootCertificates: async () => tls.rootCertificates })
+  expect((await httpsGet(await startServer())).body.toString()).toBe('hello')
 })

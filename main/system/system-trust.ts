@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import tls from 'node:tls'
 import { diagnostic } from '../../shared/diagnostics'
 import type { OsServices } from '../../shell/types'
@@ -11,12 +12,19 @@ export async function trustSystemCertificates(
 ): Promise<void> {
   try {
     const builtIn = new Set(tls.rootCertificates.map(withoutBlanks))
-    const roots = await os.rootCertificates()
+    const roots = [...(await os.rootCertificates()), ...(await namedAuthorities())]
     const added = roots.filter((root) => !builtIn.has(withoutBlanks(root)))
     if (added.length > 0) trustEverywhere(added)
   } catch (error) {
     diagnostic('main.system-trust', 'WARNING', 'system_trust_store_not_added', error)
   }
+}
+
+/** The runtime knows these by itself, but forgets them with the first that is added. */
+async function namedAuthorities(): Promise<readonly string[]> {
+  const file = process.env.NODE_EXTRA_CA_CERTS
+  const text = file ? await readFile(file, 'utf8').catch(() => '') : ''
+  return text.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g) ?? []
 }
 
 const withoutBlanks = (pem: string) => pem.replaceAll(/\s/g, '')
