@@ -29,6 +29,7 @@ export interface VekkotronBridge {
   readonly codeControlPlaneOrigin: string | null
   readonly codeModeAvailable: boolean
   readonly consoleOrigin: string
+  readonly identityOrigin: string
   readonly supportsDocumentPreview: boolean
   readonly supportsInAppBrowser: boolean
   readonly browser?: VekkotronBrowser

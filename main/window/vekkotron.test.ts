@@ -9,6 +9,7 @@ const values: VekkotronValues = {
   serverPort: 26_900,
   ...codeModeValues({}),
   consoleOrigin: 'https://console.test',
+  identityOrigin: 'https://auth.test',
   supportsInAppBrowser: true,
   accountSession: { accountId: 'ann', legacyState: 'keep', organizationId: null },
 }

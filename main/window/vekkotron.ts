@@ -11,6 +11,8 @@ export interface VekkotronValues {
   readonly codeModeAvailable: boolean
   /** The hosted service's own pages, of the environment that people sign in to. */
   readonly consoleOrigin: string
+  /** Where they sign in, and where the pictures of their organisations are. */
+  readonly identityOrigin: string
   readonly supportsInAppBrowser: boolean
   readonly accountSession: RendererAccountSession
 }
@@ -53,6 +55,7 @@ function exposeVekkotron(bridge: PageBridge, channels: typeof IPC): void {
     codeControlPlaneOrigin: values.codeControlPlaneOrigin,
     codeModeAvailable: values.codeModeAvailable,
     consoleOrigin: values.consoleOrigin,
+    identityOrigin: values.identityOrigin,
     supportsDocumentPreview: true,
     supportsInAppBrowser: values.supportsInAppBrowser,
     ...(values.supportsInAppBrowser ? { browser: Object.freeze(browser) } : {}),

@@ -1,6 +1,7 @@
 /** How an organisation's pages look, and whose choice counts for what. */
 import { isRecord, type JsonRecord } from '../../../shared/json'
 import { DEFAULT_CUSTOM_THEME, type CustomTheme, type Theme } from './custom-theme'
+import { getIdentityOrigin } from '../../platform/host'
 import { IDENTITY_BASE_URL } from '../hosted/hosted-links'
 import { isHexColour } from './colour'
 
@@ -120,7 +121,8 @@ export const serializeOrgAppearance = (appearance: OrgAppearance) => ({
   guidelines: appearance.guidelines,
 })
 
-const IMAGE_HOST = new URL(IDENTITY_BASE_URL).host
+/** The desktop may work with another environment than the page was built for. */
+const IMAGE_HOST = new URL(getIdentityOrigin() ?? IDENTITY_BASE_URL).host
 
 /** Images come from the hosted service alone: nobody else learns who opens the app. */
 export function safeBrandingUrl(text: unknown, expectedHost = IMAGE_HOST): string | null {

@@ -38,11 +38,13 @@ export function isLocalApiOrigin(): boolean {
 export const getOAuthRedirectUri = (connector: string): string | null =>
   isDesktop ? null : `${getApiOrigin()}/api/v1/oauth/callback/${connector}`
 
+const originOf = (told: unknown): string | null =>
+  typeof told === 'string' && URL.canParse(told) ? new URL(told).origin : null
+
 /** Where the hosted service's console is in this environment. Null where only the build knows. */
-export const getConsoleOrigin = (): string | null =>
-  typeof bridge.consoleOrigin === 'string' && URL.canParse(bridge.consoleOrigin)
-    ? new URL(bridge.consoleOrigin).origin
-    : null
+export const getConsoleOrigin = (): string | null => originOf(bridge.consoleOrigin)
+/** And where people sign in to it. */
+export const getIdentityOrigin = (): string | null => originOf(bridge.identityOrigin)
 
 /** Where another computer reaches this one's control plane for code tasks. */
 export function getCodeControlPlaneOrigin(): string {
