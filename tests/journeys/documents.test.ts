@@ -93,6 +93,24 @@ test('a report is written together with the agent, and every change can be taken
   })
 })
 
+test('a document is closed, opened and written in by key', async () => {
+  await journey('by key', { isSetUp: true, size: { width: 1200, height: 800 } }, async (app) => {
+    await openWrittenDoc(app)
+    const press = async (name: string) => {
+      await app.evaluate(`document.querySelector('[aria-label="${name}"]').focus()`)
+      await app.press('Enter')
+    }
+    await press('Close doc')
+    await app.notSee('.doc')
+    await app.type('Thanks')
+    expect(await app.evaluate(`document.querySelector('.composer-textarea').value`)).toBe('Thanks')
+    await press(CARD)
+    await app.see('.doc-editable:focus')
+    await app.type('By key: ')
+    await app.see('By key: ')
+  })
+})
+
 test('an earlier version can be looked at, brought back, and left again', async () => {
   await journey('versions', { isSetUp: true, size: { width: 1200, height: 800 } }, async (app) => {
     await openWrittenDoc(app)

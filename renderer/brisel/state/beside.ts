@@ -4,7 +4,12 @@ import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { selection } from './store/selection'
 import { workOf } from './store/work'
 
-export type Beside = { readonly kind: 'document'; readonly artifact: ArtifactRecord }
+export type Beside = {
+  readonly kind: 'document'
+  readonly artifact: ArtifactRecord
+  /** The person opened it, and not the agent that writes it. */
+  readonly isAskedFor?: boolean
+}
 
 export const beside = createStore<Beside | null>(null)
 

@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { nextPaint } from '../../../lib/frame-scheduler'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
@@ -8,19 +9,39 @@ import {
   type DocView,
 } from '../../lib/artifacts/doc-request'
 import { sendHere } from '../../state/actions/chat'
+import { focusComposer } from '../../state/store/composer'
 import { forgetDocView, rememberDocView, takeDocContext } from '../../state/store/doc-views'
 import { shownTask } from '../../state/store/shown-conversation'
 import { DocumentPane } from '../DocumentPane'
+import { placeCaret } from '../text/caret'
 import { DocColumnResizer } from './DocColumnResizer'
 import './beside.css'
 
 interface DocumentBesideProps {
   readonly artifact: ArtifactRecord
+  readonly isAskedFor?: boolean
   readonly onClose: () => void
 }
 
+const OPENS_WITHIN_MS = 3000
+
+/** Who opened the document by a key goes on in its text, and not behind the card in the chat. */
+async function enterText(pane: HTMLElement): Promise<void> {
+  const opener = document.activeElement
+  if (!opener?.matches('button:focus-visible')) return
+  const end = Date.now() + OPENS_WITHIN_MS
+  const find = () => pane.querySelector<HTMLElement>('.doc-editable[data-block]')
+  while (!find() && Date.now() < end) await nextPaint()
+  const text = find()
+  if (text && document.activeElement === opener) placeCaret(text, 'start')
+}
+
 /** A document beside its task, whose next message knows what is looked at. */
-export function DocumentBeside({ artifact, onClose }: DocumentBesideProps) {
+export function DocumentBeside({ artifact, isAskedFor, onClose }: DocumentBesideProps) {
+  const pane = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (isAskedFor && pane.current) void enterText(pane.current)
+  }, [artifact, isAskedFor])
   const [isExpanded, setIsExpanded] = useState(false)
   const [taskId] = useState(() => shownTask()?.id ?? null)
   const onViewChange = useCallback(
@@ -45,7 +66,7 @@ export function DocumentBeside({ artifact, onClose }: DocumentBesideProps) {
     })
   }
   return (
-    <div className="doc-beside" data-expanded={isExpanded || undefined}>
+    <div ref={pane} className="doc-beside" data-expanded={isExpanded || undefined}>
       {!isExpanded && <DocColumnResizer />}
       <DocumentPane
         projectId={projectId}
@@ -53,7 +74,10 @@ export function DocumentBeside({ artifact, onClose }: DocumentBesideProps) {
         title={artifactTitle(artifact)}
         expanded={isExpanded}
         onToggleExpand={() => setIsExpanded(!isExpanded)}
-        onClose={onClose}
+        onClose={() => {
+          onClose()
+          focusComposer()
+        }}
         onAskAgent={taskId === null ? undefined : ask}
         onViewChange={onViewChange}
       />

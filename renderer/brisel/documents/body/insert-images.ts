@@ -1,5 +1,6 @@
 import { createBlock } from '../../../../shared/documents/new-block'
 import type { BlockPosition, DocOp } from '../../../../shared/documents/operations/operation'
+import { nextPaint } from '../../../lib/frame-scheduler'
 import type { EditResult } from '../editing/edit-result'
 
 export const IMAGE_TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
@@ -48,5 +49,10 @@ export async function insertDocImages(
     const block = createBlock('image', { src, alt: image.name.replace(/\.[^.]*$/, '') })
     void editor.post([{ op: 'insert', position, blocks: [block] }])
     position = { after: block.id }
+    void nextPaint().then(() =>
+      document
+        .querySelector(`[data-block-id="${block.id}"]`)
+        ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }),
+    )
   }
 }

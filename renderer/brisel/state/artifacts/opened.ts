@@ -22,7 +22,9 @@ let openings = 0
 
 function open(artifact: ArtifactRecord, asksToShare: boolean): void {
   const isInTask = selection.get().route === 'task'
-  if (isInTask && isDocArtifact(artifact)) return openBeside({ kind: 'document', artifact })
+  if (isInTask && isDocArtifact(artifact)) {
+    return openBeside({ kind: 'document', artifact, isAskedFor: true })
+  }
   openings += 1
   const taskId = isInTask ? (shownTask()?.id ?? null) : null
   openedArtifact.set({ number: openings, artifact, taskId, asksToShare })
