@@ -6,6 +6,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'n
 import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
+import { makeCertificate } from './certificate.mjs'
 import { root } from './setup.mjs'
 
 const ownVariables = [
@@ -74,8 +75,12 @@ export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
     ...(hostedUrl
       ? { QUORL_API_HOST: hostedUrl, BRISEL_PROVIDER_ORIGIN: `${hostedUrl}/services` }
       : {}),
+    ...(existsSync(authoritiesIn(folder)) ? { NODE_EXTRA_CA_CERTS: authoritiesIn(folder) } : {}),
   }
 }
+
+/** @param {string} folder */
+const authoritiesIn = (folder) => join(folder, 'authorities.pem')
 
 /**
  * Starts the hosted service's stand-in on a free port and answers its address. It keeps its accounts
@@ -93,8 +98,13 @@ export async function startHostedService(folder) {
   const door = createServer()
   await new Promise((resolve) => door.listen(0, '127.0.0.1', resolve))
   const { port } = door.address()
+  const certificate = makeCertificate()
+  mkdirSync(folder, { recursive: true })
+  const { NODE_EXTRA_CA_CERTS: named } = process.env
+  const others = named && existsSync(named) ? readFileSync(named, 'utf8') : ''
+  writeFileSync(authoritiesIn(folder), `${others}\n${certificate.cert}`)
   // As a server it would take visitors in over there before anybody could attend to them.
-  await new Promise((resolve) => service.send('port', door._handle, resolve))
+  await new Promise((resolve) => service.send(certificate, door._handle, resolve))
   door.close()
   return `http://127.0.0.1:${port}`
 }

@@ -2,6 +2,8 @@ import { existsSync } from 'node:fs'
 import type { Server as HttpServer } from 'node:http'
 import type { AddressInfo, Server } from 'node:net'
 import { join } from 'node:path'
+import type { TlsOptions } from 'node:tls'
+import { withTls } from '../http/with-tls'
 import { createHostedService } from './service'
 
 const DEFAULT_PORT = 26_880
@@ -36,6 +38,9 @@ service.catch((error: unknown) => {
 })
 if (process.send) {
   // Part of a trial, which hands over a port of its own. Who comes early waits, not the trial.
-  process.once('message', (_, port: Server) => void service.then((server) => server.listen(port)))
+  process.once('message', (certificate: TlsOptions, port: Server) => {
+    // Apps take an organisation's pictures by https alone.
+    void service.then((server) => withTls(server, certificate).listen(port))
+  })
   process.on('disconnect', () => process.exit())
 } else void service.then(listen)
