@@ -1,6 +1,7 @@
 import { CUSTOM_MCP_ENGINE } from '../../../shared/custom-mcp'
 import { sharedTranslator } from '../../lib/i18n'
 import type { JsonRecord } from '../../../shared/json'
+import { displayLocale } from './dates/display-locale'
 import { textOf } from './records'
 
 /** How a connection is called: by what it leads to, and by what tells it from others of its kind. */
@@ -67,5 +68,5 @@ export function formatConnectionDate(time: string): string {
   const date = new Date(time)
   return Number.isNaN(date.getTime())
     ? time
-    : date.toLocaleDateString(undefined, { year: 'numeric', month: 'short', day: 'numeric' })
+    : date.toLocaleDateString(displayLocale(), { year: 'numeric', month: 'short', day: 'numeric' })
 }

@@ -6,7 +6,7 @@ const SETTLED_AFTER_MS = 50
 const LONGEST_WAY_BACK = 4
 
 /** The focus never leaves one of these for another by itself. */
-const REGION = 'main, aside, nav, [role="dialog"]'
+const REGION = 'main, aside, nav, dialog, [role="dialog"]'
 const FLOATING = '[data-base-ui-portal]'
 
 /** Where an element stands in each one that is around it. */

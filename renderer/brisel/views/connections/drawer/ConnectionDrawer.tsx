@@ -63,7 +63,7 @@ export function ConnectionDrawer({ open, onClose, entry }: ConnectionDrawerProps
       />
       <ModalBody>
         <div className="connection-drawer">
-          <Notes {...{ detail, isManaged, isShared }} />
+          <Notes connection={detail ?? connection} {...{ isManaged, isShared }} />
           {isLoading ? (
             <p className="connection-note">{t('recipients.loading')}</p>
           ) : (
@@ -103,16 +103,15 @@ export function ConnectionDrawer({ open, onClose, entry }: ConnectionDrawerProps
 }
 
 interface NotesProps {
-  readonly detail: SavedConnection | null
+  readonly connection: SavedConnection
   readonly isManaged: boolean
   readonly isShared: boolean
 }
 
-function Notes({ detail, isManaged, isShared }: NotesProps) {
+function Notes({ connection, isManaged, isShared }: NotesProps) {
   const t = useTexts('library')
   const provider = isShared ? 'shared' : 'operator'
-  const hasExpired =
-    detail?.status === 'needs_reconnect' || detail?.fields?.['status'] === 'needs_reconnect'
+  const hasExpired = [connection.status, connection.fields?.['status']].includes('needs_reconnect')
   return (
     <>
       {hasExpired && (
