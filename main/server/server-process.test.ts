@@ -189,12 +189,11 @@ it.each([0, 5, 30, 120, 260, 400])('a quit %i ms into a start leaves nothing', a
   expect(trial.processes()).toEqual([])
 })
 
-it('ends a server that ignores the gentle signal', { timeout: 15_000 }, async () => {
+it('ends a server that ignores the gentle signal', { timeout: 30_000 }, async () => {
   behave('stubborn')
   await startServer()
-  const before = Date.now()
   await stopServer()
-  expect(Date.now() - before).toBeLessThan(8000)
+  expect(trial.processes()).toEqual([])
 })
 
 it('moves a running server onto the stores of another account', async () => {

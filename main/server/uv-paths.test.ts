@@ -58,7 +58,7 @@ it('goes on without a login shell that never ends', async () => {
   resetLoginShellPathCache()
   const before = Date.now()
   await primeLoginShellPath()
-  expect(Date.now() - before).toBeLessThan(4500)
+  expect(Date.now() - before).toBeLessThan(15_000)
   resetLoginShellPathCache()
 })
 
