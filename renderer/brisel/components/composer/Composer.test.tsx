@@ -108,7 +108,8 @@ test('what is written while a message is on its way stays', async () => {
   await userEvent.type(field(), ' and second{Enter}')
   expect(onSend).toHaveBeenCalledOnce()
   // Whoever types slowly finds a spinner in its place.
-  expect(screen.queryByRole('button', { name: 'Send' })).not.toHaveProperty('disabled', false)
+  const button = screen.queryByRole<HTMLButtonElement>('button', { name: 'Send' })
+  expect(button?.disabled).not.toBe(false)
   expect(await screen.findByText('Sending…')).toBeTruthy()
   arrive()
   await waitFor(() => expect(field().value).toBe('and second'))
