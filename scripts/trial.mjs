@@ -83,23 +83,22 @@ export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
 const authoritiesIn = (folder) => join(folder, 'authorities.pem')
 
 /**
- * Starts the hosted service's stand-in on a free port and answers its address. It keeps its accounts
+ * Starts the hosted service's stand-in and answers its address. It keeps its accounts
  * in the folder, and ends with this process. The port is taken here and handed over: whoever asks
  * before the service is ready waits for it, and nobody else does.
  * @param {string} folder
  * @returns {Promise<string>}
  */
 export async function startHostedService(folder) {
+  mkdirSync(folder, { recursive: true })
   const service = fork(join(root, 'dist/node/hosted-service.js'), [], {
     env: { ...process.env, BRISEL_HOSTED_PORT: '0', BRISEL_HOSTED_DIR: join(folder, 'hosted') },
     silent: true,
   })
   service.stderr.pipe(process.stderr)
-  const door = createServer()
-  await new Promise((resolve) => door.listen(0, '127.0.0.1', resolve))
+  const door = await openDoor(join(folder, 'hosted-port'))
   const { port } = door.address()
   const certificate = makeCertificate()
-  mkdirSync(folder, { recursive: true })
   const { NODE_EXTRA_CA_CERTS: named } = process.env
   const others = named && existsSync(named) ? readFileSync(named, 'utf8') : ''
   writeFileSync(authoritiesIn(folder), `${others}\n${certificate.cert}`)
@@ -107,6 +106,27 @@ export async function startHostedService(folder) {
   await new Promise((resolve) => service.send(certificate, door._handle, resolve))
   door.close()
   return `http://127.0.0.1:${port}`
+}
+
+/**
+ * Takes the port of the last start if it is free: what was shared yesterday still has its address, and the
+ * app knows where it signed in.
+ * @param {string} file remembers the port
+ * @returns {Promise<import('node:net').Server>}
+ */
+async function openDoor(file) {
+  const door = createServer()
+  const listen = (port) =>
+    new Promise((resolve) => {
+      door.once('error', () => resolve(false))
+      door.listen(port, '127.0.0.1', () => resolve(true))
+    })
+  const known = existsSync(file) ? Number(readFileSync(file, 'utf8')) : 0
+  const isKnown = known > 0 && known < 65_536
+  // The app may be open already, and keeps its port.
+  if (!(await listen(isKnown ? known : 0))) await listen(0)
+  if (!isKnown) writeFileSync(file, String(door.address().port))
+  return door
 }
 
 /** Dialogs for files offer the person's own home too: the trial's has none of their files. */
