@@ -1,7 +1,7 @@
 import { useEffect, useRef, type ReactNode } from 'react'
 import { createPart } from '../../lib/part'
 import { useStore } from '../../lib/store'
-import { cx, useOverlayPresence } from '../../ui'
+import { cx, useInFront, useOverlayPresence } from '../../ui'
 import { AppShell } from '../components/shell/AppShell'
 import { useViewportBreakpoints } from '../../lib/useViewportBreakpoints'
 import { Sidebar } from '../components/shell/sidebar/Sidebar'
@@ -50,7 +50,7 @@ export function Frame() {
         showFloatingHamburger={isNarrow ? !isPopoutOpen : isCollapsed}
         onOpenSidebar={isMobile ? undefined : toggle}
       >
-        <main className="workspace-panel" inert={isNarrow && isPopoutOpen}>
+        <main className="workspace-panel">
           <Screen />
         </main>
       </AppShell>
@@ -68,6 +68,7 @@ interface PopoutProps {
 /** In narrow windows the sidebar lies over the page, and has the keys as long as it does. */
 function Popout({ isOpen, children }: PopoutProps) {
   const popout = useRef<HTMLDivElement>(null)
+  useInFront(popout, isOpen)
   useOverlayPresence(isOpen)
   useEffect(() => {
     if (isOpen) popout.current?.querySelector<HTMLElement>('.new-task')?.focus()

@@ -25,7 +25,7 @@ export function Screen() {
       data-beside={open?.kind}
       data-rail={hasRail && railPlace === 'column' ? '' : undefined}
     >
-      <div className="screen-main" inert={hasRail && railPlace === 'drawer'}>
+      <div className="screen-main">
         <FailureBoundary
           of={`${route} ${activeTaskId}`}
           fallback={(retry) => <ScreenFailed onRetry={retry} />}

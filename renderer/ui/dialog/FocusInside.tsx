@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect } from 'react'
-import { putInFront } from './behind'
+import { putInFront } from '../overlay/in-front'
 import { firstControl, tabStops } from '../focus/tab-stops'
 
 const GUARD = '[data-base-ui-focus-guard]'
@@ -36,7 +36,8 @@ export function FocusInside({ open, popup, layer }: FocusInsideProps) {
   useLayoutEffect(() => {
     const element = popup.current
     if (!open || !element) return
-    const leaveFront = putInFront(element, layer)
+    const portal = element.closest('[data-base-ui-portal]') ?? element
+    const leaveFront = putInFront(portal, layer)
     const endTurns = turnAtEnds(element)
     firstControl(element)?.focus({ preventScroll: true })
     return () => {

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { IconButton, useOverlayPresence, useSwipeAway, useWayBack } from '../../../ui'
+import { IconButton, useInFront, useOverlayPresence, useSwipeAway, useWayBack } from '../../../ui'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
 import { toggleRail, type RailPlace, type RailSubject } from '../../state/rail'
 import { inFlightIds } from '../../state/store/work'
@@ -24,6 +24,8 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
   const isDrawer = place === 'drawer'
   const isWorking = useStore(inFlightIds).has(task?.id ?? '')
   const closer = useRef<HTMLButtonElement>(null)
+  const rail = useRef<HTMLElement>(null)
+  useInFront(rail, isDrawer)
   useOverlayPresence(isDrawer)
   useWayBack(isDrawer, toggleRail)
   const swipe = useSwipeAway(isDrawer ? 'right' : null, toggleRail)
@@ -44,6 +46,7 @@ export function Rail({ place, subject: { project, task } }: RailProps) {
     <>
       {isDrawer && <div className="rail-scrim" aria-hidden="true" onClick={toggleRail} />}
       <aside
+        ref={rail}
         className="rail"
         data-place={place}
         aria-label={task?.title || project?.name}

@@ -1,0 +1,55 @@
+import { type RefObject, useLayoutEffect } from 'react'
+
+interface Overlay {
+  readonly element: Element
+  readonly layer: number
+}
+
+let overlays: readonly Overlay[] = []
+let behind: readonly Element[] = []
+
+/** Toasts are for whoever is in a dialog, too. */
+const speaks = (element: Element): boolean =>
+  [...element.children].some((child) => child.hasAttribute('aria-live'))
+
+/** A press on what is empty closes an overlay. It holds nothing that a key could reach. */
+const isEmpty = (element: Element): boolean =>
+  element.childElementCount === 0 && !element.matches('button, iframe')
+
+/** What stands beside an element, up to the whole page. What floats above a dialog is in its portal. */
+function besides(element: Element): readonly Element[] {
+  const found: Element[] = []
+  for (let inside = element; inside !== document.body;) {
+    const around = inside.parentElement
+    if (!around) break
+    for (const other of around.children) {
+      const isKept = other === inside || other.hasAttribute('inert') || speaks(other)
+      if (!isKept && !isEmpty(other)) found.push(other)
+    }
+    inside = around
+  }
+  return found
+}
+
+function keep(next: readonly Overlay[]): void {
+  overlays = next
+  for (const element of behind) element.removeAttribute('inert')
+  const top = overlays.toSorted((one, other) => one.layer - other.layer).at(-1)
+  behind = top ? besides(top.element) : []
+  for (const element of behind) element.setAttribute('inert', '')
+}
+
+/** Only the highest of the overlays can be reached. Answers how to take this one away again. */
+export function putInFront(element: Element, layer: number): () => void {
+  const overlay = { element, layer }
+  keep([...overlays, overlay])
+  return () => keep(overlays.filter((one) => one !== overlay))
+}
+
+/** For what lies over the page without being a dialog, such as a drawer. */
+export function useInFront(overlay: RefObject<Element | null>, active: boolean): void {
+  useLayoutEffect(
+    () => (active && overlay.current ? putInFront(overlay.current, 0) : undefined),
+    [overlay, active],
+  )
+}
