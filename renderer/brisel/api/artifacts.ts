@@ -1,4 +1,5 @@
-import type { JsonRecord } from '../../../shared/json'
+import type { Outcome } from '../../../shared/ipc-records'
+import { isRecord, type JsonRecord } from '../../../shared/json'
 import { host } from '../../platform/host'
 import { readArtifact, type ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { artifactUuid } from '../lib/artifacts/artifact-keys'
@@ -104,15 +105,18 @@ export const openArtifact = (path: string): Promise<unknown> =>
   apiJson('/artifacts/open', sending('POST', { path }))
 
 /** Opens an artifact outside the app: its file where it lies on this machine, else its address. */
-export async function openArtifactFile(artifact: ArtifactRecord): Promise<unknown> {
-  if (host.isDesktop && host.isLocalApiOrigin()) return openArtifact(artifact.path ?? '')
+export async function openArtifactFile(artifact: ArtifactRecord): Promise<Outcome> {
+  if (host.isDesktop && host.isLocalApiOrigin()) {
+    const answer = await openArtifact(artifact.path ?? '')
+    const isRefused = isRecord(answer) && answer['ok'] === false
+    return isRefused ? { ok: false, reason: textOf(answer['reason']) } : { ok: true }
+  }
   const address = artifactServeUrl(artifact) || artifact.publishedUrl
   if (!address) return { ok: false, reason: 'no-serve-url' }
-  const failed = { ok: false, reason: 'open-failed' }
-  if (!parseWebUrl(address)) return failed
+  if (!parseWebUrl(address)) return { ok: false, reason: 'open-failed' }
   return host.openExternal(address).then(
     () => ({ ok: true }),
-    () => failed,
+    () => ({ ok: false, reason: 'open-failed' }),
   )
 }
 

@@ -116,9 +116,8 @@ function artifactMenu(
     act().catch((error: unknown) => onMessage(messageOf(error) || failure))
   }
   const openOutside = async () => {
-    const answer = await openArtifactFile(artifact)
-    const { ok, reason } = (answer ?? {}) as { readonly ok?: boolean; readonly reason?: string }
-    if (ok === false) throw new Error(isHere ? reason : t('rail.artifacts.noServableFile'))
+    const opened = await openArtifactFile(artifact)
+    if (!opened.ok) throw new Error(isHere ? opened.reason : t('rail.artifacts.noServableFile'))
   }
   const download = () =>
     downloadAuthResource(

@@ -1,4 +1,5 @@
 /** What can be done with an open artifact as a whole. */
+import type { Outcome } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
@@ -12,7 +13,6 @@ import { confirm } from '../../state/dialogs'
 import { useSession } from './session'
 
 type Act = () => void
-type Answer = { readonly ok?: boolean; readonly reason?: string } | null | undefined
 
 export interface ArtifactActions {
   readonly reload: Act
@@ -31,13 +31,12 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
   const { path = '', publishedUrl = '' } = artifact
   const isHere = path !== '' && host.isDesktop && host.isLocalApiOrigin()
   const attempt =
-    (act: () => Promise<unknown>, fallback: string): Act =>
+    (act: () => Promise<Outcome | void>, fallback: string): Act =>
     () => {
       failure.set('')
       act().then(
-        (answer) => {
-          const { ok, reason } = (answer as Answer) ?? {}
-          if (ok === false) failure.set(reason || fallback)
+        (outcome) => {
+          if (outcome?.ok === false) failure.set(outcome.reason || fallback)
         },
         (error: unknown) => failure.set(messageOf(error) || fallback),
       )

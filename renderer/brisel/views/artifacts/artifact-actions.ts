@@ -113,13 +113,14 @@ export async function download(artifact: ArtifactRecord, note?: string): Promise
   }
 }
 
-/** Outside the app, nobody can say what came of it. */
-const quietly = (act: Promise<unknown>): void => void act.catch(() => null)
-
-export const openWithSystem = (artifact: ArtifactRecord): void =>
-  quietly(openArtifactFile(artifact))
-export const openAddress = (address = ''): void => quietly(host.openExternal(address))
-export const showInFolder = ({ path = '' }: ArtifactRecord): void => quietly(revealArtifact(path))
+export async function openWithSystem(artifact: ArtifactRecord): Promise<void> {
+  const opened = await openArtifactFile(artifact).catch(() => null)
+  if (!opened?.ok) fail(texts()('viewer.openArtifactFailed'))
+}
+export const openAddress = (address = ''): void =>
+  void host.openExternal(address).catch(() => fail(texts()('viewer.openInBrowserFailed')))
+export const showInFolder = ({ path = '' }: ArtifactRecord): void =>
+  void revealArtifact(path).catch(() => fail(texts()('viewer.openFolderFailed')))
 
 export async function copyAddress(artifact: ArtifactRecord): Promise<void> {
   const isCopied = await copyTextToClipboard(artifact.publishedUrl)

@@ -26,7 +26,7 @@ export function openBest(artifact: ArtifactRecord): void {
     return void download(artifact, note)
   }
   if (artifact.publishedUrl) return openAddress(artifact.publishedUrl)
-  if (target === 'os') openWithSystem(artifact)
+  if (target === 'os') void openWithSystem(artifact)
 }
 
 /** Whether something besides the app can open it. */
@@ -35,5 +35,5 @@ export const canOpenOutside = (artifact: ArtifactRecord): boolean =>
 
 export function openOutside(artifact: ArtifactRecord): void {
   if (artifact.publishedUrl) openAddress(artifact.publishedUrl)
-  else openWithSystem(artifact)
+  else void openWithSystem(artifact)
 }

@@ -15,8 +15,6 @@ interface Status {
   readonly text: string
 }
 
-type Answer = { readonly ok?: boolean; readonly reason?: string } | null | undefined
-
 type ArtifactFile = Pick<CardArtifact, 'record' | 'canonicalPath'> &
   Partial<Pick<CardArtifact, 'actionDisabledReason'>>
 
@@ -41,8 +39,8 @@ export function useArtifactActions(file: ArtifactFile) {
   const openOutside = async () => {
     if (refuseWithoutFile()) return
     try {
-      const answer = (await host.openPath(canonicalPath)) as Answer
-      if (answer?.ok === false) throw new Error(answer.reason)
+      const opened = await host.openPath(canonicalPath)
+      if (!opened.ok) throw new Error(opened.reason)
       done('chatView.artifactCard.opened')
     } catch (error) {
       diagnostic(SCOPE, 'ERROR', 'artifact_open_failed', error)
@@ -58,9 +56,9 @@ export function useArtifactActions(file: ArtifactFile) {
       : 'chatView.artifactCard.shownInFolder'
     let reason = ''
     try {
-      const answer = (await host.showItemInFolder(canonicalPath)) as Answer
-      if (answer?.ok) return done(shown)
-      reason = readable(answer?.reason)
+      const answer = await host.showItemInFolder(canonicalPath)
+      if (answer.ok) return done(shown)
+      reason = readable(answer.reason)
     } catch (error) {
       reason = messageOf(error)
     }
