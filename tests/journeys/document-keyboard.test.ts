@@ -3,7 +3,8 @@ import { documentPage } from './tools/document-page'
 
 /** Whatever a document offers can be reached and left without a mouse. */
 
-const { click, evaluate, expectSaved, focusedName, keys, locator, open, type } = documentPage()
+const { click, evaluate, expectSaved, focusedName, keys, locator, open, saved, selected, type } =
+  documentPage()
 
 const TABLE = `Before
 
@@ -51,6 +52,28 @@ test('an undo in a table leaves the caret there', async () => {
   await type('s')
   await keys('Control+z')
   await expect.poll(focusedName).toBe('Name, row 1')
+})
+
+test('a selection goes over a table, and an undo brings the caret back to it', async () => {
+  await open(`One\n\n${TABLE}`)
+  await click('After', 0)
+  for (let at = 0; at < 8; at += 1) await keys('Shift+ArrowUp')
+  expect(await selected()).not.toContain('New row')
+  expect(await selected()).toContain('Before')
+  await keys('Delete')
+  await expect.poll(async () => (await saved()).join()).not.toContain('table')
+  await keys('Control+z')
+  await expect.poll(async () => (await saved()).join()).toContain('table')
+})
+
+test('an undo in the middle of a selection leaves the caret there', async () => {
+  await open('One\n\nTwo\n\nThree')
+  await click('Three', 0)
+  await type('!')
+  await keys('Shift+ArrowUp', 'Control+z')
+  await expectSaved('paragraph One', 'paragraph Two', 'paragraph Three')
+  await type('?')
+  await expectSaved('paragraph One', 'paragraph Two?', 'paragraph Three')
 })
 
 describe('the menu of a block', () => {

@@ -106,6 +106,8 @@ test('a document is closed, opened and written in by key', async () => {
     expect(await app.evaluate(`document.querySelector('.composer-textarea').value`)).toBe('Thanks')
     await press(CARD)
     await app.see('.doc-editable:focus')
+    await press(CARD)
+    await app.see('.doc-editable:focus')
     await app.type('By key: ')
     await app.see('By key: ')
   })

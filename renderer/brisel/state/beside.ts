@@ -7,8 +7,8 @@ import { workOf } from './store/work'
 export type Beside = {
   readonly kind: 'document'
   readonly artifact: ArtifactRecord
-  /** The person opened it, and not the agent that writes it. */
-  readonly isAskedFor?: boolean
+  /** Another number each time that the person opens it. None where the agent does, which writes it. */
+  readonly opening?: number
 }
 
 export const beside = createStore<Beside | null>(null)

@@ -19,7 +19,7 @@ import './beside.css'
 
 interface DocumentBesideProps {
   readonly artifact: ArtifactRecord
-  readonly isAskedFor?: boolean
+  readonly opening?: number
   readonly onClose: () => void
 }
 
@@ -37,11 +37,11 @@ async function enterText(pane: HTMLElement): Promise<void> {
 }
 
 /** A document beside its task, whose next message knows what is looked at. */
-export function DocumentBeside({ artifact, isAskedFor, onClose }: DocumentBesideProps) {
+export function DocumentBeside({ artifact, opening, onClose }: DocumentBesideProps) {
   const pane = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (isAskedFor && pane.current) void enterText(pane.current)
-  }, [artifact, isAskedFor])
+    if (opening !== undefined && pane.current) void enterText(pane.current)
+  }, [opening])
   const [isExpanded, setIsExpanded] = useState(false)
   const [taskId] = useState(() => shownTask()?.id ?? null)
   const onViewChange = useCallback(

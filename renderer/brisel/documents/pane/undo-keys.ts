@@ -34,7 +34,9 @@ const blockIdOf = (element: Element | null): string =>
   element instanceof HTMLElement ? (element.dataset['blockId'] ?? '') : ''
 
 function placeOf(target: Element): Place {
-  const block = target.closest('[data-block-id]')
+  // A selection over several blocks has the page as its field.
+  const end = target.matches('.doc-page') ? getSelection()?.focusNode : null
+  const block = (end?.parentElement ?? target).closest('[data-block-id]')
   const all = Array.from(block?.parentElement?.children ?? [], blockIdOf)
   const at = all.indexOf(blockIdOf(block))
   const field = target.closest('.doc-editable, textarea')

@@ -93,7 +93,7 @@ export class SpanMode {
   private key(event: KeyboardEvent): void {
     if (event.isComposing) return
     if (!this.isOn) this.begin(event)
-    else if (this.spanKey(event)) {
+    else if ((event.shiftKey && this.passObjects(event)) || this.spanKey(event)) {
       event.preventDefault()
       event.stopPropagation()
     }
@@ -105,7 +105,29 @@ export class SpanMode {
     if (!field) return
     const isAll = event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)
     if (isAll && !event.shiftKey && !event.altKey) this.selectAll(event, field)
-    else if (event.shiftKey && this.leadsOut(event, field)) this.enter()
+    else if (event.shiftKey && this.leadsOut(event, field)) {
+      this.enter()
+      this.passObjects(event)
+    }
+  }
+
+  /** A selection by key goes from text to text: in a table or a chart between, it would stay. */
+  private passObjects(event: KeyboardEvent): boolean {
+    const selection = getSelection()
+    const field = fieldAround(selection?.focusNode ?? null)
+    const isUp = event.key === 'ArrowUp' || event.key === 'ArrowLeft'
+    if (!selection || !field || !event.key.startsWith('Arrow') || !this.leadsOut(event, field)) {
+      return false
+    }
+    const blocks = [...this.page.querySelectorAll('.doc-block')]
+    const at = blocks.findIndex((block) => block.contains(field))
+    const others = isUp ? blocks.slice(0, at).toReversed() : blocks.slice(at + 1)
+    const fields = others.map((block) => block.querySelector('.doc-editable[data-block]'))
+    const next = fields.find((one) => one !== null)
+    if (fields[0] || !next) return false
+    event.preventDefault()
+    selection.extend(next, isUp ? next.childNodes.length : 0)
+    return true
   }
 
   private leadsOut({ key, ctrlKey, metaKey }: KeyboardEvent, field: HTMLElement): boolean {

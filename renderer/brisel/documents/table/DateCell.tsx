@@ -12,12 +12,13 @@ export function DateCell({ value, editable, onChange }: Omit<CellProps, 'column'
   const date = normalizeDocDate(value)
   const shown = date ? formatDocDate(date) : value
   if (!editable) return <span className="doc-cell">{shown}</span>
+  const name = shown ? t('table.dateValue', { value: shown }) : t('table.dateEmpty')
   if (!isOpen) {
     return (
       <button
         type="button"
         className="doc-cell doc-cell-button"
-        aria-label={shown ? t('table.dateValue', { value: shown }) : t('table.dateEmpty')}
+        aria-label={name}
         onClick={() => {
           isChanged.current = false
           setOpen(true)
@@ -34,7 +35,7 @@ export function DateCell({ value, editable, onChange }: Omit<CellProps, 'column'
       }}
       type="date"
       className="doc-cell-input"
-      aria-label={t('table.dateValue', { value: shown })}
+      aria-label={name}
       defaultValue={date ?? ''}
       onChange={() => {
         isChanged.current = true

@@ -22,10 +22,10 @@ let openings = 0
 
 function open(artifact: ArtifactRecord, asksToShare: boolean): void {
   const isInTask = selection.get().route === 'task'
-  if (isInTask && isDocArtifact(artifact)) {
-    return openBeside({ kind: 'document', artifact, isAskedFor: true })
-  }
   openings += 1
+  if (isInTask && isDocArtifact(artifact)) {
+    return openBeside({ kind: 'document', artifact, opening: openings })
+  }
   const taskId = isInTask ? (shownTask()?.id ?? null) : null
   openedArtifact.set({ number: openings, artifact, taskId, asksToShare })
 }
