@@ -33,6 +33,7 @@ import { selectedProject } from '../../state/store/projects'
 import { tasks } from '../../state/store/tasks'
 import { inFlightIds, liveSteps, workOf } from '../../state/store/work'
 import { useComposerDraft } from '../chat/composer-draft'
+import { useFileChooser } from '../common/use-file-chooser'
 import { AddContextMenu } from './AddContextMenu'
 import { AttachmentStrip } from './attachments'
 import { type ComposerOutput, type ComposerSend, KEEP_TEXT } from './composer-send'
@@ -83,7 +84,8 @@ export function Composer(props: ComposerProps) {
   const sending = useSending(props, { draftKey, text, setText })
   const { isBusy, error, setError, output, setOutput } = sending
   const goOn = useCallback(() => field.current?.focus(), [])
-  const { attachments, attach, remove, picker, pickFiles } = useAttaching(draftKey, setError, goOn)
+  const attaching = useAttaching(draftKey, setError, goOn)
+  const { attachments, attach, remove, chooser, chooseFiles } = attaching
   const { isDragging, dropHandlers } = useFileDrop({ onFiles: attach, disabled: isBusy })
   const isStreaming = useStore(inFlightIds).has(taskId ?? '')
   const ownProject = useStore(selectedProject)
@@ -127,8 +129,8 @@ export function Composer(props: ComposerProps) {
   const slashActions = useMemo<readonly SlashMenuItem[]>(() => {
     const hint = t('composer.slash.openFilePicker')
     const name = 'add-files'
-    return [{ id: name, label: name, name, hint, kind: 'action', run: pickFiles }]
-  }, [t, pickFiles])
+    return [{ id: name, label: name, name, hint, kind: 'action', run: chooseFiles }]
+  }, [t, chooseFiles])
 
   return (
     <div className="composer" {...dropHandlers}>
@@ -167,7 +169,7 @@ export function Composer(props: ComposerProps) {
             draftKey={draftKey}
             project={project}
             isBusy={isBusy}
-            onPickFiles={pickFiles}
+            onPickFiles={chooseFiles}
             onError={setError}
             output={output}
             onOutput={setOutput}
@@ -194,7 +196,7 @@ export function Composer(props: ComposerProps) {
         <FileDropOverlay active={isDragging} label={t('composer.dropFiles')} />
       </div>
       {taskId === undefined && <ProjectControl project={project} />}
-      {picker}
+      {chooser}
     </div>
   )
 }
@@ -244,7 +246,6 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
 
 /** All ways to add files end here, and the one to take them back. */
 function useAttaching(draftKey: string, setError: (error: string) => void, goOn: () => void) {
-  const input = useRef<HTMLInputElement>(null)
   const attachments = useSyncExternalStore(subscribeDraftAttachments, () =>
     composerAttachments(draftKey),
   )
@@ -254,28 +255,7 @@ function useAttaching(draftKey: string, setError: (error: string) => void, goOn:
     attachFiles(draftKey, files)
     goOn()
   }
-  const picker = (
-    <input
-      ref={input}
-      type="file"
-      multiple
-      hidden
-      aria-hidden="true"
-      tabIndex={-1}
-      onChange={({ currentTarget }) => {
-        const files = [...(currentTarget.files ?? [])]
-        // The same file can be chosen again.
-        currentTarget.value = ''
-        attach(files)
-      }}
-    />
-  )
-  const pickFiles = useCallback(() => {
-    const chooser = input.current
-    if (!chooser) return
-    chooser.oncancel = goOn
-    chooser.click()
-  }, [goOn])
+  const { chooser, chooseFiles } = useFileChooser(attach, { onCancel: goOn })
   const remove = useCallback(
     (id: string) => {
       removeAttachment(draftKey, id)
@@ -284,7 +264,7 @@ function useAttaching(draftKey: string, setError: (error: string) => void, goOn:
     },
     [draftKey, goOn],
   )
-  return { attachments, attach, remove, picker, pickFiles }
+  return { attachments, attach, remove, chooser, chooseFiles }
 }
 
 /**

@@ -1,7 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton } from '../../../ui'
 import { useFileDrop } from '../composer/useFileDrop'
-import { useFileChooser } from './use-file-chooser'
+import { useFileChooser } from '../common/use-file-chooser'
 import './new-project.css'
 
 interface ProjectFilesProps {

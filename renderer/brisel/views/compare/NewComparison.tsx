@@ -12,7 +12,7 @@ import { buildModelPickerOptions } from '../../components/model-picker/model-pic
 import { ModelMakerLogo } from '../../components/model-picker/ModelMakerLogo'
 import { ModelPicker } from '../../components/model-picker/ModelPicker'
 import { ProjectPicker } from '../../components/project/ProjectPicker'
-import { useFileChooser } from '../../components/project/use-file-chooser'
+import { useFileChooser } from '../../components/common/use-file-chooser'
 import { trackComparisonStarted } from '../../lib/analytics/comparisons'
 import {
   comparisonModelName,

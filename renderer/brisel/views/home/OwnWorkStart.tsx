@@ -1,6 +1,6 @@
-import { useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
+import { useFileChooser } from '../../components/common/use-file-chooser'
 import { attachFiles } from '../../state/actions/attachments'
 import { OWN_WORK_GROUPS } from '../../lib/task-modes/own-work-jobs'
 import './home.css'
@@ -14,22 +14,12 @@ interface OwnWorkStartProps {
 /** Begins with something of the person's own: a file, a text or a link, and a job if they like. */
 export function OwnWorkStart({ onPickJob, waitingForMaterial }: OwnWorkStartProps) {
   const t = useTexts('chat')
-  const picker = useRef<HTMLInputElement>(null)
+  const { chooser, chooseFiles } = useFileChooser((files) => attachFiles('new', files))
   return (
     <section className="own-work">
       <fieldset className="own-work-ways" aria-label={t('ownWork.waysLabel')}>
-        <input
-          ref={picker}
-          type="file"
-          multiple
-          hidden
-          onChange={({ currentTarget }) => {
-            const files = [...(currentTarget.files ?? [])]
-            currentTarget.value = ''
-            if (files.length > 0) attachFiles('new', files)
-          }}
-        />
-        <Button variant="primary" size="lg" onClick={() => picker.current?.click()}>
+        {chooser}
+        <Button variant="primary" size="lg" onClick={chooseFiles}>
           <Icon of="paperclip" size={14} />
           {t('ownWork.attach')}
         </Button>

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ChangeEvent } from 'react'
+import { useEffect, useState } from 'react'
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Button, Icon, type IconName } from '../../../../ui'
@@ -6,6 +6,7 @@ import { trackNextStepClicked, trackNextStepsShown } from '../../../lib/analytic
 import type { TaskRecord } from '../../../lib/turn/types'
 import { localAttachments } from '../../../state/actions/attachments'
 import { scheduledAnswers } from '../../../state/schedules/scheduled-answers'
+import { useFileChooser } from '../../common/use-file-chooser'
 import { scheduleTask } from '../../schedule/schedule-task'
 import { useTranscript } from '../transcript-context'
 import {
@@ -64,16 +65,18 @@ function NextStepChips({ answerKey, exchange }: NextStepChipsProps) {
   const isScheduled = useStore(scheduledAnswers).has(answerKey)
   const [{ resultKind, steps }] = useState(() => pickNextSteps(exchange))
   const [isSent, setIsSent] = useState(false)
-  const chooser = useRef<HTMLInputElement>(null)
   const [forFiles, setForFiles] = useState<'own_data' | 'another_file'>('own_data')
   useEffect(() => trackNextStepsShown(answerKey, resultKind, steps), [answerKey, resultKind, steps])
-  if (steps.length === 0) return null
-
   const sendOnce = (step: keyof typeof PROMPTS, files: readonly File[] = []) => {
     if (isSent) return
     setIsSent(true)
     send?.(PROMPTS[step], localAttachments(files))
   }
+  const { chooser, chooseFiles } = useFileChooser((files) => sendOnce(forFiles, files), {
+    'data-testid': 'next-steps-file-input',
+  })
+  if (steps.length === 0) return null
+
   const take = (step: NextStep, position: number) => {
     trackNextStepClicked(step, resultKind, position)
     if (step === 'schedule') {
@@ -82,13 +85,7 @@ function NextStepChips({ answerKey, exchange }: NextStepChipsProps) {
     }
     if (step === 'make_page') return sendOnce(step)
     setForFiles(step)
-    chooser.current?.click()
-  }
-  const takeFiles = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const files = [...(target.files ?? [])]
-    // So that the same file can be chosen again.
-    target.value = ''
-    if (files.length > 0) sendOnce(forFiles, files)
+    chooseFiles()
   }
   return (
     <fieldset
@@ -110,14 +107,7 @@ function NextStepChips({ answerKey, exchange }: NextStepChipsProps) {
           </Button>
         )
       })}
-      <input
-        ref={chooser}
-        type="file"
-        multiple
-        hidden
-        data-testid="next-steps-file-input"
-        onChange={takeFiles}
-      />
+      {chooser}
     </fieldset>
   )
 }

@@ -1,6 +1,7 @@
-import { useRef, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { Button } from '../../../../ui'
+import { useFileChooser } from '../../../components/common/use-file-chooser'
 
 /** A picture as a data address, or why it cannot be taken. */
 export type ReadFile = (
@@ -75,23 +76,15 @@ interface FileButtonProps {
 }
 
 export function FileButton({ accept, label, onChoose, children }: FileButtonProps) {
-  const input = useRef<HTMLInputElement>(null)
+  const { chooser, chooseFiles } = useFileChooser(([file]) => file && onChoose(file), {
+    accept,
+    multiple: false,
+    'aria-label': label,
+  })
   return (
     <>
-      <input
-        ref={input}
-        type="file"
-        hidden
-        accept={accept}
-        aria-label={label}
-        onChange={({ target }) => {
-          const file = target.files?.[0]
-          // The same file can be chosen again.
-          target.value = ''
-          if (file) onChoose(file)
-        }}
-      />
-      <Button size="sm" onClick={() => input.current?.click()}>
+      {chooser}
+      <Button size="sm" onClick={chooseFiles}>
         {children}
       </Button>
     </>

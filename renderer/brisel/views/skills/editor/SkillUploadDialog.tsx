@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import {
@@ -13,6 +13,7 @@ import {
 } from '../../../../ui'
 import { uploadSkillFile } from '../../../api/skills'
 import { loadSkillCatalogue, useSkillCatalogue } from '../../../components/chat/skill-catalogue'
+import { useFileChooser } from '../../../components/common/use-file-chooser'
 import { useFileDrop } from '../../../components/composer/useFileDrop'
 import {
   SkillSharingSelect,
@@ -95,9 +96,12 @@ const BYTES_PER_KB = 1024
 
 function DropZone({ file, disabled, onChange }: DropZoneProps) {
   const t = useTexts('library')
-  const chooser = useRef<HTMLInputElement>(null)
   const take = ([first]: readonly File[]) => first && onChange(first)
   const { isDragging, dropHandlers } = useFileDrop({ onFiles: take, disabled })
+  const { chooser, chooseFiles } = useFileChooser(take, {
+    accept: '.md,.skill,.zip',
+    multiple: false,
+  })
   return (
     <div className={cx('skill-drop', (file || isDragging) && 'is-taken')} {...dropHandlers}>
       {file ? (
@@ -110,22 +114,12 @@ function DropZone({ file, disabled, onChange }: DropZoneProps) {
           </Button>
         </>
       ) : (
-        <button type="button" disabled={disabled} onClick={() => chooser.current?.click()}>
+        <button type="button" disabled={disabled} onClick={chooseFiles}>
           <Icon of="upload" />
           {t('skills.upload.dropHint')}
         </button>
       )}
-      <input
-        ref={chooser}
-        type="file"
-        accept=".md,.skill,.zip"
-        hidden
-        onChange={({ currentTarget }) => {
-          take([...(currentTarget.files ?? [])])
-          // The same file can be chosen again.
-          currentTarget.value = ''
-        }}
-      />
+      {chooser}
     </div>
   )
 }
