@@ -1,9 +1,9 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import type { Health } from '../../api/core'
 import { textOf } from '../../lib/records'
-import { copyTextToClipboard } from '../markdown/clipboard'
+import { useCopy } from '../common/use-copy'
 import { diagnosticsText, versionDiagnosticsRows } from './diagnostics'
 
 const SHOWN_MS = 1500
@@ -20,7 +20,7 @@ export interface CopyDiagnosticsButtonProps {
   readonly health?: Health
 }
 
-async function copyReport({ requestId, code, health }: CopyDiagnosticsButtonProps) {
+async function reportText({ requestId, code, health }: CopyDiagnosticsButtonProps) {
   const [info, server] = await Promise.all([
     host.getVersionInfo().catch((error: unknown) => {
       console.warn('[diagnostics] versions unavailable', error)
@@ -37,34 +37,23 @@ async function copyReport({ requestId, code, health }: CopyDiagnosticsButtonProp
     agent: textOf(health?.['vekko_version']),
   })
   const log = textOf(server && 'recentLog' in server ? server.recentLog : '')
-  return copyTextToClipboard(diagnosticsText({ rows, requestId, code, log }))
+  return diagnosticsText({ rows, requestId, code, log })
 }
 
 /** Copies what helps others to find out why something failed. */
 export function CopyDiagnosticsButton(props: CopyDiagnosticsButtonProps) {
   const t = useTexts('shell')
-  const [state, setState] = useState<keyof typeof TEXTS>('idle')
+  const { state, copy, forget } = useCopy(SHOWN_MS, SHOWN_MS)
   const isBusy = useRef(false)
-  useEffect(() => {
-    if (state === 'idle') return
-    const timer = setTimeout(() => setState('idle'), SHOWN_MS)
-    return () => clearTimeout(timer)
-  }, [state])
-  const copy = async () => {
+  const copyReport = async () => {
     if (isBusy.current) return
     isBusy.current = true
-    const isCopied = await copyReport(props)
+    await copy(await reportText(props))
     isBusy.current = false
-    setState(isCopied ? 'copied' : 'failed')
   }
   return (
     <span aria-live="polite">
-      <button
-        type="button"
-        className="link"
-        onClick={() => void copy()}
-        onBlur={() => setState('idle')}
-      >
+      <button type="button" className="link" onClick={() => void copyReport()} onBlur={forget}>
         {t(TEXTS[state])}
       </button>
     </span>

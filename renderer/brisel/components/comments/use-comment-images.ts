@@ -1,6 +1,7 @@
 /** The pictures that go with a few words about an artifact. */
-import { useEffect, useState, type ClipboardEvent } from 'react'
+import { useState, type ClipboardEvent } from 'react'
 import { sharedTranslator } from '../../../lib/i18n'
+import { useBriefly } from '../../../lib/use-briefly'
 import { COMMENT_IMAGE_TYPES, MOST_IMAGE_BYTES } from '../../lib/comments/images'
 import type { MessageAttachment } from '../../lib/turn/types'
 import { filesFromClipboard, renameClipboardImages } from '../composer/file-transfer'
@@ -36,15 +37,10 @@ const attachmentOf = (pendingFile: File): MessageAttachment => {
 
 export function useCommentImages({ disabled = false, max = 4 } = {}) {
   const [images, setImages] = useState<readonly MessageAttachment[]>([])
-  const [error, setError] = useState('')
-  useEffect(() => {
-    if (error === '') return
-    const timer = setTimeout(() => setError(''), ERROR_MS)
-    return () => clearTimeout(timer)
-  }, [error])
+  const [error, showError] = useBriefly('')
   const add = (files: readonly File[]) => {
     const { accepted, error: refused } = filterCommentImages(files, images.length, max)
-    setError(refused)
+    showError(refused, ERROR_MS)
     if (accepted.length === 0) return
     setImages([...images, ...renameClipboardImages(accepted).map(attachmentOf)])
   }
@@ -53,11 +49,11 @@ export function useCommentImages({ disabled = false, max = 4 } = {}) {
     images,
     error,
     remove: (id: string) => {
-      setError('')
+      showError('')
       setImages(images.filter((one) => one.id !== id))
     },
     clear: () => {
-      setError('')
+      showError('')
       setImages([])
     },
     onPaste: (event: ClipboardEvent) => {

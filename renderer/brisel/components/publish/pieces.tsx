@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout, Icon, IconButton, Spinner, type ButtonProps } from '../../../ui'
-import { useCopied } from './use-copied'
+import { useCopy } from '../common/use-copy'
 import './publish.css'
 
 interface SharePartProps {
@@ -60,6 +60,8 @@ export const PublishNotice = ({
   readonly children: string
 }) => (children ? <Callout variant={variant}>{children}</Callout> : null)
 
+const COPIED_MS = 1400
+
 interface CopyLinkFieldProps {
   readonly url: string
   readonly onCopied: () => void
@@ -68,7 +70,8 @@ interface CopyLinkFieldProps {
 /** Shown without its protocol, copied whole. */
 export function CopyLinkField({ url, onCopied }: CopyLinkFieldProps) {
   const t = useTexts('artifacts')
-  const [isCopied, copy] = useCopied()
+  const { state, copy } = useCopy(COPIED_MS)
+  const isCopied = state === 'copied'
   return (
     <div className="share-link">
       <Icon of="link" />

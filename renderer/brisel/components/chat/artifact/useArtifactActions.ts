@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react'
 import { diagnostic } from '../../../../../shared/diagnostics'
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { messageOf, readable } from '../../../../lib/message-of'
+import { useBriefly } from '../../../../lib/use-briefly'
 import { host } from '../../../../platform/host'
 import { artifactServeUrl, revealArtifact } from '../../../api/artifacts'
 import { downloadAuthResource, fileNameFromPath } from '../../../state/auth-files'
@@ -22,14 +22,10 @@ type ArtifactFile = Pick<CardArtifact, 'record' | 'canonicalPath'> &
 export function useArtifactActions(file: ArtifactFile) {
   const { record, canonicalPath, actionDisabledReason = '' } = file
   const t = useTexts('chat')
-  const [status, setStatus] = useState<Status | null>(null)
-  useEffect(() => {
-    if (!status) return
-    const timer = setTimeout(() => setStatus(null), SHOWN_MS[status.tone])
-    return () => clearTimeout(timer)
-  }, [status])
-  const done = (key: PlainTextKey<'chat'>) => setStatus({ tone: 'done', text: t(key) })
-  const fail = (text: string) => setStatus({ tone: 'failed', text })
+  const [status, show] = useBriefly<Status | null>(null)
+  const tell = (tone: Status['tone'], text: string) => show({ tone, text }, SHOWN_MS[tone])
+  const done = (key: PlainTextKey<'chat'>) => tell('done', t(key))
+  const fail = (text: string) => tell('failed', text)
   const refuseWithoutFile = (): boolean => {
     if (canonicalPath && !actionDisabledReason) return false
     fail(actionDisabledReason || t('chatView.artifactCard.noPathAvailable'))
@@ -82,7 +78,7 @@ export function useArtifactActions(file: ArtifactFile) {
     if (record.serveUrl === address) return openAddress(address)
     try {
       const name = fileNameFromPath(canonicalPath || record.path || '')
-      if (!(await downloadAuthResource(address, name))) setStatus(null)
+      if (!(await downloadAuthResource(address, name))) show(null)
     } catch (error) {
       diagnostic(SCOPE, 'ERROR', 'artifact_download_failed', error)
       fail(messageOf(error))

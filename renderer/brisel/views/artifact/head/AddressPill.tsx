@@ -1,33 +1,22 @@
-import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
 import { Icon, IconButton } from '../../../../ui'
+import { useCopy } from '../../../components/common/use-copy'
 import { artifactTitle } from '../../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
-import { copyTextToClipboard } from '../../../components/markdown/clipboard'
 import { useArtifactActions } from '../actions'
 import { showAddress } from './address'
 import './head.css'
 
 const COPIED_MS = 1400
 
-function useCopy(text: string) {
-  const [isCopied, setIsCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return
-    const timer = setTimeout(() => setIsCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [isCopied])
-  const copy = () => void copyTextToClipboard(text).then(setIsCopied)
-  return [isCopied, copy] as const
-}
-
 /** Where the artifact can be reached, by others once it is published. */
 export function AddressPill({ artifact }: { readonly artifact: ArtifactRecord }) {
   const t = useTexts('artifacts')
   const { publishedUrl, draftUrl } = artifact
   const address = publishedUrl || (draftUrl ? new URL(draftUrl, host.getApiOrigin()).href : '')
-  const [isCopied, copy] = useCopy(address)
+  const { state, copy } = useCopy(COPIED_MS)
+  const isCopied = state === 'copied'
   const { openInTab } = useArtifactActions(artifact)
   const shown = address || artifact.slug || artifactTitle(artifact)
   const { head, tail } = showAddress(shown)
@@ -47,7 +36,7 @@ export function AddressPill({ artifact }: { readonly artifact: ArtifactRecord })
           size="xs"
           className="artifact-address-pill-action"
           label={t(isCopied ? 'address.copied' : 'address.copy')}
-          onClick={copy}
+          onClick={() => void copy(address)}
         />
       )}
       {openInTab && (

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { useBriefly } from '../../../../lib/use-briefly'
 import { Button, Icon, Menu, Spinner } from '../../../../ui'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import {
@@ -19,17 +20,12 @@ export function ExportMenu({ artifact }: { readonly artifact: ArtifactRecord }) 
   const t = useTexts('artifacts')
   const formats = (useCapabilities().exportFormats ?? []).filter(isExportFormat)
   const [isBusy, setIsBusy] = useState(false)
-  const [notice, setNotice] = useState<ExportNotice | null>(null)
-  useEffect(() => {
-    if (!notice) return
-    const timer = setTimeout(() => setNotice(null), NOTICE_MS)
-    return () => clearTimeout(timer)
-  }, [notice])
+  const [notice, show] = useBriefly<ExportNotice | null>(null)
   if (formats.length === 0) return null
   const start = async (format: ExportFormat) => {
     setIsBusy(true)
-    setNotice(null)
-    setNotice(await exportArtifact(artifact, format))
+    show(null)
+    show(await exportArtifact(artifact, format), NOTICE_MS)
     setIsBusy(false)
   }
   return (

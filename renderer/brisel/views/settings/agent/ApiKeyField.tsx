@@ -1,15 +1,15 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
 import { IconButton, Input } from '../../../../ui'
 import { revealSettingKey } from '../../../api/settings'
-import { copyTextToClipboard } from '../../../components/markdown/clipboard'
+import { useCopy } from '../../../components/common/use-copy'
 import { STORED_KEY } from '../../../lib/settings/settings-model'
 import { focusField } from './focus-field'
 import './providers.css'
 
 const BULLET = '•'
-const COPIED_FOR_MS = 1500
+const COPIED_MS = 1500
 
 interface ApiKeyFieldProps {
   /** Whose key it is, as people call them. */
@@ -96,15 +96,7 @@ export function ApiKeyField(props: ApiKeyFieldProps) {
 /** Only what can be seen can be copied. */
 function CopyKey({ value }: { readonly value: string }) {
   const t = useTexts('settings')
-  const [state, setState] = useState<'idle' | 'copied' | 'failed'>('idle')
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
-  const copy = async () => {
-    const isCopied = await copyTextToClipboard(value)
-    setState(isCopied ? 'copied' : 'failed')
-    clearTimeout(timer.current)
-    if (isCopied) timer.current = setTimeout(setState, COPIED_FOR_MS, 'idle')
-  }
+  const { state, copy, forget } = useCopy(COPIED_MS)
   const word = state === 'copied' ? 'apiKey.copied' : 'apiKey.copyFailed'
   const hint = value === STORED_KEY ? 'apiKey.revealFirst' : 'apiKey.copy'
   return (
@@ -117,9 +109,9 @@ function CopyKey({ value }: { readonly value: string }) {
         tooltip={t(state === 'idle' ? hint : word)}
         focusableWhenDisabled
         disabled={value === '' || value === STORED_KEY}
-        onClick={() => void copy()}
+        onClick={() => void copy(value)}
         onBlur={() => {
-          if (state === 'failed') setState('idle')
+          if (state === 'failed') forget()
         }}
       />
     </span>

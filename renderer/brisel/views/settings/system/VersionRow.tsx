@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { STOCK_SHORT_NAME } from '../../../../../shared/product-name'
 import {
   MIN_MACOS_FOR_LATEST_SHELL,
@@ -11,7 +11,7 @@ import { brandProductName } from '../../../../lib/display-styles'
 import { currentUiLocale, useTexts } from '../../../../lib/i18n'
 import { Button, Callout, Icon } from '../../../../ui'
 import { versionDiagnosticsRows, type DiagnosticsRow } from '../../../components/chat/diagnostics'
-import { copyTextToClipboard } from '../../../components/markdown/clipboard'
+import { useCopy } from '../../../components/common/use-copy'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import { useVersions } from './use-versions'
 import '../layout/layout.css'
@@ -122,20 +122,13 @@ const Mark = (props: { readonly title: string; readonly children: string }) => (
   </span>
 )
 
-const COPIED_FOR_MS = 1500
+const COPIED_MS = 1500
+const COPY_TEXTS = { idle: 'copy', copied: 'copied', failed: 'copyFailed' } as const
 
 function Details({ rows }: { readonly rows: readonly DiagnosticsRow[] }) {
   const t = useTexts('settingsSystem')
-  const [state, setState] = useState<'copy' | 'copied' | 'copyFailed'>('copy')
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
-  const copy = async () => {
-    const text = rows.map(({ label, value }) => `${label}: ${value}`).join('\n')
-    const isCopied = await copyTextToClipboard(text)
-    setState(isCopied ? 'copied' : 'copyFailed')
-    clearTimeout(timer.current)
-    if (isCopied) timer.current = setTimeout(() => setState('copy'), COPIED_FOR_MS)
-  }
+  const { state, copy, forget } = useCopy(COPIED_MS)
+  const text = rows.map(({ label, value }) => `${label}: ${value}`).join('\n')
   return (
     <>
       <dl className="versions mono">
@@ -151,13 +144,13 @@ function Details({ rows }: { readonly rows: readonly DiagnosticsRow[] }) {
           size="xs"
           variant="subtle"
           className="versions-copy"
-          onClick={() => void copy()}
+          onClick={() => void copy(text)}
           onBlur={() => {
-            if (state === 'copyFailed') setState('copy')
+            if (state === 'failed') forget()
           }}
         >
           <Icon of={state === 'copied' ? 'check' : 'copy'} size={12} />
-          {t(`updates.currentVersion.${state}`)}
+          {t(`updates.currentVersion.${COPY_TEXTS[state]}`)}
         </Button>
       </div>
     </>
