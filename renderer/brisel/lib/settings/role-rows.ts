@@ -38,6 +38,17 @@ export interface RoleRow {
   readonly effort: string
 }
 
+/** What a picker tells of each model that it offers. */
+export const modelFacts = (settings: SettingsRecord) => ({
+  modelEnabled: settings.modelEnabled,
+  modelLabels: settings.modelLabels,
+  modelProviders: settings.modelProviders,
+  modelFamilies: settings.modelFamilies,
+  modelDisabledReasons: settings.modelDisabledReasons,
+  modelCoveredByTier: settings.modelCoveredByTier,
+  modelEfforts: settings.modelEfforts,
+})
+
 const NO_MODELS: readonly string[] = []
 
 export function roleRow(settings: SettingsRecord, role: ModelRole): RoleRow {

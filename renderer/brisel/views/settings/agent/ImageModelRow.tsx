@@ -6,6 +6,7 @@ import { buildModelOptions } from '../../../lib/models/model-options'
 import { textOf } from '../../../lib/records'
 import { HOSTED } from '../../../lib/settings/provider-entries'
 import { imageModelOrDefault, modelSelectState } from '../../../lib/settings/provider-roles'
+import { modelFacts } from '../../../lib/settings/role-rows'
 import { setSetting, useDrafted } from '../draft/settings-draft'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import { ModelAvailabilityHint } from './ModelAvailabilityHint'
@@ -38,20 +39,13 @@ export function ImageModelRow() {
 function ImageModelMenu({ offered }: { readonly offered: readonly string[] }) {
   const t = useTexts('settings')
   const refresh = useModelRefresh(HOSTED)
-  const { model, ...catalog } = useDrafted((drafted) => ({
-    model: imageModelOrDefault(textOf(drafted.imageModel), {
-      catalogDefault: drafted.imageModelDefault,
-    }),
-    modelEnabled: drafted.modelEnabled,
-    modelLabels: drafted.modelLabels,
-    modelProviders: drafted.modelProviders,
-    modelFamilies: drafted.modelFamilies,
-    modelDisabledReasons: drafted.modelDisabledReasons,
-    modelCoveredByTier: drafted.modelCoveredByTier,
-  }))
+  const facts = useDrafted(modelFacts)
+  const model = useDrafted(({ imageModel, imageModelDefault: catalogDefault }) =>
+    imageModelOrDefault(textOf(imageModel), { catalogDefault }),
+  )
   const saved = { saved: model, offered, allowsCustom: false }
   const { showStalePin: showStale, selectValue } = modelSelectState(saved)
-  const options = { ...catalog, savedId: model, ids: offered, allowCustom: false, showStale }
+  const options = { ...facts, savedId: model, ids: offered, allowCustom: false, showStale }
   return (
     <div className="role">
       <Tooltip content={t('agent.imageModelHint')} side="top">

@@ -18,6 +18,7 @@ import { billingNoticeFor } from '../../../lib/settings/provider-status'
 import {
   chosenForRole,
   firstModelOf,
+  modelFacts,
   providerLabel,
   roleRow,
 } from '../../../lib/settings/role-rows'
@@ -164,19 +165,11 @@ function ModelMenu({ of: role }: { readonly of: ModelRole }) {
     { saved: model, offered, allowsCustom },
     isTyping,
   )
-  const catalog = useDrafted((drafted) => ({
-    modelEnabled: drafted.modelEnabled,
-    modelLabels: drafted.modelLabels,
-    modelProviders: drafted.modelProviders,
-    modelFamilies: drafted.modelFamilies,
-    modelDisabledReasons: drafted.modelDisabledReasons,
-    modelCoveredByTier: drafted.modelCoveredByTier,
-    modelEfforts: drafted.modelEfforts,
-  }))
-  const open = offered.find((id) => !isModelDisabled(catalog.modelEnabled, id))
+  const facts = useDrafted(modelFacts)
+  const open = offered.find((id) => !isModelDisabled(facts.modelEnabled, id))
   const effortProps = role !== 'router' && {
     effort,
-    modelEfforts: catalog.modelEfforts ?? {},
+    modelEfforts: facts.modelEfforts ?? {},
     onEffortChange: (level: string) => {
       changeScreen({ providersTouched: true })
       setSetting(`${role}ReasoningEffort`, level)
@@ -196,7 +189,7 @@ function ModelMenu({ of: role }: { readonly of: ModelRole }) {
           ariaLabel={`${t(`agent.roles.${role}`)}, ${t('agent.modelLabel').replace(/\s*[:：]$/, '')}`}
           leading={<span className="select-prefix">{t('agent.modelLabel')}</span>}
           options={buildModelOptions({
-            ...catalog,
+            ...facts,
             savedId: model,
             ids: offered,
             allowCustom: allowsCustom,
