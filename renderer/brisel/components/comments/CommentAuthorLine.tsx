@@ -1,3 +1,4 @@
+import { usePassingTime } from '../../../lib/passing-time'
 import type { ReactNode } from 'react'
 import { authorColour, authorInitials, authorName, commentAge } from '../../lib/comments/author'
 import './comments.css'
@@ -9,6 +10,7 @@ interface CommentAuthorLineProps {
 }
 
 export function CommentAuthorLine({ email, at, children }: CommentAuthorLineProps) {
+  usePassingTime()
   return (
     <div className="comment-by">
       <span

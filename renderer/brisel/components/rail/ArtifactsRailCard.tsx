@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { sharedTranslator, useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { Icon, type MenuEntry } from '../../../ui'
@@ -69,6 +70,7 @@ interface ArtifactRowProps {
 }
 
 function ArtifactRow({ artifact, onMessage }: ArtifactRowProps) {
+  usePassingTime()
   const t = useTexts('shell')
   const { path = '', publishedUrl, mtime, updated = '' } = artifact
   const hasLiveApps = useLiveAppsEnabled()

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { usePassingTime } from '../../../lib/passing-time'
 import { host } from '../../../platform/host'
 import { Icon } from '../../../ui'
 import {
@@ -158,6 +159,7 @@ interface ProjectFileRowProps {
 }
 
 function ProjectFileRow({ project, file, onChanged, onError }: ProjectFileRowProps) {
+  usePassingTime()
   const t = useTexts('shell')
   const { path, size = 0, modified = 0 } = file
   const canDelete = canDeleteFile(project, file, host.isWeb)

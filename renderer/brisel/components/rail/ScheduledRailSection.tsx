@@ -1,4 +1,5 @@
 import { useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { isScheduleOf } from '../../lib/project-facts'
 import type { ProjectRecord } from '../../lib/projects'
@@ -15,6 +16,7 @@ interface ScheduledRailSectionProps {
 
 /** What runs by itself in a project. */
 export function ScheduledRailSection({ project }: ScheduledRailSectionProps) {
+  usePassingTime()
   const t = useTexts('shell')
   const chat = useTexts('chat')
   const own = useStore(schedules).filter((one) => isScheduleOf(one, project))

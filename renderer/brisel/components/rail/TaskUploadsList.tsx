@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { host } from '../../../platform/host'
 import { Icon, IconButton, type IconName } from '../../../ui'
 import {
@@ -100,6 +101,7 @@ interface UploadRowProps extends Omit<TaskUploadsListProps, 'refreshKey'> {
 }
 
 function UploadRow({ upload, projectName, taskId, attempt }: UploadRowProps) {
+  usePassingTime()
   const t = useTexts('shell')
   const { id, note, textPreview, mime, size = 0 } = upload
   const name = upload.name || id

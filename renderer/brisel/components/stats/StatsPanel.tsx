@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { Button, IconButton } from '../../../ui'
 import { relativeTimeAgo } from '../../lib/relative-time'
@@ -55,6 +56,7 @@ interface StatsBodyProps extends Omit<StatsPanelProps, 'onClose'> {
 }
 
 function StatsBody(props: StatsBodyProps) {
+  usePassingTime()
   const { data, stats } = props
   const t = useTexts('artifacts')
   if (!data.hasViews) {

@@ -1,5 +1,6 @@
 import { memo, useState } from 'react'
 import { currentUiLocale, sharedTranslator, useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { Icon, type MenuEntry } from '../../../ui'
 import { projectDisplayName } from '../../lib/project-names'
@@ -50,6 +51,7 @@ function ProjectOfTask({ name }: { readonly name: string }) {
 }
 
 function TimeAgo({ time }: { readonly time: TimeValue }) {
+  usePassingTime()
   const label = relativeTimeAgo(time)
   if (label === null) return <span className="time-ago">—</span>
   const moment = new Date(timeOf(time))

@@ -1,20 +1,14 @@
-import { useEffect, useEffectEvent, useReducer, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { Button, Icon, isComposing } from '../../../ui'
 import { relativeTimeAgo } from '../../lib/relative-time'
 import { DocEditable, type DocEditableHandle } from '../text/DocEditable'
 import './body.css'
 
-const MINUTE_MS = 60_000
-
-/** "Edited just now" becomes "1m ago" while one looks at it. */
 export function DocEditedAge({ at }: { readonly at?: string }) {
+  usePassingTime()
   const t = useTexts('docs')
-  const [, redraw] = useReducer((count: number) => count + 1, 0)
-  useEffect(() => {
-    const timer = setInterval(redraw, MINUTE_MS)
-    return () => clearInterval(timer)
-  }, [])
   const age = at ? relativeTimeAgo(at) : null
   return <span>{age ? t('page.edited', { age }) : t('page.new')}</span>
 }

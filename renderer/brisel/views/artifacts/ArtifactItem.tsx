@@ -1,5 +1,6 @@
 import { memo, type MouseEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { Icon } from '../../../ui'
 import { ItemButton } from '../../components/collection/ItemButton'
@@ -144,6 +145,7 @@ function ProjectLine({
   artifact,
   project,
 }: Pick<ArtifactItemProps, 'project'> & { readonly artifact: ArtifactRecord }) {
+  usePassingTime()
   const t = useTexts('artifacts')
   const { mtime, updated = '', projectName = '' } = artifact
   const name = projectDisplayName(project ?? { name: projectName })

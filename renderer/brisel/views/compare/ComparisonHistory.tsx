@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { createStore, useStore } from '../../../lib/store'
 import { Badge, Button, Callout, Icon } from '../../../ui'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
@@ -165,6 +166,7 @@ function Toolbar({ items, models }: ListProps) {
 }
 
 function Rows({ items, models, onOpen }: ListProps & Pick<ComparisonHistoryProps, 'onOpen'>) {
+  usePassingTime()
   const t = useTexts('artifacts')
   return (
     <div className="versus-rows">

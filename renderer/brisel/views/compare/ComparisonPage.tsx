@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { getComposerDraft, setComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { Button, Callout } from '../../../ui'
 import {
   comparisonBlockState,
@@ -189,6 +190,7 @@ interface TitleProps {
 }
 
 function Title({ comparison, names, facts, usage }: TitleProps) {
+  usePassingTime()
   const t = useTexts('artifacts')
   const { title, createdAt } = comparison
   const cost = usage && canShowActions() ? combinedCostText(usage) : null

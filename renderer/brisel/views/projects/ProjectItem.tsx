@@ -1,5 +1,6 @@
 import { memo, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { cx, Icon } from '../../../ui'
 import { ItemButton } from '../../components/collection/ItemButton'
@@ -99,6 +100,7 @@ function Description({ project, tasks, isDeleting }: DescriptionProps): ReactNod
 
 /** When something last happened there, and how much there is of everything. */
 function Facts({ project, tasks }: Omit<ProjectItemProps, 'view'>) {
+  usePassingTime()
   const t = useTexts('projects')
   const [now] = useState(Date.now)
   const counts = useProjectCounts(project, tasks)

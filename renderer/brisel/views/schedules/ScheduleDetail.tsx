@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, Switch } from '../../../ui'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
@@ -128,6 +129,7 @@ function Subtitle({ schedule }: ScheduleProps) {
 }
 
 function useNextRunLine(schedule: ScheduleRecord): string | null {
+  usePassingTime()
   const t = useTexts('projects')
   if (schedule.running) return t('scheduleDetail.runningNow')
   if (scheduleState(schedule) !== 'active') return null

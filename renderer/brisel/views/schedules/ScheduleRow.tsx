@@ -1,6 +1,7 @@
 import { memo, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, Spinner } from '../../../ui'
 import { ItemActions, ListItem, StatusDot } from '../../components/collection/items'
@@ -78,6 +79,7 @@ export const ScheduleRow = memo(function ScheduleRow({ schedule }: ScheduleRowPr
 })
 
 function Description({ schedule }: ScheduleRowProps) {
+  usePassingTime()
   const t = useTexts('projects')
   const { cadence = '', nextRunAt, running } = schedule
   const zone = resolveTimeZone(schedule.timezone)

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { currentUiLocale, useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { Badge, Button, Icon } from '../../../ui'
 import type { SkillRecord } from '../../api/skills'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
@@ -111,6 +112,7 @@ interface Fact {
 }
 
 function Details({ skill }: SkillDetailProps) {
+  usePassingTime()
   const t = useTexts('library')
   const p = useTexts('projects')
   const isOrg = useSkillSharing().capabilities.enabled

@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { usePassingTime } from '../../../lib/passing-time'
 import { Badge, cx, Icon } from '../../../ui'
 import type { SkillRecord } from '../../api/skills'
 import { ItemActions, ListItem } from '../../components/collection/items'
@@ -59,6 +60,7 @@ export const SkillItem = memo(function SkillItem({ skill }: SkillItemProps) {
 
 /** Where it is used, and when it last changed. */
 function SkillFacts({ skill }: SkillItemProps) {
+  usePassingTime()
   const t = useTexts('library')
   const age = relativeTimeAgo(skill.updatedAt)
   const creator = attributionOf(skill)?.createdBy

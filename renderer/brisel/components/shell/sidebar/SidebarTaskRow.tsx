@@ -1,6 +1,7 @@
 import { memo, useRef, useState, type KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTexts } from '../../../../lib/i18n'
+import { usePassingTime } from '../../../../lib/passing-time'
 import { IconButton, Input, cx, type AnchorRectangle } from '../../../../ui'
 import { relativeTimeAgo } from '../../../lib/relative-time'
 import { renameTask } from '../../../state/actions/tasks'
@@ -95,6 +96,7 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
 
 /** What the row says at its end: that the agent asks or works, or when the task was last touched. */
 function Trailing({ row, isAsking, isActive, showTimestamp }: SidebarTaskRowProps) {
+  usePassingTime()
   if (isAsking || isActive) return <TaskState isAsking={isAsking} isActive={isActive} />
   const time = showTimestamp && (relativeTimeAgo(row.updatedAt || row.subtitle) ?? row.subtitle)
   return time ? <span className="task-trailing num">{time}</span> : null
