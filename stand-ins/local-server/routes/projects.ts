@@ -7,7 +7,7 @@ import { route } from '../../http/router'
 import { GENERAL } from '../store/projects'
 import type { Project, ProjectChange } from '../store/projects'
 import type { Stores } from '../store/stores'
-import { removeTask } from './conversations'
+import { removeTask } from './tasks/conversations'
 
 const REASONS = {
   name: [400, 'Give the project a name of up to 120 characters.'],

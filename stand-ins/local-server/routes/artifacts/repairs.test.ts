@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { text } from '../../http/calls'
-import { calls, says, startTestProvider } from '../agent/providers/test-provider'
-import { recordOf, startTestServer } from '../testing'
+import { text } from '../../../http/calls'
+import { calls, says, startTestProvider } from '../../agent/providers/test-provider'
+import { recordOf, startTestServer } from '../../testing'
 
 test('a change for a comment waits for a decision, and takes nothing newer with it unasked', async () => {
   const provider = await startTestProvider([

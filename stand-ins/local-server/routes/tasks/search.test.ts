@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { rows, startTestServer } from '../testing'
+import { rows, startTestServer } from '../../testing'
 
 test('what was said is found, and shown without its marks', async () => {
   const { json, say } = await startTestServer()

@@ -1,12 +1,12 @@
-import { textOrNull } from '../../../shared/json'
-import { text } from '../../http/calls'
-import type { Turns } from '../agent/turns'
-import { empty, json, notFound, refuse } from '../../http/replies'
-import { route } from '../../http/router'
-import type { Conversation } from '../store/conversations'
-import type { Message } from '../store/message-log'
-import { GENERAL } from '../store/projects'
-import type { Stores } from '../store/stores'
+import { textOrNull } from '../../../../shared/json'
+import { text } from '../../../http/calls'
+import type { Turns } from '../../agent/turns'
+import { empty, json, notFound, refuse } from '../../../http/replies'
+import { route } from '../../../http/router'
+import type { Conversation } from '../../store/conversations'
+import type { Message } from '../../store/message-log'
+import { GENERAL } from '../../store/projects'
+import type { Stores } from '../../store/stores'
 
 const PAGE_LIMIT = 200
 

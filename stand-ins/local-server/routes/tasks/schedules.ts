@@ -1,12 +1,12 @@
-import type { Call } from '../../http/calls'
-import { json, notFound, refuse } from '../../http/replies'
-import type { Reply } from '../../http/replies'
-import { route } from '../../http/router'
-import { localeOf } from '../agent/texts/texts'
-import { changed, newSchedule, resumed, scheduleRecord } from '../schedules/schedule'
-import type { Scheduler } from '../schedules/scheduler'
-import type { Schedule } from '../store/schedules'
-import type { Stores } from '../store/stores'
+import type { Call } from '../../../http/calls'
+import { json, notFound, refuse } from '../../../http/replies'
+import type { Reply } from '../../../http/replies'
+import { route } from '../../../http/router'
+import { localeOf } from '../../agent/texts/texts'
+import { changed, newSchedule, resumed, scheduleRecord } from '../../schedules/schedule'
+import type { Scheduler } from '../../schedules/scheduler'
+import type { Schedule } from '../../store/schedules'
+import type { Stores } from '../../store/stores'
 
 const MOST_RUNS = 100
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { DocOp } from '../../../shared/documents/operations/operation'
-import { readDocument } from '../../../shared/documents/read-document'
-import { text } from '../../http/calls'
-import { recordOf, rows, startTestServer, turnEvents, type TestServer } from '../testing'
+import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { readDocument } from '../../../../shared/documents/read-document'
+import { text } from '../../../http/calls'
+import { recordOf, rows, startTestServer, turnEvents, type TestServer } from '../../testing'
 
 /** A server with the document that the agent writes. */
 async function openDocument(server: TestServer) {

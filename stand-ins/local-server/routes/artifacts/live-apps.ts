@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { text } from '../../http/calls'
-import { json, notFound, refuse } from '../../http/replies'
-import { route } from '../../http/router'
-import { openRunningApps } from '../publishing/running-apps'
-import { isLiveApp } from '../store/artifacts'
-import type { Collection, Item } from '../store/collection'
-import type { Stores } from '../store/stores'
+import { text } from '../../../http/calls'
+import { json, notFound, refuse } from '../../../http/replies'
+import { route } from '../../../http/router'
+import { openRunningApps } from '../../publishing/running-apps'
+import { isLiveApp } from '../../store/artifacts'
+import type { Collection, Item } from '../../store/collection'
+import type { Stores } from '../../store/stores'
 
 interface Share extends Item {
   readonly app: string

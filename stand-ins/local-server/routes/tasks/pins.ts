@@ -1,7 +1,7 @@
-import { text } from '../../http/calls'
-import { json, refuse } from '../../http/replies'
-import { route } from '../../http/router'
-import type { Stores } from '../store/stores'
+import { text } from '../../../http/calls'
+import { json, refuse } from '../../../http/replies'
+import { route } from '../../../http/router'
+import type { Stores } from '../../store/stores'
 
 export const pinRoutes = ({ pins }: Stores) => {
   const pin = (type: string, item: string, title: string) => {

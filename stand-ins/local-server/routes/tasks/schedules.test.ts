@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { text } from '../../http/calls'
-import { rows, startTestServer } from '../testing'
+import { text } from '../../../http/calls'
+import { rows, startTestServer } from '../../testing'
 
 describe('schedules', () => {
   const schedule = { title: 'Digest', prompt: '/scenario hello', cadence: 'daily', timezone: 'UTC' }

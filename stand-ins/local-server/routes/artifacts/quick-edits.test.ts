@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { calls, says, startTestProvider } from '../agent/providers/test-provider'
-import { readTurn, recordOf, rows, startTestServer } from '../testing'
+import { calls, says, startTestProvider } from '../../agent/providers/test-provider'
+import { readTurn, recordOf, rows, startTestServer } from '../../testing'
 
 test('a change asked for beside an artifact is made, shown in its chat, and taken back', async () => {
   const provider = await startTestProvider([

@@ -1,7 +1,7 @@
-import { text } from '../../http/calls'
-import { json } from '../../http/replies'
-import { route } from '../../http/router'
-import type { Stores } from '../store/stores'
+import { text } from '../../../http/calls'
+import { json } from '../../../http/replies'
+import { route } from '../../../http/router'
+import type { Stores } from '../../store/stores'
 
 const MOST = 40
 
