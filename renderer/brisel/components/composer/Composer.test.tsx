@@ -45,7 +45,10 @@ const sendButton = () => screen.getByRole<HTMLButtonElement>('button', { name: /
 function open(props: Partial<ComposerProps> = {}) {
   const onSend = vi.fn<ComposerProps['onSend']>()
   const shown = (more: Partial<ComposerProps> = {}) => (
-    <Composer onSend={onSend} {...props} {...more} />
+    <div className="screen-main">
+      <p>An answer</p>
+      <Composer onSend={onSend} {...props} {...more} />
+    </div>
   )
   const { rerender } = render(shown())
   return { onSend, change: (more: Partial<ComposerProps>) => rerender(shown(more)) }
@@ -174,15 +177,44 @@ test('files come by pasting, dropping and choosing', async () => {
     'a.txt',
   ])
 
-  const transfer = { types: ['Files'], items: [], files: [file('b.txt'), file('b.txt', '', 'xx')] }
-  fireEvent.dragEnter(field(), { dataTransfer: transfer })
-  expect(screen.getByText('Drop files to attach').getAttribute('aria-hidden')).toBe('false')
-  fireEvent.drop(field(), { dataTransfer: transfer })
-  expect(names()).toEqual(['b.txt'])
-
   const picker = document.querySelector<HTMLInputElement>('input[type=file]')
   if (picker) await userEvent.upload(picker, [file('c.txt')])
   expect(names()).toEqual(['c.txt'])
+})
+
+test('files can be dropped anywhere on the screen, pictures of a page only on the composer', () => {
+  open()
+  const isOffered = () =>
+    screen.getByText('Drop files to attach').getAttribute('aria-hidden') === 'false'
+  const names = () => composerAttachments('new').map(({ name }) => name)
+  const answer = screen.getByText('An answer')
+  const files = [file('b.txt'), file('b.txt', '', 'xx')]
+  const dataTransfer = { types: ['Files'], items: [], files }
+  const before = names().length
+  fireEvent.dragEnter(answer, { dataTransfer })
+  expect(isOffered()).toBe(true)
+  const leaveTo = (relatedTarget: Element) =>
+    fireEvent(answer, Object.assign(createEvent.dragLeave(answer), { relatedTarget }))
+  leaveTo(field())
+  expect(isOffered()).toBe(true)
+  leaveTo(document.body)
+  expect(isOffered()).toBe(false)
+  fireEvent.drop(answer, { dataTransfer })
+  expect(names().slice(before)).toEqual(['b.txt'])
+
+  const picture = { types: ['text/html', 'Files'], items: [], files: [file('c.png')] }
+  for (const [target, offered] of [
+    [answer, false],
+    [field(), true],
+    [answer, false],
+  ] as const) {
+    fireEvent.dragOver(target, { dataTransfer: picture })
+    expect(isOffered()).toBe(offered)
+  }
+  fireEvent.drop(answer, { dataTransfer: picture })
+  expect(names().slice(before)).toEqual(['b.txt'])
+  fireEvent.drop(field(), { dataTransfer: picture })
+  expect(names().slice(before)).toEqual(['b.txt', 'c.png'])
 })
 
 test('a slash offers files and the skills of the project', async () => {

@@ -46,7 +46,7 @@ import { TaskModeChip } from './TaskModeChip'
 import { useDraftState } from './use-draft-state'
 import { useTypingSignal } from './use-typing-signal'
 import { UsageNoticeBar } from './UsageNoticeBar'
-import { FileDropOverlay, useFileDrop } from './useFileDrop'
+import { FileDropOverlay, useScreenDrop } from './useFileDrop'
 import './composer.css'
 
 export interface ComposerProps {
@@ -86,7 +86,8 @@ export function Composer(props: ComposerProps) {
   const goOn = useCallback(() => field.current?.focus(), [])
   const attaching = useAttaching(draftKey, setError, goOn)
   const { attachments, attach, remove, chooser, chooseFiles } = attaching
-  const { isDragging, dropHandlers } = useFileDrop({ onFiles: attach, disabled: isBusy })
+  const composer = useRef<HTMLDivElement>(null)
+  const isDragging = useScreenDrop(composer, { onFiles: attach, disabled: isBusy })
   const isStreaming = useStore(inFlightIds).has(taskId ?? '')
   const ownProject = useStore(selectedProject)
 
@@ -133,7 +134,7 @@ export function Composer(props: ComposerProps) {
   }, [t, chooseFiles])
 
   return (
-    <div className="composer" {...dropHandlers}>
+    <div className="composer" ref={composer}>
       <UsageNoticeBar taskId={taskId} />
       <div
         className={cx(

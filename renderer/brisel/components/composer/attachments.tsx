@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, type IconName, Tooltip } from '../../../ui'
 import { useAuthenticatedObjectUrl, type ObjectUrlSource } from '../../state/auth-files'
@@ -106,15 +106,24 @@ export function AttachmentThumbnail(props: AttachmentThumbnailProps) {
   const { file, url, alt, onOpen, cover = false, size = 30, maxW = 240, maxH = 200 } = props
   const t = useTexts('chat')
   const { src, failed } = useAuthenticatedObjectUrl({ file, url })
+  // What only other programs can draw.
+  const [unknown, setUnknown] = useState('')
   const box = cover ? { width: size, height: size } : { maxWidth: maxW, maxHeight: maxH }
   const place = cover ? box : { width: 120, height: 80 }
-  const picture = src ? (
-    <img className="attachment-thumbnail-image" src={src} alt={alt} style={box} />
-  ) : (
-    <span className="attachment-thumbnail-place" style={place}>
-      {failed && <Icon of="image" size={14} />}
-    </span>
-  )
+  const picture =
+    src && src !== unknown ? (
+      <img
+        className="attachment-thumbnail-image"
+        src={src}
+        alt={alt}
+        style={box}
+        onError={() => setUnknown(src)}
+      />
+    ) : (
+      <span className="attachment-thumbnail-place" style={place}>
+        {(failed || src) && <Icon of="image" size={14} />}
+      </span>
+    )
   const look = cx('attachment-thumbnail', cover && 'is-cover')
   if (!onOpen) return <span className={look}>{picture}</span>
   const name = alt

@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from 'react'
+import { type DragEvent, type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx } from '../../../ui'
 import { filesFromDrop } from './file-transfer'
@@ -38,6 +38,49 @@ export function useFileDrop({ onFiles, disabled = false }: FileDropOptions) {
     },
   }
   return { isDragging: depth > 0, dropHandlers }
+}
+
+/**
+ * Lets the whole screen around an element take files: people drop them anywhere. What an answer
+ * draws anew under the pointer never tells that it was left, so only where the pointer goes counts.
+ */
+export function useScreenDrop(around: RefObject<HTMLElement | null>, options: FileDropOptions) {
+  const { onFiles, disabled = false } = options
+  const [isDragging, setIsDragging] = useState(false)
+  const isMeant = ({ dataTransfer, target }: globalThis.DragEvent): boolean => {
+    const types = dataTransfer?.types ?? []
+    // A picture of a page is a file, too, and soon dragged by mistake.
+    const isOfPage = types.includes('text/html') && !around.current?.contains(target as Node)
+    return types.includes('Files') && !isOfPage
+  }
+  const onOver = useEffectEvent((event: globalThis.DragEvent) => {
+    const takes = !disabled && isMeant(event)
+    setIsDragging(takes)
+    if (!takes || !event.dataTransfer) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'copy'
+  })
+  const onDrop = useEffectEvent((event: globalThis.DragEvent) => {
+    setIsDragging(false)
+    if (!event.dataTransfer || !isMeant(event)) return
+    event.preventDefault()
+    const files = disabled ? [] : filesFromDrop({ dataTransfer: event.dataTransfer })
+    if (files.length > 0) void onFiles(files)
+  })
+  useEffect(() => {
+    const screen = around.current?.closest<HTMLElement>('.screen-main') ?? around.current
+    const left = new AbortController()
+    const { signal } = left
+    screen?.addEventListener('dragenter', onOver, { signal })
+    screen?.addEventListener('dragover', onOver, { signal })
+    screen?.addEventListener('drop', onDrop, { signal })
+    const onLeave = ({ relatedTarget }: globalThis.DragEvent) => {
+      if (!screen?.contains(relatedTarget as Node | null)) setIsDragging(false)
+    }
+    screen?.addEventListener('dragleave', onLeave, { signal })
+    return () => left.abort()
+  }, [around])
+  return isDragging
 }
 
 interface FileDropOverlayProps {
