@@ -45,9 +45,9 @@ function useContentSize(stick: ScrollStick) {
       latest.current.updateReserve()
       latest.current.follow()
     }
-    // A question that appears below takes room from the box.
-    const frame = element.closest('.chat-scroller')
-    const stopFrame = frame ? observeSize(frame, follow) : undefined
+    // A question below, and a composer that grows, take room from the box.
+    const box = element.parentElement
+    const stopBox = box ? observeSize(box, follow) : undefined
     const stop = observeSize(element, () => {
       follow()
       timer ??= setTimeout(() => {
@@ -57,7 +57,7 @@ function useContentSize(stick: ScrollStick) {
     })
     return () => {
       stop()
-      stopFrame?.()
+      stopBox?.()
       clearTimeout(timer)
     }
   }, [])
