@@ -15,7 +15,8 @@ test('an artifact can be listed, shown, edited and taken away', async () => {
   const mount = await json('POST', '/artifacts/preview-mount', { path: artifact.path })
   const page = await fetch(`${origin}${text(mount.serveUrl)}`)
   expect(page.headers.get('content-security-policy')).toContain('sandbox')
-  expect(await page.text()).toContain('document-start')
+  // The app's own script comes first. Only a build knows what it says.
+  expect(await page.text()).toContain('<head><script>')
   const above = `${origin}/api/v1/previews/${text(mount.token)}/..%2f..%2f..%2f..%2fserver%2fsettings.json`
   expect((await fetch(above)).status).toBe(404)
 
