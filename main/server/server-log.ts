@@ -1,4 +1,4 @@
-import { createWriteStream, mkdirSync, renameSync, type WriteStream } from 'node:fs'
+import { createWriteStream, mkdirSync, openSync, renameSync, type WriteStream } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { folderPath } from '../../shell/application'
 import { briselHome, buildKind } from '../home/brisel-home'
@@ -11,6 +11,8 @@ export const getServerLogPath = (): string =>
 
 /** In characters: enough for the last words of a server that failed. */
 const TAIL_LENGTH = 32 * 1024
+/** A server runs for weeks. Its file and the one before it take twice as much at most. */
+const FILE_LENGTH = 16 * 1024 * 1024
 
 /**
  * What one start attempt's server prints: a tail for the help panel and a file for support. Each
@@ -37,7 +39,7 @@ function openStream(path: string): WriteStream | null {
     } catch {
       // A first launch has nothing to keep.
     }
-    const stream = createWriteStream(path, { flags: 'w', mode: 0o600 })
+    const stream = createWriteStream(path, { fd: openSync(path, 'w', 0o600) })
     stream.on('error', () => {
       if (current === stream) current = null
     })
@@ -49,10 +51,17 @@ function openStream(path: string): WriteStream | null {
 }
 
 export function openServerLog(path = getServerLogPath()): ServerLog {
-  const stream = openStream(path)
+  let stream = openStream(path)
+  let length = 0
   let tail = ''
   const toFile = (text: string) => {
-    if (stream !== null && current === stream) stream.write(text)
+    if (stream === null || current !== stream) return
+    if (length >= FILE_LENGTH) {
+      stream = openStream(path)
+      length = 0
+    }
+    stream?.write(text)
+    length += text.length
   }
   return {
     tail: () => tail,
