@@ -84,6 +84,7 @@ export function createPageComments(bridged: Bridged): PageComments {
 
   const hear = (message: JsonRecord) => {
     const [id, text] = [textOf(message['id']), textOf(message['text'])]
+    const reply = textOf(message['replyId'])
     const images = imagesFromPage(message['images'])
     switch (message['type']) {
       case 'ready':
@@ -109,6 +110,10 @@ export function createPageComments(bridged: Bridged): PageComments {
         return void comments.edit(id, text)
       case 'delete':
         return void comments.remove(id)
+      case 'edit-reply':
+        return void comments.editReply(id, reply, text)
+      case 'delete-reply':
+        return void comments.removeReply(id, reply)
     }
   }
   const setPlacing = (on: boolean) => {

@@ -7,7 +7,9 @@ import { refusalStatus } from '../../api/core'
 import {
   addCommentReply,
   createCommentThread,
+  deleteCommentReply,
   deleteCommentThread,
+  editCommentReply,
   editCommentThread,
   listCommentThreads,
   markCommentsRead,
@@ -43,6 +45,8 @@ export interface CommentThreads {
   readonly setStatus: (id: string, status: string) => Promise<boolean>
   readonly edit: (id: string, text: string) => Promise<boolean>
   readonly remove: (id: string) => Promise<boolean>
+  readonly editReply: (id: string, reply: string, text: string) => Promise<boolean>
+  readonly removeReply: (id: string, reply: string) => Promise<boolean>
   readonly markRead: () => void
   readonly fail: (error: string) => void
   /** Follows them until the returned function is called. */
@@ -64,6 +68,53 @@ const READ_RETRY_MS = 4000
 const READ_RETRIES = 3
 
 const isRefused = (error: unknown): boolean => [401, 403].includes(refusalStatus(error))
+
+interface Listener {
+  /** Reads the whole list, and answers from when on to hear of changes. */
+  readonly read: () => Promise<string>
+  readonly onEvent: (event: JsonRecord) => void
+  readonly onExpired: () => void
+  readonly onFailed: (error: unknown) => void
+}
+
+/** Listens until the returned function is called. After a break it begins anew, ever more slowly. */
+function listen(kind: string, id: string, listener: Listener): () => void {
+  const end = new AbortController()
+  let failures = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let stream: AbortController | undefined
+
+  const again = () => {
+    if (end.signal.aborted) return
+    const wait = Math.min(LONGEST_WAIT_MS, 1000 * 2 ** failures)
+    failures += 1
+    timer = setTimeout(() => void follow(), wait)
+  }
+  const onEvent = (event: JsonRecord) => {
+    if (end.signal.aborted) return
+    failures = 0
+    listener.onEvent(event)
+  }
+  async function follow() {
+    try {
+      const since = await listener.read()
+      if (end.signal.aborted) return
+      const { onExpired } = listener
+      stream = openCommentsStream(kind, id, since, { onEvent, onError: again, onExpired })
+    } catch (error) {
+      if (end.signal.aborted) return
+      if (isRefused(error)) return listener.onExpired()
+      listener.onFailed(error)
+      again()
+    }
+  }
+  void follow()
+  return () => {
+    end.abort()
+    stream?.abort()
+    clearTimeout(timer)
+  }
+}
 
 /** @param key of the artifact: its kind, a slash, its id */
 export function createCommentThreads(key: string): CommentThreads {
@@ -146,6 +197,9 @@ export function createCommentThreads(key: string): CommentThreads {
     )
   }
 
+  const without = (threadId: string) =>
+    set({ threads: state.get().threads.filter((one) => one.id !== threadId) })
+
   return {
     state,
     fail,
@@ -170,58 +224,36 @@ export function createCommentThreads(key: string): CommentThreads {
     remove: (thread) =>
       attempt('comments.errors.delete', async () => {
         await deleteCommentThread(kind, id, thread)
-        set({ threads: state.get().threads.filter((one) => one.id !== thread) })
+        without(thread)
         return null
       }),
+    async editReply(thread, reply, text) {
+      if (text.trim() === '') return false
+      return attempt('comments.errors.edit', () =>
+        editCommentReply(kind, id, thread, reply, text.trim()),
+      )
+    },
+    removeReply: (thread, reply) =>
+      attempt('comments.errors.delete', () => deleteCommentReply(kind, id, thread, reply)),
     markRead: () => markRead(),
     begin(onNews) {
-      const end = new AbortController()
-      const { signal } = end
-      let failures = 0
-      let timer: ReturnType<typeof setTimeout> | undefined
-      let stream: AbortController | undefined
-
-      const again = () => {
-        if (signal.aborted) return
-        const wait = Math.min(LONGEST_WAIT_MS, 1000 * 2 ** failures)
-        failures += 1
-        timer = setTimeout(() => void follow(), wait)
-      }
-      const hear = (event: JsonRecord) => {
-        if (signal.aborted) return
-        failures = 0
+      const onEvent = (event: JsonRecord) => {
         const thread = readThread(event)
-        if (event['type'] === 'thread.deleted') {
-          set({ threads: state.get().threads.filter((one) => one.id !== thread.id) })
-          return
-        }
+        if (event['type'] === 'thread.deleted') return without(thread.id)
         merge(thread)
         const actor = textOf(event['actor_user_id']) || thread.userId
         if (!actor || actor === state.get().viewer?.userId) return
         void countUnread().catch(() => undefined)
         onNews?.(thread)
       }
-      const follow = async () => {
-        try {
-          const since = await read()
-          if (signal.aborted) return
-          stream = openCommentsStream(kind, id, since, {
-            onEvent: hear,
-            onError: again,
-            onExpired: () => set({ expired: true }),
-          })
-        } catch (error) {
-          if (signal.aborted) return
-          if (isRefused(error)) return set({ expired: true })
-          failed(error, 'comments.errors.load')
-          again()
-        }
-      }
-      void follow()
+      const end = listen(kind, id, {
+        read,
+        onEvent,
+        onExpired: () => set({ expired: true }),
+        onFailed: (error) => failed(error, 'comments.errors.load'),
+      })
       return () => {
-        end.abort()
-        stream?.abort()
-        clearTimeout(timer)
+        end()
         clearTimeout(readTimer)
         clearTimeout(errorTimer)
       }
