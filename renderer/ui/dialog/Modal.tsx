@@ -49,7 +49,7 @@ export function Modal(props: ModalProps) {
   const leave = () => dismissible && closeOnEsc && onClose?.()
   useWayBack(open, leave)
   const isAtSide = !fullBleed && (placement === 'left' || placement === 'right')
-  const swipe = useSwipeAway(isAtSide ? placement : null, leave)
+  const swipe = useSwipeAway(isAtSide ? placement : null, leave, popup)
 
   const onOpenChange = (next: boolean, { reason }: Dialog.Root.ChangeEventDetails) => {
     if (next) return
@@ -74,20 +74,24 @@ export function Modal(props: ModalProps) {
           style={{ zIndex }}
           forceRender={props.backdropWhenNested ?? false}
         />
+        {/* A quick finger is there before the sheet has come all the way. */}
         <Dialog.Viewport
+          {...swipe}
           className="modal-viewport"
           data-placement={fullBleed ? undefined : placement}
           style={{ zIndex }}
         >
           <Dialog.Popup
             ref={popup}
-            {...swipe}
             className={cx('modal', fullBleed && 'full-bleed')}
             style={fullBleed ? undefined : popupStyle(props)}
             aria-labelledby={labelledBy || (ariaLabel ? undefined : titleId)}
             aria-label={ariaLabel || undefined}
             initialFocus={() => (popup.current && firstControl(popup.current)) ?? true}
-            finalFocus={() => !isElsewhere() && (opener?.isConnected ? opener : true)}
+            // Without an opener the toolkit would go back to what had the focus long before.
+            finalFocus={() =>
+              !isElsewhere() && (opener?.isConnected ? opener : opener !== undefined)
+            }
           >
             <ModalContext value={{ dismissible, titleId }}>
               <FloatLayer value={zIndex + FLOAT_ABOVE}>{props.children}</FloatLayer>

@@ -1,4 +1,4 @@
-import { type PointerEvent, useRef } from 'react'
+import { type PointerEvent, type RefObject, useRef } from 'react'
 
 /** Where a sheet came from. */
 type SheetSide = 'left' | 'right' | 'bottom'
@@ -19,10 +19,15 @@ interface Push {
 }
 
 /**
- * Lets a finger push a sheet back to where it came from. The answer belongs to the sheet. It works from
- * wherever `touch-action` keeps the browser from scrolling that way itself.
+ * Lets a finger push a sheet back to where it came from. The answer belongs to the sheet, or to a larger
+ * place that takes the finger for the sheet named. It works from wherever `touch-action` keeps the browser
+ * from scrolling that way itself.
  */
-export function useSwipeAway(side: SheetSide | null, onAway: () => void) {
+export function useSwipeAway(
+  side: SheetSide | null,
+  onAway: () => void,
+  named?: RefObject<HTMLElement | null>,
+) {
   const push = useRef<Push>(null)
 
   const wayOf = ({ clientX, clientY }: PointerEvent, { x, y }: Push) => {
@@ -44,9 +49,10 @@ export function useSwipeAway(side: SheetSide | null, onAway: () => void) {
 
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      const { currentTarget: sheet, target, clientX: x, clientY: y, timeStamp: since } = event
+      const { currentTarget: place, target, clientX: x, clientY: y, timeStamp: since } = event
+      const sheet = named?.current ?? place
       // What floats above the sheet reports here too.
-      const isOnIt = event.isPrimary && sheet.contains(target as Node)
+      const isOnIt = event.isPrimary && place.contains(target as Node)
       const isPush = side !== null && event.pointerType === 'touch' && isOnIt
       push.current = isPush ? { sheet, x, y, since } : null
     },
