@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
-import { setUpOwnModel, startModelServer } from './tools/model-server'
+import { ENDLESS, setUpOwnModel, startModelServer } from './tools/model-server'
 
 const COMPOSER = '.composer-frame textarea'
 const row = (title: string) => `[data-task-row][title="${title}"]`
@@ -85,7 +85,7 @@ async function addSomethingAndReload(app: JourneyApp): Promise<void> {
 }
 
 async function stopIt(app: JourneyApp): Promise<void> {
-  await startTask(app, '/scenario research')
+  await startTask(app, ENDLESS)
   await app.click('Stop generation')
   await app.see('Stopped.')
 }

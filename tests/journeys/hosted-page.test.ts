@@ -73,8 +73,11 @@ test('who finds themselves outside their company is brought there, once', async 
   const list = await callSignIn<OrganizationList>(page, 'listWebOrganizations')
   const own = list.orgs.at(-1)?.id ?? ''
   const goHome = async () => {
+    await page.evaluate('globalThis.isOld = true')
     await switchElsewhere(await callSignIn(page, 'getAccessToken'), own)
-    await page.reload()
+    // It loads anew by itself as soon as it hears of the change.
+    await page.reload().catch(whenReloaded)
+    await page.waitForFunction('!globalThis.isOld')
   }
   const arriveAt = (name: string) =>
     page.locator('.user-menu', { hasText: name }).waitFor({ timeout: 30_000 })

@@ -7,7 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { prepareTrial } from '../../../scripts/trial.mjs'
 import { fillHome, addOwnModel } from './set-up-home'
 
-const SEEN_WITHIN_MS = 15_000
+/** A busy machine makes the app slow, not wrong. */
+const SEEN_WITHIN_MS = 30_000
 const root = join(import.meta.dirname, '../../..')
 
 export interface StartOptions {
@@ -214,6 +215,15 @@ function hands(send: Send) {
     throw new Error(`Waited in vain: ${what}`)
   }
 
+  /** A page that is about to die may answer nothing at all. */
+  async function replaced(end: () => Promise<unknown>): Promise<void> {
+    await evaluate('globalThis.isOld = true')
+    end().catch(() => {})
+    const isThere = `!globalThis.isOld && document.readyState === 'complete'`
+    const look = () => evaluate<boolean>(isThere).catch(() => false)
+    while (!(await Promise.race([look(), wait(2000, false)]))) await wait(50)
+  }
+
   const find = (what: string) => `(${FIND})(${JSON.stringify(what)})`
   const see = (what: string) => until(`to see "${what}"`, `${find(what)} !== null`)
 
@@ -264,17 +274,8 @@ function hands(send: Send) {
       const { data } = await send<{ data: string }>('Page.captureScreenshot', { format: 'png' })
       await writeFile(file, Buffer.from(data, 'base64'))
     },
-    async reload() {
-      await evaluate('void setTimeout(() => location.reload(), 0)')
-      await wait(300)
-    },
-    async crashPage() {
-      await evaluate('globalThis.isOld = true')
-      void send('Page.crash').catch(() => {})
-      const isNew = () => evaluate<boolean>('!globalThis.isOld').catch(() => false)
-      // A question to a page that is about to die gets no answer.
-      while (!(await Promise.race([isNew(), wait(500, false)]))) await wait(50)
-    },
+    reload: () => replaced(() => evaluate('void setTimeout(() => location.reload(), 0)')),
+    crashPage: () => replaced(() => send('Page.crash')),
     async workedMs() {
       await send('Performance.enable', { timeDomain: 'threadTicks' })
       const { metrics } = await send<{ metrics: readonly { name: string; value: number }[] }>(

@@ -7,8 +7,11 @@ import type { JourneyApp } from './app'
 interface Asked {
   readonly model: string
   readonly stream?: boolean
-  readonly messages: readonly { readonly role: string }[]
+  readonly messages: readonly { readonly role: string; readonly content: unknown }[]
 }
+
+/** The answer to who asks for this ends when it is stopped, and not before. */
+export const ENDLESS = 'Go on until I stop you'
 
 /** How each protocol puts a piece of an answer. */
 const PIECES = {
@@ -45,6 +48,7 @@ export async function startModelServer(
     for (const piece of ['Rye keeps longest. ', `That was question ${questions}.`, ` – ${model}`]) {
       response.write(`data: ${JSON.stringify(PIECES[kind](piece))}\n\n`)
     }
+    if (JSON.stringify(messages.at(-1)?.content).includes(ENDLESS)) return
     return response.end('data: {"type":"message_stop"}\n\ndata: [DONE]\n\n')
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))

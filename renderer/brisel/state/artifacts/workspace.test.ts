@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { tryApi } from '../../api/testing'
 import type { Workspace } from './workspace'
 
@@ -37,6 +37,8 @@ beforeEach(async () => {
   const { createWorkspace } = await import('./workspace')
   open = async (onChanged = () => {}) => {
     const workspace = createWorkspace(artifact, onChanged)
+    // It keeps what was typed a little later, also where the next test looks.
+    onTestFinished(workspace.close)
     await workspace.load()
     return workspace
   }
