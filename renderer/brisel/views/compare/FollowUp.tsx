@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { isTouch } from '../../../lib/touch'
 import {
   Button,
   Icon,
@@ -88,6 +89,11 @@ interface FollowUpProps {
 
 export const followUpDraft = (comparisonId: string): string => `compare:${comparisonId}`
 
+/** The button that was pressed to start has gone. Whoever has gone elsewhere stays there. */
+const focusNext = (field: HTMLTextAreaElement | null): void => {
+  if (document.activeElement === document.body && !isTouch()) field?.focus()
+}
+
 /** Takes the next question, for both models or for one. */
 export function FollowUp(props: FollowUpProps) {
   const { comparisonId, names, target, block, onSend } = props
@@ -104,6 +110,7 @@ export function FollowUp(props: FollowUpProps) {
   return (
     <div className="composer-frame">
       <textarea
+        ref={focusNext}
         className="versus-text"
         rows={2}
         aria-label={t('compare.followUp')}

@@ -3,11 +3,12 @@ import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import { Button, Callout, Icon, IconButton, isComposing } from '../../../ui'
+import { Button, Callout, cx, Icon, IconButton, isComposing } from '../../../ui'
 import { createComparison } from '../../api/comparisons'
 import { useComposerDraft } from '../../components/chat/composer-draft'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
 import { TaskModePills } from '../../components/composer/TaskModePills'
+import { FileDropOverlay, useScreenDrop } from '../../components/composer/useFileDrop'
 import { buildModelPickerOptions } from '../../components/model-picker/model-picker-options'
 import { ModelMakerLogo } from '../../components/model-picker/ModelMakerLogo'
 import { ModelPicker } from '../../components/model-picker/ModelPicker'
@@ -50,6 +51,8 @@ export function NewComparison({ onCancel, onStarted }: NewComparisonProps) {
   const [text, setText] = useComposerDraft('compare')
   const [sides, setSides] = useState<BySide<Contender>>({ a: NOBODY, b: NOBODY })
   const [files, setFiles] = useState<readonly File[]>([])
+  const frame = useRef<HTMLDivElement>(null)
+  const isDragging = useScreenDrop(frame, { onFiles: setFiles })
   const [project, setProject] = useState<ProjectRecord | null>(null)
   const notices = useModelUsageNotices([sides.a.model, sides.b.model])
   const starting = useStart({ text, sides, files, project }, onStarted)
@@ -72,7 +75,7 @@ export function NewComparison({ onCancel, onStarted }: NewComparisonProps) {
         <Badges sides={sides} />
         <h1>{t('compare.newTitle')}</h1>
         <p className="versus-intro">{t('compare.newSubtitle')}</p>
-        <div className="composer-frame">
+        <div className={cx('composer-frame', isDragging && 'is-dragging')} ref={frame}>
           <TaskText value={text} onChange={setText} onSubmit={start} />
           <div className="composer-tools">
             <FilesButton files={files} onChange={setFiles} />
@@ -92,6 +95,7 @@ export function NewComparison({ onCancel, onStarted }: NewComparisonProps) {
               onClick={start}
             />
           </div>
+          <FileDropOverlay active={isDragging} label={t('compare.addFiles')} />
         </div>
         <Contenders sides={sides} onChange={setSides} />
         <LimitNotice notices={notices} trigger="compare_start" />
