@@ -13,6 +13,7 @@ import { noticesWanted } from '../state/store/notices'
 import { builtRoutes, screenLoader, type AppRouteName } from '../state/store/selection'
 import { bootState } from './boot/boot'
 import { loadDialogs } from './dialogs/AppDialogs'
+import { loadRail } from './Screen'
 import { screens } from './screens'
 import { useBootDecisions } from './useBootDecisions'
 
@@ -33,6 +34,7 @@ const NOTHING_TO_DO_MS = 1000
 /** Who comes to write or to find something does so at once. */
 function loadFirst(): boolean {
   void screens.task?.Part.load()
+  void loadRail()
   void loadDialogs()
   return false
 }

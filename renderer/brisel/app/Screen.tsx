@@ -11,6 +11,7 @@ import { useRailPlace, useRailSubject } from '../state/rail'
 import './screen.css'
 
 const RailPart = createPart(async () => (await import('../components/rail/Rail')).Rail)
+export const loadRail = RailPart.load
 
 /** The screen that the route names, and what is open beside it. */
 export function Screen() {
