@@ -75,10 +75,13 @@ export function NotionPagePicker({ open, onClose, connections }: NotionPagePicke
           )}
         </div>
       </ModalBody>
-      <ModalFooter>
-        <Button variant="subtle" onClick={close}>
-          {t('notionPicker.cancel')}
-        </Button>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" onClick={close}>
+            {t('notionPicker.cancel')}
+          </Button>
+        }
+      >
         <Button
           variant="primary"
           disabled={chosen.size === 0}

@@ -103,10 +103,13 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
           {error && <Callout variant="danger">{error}</Callout>}
         </div>
       </ModalBody>
-      <ModalFooter>
-        <Button variant="subtle" disabled={busy} onClick={() => onClose()}>
-          {t('scheduleTaskModal.cancel')}
-        </Button>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={busy} onClick={() => onClose()}>
+            {t('scheduleTaskModal.cancel')}
+          </Button>
+        }
+      >
         {!edited && (
           <Button disabled={busy} onClick={() => void save(true)}>
             {t('scheduleTaskModal.saveAndRunOnce')}

@@ -23,10 +23,13 @@ export function SharePointSetupForm({ onCancel, ...props }: SharePointSetupFormP
       <ModalBody>
         <Fields {...setup} isNew={name === undefined} busy={busy} />
       </ModalBody>
-      <ModalFooter>
-        <Button variant="subtle" disabled={busy} onClick={onCancel}>
-          {t('skillModal.cancel')}
-        </Button>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={busy} onClick={onCancel}>
+            {t('skillModal.cancel')}
+          </Button>
+        }
+      >
         <Button
           type="submit"
           variant="primary"

@@ -72,10 +72,13 @@ function Question({ history, shared, agentWriting, entry, titleId }: QuestionPro
         <p className="restore-note">{t('versions.nothingLost')}</p>
         {shared && <p className="restore-note">{t('versions.sharedUpdates')}</p>}
       </div>
-      <ModalFooter>
-        <Button disabled={restoring} onClick={history.cancelRestore}>
-          {t('versions.cancel')}
-        </Button>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={restoring} onClick={history.cancelRestore}>
+            {t('versions.cancel')}
+          </Button>
+        }
+      >
         <Button
           variant="primary"
           busy={restoring}

@@ -85,10 +85,13 @@ export function AllowForm({ shares, onCancel }: AllowFormProps) {
           </p>
         </form>
       </ModalBody>
-      <ModalFooter>
-        <Button variant="subtle" disabled={isLocked} onClick={onCancel}>
-          {t('common.cancel')}
-        </Button>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={isLocked} onClick={onCancel}>
+            {t('common.cancel')}
+          </Button>
+        }
+      >
         <Button
           type="submit"
           form={formId}

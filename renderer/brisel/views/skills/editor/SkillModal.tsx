@@ -72,10 +72,13 @@ function SkillEditor({ open, onClose, skill }: SkillModalProps) {
         </div>
         <SkillSettings {...{ form, change, offers, skill, setIsPending }} disabled={isBusy} />
       </div>
-      <ModalFooter>
-        <Button disabled={isBusy} onClick={() => void close()}>
-          {t('skillModal.cancel')}
-        </Button>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={isBusy} onClick={() => void close()}>
+            {t('skillModal.cancel')}
+          </Button>
+        }
+      >
         <Button
           variant="primary"
           busy={isBusy}

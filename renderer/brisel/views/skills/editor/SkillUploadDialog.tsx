@@ -71,10 +71,13 @@ export function SkillUploadDialog({ open, onClose }: DialogProps) {
           </FormField>
         )}
       </ModalBody>
-      <ModalFooter>
-        <Button disabled={isBusy} onClick={() => onClose()}>
-          {t('skillModal.cancel')}
-        </Button>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={isBusy} onClick={() => onClose()}>
+            {t('skillModal.cancel')}
+          </Button>
+        }
+      >
         {file && (
           <Button variant="primary" busy={isBusy} onClick={() => void upload()}>
             {!isBusy && <Icon of="upload" size={14} />}
