@@ -30,17 +30,19 @@ function blockXml(block: Block): string {
   }
   const edge = (name: string) => `<w:${name} w:val="single" w:sz="4" w:color="D5DEDF"/>`
   const borders = ['top', 'bottom', 'insideH'].map(edge).join('')
-  const cell = (text: string, first: boolean) =>
-    `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/>${first ? '<w:shd w:val="clear" w:fill="E8F1F2"/>' : ''}</w:tcPr>${paragraph(text, first ? 'TableHead' : 'TableText')}</w:tc>`
+  const hasFigures = (column: number) => /^[\d.,]+$/.test(block.rows.at(-1)?.[column] ?? '')
+  const cell = (text: string, column: number, isHead: boolean) =>
+    `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/>${isHead ? '<w:shd w:val="clear" w:fill="E8F1F2"/>' : ''}</w:tcPr>${paragraph(text, isHead ? 'TableHead' : 'TableText', hasFigures(column) ? '<w:jc w:val="right"/>' : '')}</w:tc>`
   const rows = block.rows.map(
-    (row, index) => `<w:tr>${row.map((text) => cell(text, index === 0)).join('')}</w:tr>`,
+    (row, index) =>
+      `<w:tr>${row.map((text, column) => cell(text, column, index === 0)).join('')}</w:tr>`,
   )
   const columns = (block.rows[0] ?? []).map(() => '<w:gridCol w:w="3000"/>').join('')
   return `<w:tbl><w:tblPr><w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr><w:tblGrid>${columns}</w:tblGrid>${rows.join('')}</w:tbl>${paragraph('', 'Normal')}`
 }
 
-const paragraph = (text: string, style: string) =>
-  `<w:p><w:pPr><w:pStyle w:val="${style}"/></w:pPr><w:r><w:t xml:space="preserve">${escape(text)}</w:t></w:r></w:p>`
+const paragraph = (text: string, style: string, aligned = '') =>
+  `<w:p><w:pPr><w:pStyle w:val="${style}"/>${aligned}</w:pPr><w:r><w:t xml:space="preserve">${escape(text)}</w:t></w:r></w:p>`
 
 const style = (id: string, name: string, spacing: string, font: string, indent = '') =>
   `<w:style w:type="paragraph" w:styleId="${id}"${id === 'Normal' ? ' w:default="1"' : ''}><w:name w:val="${name}"/><w:pPr><w:spacing ${spacing}/>${indent}</w:pPr><w:rPr><w:rFonts w:ascii="Calibri" w:hAnsi="Calibri"/>${font}</w:rPr></w:style>`
