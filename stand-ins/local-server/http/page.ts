@@ -28,12 +28,19 @@ export function withScript(html: string, script: string, headers = {}): Reply {
   }
 }
 
-/** A file of an artifact. Pages get the scripts by which the app follows them. */
+/**
+ * A file of an artifact. Pages get the scripts by which the app follows them, unless somebody wants to
+ * keep them.
+ */
 export async function servePreview(
   path: string,
-  { headers = {}, comments = false }: { headers?: object; comments?: boolean } = {},
+  query: URLSearchParams,
+  headers = {},
 ): Promise<Reply> {
-  if (!/^\.html?$/i.test(extname(path))) return serveFile(path, basename(path), headers)
-  const script = comments ? `${PREVIEW_SCRIPT};${COMMENT_LAYER}` : PREVIEW_SCRIPT
+  const isShown = /^\.html?$/i.test(extname(path)) && !query.has('download')
+  if (!isShown) return serveFile(path, basename(path), headers)
+  const script = query.has('__vekkoComments')
+    ? `${PREVIEW_SCRIPT};${COMMENT_LAYER}`
+    : PREVIEW_SCRIPT
   return withScript(await readFile(path, 'utf8'), script, headers)
 }

@@ -5,16 +5,16 @@ import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { Icon, type MenuEntry } from '../../../ui'
-import { artifactServeUrl, openArtifactFile } from '../../api/artifacts'
-import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
+import { openArtifactFile } from '../../api/artifacts'
+import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { canDownload, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { canShareLiveApp, liveAppStatusInfo } from '../../lib/artifacts/live-apps'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
 import type { ProjectRecord } from '../../lib/projects'
 import { relativeTimeAgo } from '../../lib/relative-time'
 import { deleteWithPage } from '../../state/actions/artifacts'
+import { downloadArtifact } from '../../state/artifacts/download'
 import { openArtifact } from '../../state/artifacts/opened'
-import { downloadAuthResource } from '../../state/auth-files'
 import { artifacts } from '../../state/data/artifacts'
 import { myLiveApps } from '../../state/data/live-apps'
 import { confirm } from '../../state/dialogs'
@@ -121,11 +121,7 @@ function artifactMenu(
     const opened = await openArtifactFile(artifact)
     if (!opened.ok) throw new Error(isHere ? opened.reason : t('rail.artifacts.noServableFile'))
   }
-  const download = () =>
-    downloadAuthResource(
-      artifactServeUrl(artifact) || new URL(artifact.draftUrl ?? '', host.getApiOrigin()).href,
-      artifactFileName(artifact),
-    )
+  const download = () => downloadArtifact({ artifact, entry: 'rail' })
   return [
     {
       label: t('rail.artifacts.preview'),

@@ -5,6 +5,7 @@ import { exportArtifactSource, type ExportedFile } from '../../api/artifact-work
 import { refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { downloadAuthResource, fileNameFromPath } from '../auth-files'
+import { logDownloaded } from '../publishing/share-events'
 
 /** The same in every language. */
 export const EXPORT_FORMATS = { html: 'HTML', docx: 'Word', pdf: 'PDF' } as const
@@ -42,6 +43,7 @@ export async function exportArtifact(
   const { filename, omittedCount: count } = file
   const omitted = count > 0 ? t('messages.artifactExport.omittedReferences', { count }) : ''
   const isSaved = await save(file).catch(() => false)
+  if (isSaved) logDownloaded({ artifact, entry: 'viewer' }, format)
   if (isSaved) return omitted ? { tone: 'info', text: omitted } : null
   const notSaved = t('messages.artifactExport.notSaved', { filename })
   return { tone: 'error', text: `${notSaved} ${omitted}`.trim() }

@@ -3,6 +3,7 @@ import { isRecord, type JsonRecord } from '../../../../shared/json'
 import {
   trackArtifactAccessChanged,
   trackArtifactAccessChangeFailed,
+  trackArtifactDownloaded,
   trackArtifactLinkCopied,
   trackArtifactShareOpened,
   type SharedArtifact,
@@ -33,6 +34,10 @@ export const logShareOpened = (entry: ShareEntry, isShared: boolean | null): voi
   trackArtifactShareOpened({ ...about(entry), isShared })
 
 export const logLinkCopied = (entry: ShareEntry): void => trackArtifactLinkCopied(about(entry))
+
+/** @param format of an export, else the file is saved as it is */
+export const logDownloaded = (entry: ShareEntry, format?: string): void =>
+  trackArtifactDownloaded({ ...about(entry), kind: format ? 'export' : 'file', format })
 
 interface AccessChange {
   readonly before: ShareStateFingerprint

@@ -3,12 +3,11 @@ import type { Outcome } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
-import { artifactServeUrl } from '../../api/artifacts'
-import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
+import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { canDownload, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { deleteWithPage } from '../../state/actions/artifacts'
+import { downloadArtifact } from '../../state/artifacts/download'
 import { closeArtifact } from '../../state/artifacts/opened'
-import { downloadAuthResource } from '../../state/auth-files'
 import { confirm } from '../../state/dialogs'
 import { useSession } from './session'
 
@@ -44,11 +43,7 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
   const openOutside = isHere
     ? attempt(() => host.openPath(path), t('viewer.openArtifactFailed'))
     : null
-  const download = async (): Promise<boolean> => {
-    const url =
-      artifactServeUrl(artifact) || new URL(artifact.draftUrl ?? '', host.getApiOrigin()).href
-    return downloadAuthResource(url, artifactFileName(artifact)).catch(() => false)
-  }
+  const download = () => downloadArtifact({ artifact, entry: 'viewer' }).catch(() => false)
   return {
     reload() {
       failure.set('')

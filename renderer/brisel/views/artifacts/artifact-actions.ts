@@ -3,9 +3,9 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import { artifactServeUrl, openArtifactFile, revealArtifact } from '../../api/artifacts'
+import { openArtifactFile, revealArtifact } from '../../api/artifacts'
 import { copyTextToClipboard } from '../../components/markdown/clipboard'
-import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
+import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { liveAppLaunchPrompt } from '../../lib/artifacts/live-apps'
 import { shareStateFingerprint } from '../../lib/sharing/fingerprint'
@@ -14,7 +14,7 @@ import {
   stopSharingArtifact,
   updateSharedArtifact,
 } from '../../state/actions/artifacts'
-import { downloadAuthResource } from '../../state/auth-files'
+import { downloadArtifact } from '../../state/artifacts/download'
 import { confirm } from '../../state/dialogs'
 import { publishFailureText } from '../../state/publishing/publish-texts'
 import { logLinkCopied, logUnpublish } from '../../state/publishing/share-events'
@@ -103,10 +103,8 @@ export async function removeArtifact(artifact: ArtifactRecord): Promise<void> {
 
 /** @param note says why it is downloaded, where nobody asked for that */
 export async function download(artifact: ArtifactRecord, note?: string): Promise<void> {
-  const address =
-    artifactServeUrl(artifact) || new URL(artifact.draftUrl ?? '', host.getApiOrigin()).href
   try {
-    const isSaved = await downloadAuthResource(address, artifactFileName(artifact))
+    const isSaved = await downloadArtifact({ artifact, entry: 'list' })
     if (isSaved && note) notify({ type: 'info', title: note })
   } catch {
     fail(texts()('artifactsView.downloadFailed'))

@@ -80,9 +80,7 @@ export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previe
     route('GET /artifacts/drafts/{project}/{id}/{path*}', async ({ query, params }) => {
       const artifact = artifacts.find(params.id ?? '')
       const file = artifact && (await inside(artifact.folder, params.path ?? ''))
-      return file && (await isFile(file))
-        ? servePreview(file, { comments: query.has('__vekkoComments') })
-        : notFound('This file')
+      return file && (await isFile(file)) ? servePreview(file, query) : notFound('This file')
     }),
     route('POST /artifacts/open', onDesktop(openOnDesktop)),
     route('POST /artifacts/reveal', onDesktop(showOnDesktop)),
@@ -118,7 +116,7 @@ export const previewRoutes = (previews: Previews) => [
   route('GET /previews/{token}/{path*}', async ({ query, params: { token = '', path = '' } }) => {
     const file = await previews.resolve(token, path)
     return file && (await isFile(file))
-      ? servePreview(file, { headers: FOR_STRANGERS, comments: query.has('__vekkoComments') })
+      ? servePreview(file, query, FOR_STRANGERS)
       : notFound('This file')
   }),
 ]

@@ -3,8 +3,8 @@ import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { messageOf, readable } from '../../../../lib/message-of'
 import { useBriefly } from '../../../../lib/use-briefly'
 import { host } from '../../../../platform/host'
-import { artifactServeUrl, revealArtifact } from '../../../api/artifacts'
-import { downloadAuthResource, fileNameFromPath } from '../../../state/auth-files'
+import { revealArtifact } from '../../../api/artifacts'
+import { downloadArtifact } from '../../../state/artifacts/download'
 import type { CardArtifact } from './artifact-card'
 
 const SCOPE = 'renderer.brisel.views.ChatView'
@@ -71,14 +71,12 @@ export function useArtifactActions(file: ArtifactFile) {
     if (address) void Promise.resolve(host.openExternal(address)).catch(() => undefined)
   }
   const download = async () => {
-    const address = artifactServeUrl(record)
-    if (!address) return fail(t('chatView.artifactCard.noDownloadableFile'))
+    if (!record.serveUrl && !record.draftUrl) {
+      return fail(t('chatView.artifactCard.noDownloadableFile'))
+    }
     done('chatView.artifactCard.downloading')
-    // Elsewhere it needs no credentials, and must not get them.
-    if (record.serveUrl === address) return openAddress(address)
     try {
-      const name = fileNameFromPath(canonicalPath || record.path || '')
-      if (!(await downloadAuthResource(address, name))) show(null)
+      if (!(await downloadArtifact({ artifact: record, entry: 'chat' }))) show(null)
     } catch (error) {
       diagnostic(SCOPE, 'ERROR', 'artifact_download_failed', error)
       fail(messageOf(error))
