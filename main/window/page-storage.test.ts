@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runInNewContext } from 'node:vm'
@@ -74,6 +74,19 @@ test('what the browser had not written when it was killed is there at the next s
   })
   // The browser outlived the app, and heard more.
   expect(load({ [COUNT]: '4', draft: 'Dear Mira,' })).toEqual({ [COUNT]: '4', draft: 'Dear Mira,' })
+})
+
+test('what came while the disk was full is written once there is room', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const obstacle = `${file()}.new`
+  mkdirSync(obstacle)
+  const { tell } = await startApp()
+  const failed = vi.spyOn(console, 'error').mockReturnValue()
+  tell('ItemAdded', 'draft', 'Dear')
+  await vi.waitFor(() => expect(failed).toHaveBeenCalled())
+  rmSync(obstacle, { recursive: true })
+  await vi.waitFor(() => expect(readFileSync(file(), 'utf8')).toContain('Dear'), 20_000)
 })
 
 test.for(['', '{"draft":', '[]', '{"draft":{}}'])(

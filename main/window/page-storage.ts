@@ -26,9 +26,13 @@ interface Change {
 /** The page gets these anew, and they are large. */
 const CACHES = ['vekko:conv-turns:', 'vekko:conv-artifacts:', 'vekko.settingsCache'] as const
 
+/** A full disk is emptied sometime. */
+const TRY_AGAIN_MS = 5000
+
 let stored: Stored | null = null
 let writing: Promise<void> | null = null
 let hasMore = false
+let nextTry: NodeJS.Timeout | undefined
 
 const file = (): string => join(folderPath('sessionData'), 'page-storage.json')
 
@@ -89,6 +93,8 @@ async function writeAll(): Promise<void> {
     }
   } catch (error) {
     diagnostic('main.app', 'ERROR', 'main_page_storage_not_written', error)
+    clearTimeout(nextTry)
+    nextTry = setTimeout(() => void write(), TRY_AGAIN_MS).unref()
   }
 }
 
