@@ -177,6 +177,17 @@ test('files come by pasting, dropping and choosing', async () => {
     'a.txt',
   ])
 
+  for (const [html, attached] of [
+    ['<img src="x.png" alt="A cat">', 1],
+    ['<style>td{}</style><table><tr><td>12</td></tr></table>', 0],
+  ] as const) {
+    const copy = createEvent.paste(field(), {
+      clipboardData: { items: [], files: [image], getData: () => html },
+    })
+    fireEvent(field(), copy)
+    expect([names().length, copy.defaultPrevented]).toEqual([attached, attached > 0])
+  }
+
   const picker = document.querySelector<HTMLInputElement>('input[type=file]')
   if (picker) await userEvent.upload(picker, [file('c.txt')])
   expect(names()).toEqual(['c.txt'])

@@ -14,6 +14,7 @@ const filesOf = (items: Iterable<DataTransferItem>): readonly File[] =>
 export interface FileTransfer {
   readonly items?: Iterable<DataTransferItem> & { readonly length: number }
   readonly files?: Iterable<File>
+  getData?(type: string): string
 }
 
 const transferred = ({ items, files }: FileTransfer): readonly File[] =>
@@ -22,9 +23,19 @@ const transferred = ({ items, files }: FileTransfer): readonly File[] =>
 export const filesFromDrop = ({ dataTransfer }: { dataTransfer: FileTransfer }): readonly File[] =>
   firstOfEach(transferred(dataTransfer), ({ name }) => name)
 
+/** A picture that was copied, and not a file. */
+const isNameless = ({ name, type }: File): boolean =>
+  type.startsWith('image/') && (name.trim() === '' || /^image\.[a-z\d]{2,5}$/i.test(name))
+
+const hasWords = (html: string): boolean =>
+  new DOMParser().parseFromString(html, 'text/html').body.textContent.trim() !== ''
+
 export function filesFromClipboard(data: FileTransfer): readonly File[] {
   const fromItems = filesOf(data.items ?? [])
   const files = fromItems.length > 0 ? fromItems : [...(data.files ?? [])]
+  // Spreadsheets add a picture of the cells that were copied. People want what is in them.
+  const arePictures = files.length > 0 && files.every(isNameless)
+  if (arePictures && hasWords(data.getData?.('text/html') ?? '')) return []
   return firstOfEach(files, ({ name, size }) => `${name}\n${size}`)
 }
 
@@ -42,8 +53,7 @@ const EXTENSIONS: Readonly<Record<string, string>> = {
 export const renameClipboardImages = (files: readonly File[]): readonly File[] =>
   files.map((file) => {
     const { name, type, lastModified } = file
-    const isGeneric = name.trim() === '' || /^image\.[a-z\d]{2,5}$/i.test(name)
-    if (!type.startsWith('image/') || !isGeneric) return file
+    if (!isNameless(file)) return file
     const [random = 0] = crypto.getRandomValues(new Uint32Array(1))
     const unique = `${Math.floor(Date.now() / 1000)}_${random.toString(16).padStart(8, '0')}`
     const extension = EXTENSIONS[type] ?? /.\.[^.]*$/.exec(name)?.[0].slice(1) ?? ''

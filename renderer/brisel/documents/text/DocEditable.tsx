@@ -12,6 +12,7 @@ import {
   type Ref,
 } from 'react'
 import { cx } from '../../../ui'
+import { filesFromClipboard } from '../../components/composer/file-transfer'
 import { EditableField, htmlOf } from './editable-field'
 import { readPaste } from '../paste/pasted-text'
 import { useDirtyFlag } from './saving-tracker'
@@ -49,7 +50,7 @@ export interface DocEditableProps {
 }
 
 const imagesIn = ({ clipboardData }: ClipboardEvent): readonly File[] =>
-  Array.from(clipboardData.files).filter(({ type }) => type.startsWith('image/'))
+  filesFromClipboard(clipboardData).filter(({ type }) => type.startsWith('image/'))
 
 /** A text that is edited where it stands. Its element's content is its own: drawing leaves it alone. */
 export function DocEditable(props: DocEditableProps) {
