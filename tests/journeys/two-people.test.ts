@@ -6,8 +6,6 @@ import { organizationId } from '../../stand-ins/hosted-service/accounts'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted } from './tools/hosted'
 
-const COMPOSER = '.composer-frame textarea, .composer-frame [contenteditable]'
-
 /** The person's browser, in which whoever is named signs in at once. */
 async function surroundings() {
   const { url, folder } = await startHosted()
@@ -28,7 +26,8 @@ const stored = (app: JourneyApp) => app.evaluate<string>('JSON.stringify(localSt
 
 async function begin(app: JourneyApp, draft: string): Promise<void> {
   await app.see('Create slides')
-  await app.click(COMPOSER)
+  // Nobody has to press there, and the examples may just be moving it.
+  await app.see('.composer-textarea:focus')
   await app.type(draft)
   await expect.poll(() => stored(app)).toContain(draft)
 }

@@ -2,6 +2,7 @@
 import { BUILD_HOSTED_DOMAIN } from '../../../shared/build-channel.gen'
 import { isRecord } from '../../../shared/json'
 import { CONSOLE_URL, HOSTED_API_URL } from '../../lib/hosted/hosted-links'
+import { hasComposerDrafts } from '../../lib/drafts/composer-drafts'
 import { readStored, readStoredJson, writeStored } from '../../lib/storage'
 import { createStore } from '../../lib/store'
 import { getConsoleOrigin, host } from '../../platform/host'
@@ -123,14 +124,14 @@ function takePreview(): boolean {
 
 let isDecided = false
 
-/** Whoever is new here sees what others began with. */
+/** Whoever is new here sees what others began with, unless they are already writing. */
 function decide(): void {
   const { manifest, failure, isLoading } = gallery.get()
   if (isDecided || isLoading || (!manifest && !failure) || tasksStatus.get() !== 'ready') return
   isDecided = true
   const isPreview = takePreview()
   const isNew = tasks.get().length === 0 && readStored(SETTLED_KEY) !== '1'
-  if (!manifest || !(isPreview || isNew)) return
+  if (!manifest || !(isPreview || (isNew && !hasComposerDrafts()))) return
   writeStored(PREVIEW_KEY, '', 'sessionStorage')
   change({ isOpen: true, isWelcome: true })
   trackHomeGalleryShown(isPreview ? 'preview' : 'auto')

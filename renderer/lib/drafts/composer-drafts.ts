@@ -82,6 +82,8 @@ const keyNow = (key: string | null): string => (key && movedTo.get(key)) || key 
 
 export const getComposerDraft = (key: string | null): string => current().get(keyNow(key)) ?? ''
 
+export const hasComposerDrafts = (): boolean => current().size > 0
+
 export function setComposerDraft(givenKey: string | null, text: string): void {
   const key = keyNow(givenKey)
   if (!key || text === current().get(key)) return
