@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { Button, Callout, EmptyState, Icon, Spinner } from '../../../ui'
 import { revealLabel } from '../../lib/reveal-label'
+import { openFile, saveFile, showInFolder } from '../../state/actions/files'
 import {
   FileLoadError,
   downloadAuthResource,
@@ -91,7 +92,7 @@ function Document({ file, content, onFail }: DocumentProps) {
       fetchFile={(address, signal) => fetchAuthResource(address, { signal })}
       fileAction={file.localPath && host.isDesktop ? 'open' : 'download'}
       download={() => downloadAuthResource(url, name).catch(() => false)}
-      openInDefaultApp={() => void host.openPath(file.localPath ?? '')}
+      openInDefaultApp={() => void openFile(file.localPath ?? '')}
       onLoadError={(error) => {
         const isGone = error instanceof FileLoadError && error.status === 404
         const message = isGone ? file.goneText : t('contextFileModal.couldNotLoadPreview')
@@ -108,12 +109,12 @@ export function FileActions({ file }: { readonly file: ContextFile }) {
   if (localPath && host.isDesktop) {
     return (
       <>
-        <Button title={revealLabel()} onClick={() => void host.showItemInFolder(localPath)}>
+        <Button title={revealLabel()} onClick={() => void showInFolder(localPath)}>
           {t('contextFileModal.reveal')}
         </Button>
         <Button
           title={t('contextFileModal.openInDefaultApp')}
-          onClick={() => void host.openPath(localPath)}
+          onClick={() => void openFile(localPath)}
         >
           {t('contextFileModal.open')}
         </Button>
@@ -122,9 +123,7 @@ export function FileActions({ file }: { readonly file: ContextFile }) {
   }
   if (!url || host.isMobileShell) return null
   return (
-    <Button
-      onClick={() => void downloadAuthResource(url, fileNameFromPath(name)).catch(() => undefined)}
-    >
+    <Button onClick={() => void saveFile(url, fileNameFromPath(name))}>
       {t('contextFileModal.download')}
     </Button>
   )

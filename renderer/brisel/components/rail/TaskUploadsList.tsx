@@ -14,7 +14,7 @@ import {
 } from '../../api/attachments'
 import { textOf } from '../../lib/records'
 import { timeOf } from '../../lib/relative-time'
-import { openAuthenticatedFile } from '../../state/auth-files'
+import { openServerFile } from '../../state/actions/files'
 import { confirm } from '../../state/dialogs'
 import { MoreActionsMenu } from '../collection/MoreActionsMenu'
 import { uploadedFile } from '../context-file/context-file'
@@ -141,8 +141,7 @@ function UploadRow({ upload, projectName, taskId, attempt }: UploadRowProps) {
             {
               label: t(host.isWeb ? 'rail.context.open' : 'rail.artifacts.download'),
               icon: <Icon of="download" size={14} />,
-              onClick: () =>
-                void openAuthenticatedFile(url, { filename: name }).catch(() => undefined),
+              onClick: () => void openServerFile(url, name),
             },
             {
               label: t('rail.context.moveToProjectFiles'),

@@ -3,6 +3,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { revealLabel } from '../../lib/reveal-label'
 import { notify } from '../store/notices'
+import { showInFolder } from './files'
 
 export const watchDownloads = (): (() => void) =>
   host.onDownloadEnded((name, path) => {
@@ -15,7 +16,7 @@ export const watchDownloads = (): (() => void) =>
       title: t('browser.download.completed', { name, where }),
       actionProps: {
         children: revealLabel(),
-        onClick: () => void host.showItemInFolder(path),
+        onClick: () => void showInFolder(path),
       },
     })
   })
