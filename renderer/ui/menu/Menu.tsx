@@ -57,7 +57,7 @@ export function Menu(props: MenuProps) {
   return (
     <MenuBase.Root open={shown} onOpenChange={change} modal={false}>
       {trigger && (
-        <Tooltip content={tooltip}>
+        <Tooltip content={shown ? null : tooltip}>
           <MenuBase.Trigger render={trigger} />
         </Tooltip>
       )}

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Icon, IconButton, Menu, type MenuEntry } from '../../../ui'
@@ -12,6 +12,7 @@ import type { ComposerOutput } from './composer-send'
 import { useCloudFileItems } from './cloud-file-items'
 import { isConnectionDisabled, toggleDisabledConnection } from './connections'
 import { useComposerPicks } from './use-composer-picks'
+import './composer.css'
 
 interface AddContextMenuProps {
   readonly taskId: string | undefined
@@ -31,6 +32,8 @@ export const AddContextMenu = memo(function AddContextMenu(props: AddContextMenu
   const { taskId, isBusy, output, onOutput } = props
   const t = useTexts('chat')
   const hasDocs = useDocsEnabled()
+  const [isOpen, setIsOpen] = useState(false)
+  const [showsConnectors, setShowsConnectors] = useState(false)
   const connectors = useConnectorItems(taskId, isBusy)
   const cloudFiles = useCloudFileItems(props)
   const items: readonly MenuEntry[] = [
@@ -49,13 +52,22 @@ export const AddContextMenu = memo(function AddContextMenu(props: AddContextMenu
     connectors && {
       label: t('composer.menu.connectors'),
       icon: <Icon of="plug" size={14} />,
-      submenu: connectors,
+      hint: <Icon of={showsConnectors ? 'chevDown' : 'chevRight'} size={12} />,
+      aria: { 'aria-expanded': showsConnectors },
+      keepOpen: true,
+      onClick: () => setShowsConnectors(!showsConnectors),
     },
+    ...((showsConnectors && connectors) || []),
   ]
   return (
     <Menu
       align="start"
-      width={240}
+      width={300}
+      open={isOpen}
+      onOpenChange={(open) => {
+        setIsOpen(open)
+        if (open) setShowsConnectors(false)
+      }}
       ariaLabel={t('composer.addContext')}
       tooltip={t('composer.addContext')}
       trigger={
@@ -84,7 +96,9 @@ function useConnectorItems(
   const [{ disabledConnections }, pick] = useComposerPicks(taskId)
   if (connectors.length === 0) {
     const link = t('composer.menu.connectAppsAndData')
-    const label = t('composer.menu.noConnectors', { link })
+    const label = (
+      <span className="context-connector wraps">{t('composer.menu.noConnectors', { link })}</span>
+    )
     return canConnect ? [{ label, onClick: () => navigateTo('customize') }] : null
   }
   const rows = connectors.map((connector): MenuEntry => {
@@ -95,10 +109,10 @@ function useConnectorItems(
     return {
       key: `${engine}:${name}`,
       label: (
-        <>
+        <span className="context-connector">
           {title}
           <span className="option-second">{subtitle}</span>
-        </>
+        </span>
       ),
       hint: <SwitchPicture on={!isDisabled} />,
       aria: {
@@ -114,7 +128,8 @@ function useConnectorItems(
         }),
     }
   })
-  return [{ heading: t('composer.menu.connectorsHint') }, ...rows]
+  const hint = <span className="context-connector wraps">{t('composer.menu.connectorsHint')}</span>
+  return [{ heading: hint }, ...rows]
 }
 
 /** Looks as a switch, where the row around it is what switches. */

@@ -33,7 +33,7 @@ export function ConnectionDrawer({ open, onClose, entry }: ConnectionDrawerProps
   const { service, detail, isLoading } = details
   const isManaged = connection.managed === true || detail?.managed === true
   const isShared = connection.shared === true || detail?.shared === true
-  const label = service?.label || (engine === CUSTOM_MCP_ENGINE ? entry.title : engine)
+  const label = service?.label || entry.title
   const close = () => onClose()
 
   const reconnect = async () => {
