@@ -17,7 +17,7 @@ test.each([
   ['VEKKO_TERMS_CONSENT=true\nVEKKO_OPENAI_API_KEY=a', true, 'openai'],
   ['VEKKO_TERMS_CONSENT=true\nVEKKO_OPENAI_API_KEY=a\nVEKKO_QUORL_API_KEY=b', true, 'quorl_cloud'],
 ])('without a server, %j counts', async (settings, configured, provider) => {
-  bootServer.release()
+  bootServer.settle()
   ensureAccountDataRoot()
   writeFileSync(briselEnvPath(), settings)
   expect(await checkConfigured()).toEqual({ configured, provider })

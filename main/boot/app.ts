@@ -18,6 +18,7 @@ import { setServerStartedHook } from '../server/server-process'
 import { isServerStarting } from '../server/server-state'
 import { forceReapServer, stopServer } from '../server/server-stop'
 import { primeLoginShellPath } from '../server/uv-paths'
+import { messageOf } from '../system/fetch-error'
 import { trustSystemCertificates } from '../system/system-trust'
 import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
 import { setupIPC } from '../window/ipc-handlers'
@@ -99,7 +100,7 @@ export async function runApp(desktop: Promise<Desktop>): Promise<void> {
 async function giveUp(error: unknown): Promise<null> {
   if (quitting) return null
   process.exitCode = 1
-  await showError('Brisel cannot start', error instanceof Error ? error.message : String(error))
+  await showError('Brisel cannot start', messageOf(error))
   quit()
   return null
 }

@@ -35,7 +35,7 @@ export async function runServerChain(): Promise<void> {
     const { vekkoInstalled } = await checkInstallStatus()
     if (!vekkoInstalled) {
       info('server_skipped_brisel_server_not_installed_setup_screen_will_handle')
-      bootUpdate.release()
+      bootUpdate.settle()
       return
     }
     const isAnswered = await endsWithin(refreshStoredSession(), SESSION_HEAD_START_MS)
@@ -51,13 +51,13 @@ export async function runServerChain(): Promise<void> {
       const limitMs = isAnswered ? BOOT_CREDENTIAL_TIMEOUT_MS : 0
       await endsWithin(establishQuorlCredential(refreshTokensOnly), limitMs)
     }
-    bootServer.release()
+    bootServer.settle()
     startUpdates()
   } catch (error) {
     diagnostic('main.app', 'ERROR', 'server_check_and_start_failed', error)
-    bootUpdate.release()
+    bootUpdate.settle()
   } finally {
-    bootServer.release()
+    bootServer.settle()
   }
 }
 
@@ -110,6 +110,6 @@ const forgetHostedKeys = (): Promise<void> =>
 function startUpdates(): void {
   if (!isPackaged) info('updater_skipped_not_a_packaged_build')
   else if (devMode() !== null) info('updater_skipped_dev_mode')
-  else return initUpdater(bootUpdate.release)
-  bootUpdate.release()
+  else return initUpdater(bootUpdate.settle)
+  bootUpdate.settle()
 }

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
 import { appVersion } from '../../shell/application'
 import type { SecretStore } from '../../shell/types'
+import { defer } from '../system/defer'
 import { errorCode, retryOnTransientLock } from '../system/fs-retry'
 import { createFileSync, putInPlace, replaceFileSync } from '../system/write-file-atomic'
 import { makePrivateFolder } from '../home/claims'
@@ -54,10 +55,8 @@ export function openTokenFiles(
   let persisted: { readonly token: string; readonly kind: Kind } | null = null
   let hasWarned = false
   let loading: Promise<string | null> | null = null
-  let startWriting = () => {}
-  let writes = new Promise<void>((resolve) => {
-    startWriting = resolve
-  })
+  const firstRead = defer()
+  let writes = firstRead.settled
 
   async function usableKind(): Promise<Kind> {
     if (refusal.isRecorded()) return 'fallback'
@@ -176,7 +175,7 @@ export function openTokenFiles(
   }
 
   return {
-    load: () => (loading ??= read().finally(startWriting)),
+    load: () => (loading ??= read().finally(firstRead.settle)),
     save(token) {
       generation += 1
       queueWrite(token)

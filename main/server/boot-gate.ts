@@ -1,20 +1,9 @@
-interface Barrier {
-  readonly settled: Promise<void>
-  readonly release: () => void
-}
-
-function createBarrier(): Barrier {
-  let release = () => {}
-  const settled = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  return { settled, release }
-}
+import { defer } from '../system/defer'
 
 /** Falls once it is known whether the server runs, and with which credential. */
-export const bootServer = createBarrier()
+export const bootServer = defer()
 /** Falls once the updates found at the start are applied or declined. */
-export const bootUpdate = createBarrier()
+export const bootUpdate = defer()
 
 /** What the page waits for before it leaves its loading screen. Never fails. */
 export async function awaitBootSettled(): Promise<void> {

@@ -1,18 +1,17 @@
-/** While a server starts, the window's requests to it wait instead of failing. */
+import { defer } from '../system/defer'
+
 interface Hold {
   readonly settled: Promise<void>
   readonly release: () => void
 }
 
+/** While a server starts, the window's requests to it wait instead of failing. */
 let hold: Hold | null = null
 
 /** Holds requests until the release, or until the limit when a start never ends. */
 export function holdRequestsForStart(limitMs: number): void {
   if (hold) return
-  let settle = () => {}
-  const settled = new Promise<void>((resolve) => {
-    settle = resolve
-  })
+  const { settled, settle } = defer()
   const timer = setTimeout(releaseRequestsHeldForStart, limitMs)
   timer.unref()
   const release = () => {

@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { defer } from '../system/defer'
 
 /**
  * One queue for everything that changes the local server's life: starts, stops, whole installs and
@@ -21,16 +22,14 @@ export async function withServerLifecycle<T>(operation: () => Promise<T>): Promi
 
   const previous = tail
   const scope: Scope = { open: true }
-  let leave = () => {}
-  tail = new Promise((resolve) => {
-    leave = resolve
-  })
+  const turn = defer()
+  tail = turn.settled
   await previous
   try {
     return await scopes.run(scope, operation)
   } finally {
     scope.open = false
-    leave()
+    turn.settle()
   }
 }
 

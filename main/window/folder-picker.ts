@@ -1,5 +1,6 @@
 import { dirname, resolve } from 'node:path'
 import type { FolderPick } from '../../shared/ipc-records'
+import { messageOf } from '../system/fetch-error'
 import { personsHome } from '../../shell/os/run'
 
 /** The next folder is most often a neighbour of the last one. */
@@ -23,6 +24,6 @@ export async function pickCodeFolder(pick: PickFolder | null): Promise<FolderPic
     lastPicked = resolve(picked)
     return { ok: true, path: lastPicked }
   } catch (error) {
-    return { ok: false, reason: error instanceof Error ? error.message : String(error) }
+    return { ok: false, reason: messageOf(error) }
   }
 }

@@ -5,6 +5,7 @@ import { chooseQuorlOrg } from '../../../shared/quorl-orgs'
 import { activeOrgIdFromToken } from '../jwt'
 import { refreshAfterOrgSwitch } from '../quorl-auth'
 import { QUORL_CONSOLE_HOST } from '../../home/quorl-urls'
+import { defer } from '../../system/defer'
 import { getAccessToken } from '../token-store'
 import { storedPick, storePick } from './organization-pick'
 import {
@@ -37,15 +38,13 @@ export const isOrgMoveInFlight = (): boolean => moving !== null
 
 /** For callers that have seen that none is under way. */
 export async function whileOrgMoves<T>(step: () => Promise<T>): Promise<T> {
-  let end = () => {}
-  moving = new Promise((resolve) => {
-    end = resolve
-  })
+  const { settled, settle } = defer()
+  moving = settled
   try {
     return await step()
   } finally {
     moving = null
-    end()
+    settle()
   }
 }
 

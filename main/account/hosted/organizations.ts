@@ -9,6 +9,7 @@ import {
 } from '../../../shared/quorl-orgs'
 import { activeOrgClaim, decodeJwtPayload, orgIdFromClaim } from '../jwt'
 import { QUORL_AUTH_SERVICE_URL } from '../../home/quorl-urls'
+import { messageOf } from '../../system/fetch-error'
 import { bearer, readJson, REALM_URL, timedFetch } from './identity-server'
 
 /** The organisations of the signed-in person, as the identity server and the account service tell. */
@@ -140,7 +141,7 @@ export async function authenticate(accessToken: string): Promise<Entitlement> {
     status = response.status
     body = (await readJson(response)) ?? null
   } catch (error) {
-    body = { error: error instanceof Error ? error.message : String(error) }
+    body = { error: messageOf(error) }
   }
   const entitlements = at(body, 'entitlements')
   const agents = Number(at(entitlements, 'allocations', 'deploy_agents')) || 0

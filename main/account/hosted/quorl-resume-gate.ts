@@ -1,3 +1,5 @@
+import { defer, type Deferred } from '../../system/defer'
+
 /**
  * After a sleep the local server may hold a credential that expired meanwhile. While this gate is
  * blocked, nothing may leave that would spend it.
@@ -6,24 +8,14 @@
 /** Under the 13 seconds after which the page gives up a message that the server never reported. */
 export const QUORL_RESUME_READY_TIMEOUT_MS = 12_000
 
-interface Gate {
-  readonly settled: Promise<boolean>
-  readonly settle: (ready: boolean) => void
-}
-
-let gate: Gate | null = null
+let gate: Deferred<boolean> | null = null
 let isBlocked = false
 
 export const isQuorlResumeCredentialGateActive = (): boolean => isBlocked
 
 export function beginQuorlResumeCredentialGate(): void {
   isBlocked = true
-  if (gate) return
-  let settle = (_ready: boolean) => {}
-  const settled = new Promise<boolean>((resolve) => {
-    settle = resolve
-  })
-  gate = { settled, settle }
+  gate ??= defer()
 }
 
 function open(ready: boolean): void {

@@ -15,6 +15,7 @@ import {
   isServerStarting,
 } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
+import { messageOf } from '../../system/fetch-error'
 import { updateFileAtomic } from '../../system/write-file-atomic'
 import { briselEnvPath, briselStatePath, ensureAccountDataRoot } from '../../home/brisel-home'
 import { scheduleRefresh } from '../quorl-auth'
@@ -124,7 +125,7 @@ export async function finalizeSignIn(wish: OrgWish): Promise<Finalized> {
       dataRootChanged: dataRootChanged || wasElsewhere,
     }
   } catch (error) {
-    const why = error instanceof Error ? error.message : String(error)
+    const why = messageOf(error)
     return refuse(
       'verdile_finalize_commitquorlsignin_failed',
       `Failed to save Verdile settings: ${why}`,

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { diagnostic } from '../../../shared/diagnostics'
 import { type LaunchHandOff, launchStdinLine } from '../../../shared/server-launch'
+import { defer } from '../../system/defer'
 import { messageOf } from '../../system/fetch-error'
 import { startable } from '../../system/programs'
 import { judgeServer, newAppChallenge, setServerTrust } from '../app-secret'
@@ -118,10 +119,7 @@ function noteSpawnError(log: ServerLog, error: unknown): void {
 function watch(
   made: Pick<ServerChild, 'process' | 'log' | 'owner' | 'stores' | 'startedAt'>,
 ): ServerChild {
-  let end = () => {}
-  const over = new Promise<void>((resolve) => {
-    end = resolve
-  })
+  const { settled: over, settle: end } = defer()
   const silent = new Promise<void>((resolve) => {
     made.process.on('close', () => resolve())
   })

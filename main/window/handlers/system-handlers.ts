@@ -9,6 +9,7 @@ import { awaitBootSettled } from '../../server/boot-gate'
 import { getAppDisplayVersion } from '../../home/app-version'
 import { getCachedVersion } from '../../updates/ui-updater'
 import { pickCodeFolder } from '../folder-picker'
+import { messageOf } from '../../system/fetch-error'
 import { answer, hasPage } from '../../system/ipc'
 import { registerKeepAwakeHandlers } from '../keep-awake'
 
@@ -20,7 +21,7 @@ async function attempt(step: () => Promise<string | void>): Promise<Outcome> {
     const reason = await step()
     return reason ? { ok: false, reason } : { ok: true }
   } catch (error) {
-    return { ok: false, reason: error instanceof Error ? error.message : String(error) }
+    return { ok: false, reason: messageOf(error) }
   }
 }
 
