@@ -66,12 +66,11 @@ test('a selection goes over a table, and an undo brings the caret back to it', a
   await expect.poll(async () => (await saved()).join()).toContain('table')
 })
 
-test('an undo in the middle of a selection leaves the caret there', async () => {
+test('an undo in the middle of a selection leaves the caret there, also for who writes on at once', async () => {
   await open('One\n\nTwo\n\nThree')
   await click('Three', 0)
   await type('!')
   await keys('Shift+ArrowUp', 'Control+z')
-  await expectSaved('paragraph One', 'paragraph Two', 'paragraph Three')
   await type('?')
   await expectSaved('paragraph One', 'paragraph Two?', 'paragraph Three')
 })

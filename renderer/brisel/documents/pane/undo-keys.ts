@@ -75,8 +75,8 @@ export function useUndoKeys(
   isEnabled: boolean,
   takeBack: (direction: UndoDirection) => Promise<unknown>,
 ): void {
-  /** Presses can follow each other faster than the server answers. */
-  const running = useRef({ count: 0, place: NOWHERE })
+  /** Presses can follow each other faster than the server answers, and so can what is typed next. */
+  const running = useRef({ count: 0, place: NOWHERE, typed: '' })
   const run = useEffectEvent(async (direction: UndoDirection, target: Element) => {
     const pane = root.current
     const now = running.current
@@ -89,7 +89,13 @@ export function useUndoKeys(
     if (pane && isInside) focusPane(pane)
     await takeBack(direction)
     now.count -= 1
-    if (root.current && isInside && now.count === 0) backToText(root.current, now.place)
+    if (now.count > 0) return
+    if (root.current && isInside) backToText(root.current, now.place)
+    if (!now.typed) return
+    // A selection over several blocks ends when it hears of the caret, which would be too late.
+    document.dispatchEvent(new Event('selectionchange'))
+    document.execCommand('insertText', false, now.typed)
+    now.typed = ''
   })
   useEffect(() => {
     const pane = root.current
@@ -97,9 +103,13 @@ export function useUndoKeys(
     let pressedAt = 0
     const onKey = (event: KeyboardEvent) => {
       const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey
-      const { target } = event
+      const { target, key } = event
+      if (target === pane && running.current.count > 0 && !isCommand && key.length === 1) {
+        event.preventDefault()
+        running.current.typed += key
+      }
       if (!isCommand || !(target instanceof HTMLElement)) return
-      const isFormat = FORMAT_KEYS.includes(event.key.toLowerCase()) && !event.shiftKey
+      const isFormat = FORMAT_KEYS.includes(key.toLowerCase()) && !event.shiftKey
       if (isFormat && target.isContentEditable) event.preventDefault()
       const direction = directionFor(event)
       if (!direction || !isEnabled || !isOfDocument(target)) return
