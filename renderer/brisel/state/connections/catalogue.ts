@@ -1,13 +1,28 @@
 /** The services that can be connected. */
 import { useEffect } from 'react'
 import { createStore, useStore } from '../../../lib/store'
-import { type ConnectorEntry, fetchConnectors } from '../../api/connections/connectors'
+import { host } from '../../../platform/host'
+import {
+  type ConnectorEntry,
+  fetchCanBuildCustomConnector,
+  fetchConnectors,
+} from '../../api/connections/connectors'
 import { isOrgMode } from '../../lib/feature-flags'
 
 export type Catalogue = readonly ConnectorEntry[]
 
 /** As it was last had: a list that was read once is there at once the next time. */
 export const catalogue = createStore<Catalogue>([])
+
+/** Ways to connect what the catalogue does not have. */
+export interface Offers {
+  /** The agent builds a connector together with the person. */
+  readonly canBuild: boolean
+  /** The app connects an MCP server by its address. */
+  readonly canAddServer: boolean
+}
+
+export const offers = createStore<Offers>({ canBuild: false, canAddServer: false })
 
 let isAsked = false
 
@@ -24,7 +39,13 @@ export function useCatalogue(): Catalogue {
   return entries
 }
 
+/** All at once: what came later would move a list that somebody is about to press. */
 export async function reloadCatalogue(): Promise<void> {
-  const entries = await fetchConnectors({ includeUnavailable: isOrgMode() })
+  const [entries, canBuild, canAddServer] = await Promise.all([
+    fetchConnectors({ includeUnavailable: isOrgMode() }),
+    fetchCanBuildCustomConnector(),
+    !isOrgMode() && host.customMcpAvailable().catch(() => false),
+  ])
+  offers.set({ canBuild, canAddServer })
   if (entries.length > 0) catalogue.set(entries)
 }

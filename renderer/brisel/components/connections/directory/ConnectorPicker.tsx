@@ -4,7 +4,7 @@ import { useStore } from '../../../../lib/store'
 import { Icon, Input, Modal, ModalBody, ModalHeader, ModalSection, Select } from '../../../../ui'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
 import { compareNames } from '../../../lib/compare-names'
-import { catalogue, reloadCatalogue } from '../../../state/connections/catalogue'
+import { catalogue, offers, reloadCatalogue } from '../../../state/connections/catalogue'
 import type { DialogProps } from '../../../state/dialogs'
 import { openCustomMcp } from '../../custom-mcp/open-dialog'
 import { connectService } from '../connect-service'
@@ -12,7 +12,6 @@ import { buildConnector, offerDesktop } from './actions'
 import { categoryLabel, categoryOf } from './categories'
 import { ALL, type Choices, DirectoryList } from './DirectoryList'
 import { DesktopNote } from './DesktopNote'
-import { useOffers } from './use-offers'
 import './directory.css'
 
 /** All services that can be connected, and ways to those that are not among them. */
@@ -21,7 +20,7 @@ export function ConnectorPicker({ open, onClose }: DialogProps) {
   const [choices, setChoices] = useState<Choices>({ query: '', category: ALL, sort: 'default' })
   const entries = useStore(catalogue)
   const isLoading = useLoading()
-  const offers = useOffers()
+  const ways = useStore(offers)
   const close = () => onClose()
   /** The directory makes room for what was chosen in it. */
   const leaving =
@@ -40,10 +39,11 @@ export function ConnectorPicker({ open, onClose }: DialogProps) {
         <div className="directory">
           <DesktopNote entries={entries} />
           <DirectoryList
-            {...{ choices, entries, offers, isLoading }}
+            {...{ choices, entries, isLoading }}
+            offers={ways}
             onPick={leaving((connector: ConnectorEntry) => connectService(connector))}
             onDesktopOnly={leaving((connector: ConnectorEntry) =>
-              offerDesktop(connector, entries, offers.canBuild),
+              offerDesktop(connector, entries, ways.canBuild),
             )}
             onBuildCustom={leaving(buildConnector)}
             onAddMcpUrl={leaving(openCustomMcp)}

@@ -2,6 +2,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { EmptyState, Icon, type IconName, PixelSprite } from '../../../../ui'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
 import { useOrgMode } from '../../../lib/feature-flags'
+import type { Offers } from '../../../state/connections/catalogue'
 import {
   byLabel,
   categoryLabel,
@@ -10,7 +11,6 @@ import {
   groupConnectorsByCategory,
 } from './categories'
 import { ConnectorSection, DirectoryEntry } from './ConnectorCard'
-import type { Offers } from './use-offers'
 import '../../datavault/connector-logo.css'
 import './directory.css'
 
