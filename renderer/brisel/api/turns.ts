@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord } from '../../../shared/json'
 import { isTemporaryId } from '../../lib/temporary-id'
 import { isDocsEnabled } from '../lib/feature-flags'
 import { MODEL_ROUTER_ID } from '../lib/models/model-names'
-import { isAddonKey } from '../lib/turn/addon-queue'
+import { isAddonKey } from '../lib/turn/addons/keys'
 import {
   ApiError,
   BASE,

@@ -5,7 +5,7 @@
 import { isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { textOf } from '../records'
-import { applyAddonEvent } from './addon-queue'
+import { applyAddonEvent } from './addons/steps'
 import { parseFigureSources } from './figure-sources'
 import { change, withSteps } from './reducer/activity'
 import {

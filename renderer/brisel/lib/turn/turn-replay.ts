@@ -2,7 +2,7 @@
 import { textOrNull } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { planRequirementOf } from '../../../lib/hosted/plan-tiers'
-import { mergeSavedAddons } from './addon-queue'
+import { mergeSavedAddons } from './addons/saved'
 import { agentErrorText, isProviderSetupError } from './agent-errors'
 import { answerFromRanges } from './figure-sources'
 import { quickEditMessage } from './quick-edits'

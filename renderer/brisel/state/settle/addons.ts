@@ -8,15 +8,13 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { sendAddon, withdrawAddon, type StreamController } from '../../api/turns'
 import { trackAddonAdded, trackAddonOverridden, trackAddonQueued } from '../../lib/analytics'
 import {
-  collectReturnedAddons,
   forgetOwnAddonKeys,
-  holdsDocumentRequest,
-  isAddonStep,
   isOwnAddonKey,
   makeAddonLocalKey,
-  mapAddonResult,
   registerOwnAddonKey,
-} from '../../lib/turn/addon-queue'
+} from '../../lib/turn/addons/keys'
+import { holdsDocumentRequest, mapAddonResult } from '../../lib/turn/addons/offer'
+import { collectReturnedAddons, isAddonStep } from '../../lib/turn/addons/steps'
 import type { AddonDecider, ConnectionRef, QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { refreshSettledConversation } from '../data/history'
 import { notify } from '../store/notices'

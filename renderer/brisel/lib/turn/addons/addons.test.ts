@@ -1,21 +1,16 @@
 import { describe, expect, test, vi } from 'vitest'
 import {
-  addonEligibility,
-  addonStateView,
-  applyAddonEvent,
-  collectReturnedAddons,
   forgetOwnAddonKeys,
-  holdsDocumentRequest,
   isAddonKey,
-  isAddonStep,
   isOwnAddonKey,
   makeAddonLocalKey,
-  mapAddonResult,
-  mergeSavedAddons,
-  queuedReasonKey,
   registerOwnAddonKey,
-} from './addon-queue'
-import type { DisplayMessage, TurnStep } from './types'
+} from './keys'
+import { addonEligibility, holdsDocumentRequest, mapAddonResult } from './offer'
+import { mergeSavedAddons } from './saved'
+import { applyAddonEvent, collectReturnedAddons, isAddonStep } from './steps'
+import { addonStateView, queuedReasonKey } from './words'
+import type { DisplayMessage, TurnStep } from '../types'
 
 const isOwn = (key: unknown) => String(key).startsWith('own')
 
@@ -104,7 +99,7 @@ test('own keys are known until their task is forgotten, also after a reload', as
   registerOwnAddonKey(null, 'c')
   expect([isOwnAddonKey(key), isOwnAddonKey(null)]).toEqual([true, false])
   vi.resetModules()
-  expect((await import('./addon-queue')).isOwnAddonKey(key)).toBe(true)
+  expect((await import('./keys')).isOwnAddonKey(key)).toBe(true)
   forgetOwnAddonKeys('c')
   expect(isOwnAddonKey(key)).toBe(false)
 })
