@@ -83,9 +83,11 @@ async function addressesOf({ hostname }: URL, { lookupAll, isAllowedAddress }: I
   return found
 }
 
-export const checkAddress = async (url: string, via: Internet) => {
-  await addressesOf(new URL(url), via)
-}
+/** Whether a name leads anywhere is found out, and told, by whoever goes there. */
+export const checkAddress = (url: string, via: Internet) =>
+  addressesOf(new URL(url), via).catch((error: NetworkError) => {
+    if (error.code === 'refused_address') throw error
+  })
 
 export interface Exchange {
   readonly method: 'POST' | 'DELETE'
