@@ -78,10 +78,17 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus }, frameId) {
   }
   addEventListener('load', () => {
     tellColours()
-    // A theme is switched by an attribute of the root or the body, and may fade in.
+    // A theme is switched by an attribute of the root or the body, and may fade in. Of colours that are being
+    // tried out only the first and the last count: the browser never frees what it prepares for a frame.
+    /** @type {ReturnType<typeof setTimeout> | undefined} */
+    let resting
     const watcher = new MutationObserver(() => {
-      tellColours()
-      setTimeout(tellColours, 400)
+      if (resting === undefined) tellColours()
+      clearTimeout(resting)
+      resting = setTimeout(() => {
+        resting = undefined
+        tellColours()
+      }, 400)
     })
     for (const root of [document.documentElement, document.body])
       watcher.observe(root, { attributes: true })
