@@ -1,4 +1,5 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
+import { watchCopies } from '../../lib/look/copies'
 import { isWindowVisible } from '../../lib/window-visibility'
 import { watchSso } from './account/sso'
 import { watchDrafts } from '../../lib/drafts/composer-drafts'
@@ -39,6 +40,7 @@ import { watchUsage } from './account/account-usage'
 /** Each begins something, and gives back how to end it. */
 const watchers: readonly (() => () => void)[] = [
   watchTyping,
+  watchCopies,
   watchDrafts,
   watchComposer,
   watchUnsent,
