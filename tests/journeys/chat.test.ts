@@ -48,6 +48,25 @@ test('by keyboard alone, and told as it goes', async () => {
   )
 })
 
+/** What an office program gets of a whole answer. */
+async function pasteAnswer(app: JourneyApp): Promise<{ text: string; colours: readonly string[] }> {
+  await app.evaluate(`(() => {
+    const answer = document.querySelector('.answer-turn .markdown-content')
+    getSelection().selectAllChildren(answer)
+    const keep = (event) => {
+      event.preventDefault()
+      const [html, text] = ['text/html', 'text/plain'].map((type) => event.clipboardData.getData(type))
+      const colours = [...html.matchAll(/[" ](?:background-)?color: (.*?\\))/g)].map(([, colour]) => colour)
+      window.pasted = { text, colours: [...new Set(colours)] }
+    }
+    addEventListener('paste', keep, { once: true })
+  })()`)
+  await app.press('Control+c')
+  await app.click(COMPOSER)
+  await app.press('Control+v')
+  return app.evaluate('window.pasted')
+}
+
 test('who reads on is left in peace', async () => {
   await journey(
     'chat scrolling',
@@ -56,12 +75,14 @@ test('who reads on is left in peace', async () => {
       await app.click(COMPOSER)
       await write(app, '/scenario markdown')
       await app.see('Copy response')
+      // White letters would be lost on white paper, and the names of buttons are no part of a text.
+      const { text, colours } = await pasteAnswer(app)
+      expect(colours).toEqual(['rgb(0, 0, 0)'])
+      expect(text).not.toContain('Copy')
       const top = () => app.evaluate<number>(`document.querySelector('[data-scroll]').scrollTop`)
       const place = `[...document.querySelectorAll('.user-turn')].at(-1).getBoundingClientRect().top`
       const comesToTop = () =>
-        expect
-          .poll(() => app.evaluate<number>(`Math.round(${place})`), { timeout: 20_000 })
-          .toBe(72)
+        expect.poll(() => app.evaluate<number>(`Math.round(${place})`)).toBe(72)
 
       // The next message goes to the top, with the answer below it.
       await write(app, '/scenario long')
@@ -73,7 +94,7 @@ test('who reads on is left in peace', async () => {
       new WheelEvent('wheel', { deltaY: -400, bubbles: true }))`)
       await app.evaluate(`document.querySelector('[data-scroll]').scrollTop = 100`)
       const isAnswered = `document.body.textContent.includes('All labels are checked.')`
-      await expect.poll(() => app.evaluate(isAnswered), { timeout: 20_000 }).toBe(true)
+      await expect.poll(() => app.evaluate(isAnswered)).toBe(true)
       expect(await top()).toBe(100)
       await app.click('Scroll to latest')
       await app.see('All labels are checked.')
@@ -109,6 +130,7 @@ test('a long file opens above the chat, which is where it was afterwards', async
   await journey('chat file', { isSetUp: true, size: { width: 1200, height: 700 } }, async (app) => {
     await app.click(COMPOSER)
     await write(app, '/scenario table')
+    await app.see('Worked for')
     await app.click('.chat-artifact-title')
     await app.see('2026-01-01')
     const scrollToEnd = `(() => {
@@ -120,6 +142,8 @@ test('a long file opens above the chat, which is where it was afterwards', async
     expect(await app.evaluate(scrollToEnd)).toMatch(/^2026-04-10/)
     await app.press('Escape')
     await app.notSee('.viewer-text')
+    // The focus is back at what opened it.
+    await app.click(COMPOSER)
     await write(app, 'Thanks')
     await app.see('practice agent')
   })
