@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import type { JsonRecord } from '../../../../../shared/json'
-import { Button, Icon, IconButton, Input, Select } from '../../../../ui'
 import {
   createChannelBinding,
   deleteChannelBinding,
@@ -11,15 +10,10 @@ import {
 } from '../../../api/channels'
 import { fetchProjects } from '../../../api/projects'
 import { projectDisplayName } from '../../../lib/project-names'
-import { readRoute, TRIGGER_RULES } from './channel-types'
+import { readRoute } from './channel-types'
+import { NewRoute, RouteRow, type Named, type Route } from './route-fields'
 import '../layout/layout.css'
 import './channels.css'
-
-type Route = ReturnType<typeof readRoute> & { readonly id: string }
-interface Named {
-  readonly value: string
-  readonly label: string
-}
 
 interface ChannelRoutesProps {
   readonly channelType: string
@@ -135,157 +129,5 @@ export function ChannelRoutes({ channelType, refreshToken }: ChannelRoutesProps)
         </div>
       )}
     </section>
-  )
-}
-
-interface NewRouteProps {
-  readonly projects: readonly Named[]
-  readonly onAdd: (route: JsonRecord) => Promise<boolean>
-  readonly onMissing: () => void
-}
-
-const EMPTY_ROUTE = { chat: '', rule: 'always', project: '' }
-
-function NewRoute({ projects, onAdd, onMissing }: NewRouteProps) {
-  const t = useTexts('settingsTools')
-  const [route, setRoute] = useState(EMPTY_ROUTE)
-  const add = async () => {
-    const chat = route.chat.trim()
-    if (chat === '') return onMissing()
-    const isDone = await onAdd({
-      external_group_id: chat,
-      trigger_rule: route.rule,
-      ...(route.project && { vekko_project_id: route.project }),
-    })
-    if (isDone) setRoute(EMPTY_ROUTE)
-  }
-  return (
-    <form
-      className="route-add"
-      onSubmit={(event) => {
-        event.preventDefault()
-        void add()
-      }}
-    >
-      <Input
-        size="sm"
-        aria-label={t('channelBindings.chatIdPlaceholder')}
-        placeholder={t('channelBindings.chatIdPlaceholder')}
-        value={route.chat}
-        onChange={(chat) => setRoute({ ...route, chat })}
-      />
-      <Select
-        size="sm"
-        ariaLabel={t('channelBindings.triggerAriaLabel')}
-        value={route.rule}
-        options={TRIGGER_RULES.map((rule) => ({
-          value: rule,
-          label: t(`channelBindings.trigger.${rule}`),
-        }))}
-        onValueChange={(rule) => setRoute({ ...route, rule })}
-      />
-      <Select
-        size="sm"
-        ariaLabel={t('channelBindings.projectAriaLabel')}
-        value={route.project}
-        options={[{ value: '', label: t('channelBindings.projectDefaultOption') }, ...projects]}
-        onValueChange={(project) => setRoute({ ...route, project })}
-      />
-      <Button size="sm" type="submit">
-        <Icon of="plus" size={14} />
-        {t('channelBindings.add')}
-      </Button>
-    </form>
-  )
-}
-
-interface RouteRowProps {
-  readonly route: Route
-  readonly projects: readonly Named[]
-  readonly onSave: (edits: JsonRecord) => Promise<boolean>
-  readonly onRemove: () => Promise<boolean>
-}
-
-function RouteRow({ route, projects, onSave, onRemove }: RouteRowProps) {
-  const t = useTexts('settingsTools')
-  const [edits, setEdits] = useState<Partial<Route>>({})
-  const shown = { ...route, ...edits }
-  const edit = (changes: Partial<Route> | { readonly vekko_project_id: null }) =>
-    setEdits({ ...edits, ...changes } as Partial<Route>)
-  const thread = route.external_thread_id ? `/${route.external_thread_id}` : ''
-  const chat = `${route.external_group_id ?? ''}${thread}`
-  return (
-    <tr>
-      <td className="num cut" title={chat}>
-        {chat}
-      </td>
-      <td>
-        <Input
-          size="sm"
-          className="cell"
-          aria-label={t('channelBindings.columns.label')}
-          placeholder="—"
-          value={shown.display_name}
-          onChange={(text) => edit({ display_name: text })}
-        />
-      </td>
-      <td>
-        <Select
-          size="sm"
-          className="cell"
-          ariaLabel={t('channelBindings.triggerAriaLabel')}
-          value={shown.trigger_rule}
-          options={TRIGGER_RULES.map((rule) => ({
-            value: rule,
-            label: t(`channelBindings.trigger.${rule}`),
-          }))}
-          onValueChange={(rule) => edit({ trigger_rule: rule })}
-        />
-        {shown.trigger_rule === 'regex' && (
-          <Input
-            size="sm"
-            variant="mono"
-            className="cell"
-            aria-label={t('channelBindings.patternPlaceholder')}
-            placeholder={t('channelBindings.patternPlaceholder')}
-            value={shown.trigger_pattern}
-            onChange={(text) => edit({ trigger_pattern: text })}
-          />
-        )}
-      </td>
-      <td>
-        <Select
-          size="sm"
-          className="cell"
-          ariaLabel={t('channelBindings.projectAriaLabel')}
-          value={shown.vekko_project_id ?? ''}
-          options={[{ value: '', label: t('channelBindings.defaultOption') }, ...projects]}
-          onValueChange={(id) => edit({ vekko_project_id: id || null })}
-        />
-      </td>
-      <td>
-        <Input
-          size="sm"
-          className="cell"
-          aria-label={t('channelBindings.columns.instructions')}
-          placeholder={t('channelBindings.instructionsPlaceholder')}
-          value={shown.instructions}
-          onChange={(text) => edit({ instructions: text })}
-        />
-      </td>
-      <td>
-        {Object.keys(edits).length > 0 && (
-          <Button size="xs" onClick={() => void onSave(edits)}>
-            {t('channelBindings.save')}
-          </Button>
-        )}
-        <IconButton
-          of="trash"
-          size="xs"
-          label={t('channelBindings.removeRoute')}
-          onClick={() => void onRemove()}
-        />
-      </td>
-    </tr>
   )
 }
