@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
 import { BUILD_QUORL_API_URL } from './shared/build-channel.gen'
-import { hostedServiceUrl } from './shared/hosted-services'
+import { hostedServiceUrl } from './shared/hosted/hosted-services'
 import { withDeploymentBrand } from './shared/web-page/deployment-brand'
 import {
   galleryImageOrigins,

@@ -1,6 +1,6 @@
 // The page before its own code runs: what it may reach, and the veil over its first moments.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { RELEASE_FEED_URL } from '../shared/release-feed'
+import { RELEASE_FEED_URL } from '../shared/updates/release-feed'
 import page from './index.html?raw'
 import { BUILD_SETTINGS } from './brisel/lib/analytics/client'
 import { CONSOLE_URL } from './lib/hosted/hosted-links'

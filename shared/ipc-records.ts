@@ -1,4 +1,4 @@
-import type { BuildKind } from './channels'
+import type { BuildKind } from './updates/channels'
 
 /** A refusal that the page shows or decides by. Never an exception. */
 export interface Refusal {

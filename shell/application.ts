@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join, posix, win32 } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { CHANNELS } from '../shared/channels'
+import { CHANNELS } from '../shared/updates/channels'
 
 /** What the entry may ask before anything else runs: which build this is and where its data lives. */
 

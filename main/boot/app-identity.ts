@@ -1,4 +1,4 @@
-import { CHANNELS } from '../../shared/channels'
+import { CHANNELS } from '../../shared/updates/channels'
 import { diagnostic } from '../../shared/diagnostics'
 import { setApplicationName } from '../../shell/application'
 import { buildKind } from '../home/brisel-home'

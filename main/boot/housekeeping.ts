@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { checkChannelConsistency } from '../../shared/channels'
+import { checkChannelConsistency } from '../../shared/updates/channels'
 import { diagnostic } from '../../shared/diagnostics'
 import { folderPath } from '../../shell/application'
 import type { Partition } from '../../shell/types'

@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute, join, normalize } from 'node:path'
-import { type BuildKind, CHANNELS, normalizeBuildKind } from '../../shared/channels'
+import { type BuildKind, CHANNELS, normalizeBuildKind } from '../../shared/updates/channels'
 import { diagnostic } from '../../shared/diagnostics'
 import { isPackaged, resourcesPath } from '../../shell/application'
 import { errorCode, isNoFile } from '../system/fs-retry'

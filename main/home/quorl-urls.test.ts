@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { BUILD_HOSTED_DOMAIN as D, BUILD_HOSTED_SHORT_DOMAIN } from '../../shared/build-channel.gen'
-import { hostedServiceUrl } from '../../shared/hosted-services'
+import { hostedServiceUrl } from '../../shared/hosted/hosted-services'
 import { envSlugOf, isQuorlHost, resolveApiHost } from './quorl-urls'
 
 test.each([

@@ -1,6 +1,6 @@
 import { BUILD_HOSTED_DOMAIN, BUILD_QUORL_API_URL } from '../../shared/build-channel.gen'
-import { type BuildKind, CHANNELS } from '../../shared/channels'
-import { hostedServiceUrl, isHostedName } from '../../shared/hosted-services'
+import { type BuildKind, CHANNELS } from '../../shared/updates/channels'
+import { hostedServiceUrl, isHostedName } from '../../shared/hosted/hosted-services'
 import { buildKind } from './brisel-home'
 
 /**

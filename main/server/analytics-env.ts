@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { posthogKeyForBuildKind } from '../../shared/analytics-project'
-import type { BuildKind } from '../../shared/channels'
+import { posthogKeyForBuildKind } from '../../shared/hosted/analytics-project'
+import type { BuildKind } from '../../shared/updates/channels'
 import { updateFileAtomic } from '../system/write-file-atomic'
 
 /** The person's switch for usage events, a key of the account's dotenv. */

@@ -6,7 +6,7 @@ import {
   BUILD_BRISEL_SERVER_REF,
   BUILD_VEKKO_REF,
 } from '../../shared/build-channel.gen'
-import { CHANNELS } from '../../shared/channels'
+import { CHANNELS } from '../../shared/updates/channels'
 import { appPath, isPackaged } from '../../shell/application'
 import { buildKind } from '../home/brisel-home'
 

@@ -1,5 +1,5 @@
 import { BUILD_HOSTED_DOMAIN } from '../../shared/build-channel.gen'
-import { SKEW_WARN_DAYS, unifiedVersion } from '../../shared/version'
+import { SKEW_WARN_DAYS, unifiedVersion } from '../../shared/updates/version'
 import { getAppDisplayVersion } from '../home/app-version'
 import { fetchHealth } from '../server/server-state'
 import { getCachedVersion } from '../updates/ui-updater'

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { type BuildKind, CHANNELS } from '../../shared/channels'
+import { type BuildKind, CHANNELS } from '../../shared/updates/channels'
 import { appPath, isPackaged, resourcesPath } from '../../shell/application'
 import { buildKind } from '../home/brisel-home'
 

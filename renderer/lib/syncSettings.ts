@@ -3,7 +3,7 @@
  * stand in the settings file, which a server reads that is not installed yet.
  */
 import { diagnostic } from '../../shared/diagnostics'
-import { quorlServesOpenAiCompatible } from '../../shared/quorl-endpoint'
+import { quorlServesOpenAiCompatible } from '../../shared/hosted/quorl-endpoint'
 import { host } from '../platform/host'
 import { BASE, fetchFromServer } from './local-server'
 

@@ -6,7 +6,7 @@ import {
   rankQuorlOrgs,
   toQuorlOrg,
   type QuorlOrg,
-} from '../../shared/quorl-orgs'
+} from '../../shared/hosted/quorl-orgs'
 import { settingsSaved } from '../brisel/api/settings'
 import {
   assertOrganizationReady,

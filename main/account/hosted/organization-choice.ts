@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { diagnostic } from '../../../shared/diagnostics'
 import type { QuorlOrg } from '../../../shared/ipc-records'
-import { chooseQuorlOrg } from '../../../shared/quorl-orgs'
+import { chooseQuorlOrg } from '../../../shared/hosted/quorl-orgs'
 import { activeOrgIdFromToken } from '../jwt'
 import { refreshAfterOrgSwitch } from '../quorl-auth'
 import { QUORL_CONSOLE_HOST } from '../../home/quorl-urls'

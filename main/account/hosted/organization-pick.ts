@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { diagnostic } from '../../../shared/diagnostics'
 import { parseJson } from '../../../shared/json'
-import { readOrgPreference, writeOrgPreference } from '../../../shared/quorl-orgs'
+import { readOrgPreference, writeOrgPreference } from '../../../shared/hosted/quorl-orgs'
 import { updateFileAtomic } from '../../system/write-file-atomic'
 import { briselStatePath, ensureAccountDataRoot } from '../../home/brisel-home'
 

@@ -1,6 +1,6 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import type { QuorlOrg, QuorlOrgList, QuorlOrgSwitch } from '../../../shared/ipc-records'
-import { organizationLabel } from '../../../shared/quorl-orgs'
+import { organizationLabel } from '../../../shared/hosted/quorl-orgs'
 import {
   ensureSidecarOnCurrentAccountRoot,
   sidecarIsOnCurrentStores,

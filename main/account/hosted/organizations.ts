@@ -6,7 +6,7 @@ import {
   type QuorlOrgSource,
   rankQuorlOrgs,
   toQuorlOrg,
-} from '../../../shared/quorl-orgs'
+} from '../../../shared/hosted/quorl-orgs'
 import { activeOrgClaim, decodeJwtPayload, orgIdFromClaim } from '../jwt'
 import { QUORL_AUTH_SERVICE_URL } from '../../home/quorl-urls'
 import { messageOf } from '../../system/fetch-error'

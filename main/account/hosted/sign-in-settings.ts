@@ -1,5 +1,5 @@
 import { isRecord, parseJson } from '../../../shared/json'
-import { isQuorlBaseUrl } from '../../../shared/quorl-endpoint'
+import { isQuorlBaseUrl } from '../../../shared/hosted/quorl-endpoint'
 
 /** What a sign-in changes of an account's settings. Never a credential: those are handed over. */
 

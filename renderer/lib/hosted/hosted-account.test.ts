@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
-import { hostedServiceUrl } from '../../../shared/hosted-services'
+import { hostedServiceUrl } from '../../../shared/hosted/hosted-services'
 import { BILLING_URL, registrationUrl, upgradeUrl, withOrganizationContext } from './hosted-links'
 import { notifyOrganizationChange, onOrganizationChange } from '../organization/organizationChanges'
 import {

@@ -1,7 +1,7 @@
 /** The hosted service's pages. One build setting, the address of its API, leads to all of them. */
 import { BUILD_HOSTED_DOMAIN, BUILD_QUORL_API_URL } from '../../../shared/build-channel.gen'
-import { hostedServiceUrl } from '../../../shared/hosted-services'
-import { SHELL_DOWNLOAD_PAGE } from '../../../shared/release-feed'
+import { hostedServiceUrl } from '../../../shared/hosted/hosted-services'
+import { SHELL_DOWNLOAD_PAGE } from '../../../shared/updates/release-feed'
 
 export const HOSTED_API_URL = (
   import.meta.env['VITE_QUORL_API_URL'] ||

@@ -1,5 +1,5 @@
 import { normalizeExternalBrowserUrl } from '../../../shared/external-url'
-import { isBuildKind, type BuildKind } from '../../../shared/channels'
+import { isBuildKind, type BuildKind } from '../../../shared/updates/channels'
 import { isRecord } from '../../../shared/json'
 import { ask, desktopOnly, listen, member, send, unsupported } from './bridge'
 

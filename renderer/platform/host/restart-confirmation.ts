@@ -1,5 +1,5 @@
 import type { UpdateApplyOptions, UpdateConfirmation } from '../../../shared/ipc-records'
-import { needsRestartConfirmation } from '../../../shared/restart-confirmation'
+import { needsRestartConfirmation } from '../../../shared/updates/restart-confirmation'
 
 /** A restart that waits for the person's answer. */
 export interface PendingConfirmation extends UpdateConfirmation {

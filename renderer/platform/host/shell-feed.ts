@@ -1,6 +1,6 @@
 import { isRecord } from '../../../shared/json'
-import { RELEASE_FEED_URL } from '../../../shared/release-feed'
-import { MIN_MACOS_FOR_LATEST_SHELL } from '../../../shared/shell-support'
+import { RELEASE_FEED_URL } from '../../../shared/updates/release-feed'
+import { MIN_MACOS_FOR_LATEST_SHELL } from '../../../shared/updates/shell-support'
 import { isMac } from './origins'
 
 interface ClientHints {

@@ -6,8 +6,8 @@ import type {
   UpdateJournalEntry,
 } from '../../../shared/ipc-records'
 import { isRecord } from '../../../shared/json'
-import { assessShellSupport, type ShellSupportVerdict } from '../../../shared/shell-support'
-import { compareCalVer, parseCalVer } from '../../../shared/version'
+import { assessShellSupport, type ShellSupportVerdict } from '../../../shared/updates/shell-support'
+import { compareCalVer, parseCalVer } from '../../../shared/updates/version'
 import { ask, isDesktop, isWeb, member, nothing } from './bridge'
 import { getVersionInfo } from './desktop'
 import {

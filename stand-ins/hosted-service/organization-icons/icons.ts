@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { hostedServiceUrl } from '../../../shared/hosted-services'
+import { hostedServiceUrl } from '../../../shared/hosted/hosted-services'
 import type { Call } from '../../http/calls'
 import { json, notFound } from '../../http/replies'
 import { route } from '../../http/router'

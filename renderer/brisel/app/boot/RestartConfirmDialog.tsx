@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { restartConfirmationCopy } from '../../../../shared/restart-confirmation'
+import { restartConfirmationCopy } from '../../../../shared/updates/restart-confirmation'
 import { useTexts } from '../../../lib/i18n'
 import { subscribeConfirmation, type PendingConfirmation } from '../../../platform/host'
 import { Button, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'

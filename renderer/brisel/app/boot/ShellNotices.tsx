@@ -1,11 +1,11 @@
 import { useState, type ReactNode } from 'react'
-import { SHELL_DOWNLOAD_PAGE } from '../../../../shared/release-feed'
+import { SHELL_DOWNLOAD_PAGE } from '../../../../shared/updates/release-feed'
 import {
   deriveShellOsCappedNotice,
   deriveShellTooOldNotice,
   type ShellSupportVerdict,
   type ShellUpdateAction,
-} from '../../../../shared/shell-support'
+} from '../../../../shared/updates/shell-support'
 import type { ShellUpdateSnapshot } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { readStored, writeStored } from '../../../lib/storage'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { ShellUpdateSnapshot, UiUpdateStatus } from '../../../../shared/ipc-records'
-import type { ShellSupportVerdict } from '../../../../shared/shell-support'
+import type { ShellSupportVerdict } from '../../../../shared/updates/shell-support'
 import { host } from '../../../platform/host'
 import { trackShellUpdatePhase } from '../../lib/analytics'
 

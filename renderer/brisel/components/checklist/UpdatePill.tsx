@@ -1,5 +1,5 @@
 import { STOCK_PRODUCT_NAME } from '../../../../shared/product-name'
-import { debInstallStep, type UpdateBanner } from '../../../../shared/update-banner'
+import { debInstallStep, type UpdateBanner } from '../../../../shared/updates/update-banner'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton, Tooltip } from '../../../ui'
 import { actOnUpdate, dismissShellUpdate, useUpdateBanner } from '../../state/data/app-updates'

@@ -1,6 +1,6 @@
 /** Where somebody works from one visit to the next: in which organisation they begin, and why it changed. */
 import { isRecord } from '../../../../shared/json'
-import type { QuorlOrg } from '../../../../shared/quorl-orgs'
+import type { QuorlOrg } from '../../../../shared/hosted/quorl-orgs'
 import { readStored, readStoredJson, removeStored, writeStored } from '../../../lib/storage'
 
 const lastKey = (subject: string): string => `vekko.lastOrg:${subject}`

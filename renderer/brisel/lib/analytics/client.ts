@@ -2,7 +2,7 @@
  * Sends the app's own events to its product analytics. Nothing waits for them, and nothing fails by
  * them. A development build sends none, and neither does a build without a project's key.
  */
-import { posthogKeyForBuildKind } from '../../../../shared/analytics-project'
+import { posthogKeyForBuildKind } from '../../../../shared/hosted/analytics-project'
 import { BUILD_APP_VERSION, BUILD_HOSTED_DOMAIN } from '../../../../shared/build-channel.gen'
 import { diagnostic } from '../../../../shared/diagnostics'
 import type { JsonRecord } from '../../../../shared/json'

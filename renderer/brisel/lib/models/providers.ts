@@ -4,7 +4,7 @@ import {
   endpointHost,
   quorlApiRoot,
   quorlServesOpenAiCompatible,
-} from '../../../../shared/quorl-endpoint'
+} from '../../../../shared/hosted/quorl-endpoint'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { recordsOf, textOf } from '../records'
 import { LIMIT_SPECS } from '../settings/limits'

@@ -1,6 +1,6 @@
 /** The list of model providers, and what a change of it means for the other settings. */
 import { isRecord, type JsonRecord } from '../../../../shared/json'
-import { endpointHost } from '../../../../shared/quorl-endpoint'
+import { endpointHost } from '../../../../shared/hosted/quorl-endpoint'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { recordsOf, textOf } from '../records'
 import { roleProvider, type ModelRole } from './provider-roles'

@@ -3,7 +3,7 @@ import {
   isIdOrganizationName,
   organizationLabel,
   type QuorlOrg,
-} from '../../../../shared/quorl-orgs'
+} from '../../../../shared/hosted/quorl-orgs'
 import { sharedTranslator } from '../../../lib/i18n'
 import type { ShareKind } from './audience'
 

@@ -1,6 +1,6 @@
 /** The organisations of the signed-in person, and the way from one to another. */
 import { useEffect } from 'react'
-import type { QuorlOrg } from '../../../../shared/quorl-orgs'
+import type { QuorlOrg } from '../../../../shared/hosted/quorl-orgs'
 import { notifyOrganizationChange } from '../../../lib/organization/organizationChanges'
 import { requestOrganizationReload } from '../../../lib/organization/organizationTransition'
 import { createStore, useStore } from '../../../lib/store'

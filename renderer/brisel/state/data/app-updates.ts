@@ -1,13 +1,13 @@
 /** Newer versions of the page, the server and the shell, as far as they are on their way. */
 import { diagnostic } from '../../../../shared/diagnostics'
 import type { ShellUpdateSnapshot } from '../../../../shared/ipc-records'
-import { SHELL_DOWNLOAD_PAGE } from '../../../../shared/release-feed'
+import { SHELL_DOWNLOAD_PAGE } from '../../../../shared/updates/release-feed'
 import {
   deriveUpdateBanner,
   restartUnderway,
   type PageUpdate,
   type UpdateBanner,
-} from '../../../../shared/update-banner'
+} from '../../../../shared/updates/update-banner'
 import { useTexts } from '../../../lib/i18n'
 import { readStored, writeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'

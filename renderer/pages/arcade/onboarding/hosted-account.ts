@@ -1,4 +1,4 @@
-import { needsOrgPick, rankQuorlOrgs } from '../../../../shared/quorl-orgs'
+import { needsOrgPick, rankQuorlOrgs } from '../../../../shared/hosted/quorl-orgs'
 import { trackKeyProvisioningRefused } from '../../../brisel/lib/analytics'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { sharedTranslator } from '../../../lib/i18n'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { QuorlOrg } from '../../../../shared/quorl-orgs'
+import type { QuorlOrg } from '../../../../shared/hosted/quorl-orgs'
 import { createOnboarding } from './flow'
 import type { Outside } from './outside'
 import { canConnectOwn, CUSTOM_MODEL, validationTarget } from './provider-choice'

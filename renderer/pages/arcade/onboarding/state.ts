@@ -1,5 +1,5 @@
 import { KNOWN_MODELS } from '../../../brisel/lib/models/known-models'
-import type { QuorlOrg } from '../../../../shared/quorl-orgs'
+import type { QuorlOrg } from '../../../../shared/hosted/quorl-orgs'
 import type { LegalDocument } from '../legal/LegalOverlay'
 import type { ProviderEntry } from './provider-choice'
 

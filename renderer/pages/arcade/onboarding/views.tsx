@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { STOCK_PRODUCT_NAME } from '../../../../shared/product-name'
-import { organizationLabel } from '../../../../shared/quorl-orgs'
+import { organizationLabel } from '../../../../shared/hosted/quorl-orgs'
 import { DOWNLOAD_URL } from '../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'

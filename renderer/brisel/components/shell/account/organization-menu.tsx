@@ -1,5 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { orgDisplayName, organizationLabel, type QuorlOrg } from '../../../../../shared/quorl-orgs'
+import {
+  orgDisplayName,
+  organizationLabel,
+  type QuorlOrg,
+} from '../../../../../shared/hosted/quorl-orgs'
 import { sharedTranslator, useTexts } from '../../../../lib/i18n'
 import { orgIconOverrides } from '../../../../lib/look/org-icons'
 import { useStore } from '../../../../lib/store'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { orgDisplayName, organizationLabel } from '../../../../../shared/quorl-orgs'
+import { orgDisplayName, organizationLabel } from '../../../../../shared/hosted/quorl-orgs'
 import { CONSOLE_HOME_URL, withOrganizationContext } from '../../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'

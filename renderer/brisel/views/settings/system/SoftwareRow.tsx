@@ -5,7 +5,7 @@ import {
   abortedInstallHint,
   debInstallStep,
   shellAutoOwnsBanner,
-} from '../../../../../shared/update-banner'
+} from '../../../../../shared/updates/update-banner'
 import { brandProductName } from '../../../../lib/display-styles'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'

@@ -5,8 +5,8 @@ import {
   MIN_SUPPORTED_SHELL,
   SUPPORTED_SHELL_WINDOW_DAYS,
   deriveShellOsCappedNotice,
-} from '../../../../../shared/shell-support'
-import { calverDate, SKEW_WARN_DAYS, type CalVer } from '../../../../../shared/version'
+} from '../../../../../shared/updates/shell-support'
+import { calverDate, SKEW_WARN_DAYS, type CalVer } from '../../../../../shared/updates/version'
 import { brandProductName } from '../../../../lib/display-styles'
 import { currentUiLocale, useTexts } from '../../../../lib/i18n'
 import { Button, Callout, Icon } from '../../../../ui'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { deriveBootStatus } from './boot-status'
-import type { ShellUpdateSnapshot } from './ipc-records'
+import { deriveBootStatus } from '../boot-status'
+import type { ShellUpdateSnapshot } from '../ipc-records'
 import {
   abortedInstallHint,
   debInstallStep,

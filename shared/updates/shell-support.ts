@@ -1,6 +1,6 @@
-import { englishApp } from './i18n/english'
-import type { Translate } from './i18n/translate'
-import type { ShellUpdateSnapshot } from './ipc-records'
+import { englishApp } from '../i18n/english'
+import type { Translate } from '../i18n/translate'
+import type { ShellUpdateSnapshot } from '../ipc-records'
 import { DAY_MS, calverDate, compareCalVer, parseCalVer, type CalVer } from './version'
 
 /** Older shells show one account's data to whoever signs in next, so this floor is hard. */

@@ -1,4 +1,4 @@
-import { BUILD_HOSTED_DOMAIN } from './build-channel.gen'
+import { BUILD_HOSTED_DOMAIN } from '../build-channel.gen'
 
 /** Names the newest bundle of the page and the newest shell. Main process and page read the same. */
 export const RELEASE_FEED_URL = `https://releases.${BUILD_HOSTED_DOMAIN}/brisel/latest.json`

@@ -1,9 +1,9 @@
-import { englishApp } from './i18n/english'
-import type { Translate } from './i18n/translate'
-import type { QuorlOrg } from './ipc-records'
-import { isRecord, type JsonRecord } from './json'
+import { englishApp } from '../i18n/english'
+import type { Translate } from '../i18n/translate'
+import type { QuorlOrg } from '../ipc-records'
+import { isRecord, type JsonRecord } from '../json'
 
-export type { QuorlOrg } from './ipc-records'
+export type { QuorlOrg } from '../ipc-records'
 
 export const BRAND_ICON_ATTRIBUTE = 'brand_icon_url'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { BUILD_HOSTED_DOMAIN as DOMAIN } from './build-channel.gen'
+import { BUILD_HOSTED_DOMAIN as DOMAIN } from '../build-channel.gen'
 import { type BuildKind, checkChannelConsistency, normalizeBuildKind } from './channels'
 
 test.each([

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import german from './i18n/locales/de/app.json'
-import { sourceTranslator } from './i18n/translate'
+import german from '../i18n/locales/de/app.json'
+import { sourceTranslator } from '../i18n/translate'
 import {
   brandIconFromAttributes,
   chooseQuorlOrg,

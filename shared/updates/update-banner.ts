@@ -1,7 +1,7 @@
 /** The one update that the page speaks of, and the words that every place has for it. */
-import { englishApp } from './i18n/english'
-import type { Translate } from './i18n/translate'
-import type { ShellUpdatePhase, ShellUpdateSnapshot, UiUpdateStatus } from './ipc-records'
+import { englishApp } from '../i18n/english'
+import type { Translate } from '../i18n/translate'
+import type { ShellUpdatePhase, ShellUpdateSnapshot, UiUpdateStatus } from '../ipc-records'
 
 type T = Translate<'app'>
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ShellUpdateSnapshot } from './ipc-records'
+import type { ShellUpdateSnapshot } from '../ipc-records'
 import {
   assessShellSupport,
   deriveShellOsCappedNotice,

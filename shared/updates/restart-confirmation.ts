@@ -1,6 +1,6 @@
-import { englishApp } from './i18n/english'
-import type { Translate } from './i18n/translate'
-import type { UpdateConfirmation } from './ipc-records'
+import { englishApp } from '../i18n/english'
+import type { Translate } from '../i18n/translate'
+import type { UpdateConfirmation } from '../ipc-records'
 
 export interface RestartConfirmationCopy {
   readonly title: string

@@ -1,4 +1,4 @@
-import { BUILD_HOSTED_DOMAIN } from './build-channel.gen'
+import { BUILD_HOSTED_DOMAIN } from '../build-channel.gen'
 
 /**
  * The build kind keeps the release streams apart on one machine: each has its own home folder,

@@ -1,4 +1,4 @@
-import { BUILD_HOSTED_DOMAIN, BUILD_HOSTED_SHORT_DOMAIN } from './build-channel.gen'
+import { BUILD_HOSTED_DOMAIN, BUILD_HOSTED_SHORT_DOMAIN } from '../build-channel.gen'
 
 type Service = 'auth' | 'console' | 'brisel' | 'view'
 

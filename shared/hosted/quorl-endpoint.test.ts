@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { BUILD_HOSTED_DOMAIN as hosted, BUILD_HOSTED_SHORT_DOMAIN } from './build-channel.gen'
+import { BUILD_HOSTED_DOMAIN as hosted, BUILD_HOSTED_SHORT_DOMAIN } from '../build-channel.gen'
 import {
   endpointHost,
   isQuorlBaseUrl,
