@@ -82,6 +82,19 @@ describe('an undo takes back a step as people think of it', () => {
     expect((await saved()).join()).toContain(' and on'.repeat(3))
   })
 
+  test('and leaves the caret where the text changed', async () => {
+    await open('One two')
+    await click('One', 3)
+    await type(' and')
+    await keys('Control+z')
+    await expectSaved('paragraph One two')
+    await type('|')
+    await keys('Enter', 'Control+z')
+    await expectSaved('paragraph One| two')
+    await type('|')
+    await expectSaved('paragraph One|| two')
+  })
+
   test('a line break without the words before it', async () => {
     await open('One')
     await click('One', 3)
@@ -122,6 +135,27 @@ describe('a selection over several blocks', () => {
       'paragraph Delta',
     ]
     await expectSaved(...lines, ...lines)
+  })
+
+  test('goes in where the caret stands, between the words and between the lines', async () => {
+    await open('One\n\n- two\n- three four\n- five')
+    await click('five', 0)
+    await keys('End', 'Shift+ArrowUp', 'Shift+Home', 'Control+x')
+    await expectSaved('paragraph One', 'bullet two', 'bullet ')
+    await click('two', 0)
+    await keys('Control+v')
+    await type('|')
+    await expectSaved('paragraph One', 'bullet three four', 'bullet five|two', 'bullet ')
+    await click('One', 1)
+    await keys('Control+v')
+    await type('|')
+    await expectSaved(
+      'paragraph Othree four',
+      'paragraph five|ne',
+      'bullet three four',
+      'bullet five|two',
+      'bullet ',
+    )
   })
 
   test('gives way to what an input method composes', async () => {

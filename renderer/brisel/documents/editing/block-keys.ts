@@ -14,22 +14,29 @@ const DEEPEST_INDENT = 4
 
 const update = (id: string, set: object): DocOp => ({ op: 'update', id, set })
 
+/** What goes on behind a block: a list with its next item, everything else with a paragraph. */
+const nextBlock = (block: DocText, text: string) =>
+  isListBlock(block)
+    ? createBlock(block.type, { indent: block.indent ?? 0, text })
+    : createBlock('paragraph', { text })
+
 /** Enter: what stood behind the caret goes into a new block. */
 export function splitBlockAtCaret(block: DocText, before: string, after: string): EditResult {
-  const { id, type, indent = 0 } = block
-  const isList = isListBlock(block)
-  if (isList && before === '' && after === '') {
+  const { id, indent = 0 } = block
+  if (isListBlock(block) && before === '' && after === '') {
     // An empty item leads out of its list, one level at a time.
     const set = indent > 0 ? { indent: indent - 1, text: '' } : { type: 'paragraph', text: '' }
     return { ops: [update(id, set)], focus: { id, where: 'start' } }
   }
-  const next = (text: string) =>
-    isList ? createBlock(type, { indent, text }) : createBlock('paragraph', { text })
   if (before === '' && after !== '') {
-    const insert = { op: 'insert', position: { before: id }, blocks: [next('')] } as const
+    const insert = {
+      op: 'insert',
+      position: { before: id },
+      blocks: [nextBlock(block, '')],
+    } as const
     return { ops: [insert], focus: { id, where: 'start' } }
   }
-  const added = next(after)
+  const added = nextBlock(block, after)
   return {
     ops: [update(id, { text: before }), { op: 'insert', position: { after: id }, blocks: [added] }],
     write: { id, text: before },
@@ -98,4 +105,41 @@ export function pasteAsBlocks(
   return isEmpty
     ? [{ op: 'replace', target: id, markdown }]
     : [{ op: 'insert', position: { after: id }, markdown }]
+}
+
+/**
+ * Puts copied blocks where the caret stands. The words before it go on with the first of them, and
+ * the last one goes on with the words behind it.
+ */
+export function pasteCopied(
+  block: DocText,
+  before: string,
+  after: string,
+  copied: readonly DocBlock[],
+): EditResult {
+  const { id } = block
+  const [first, last] = [copied[0], copied.at(-1)]
+  const head = before !== '' && isTextBlock(first) ? first : null
+  const foot = after !== '' && isTextBlock(last) ? last : null
+  const between = copied.filter((one) => one !== head && one !== foot)
+  const end = joinInline(foot?.text ?? '', after)
+  const caret = inlinePlainText(foot?.text ?? '').length
+  if (before === '' && after !== '') {
+    return {
+      ops: [{ op: 'insert', position: { before: id }, blocks: between }, update(id, { text: end })],
+      write: { id, text: end },
+      focus: { id, where: caret },
+    }
+  }
+  const blocks = after === '' ? between : [...between, nextBlock(block, end)]
+  const insert = { op: 'insert', position: { after: id }, blocks } as const
+  const goesOn = blocks.at(-1)
+  const focus = isTextBlock(goesOn) && {
+    id: goesOn.id,
+    where: after === '' ? ('end' as const) : caret,
+  }
+  if (before === '')
+    return { ops: [insert, { op: 'delete', target: [id] }], ...(focus && { focus }) }
+  const text = joinInline(before, head?.text ?? '')
+  return { ops: [update(id, { text }), insert], write: { id, text }, ...(focus && { focus }) }
 }

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, type RefObject } from 'react'
 import type { UndoDirection } from '../store/undo-stacks'
-import { placeCaret } from '../text/caret'
+import { caretOffset, placeCaret, placeOfChange, readableText } from '../text/caret'
 
 /** The browser's own undo follows a key press that was taken already. */
 const SAME_PRESS_MS = 300
@@ -22,13 +22,32 @@ const isOfDocument = (target: EventTarget | null): target is Element =>
 interface Place {
   /** What had the focus: a cell of a table has no block of its own. */
   readonly field: Element | null
+  readonly text: string
+  readonly caret: number
+  /** Where a line break that is taken back joins it to the text above. */
+  readonly joint: number
   /** The block that had the caret, and all above it, in case that goes. */
   readonly blockIds: readonly string[]
   /** Every block that there was. */
   readonly known: ReadonlySet<string>
 }
 
-const NOWHERE: Place = { field: null, blockIds: [], known: new Set() }
+const NOWHERE: Place = {
+  field: null,
+  text: '',
+  caret: 0,
+  joint: 0,
+  blockIds: [],
+  known: new Set(),
+}
+
+function textOf(field: Element | null): string {
+  if (field instanceof HTMLTextAreaElement) return field.value
+  return field instanceof HTMLElement ? readableText(field) : ''
+}
+
+const fieldIn = (block: Element | null | undefined) =>
+  block?.querySelector<HTMLElement>('.doc-editable[data-block]') ?? null
 
 const blockIdOf = (element: Element | null): string =>
   element instanceof HTMLElement ? (element.dataset['blockId'] ?? '') : ''
@@ -39,8 +58,25 @@ function placeOf(target: Element): Place {
   const block = (end?.parentElement ?? target).closest('[data-block-id]')
   const all = Array.from(block?.parentElement?.children ?? [], blockIdOf)
   const at = all.indexOf(blockIdOf(block))
-  const field = target.closest('.doc-editable, textarea')
-  return { field, blockIds: all.slice(0, at + 1).toReversed(), known: new Set(all) }
+  const field = target.closest<HTMLElement>('.doc-editable, textarea')
+  const isCode = field instanceof HTMLTextAreaElement
+  return {
+    field,
+    text: textOf(field),
+    caret: (isCode ? field.selectionEnd : field && caretOffset(field)) ?? 0,
+    joint: textOf(fieldIn(block?.previousElementSibling)).length,
+    blockIds: all.slice(0, at + 1).toReversed(),
+    known: new Set(all),
+  }
+}
+
+/** One goes on writing where the text changed. */
+function focusChange(field: HTMLElement, { text, caret }: Place): void {
+  const now = textOf(field)
+  const at = now === text ? caret : placeOfChange(text, now, caret)
+  if (!(field instanceof HTMLTextAreaElement)) return placeCaret(field, at)
+  field.focus()
+  field.setSelectionRange(at, at)
 }
 
 /** Keeps the keys in the pane while there is no text to put the caret into. */
@@ -50,23 +86,19 @@ function focusPane(root: HTMLElement): void {
   root.addEventListener('blur', () => root.removeAttribute('tabindex'), { once: true })
 }
 
-function backToText(root: HTMLElement, { field: former, blockIds, known }: Place): void {
-  if (former instanceof HTMLElement && root.contains(former)) {
-    if (former.matches('textarea')) former.focus()
-    else placeCaret(former, 'end')
-    return
-  }
+function backToText(root: HTMLElement, place: Place): void {
+  const { field: former, blockIds, known } = place
+  if (former instanceof HTMLElement && root.contains(former)) return focusChange(former, place)
   const blocks = [...root.querySelectorAll('.doc-block[data-block-id]')]
-  const fieldIn = (block: Element | undefined) =>
-    block?.querySelector<HTMLElement>('.doc-editable[data-block]') ?? null
   const named = new Map(blocks.map((block) => [blockIdOf(block), block]))
+  const own = fieldIn(named.get(blockIds[0] ?? ''))
+  if (own) return focusChange(own, place)
   const left = blockIds.flatMap((id) => named.get(id) ?? [])
   // What came back in the place of the caret's block has it now.
   const next = left[0] ? blocks[blocks.indexOf(left[0]) + 1] : blocks[0]
-  const isGone = blockIdOf(left[0] ?? null) !== blockIds[0]
-  const isBack = isGone && next !== undefined && !known.has(blockIdOf(next))
+  const isBack = next !== undefined && !known.has(blockIdOf(next)) && !named.has(blockIds[0] ?? '')
   const field = (isBack ? fieldIn(next) : null) ?? left.map(fieldIn).find((one) => one !== null)
-  if (field) placeCaret(field, 'end')
+  if (field) placeCaret(field, field === fieldIn(left[0]) ? place.joint : 'end')
 }
 
 /** Undo and redo, by key and by the menu, take back what was done to the document. */

@@ -1,10 +1,10 @@
-import { isListBlock, isTextBlock } from '../../../../shared/documents/document'
+import { isListBlock, type DocBlock } from '../../../../shared/documents/document'
 import type { DocEditor } from '../body/editor'
 import { splitText } from '../body/text-keys'
-import { indentBy } from '../editing/block-keys'
+import { indentBy, pasteCopied } from '../editing/block-keys'
 import { enterToolbar } from '../floating/selection'
 import { readPaste } from '../paste/pasted-text'
-import { caretInfo, caretOnEdgeLine, readableText } from '../text/caret'
+import { caretInfo, caretOnEdgeLine, readableText, splitAtCaret } from '../text/caret'
 import { copiedBlocks, copyBlocks, copyWords } from './clipboard'
 import { readSpan, replaceSpan } from './selected-span'
 
@@ -92,6 +92,8 @@ export class SpanMode {
 
   private key(event: KeyboardEvent): void {
     if (event.isComposing) return
+    // The browser tells of a new selection later than of the key that follows it.
+    this.follow()
     if (!this.isOn) this.begin(event)
     else if ((event.shiftKey && this.passObjects(event)) || this.spanKey(event)) {
       event.preventDefault()
@@ -242,17 +244,14 @@ export class SpanMode {
     }
   }
 
-  private pasteBlocks(id: string, blocks: ReturnType<typeof copiedBlocks>): void {
-    const isEmpty = this.editor.textIn(id).trim() === ''
-    const last = blocks.at(-1)
-    this.editor.edit({
-      ops: [
-        { op: 'insert', position: { after: id }, blocks },
-        ...(isEmpty ? ([{ op: 'delete', target: [id] }] as const) : []),
-      ],
-      ...(isTextBlock(last) && { focus: { id: last.id, where: 'end' } }),
-    })
+  private pasteBlocks(id: string, copied: readonly DocBlock[]): void {
+    const [block, field] = [this.editor.textBlockOf(id), this.editor.field(id)]
+    if (!block || !field?.el) return
+    field.flush()
+    const { before, after } = splitAtCaret(field.el)
+    const result = pasteCopied(block, before, after, copied)
+    this.editor.edit(result)
     // The line that had the caret is gone, and what took its place has no text.
-    if (isEmpty && !isTextBlock(last) && !this.editor.goOn(id, 'down')) this.editor.goOn(id, 'up')
+    if (!result.focus && !result.write && !this.editor.goOn(id, 'down')) this.editor.goOn(id, 'up')
   }
 }
