@@ -2,6 +2,7 @@ import { CUSTOM_MCP_ENGINE } from '../../../../../shared/custom-mcp'
 import { STOCK_SHORT_NAME } from '../../../../../shared/product-name'
 import { brandProductName } from '../../../../lib/display-styles'
 import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../../ui'
 import type { SavedConnection } from '../../../api/connections/connectors'
 import { connectService } from '../../../components/connections/connect-service'
@@ -10,6 +11,7 @@ import { CustomMcpDetail } from '../../../components/custom-mcp/CustomMcpDetail'
 import { openSharePointSetup } from '../../../components/sharepoint/open-dialogs'
 import { formatConnectionDate } from '../../../lib/connection-identity'
 import { formatDateTime } from '../../../lib/sharing/stats-format'
+import { savedConnections } from '../../../state/data/connections'
 import { confirm, type DialogProps } from '../../../state/dialogs'
 import type { ConnectionEntry } from '../connection-entries'
 import { disconnect } from '../disconnect'
@@ -27,8 +29,9 @@ interface ConnectionDrawerProps extends DialogProps {
 /** What one connection was connected with, and what the agent may do with it. */
 export function ConnectionDrawer({ open, onClose, entry }: ConnectionDrawerProps) {
   const t = useTexts('library')
-  const { connection } = entry
-  const { engine, name } = connection
+  const { engine, name } = entry.connection
+  const isThis = (one: SavedConnection) => one.engine === engine && one.name === name
+  const connection = useStore(savedConnections)?.find(isThis) ?? entry.connection
   const details = useDetails(connection)
   const { service, detail, isLoading } = details
   const isManaged = connection.managed === true || detail?.managed === true
@@ -63,7 +66,10 @@ export function ConnectionDrawer({ open, onClose, entry }: ConnectionDrawerProps
       />
       <ModalBody>
         <div className="connection-drawer">
-          <Notes connection={detail ?? connection} {...{ isManaged, isShared }} />
+          <Notes
+            hasExpired={[connection.status, detail?.fields?.['status']].includes('needs_reconnect')}
+            {...{ isManaged, isShared }}
+          />
           {isLoading ? (
             <p className="connection-note">{t('recipients.loading')}</p>
           ) : (
@@ -103,15 +109,14 @@ export function ConnectionDrawer({ open, onClose, entry }: ConnectionDrawerProps
 }
 
 interface NotesProps {
-  readonly connection: SavedConnection
+  readonly hasExpired: boolean
   readonly isManaged: boolean
   readonly isShared: boolean
 }
 
-function Notes({ connection, isManaged, isShared }: NotesProps) {
+function Notes({ hasExpired, isManaged, isShared }: NotesProps) {
   const t = useTexts('library')
   const provider = isShared ? 'shared' : 'operator'
-  const hasExpired = [connection.status, connection.fields?.['status']].includes('needs_reconnect')
   return (
     <>
       {hasExpired && (

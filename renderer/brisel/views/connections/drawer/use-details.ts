@@ -14,10 +14,14 @@ interface Details {
   readonly isLoading: boolean
 }
 
-/** What the server knows of a connection and of its service. Null where it knows nothing. */
-export function useDetails({ engine, name }: ConnectionRef) {
+/**
+ * What the server knows of a connection and of its service. Null where it knows nothing. It is asked
+ * again when the connection changes.
+ */
+export function useDetails(connection: ConnectionRef) {
   const [details, setDetails] = useState<Details>({ service: null, detail: null, isLoading: true })
   useEffect(() => {
+    const { engine, name } = connection
     let isShown = true
     void Promise.all([
       fetchConnector(engine).catch(() => null),
@@ -28,7 +32,7 @@ export function useDetails({ engine, name }: ConnectionRef) {
     return () => {
       isShown = false
     }
-  }, [engine, name])
+  }, [connection])
   /** The server's own word for it comes with the next look. */
   const keepMode = (mode: string) =>
     setDetails(({ detail, ...known }) => ({
