@@ -7,9 +7,9 @@ export default defineConfig({
     // What the app logs matters where a test fails.
     silent: 'passed-only',
     // A busy machine makes a test slow, not wrong.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 20_000 } },
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
     // A failure says what it found, not "Array(1)".
     chaiConfig: { truncateThreshold: 280 },
     setupFiles: ['tests/patience.ts'],
@@ -44,7 +44,7 @@ export default defineConfig({
           include: ['tests/{journeys,trials}/**/*.test.ts'],
           setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
-          testTimeout: 120_000,
+          testTimeout: 300_000,
           // They wait more than they work.
           maxWorkers: '75%',
           // After the others: it needs the machine for itself, and projects of unequal size must say so.

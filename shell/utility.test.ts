@@ -44,7 +44,7 @@ it('ends with the process that started it, even when that is killed', async () =
   const pid = Number(output.toString())
   expect(isRunning(pid)).toBe(true)
   parent.kill('SIGKILL')
-  await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 20_000)
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false))
 })
 
 function isRunning(pid: number): boolean {

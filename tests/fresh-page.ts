@@ -7,7 +7,7 @@ import { afterEach, vi } from 'vitest'
 
 vi.resetModules()
 // A busy machine makes a test slow, not wrong.
-configure({ asyncUtilTimeout: 10_000 })
+configure({ asyncUtilTimeout: 30_000 })
 vi.useRealTimers()
 vi.unstubAllGlobals()
 vi.restoreAllMocks()

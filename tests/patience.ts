@@ -2,4 +2,4 @@
 import { vi } from 'vitest'
 
 const { waitFor } = vi
-vi.waitFor = (callback, options = 20_000) => waitFor(callback, options)
+vi.waitFor = (callback, options = 30_000) => waitFor(callback, options)

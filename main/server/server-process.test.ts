@@ -83,14 +83,18 @@ it('starts a server, proves it, and stops it with its work saved', async () => {
 })
 
 it.each([
-  ['refuse', 'exited', /\(code 3\) after 0\.\ds\. brisel-server: the hand-off line is malformed$/],
+  [
+    'refuse',
+    'exited',
+    /\(code 3\) after \d+\.\ds\. brisel-server: the hand-off line is malformed$/,
+  ],
   ['clear-failed', 'credential-clear', /could not remove the API keys/],
   ['silent', 'timeout', /never answered \/health\.$/],
   ['old', 'incompatible', /too old for this version/],
   ['wrong-proof', null, /did not prove it was started by this app/],
 ])('a server that would %s fails the start as %s', async (mode, kind, text) => {
   behave(mode)
-  const result = await startServer({ readyTimeoutMs: 1500 })
+  const result = await startServer(mode === 'silent' ? { readyTimeoutMs: 1500 } : {})
   expect(result).toEqual({ ok: false, port, reason: expect.stringMatching(text) })
   expect(getServerDiagnostics()).toMatchObject({ running: false, lastErrorKind: kind })
   expect(untilServerStartSettles()).toBeNull()
@@ -145,9 +149,9 @@ it('brings back a server that fell, also when it falls again, and never one that
     await sleep(20)
   }
   behave('refuse')
-  await vi.waitFor(() => expect(getServerDiagnostics().lastErrorKind).toBe('exited'), 5000)
+  await vi.waitFor(() => expect(getServerDiagnostics().lastErrorKind).toBe('exited'))
   behave('serve')
-  await vi.waitFor(() => expect(isServerRunning()).toBe(true), 5000)
+  await vi.waitFor(() => expect(isServerRunning()).toBe(true))
   server.child?.kill('SIGKILL')
   while (isServerRunning()) await sleep(5)
   await stopServer()

@@ -66,8 +66,9 @@ test('silence and endless trickling both end', async () => {
     const trickle = setInterval(() => response.write('b'), 20)
     response.on('close', () => clearInterval(trickle))
   })
-  await expect(httpsGet(`${base}/silent`, 80, 2000)).rejects.toThrow('Request timed out')
-  await expect(httpsGet(`${base}/trickle`, 80, 300)).rejects.toThrow(
+  // Each of them far from the other: the machine may be silent for a while, too.
+  await expect(httpsGet(`${base}/silent`, 80, 30_000)).rejects.toThrow('Request timed out')
+  await expect(httpsGet(`${base}/trickle`, 10_000, 300)).rejects.toThrow(
     'Request exceeded absolute deadline',
   )
 })

@@ -86,7 +86,7 @@ test('what came while the disk was full is written once there is room', async ()
   tell('ItemAdded', 'draft', 'Dear')
   await vi.waitFor(() => expect(failed).toHaveBeenCalled())
   rmSync(obstacle, { recursive: true })
-  await vi.waitFor(() => expect(readFileSync(file(), 'utf8')).toContain('Dear'), 20_000)
+  await vi.waitFor(() => expect(readFileSync(file(), 'utf8')).toContain('Dear'))
 })
 
 test.for(['', '{"draft":', '[]', '{"draft":{}}'])(

@@ -23,7 +23,7 @@ test('a first start in a German system is German, and the server is told so', as
   systemLanguages('de-CH', 'en')
   await i18n.waitForInitialLanguage()
   // A busy machine takes longer than the page waits.
-  await vi.waitFor(() => expect(document.documentElement.lang).toBe('de'), 4000)
+  await vi.waitFor(() => expect(document.documentElement.lang).toBe('de'))
   expect(i18n.sharedTranslator('app')('common.cancel')).toBe('Abbrechen')
   expect(i18n.serverUiLocale()).toBe('de')
 })

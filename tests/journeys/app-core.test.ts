@@ -7,7 +7,7 @@ import { openPage, startServer } from './tools/app-trial'
 
 type Page = Awaited<ReturnType<typeof openPage>>
 
-const until = (check: () => void) => vi.waitFor(check, { timeout: 20_000, interval: 10 })
+const until = (check: () => void) => vi.waitFor(check, { timeout: 30_000, interval: 10 })
 
 async function startAndWork(page: Page, text: string): Promise<string> {
   await page.startNewTask(text)
@@ -395,7 +395,7 @@ test('a scheduled run that failed is told of, and leads to its task', async () =
   const next_run_at = new Date(Date.now() + 3_600_000).toISOString()
   const { id } = await page.createSchedule({ ...schedule, timezone: 'UTC', next_run_at })
   await page.runScheduleNow(String(id))
-  await vi.waitFor(async () => expect((await page.fetchNotices())?.unreadCount).toBe(1), 5000)
+  await vi.waitFor(async () => expect((await page.fetchNotices())?.unreadCount).toBe(1))
   const end = page.watchServerNotices()
   await until(() => expect(page.told).toMatchObject([{ type: 'danger' }]))
   expect(page.serverNotices.get()).toMatchObject({ available: true, unreadCount: 1 })

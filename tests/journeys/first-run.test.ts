@@ -88,7 +88,7 @@ test('with the keyboard, to a model server of one’s own', async () => {
       throw new Error(`No Tab leads to "${name}"`)
     }
     await app.see('Get started')
-    await expect.poll(() => app.evaluate('document.hasFocus()'), { timeout: 5000 }).toBe(true)
+    await expect.poll(() => app.evaluate('document.hasFocus()')).toBe(true)
     expect(await focused()).toBe('Get started')
     await tabTo('Toggle colour theme')
     await app.press('Enter')

@@ -93,7 +93,7 @@ test('a hostile page reaches nothing, and can be closed at any time', async () =
     await writeFile(await findFile(app.home, 'index.html'), attack(port))
 
     await app.click('.chat-artifact-title')
-    await expect.poll(() => heard.at(-1), { timeout: 20_000 }).toBe('end')
+    await expect.poll(() => heard.at(-1)).toBe('end')
     const got = heard.filter((what) => !what.endsWith(': refused'))
     // The app's own page lets no window open, though the page is told that one did.
     expect(got).toEqual(['own bridge: undefined', 'pop-up: opened', 'end'])

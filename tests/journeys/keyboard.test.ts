@@ -12,8 +12,7 @@ async function tabTo(app: JourneyApp, name: string): Promise<void> {
   throw new Error(`Tab never comes to "${name}"`)
 }
 
-const expectAt = (app: JourneyApp, name: string) =>
-  expect.poll(() => app.evaluate(NAME), { timeout: 5000 }).toBe(name)
+const expectAt = (app: JourneyApp, name: string) => expect.poll(() => app.evaluate(NAME)).toBe(name)
 
 async function send(app: JourneyApp, text: string): Promise<void> {
   await app.press('Control+n')

@@ -67,7 +67,7 @@ function misbehave(folder: string, mode: string): () => void {
 }
 
 async function expectNothingLeft(): Promise<void> {
-  await expect.poll(() => programs().map(({ command }) => command), { timeout: 2000 }).toEqual([])
+  await expect.poll(() => programs().map(({ command }) => command)).toEqual([])
   expect(unfinishedFiles()).toEqual([])
 }
 
@@ -140,7 +140,7 @@ test('a server that cannot run says why, and the next try works', async () => {
     await app.crashPage()
     await app.see('Hello! I looked into your project')
     await app.kill('SIGKILL')
-    await expect.poll(programs, { timeout: 10_000 }).toEqual([])
+    await expect.poll(programs).toEqual([])
   })
 })
 

@@ -99,7 +99,7 @@ test('nothing is lost, however the app ends', { timeout: 60_000 + ROUNDS * 30_00
             const all = await app.evaluate<string>(FIND_ALL)
             return expected.filter((text) => !all.includes(text))
           },
-          { timeout: 10_000, message: `lost before sitting ${round}` },
+          { message: `lost before sitting ${round}` },
         )
         .toEqual([])
       theme = await changeTheme(app)

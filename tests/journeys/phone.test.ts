@@ -50,6 +50,8 @@ test('everything is in reach of one thumb', async () => {
   await ask(page, '/scenario page')
   const made = page.getByRole('button', { name: 'Open preview: Nordlicht Bakery' })
   await made.waitFor({ timeout: 30_000 })
+  // Words that have just arrived are still faint.
+  await page.getByRole('button', { name: 'Worked for' }).waitFor({ timeout: 30_000 })
   await check(page, 'chat')
   await page.getByRole('button', { name: 'Expand panel' }).tap()
   await page.getByText('orders.csv').last().waitFor()

@@ -146,7 +146,7 @@ test('a doc that is shared shows others what is written in it later', async () =
           await reader.reload()
           return shown.locator('body').textContent()
         },
-        { interval: 1000, timeout: 15_000 },
+        { interval: 1000 },
       )
       .toContain('Mostly small ones.')
   })

@@ -28,7 +28,7 @@ async function surroundings() {
     env: { QUORL_API_HOST: hosted.url, PATH: hosted.folder + delimiter + process.env.PATH },
     /** The page that the app opened for the person. */
     async page() {
-      await expect.poll(() => existsSync(asked), { timeout: 10_000 }).toBe(true)
+      await expect.poll(() => existsSync(asked)).toBe(true)
       const page = await browser.newPage()
       await page.goto(readFileSync(asked, 'utf8').trim())
       await rm(asked)
@@ -117,7 +117,7 @@ test('a new account without a browser that opens, and a day when the service is 
     await app.click('Create a free account')
     await app.see('FINISH SIGN-UP IN YOUR BROWSER')
     const told = /open this address:\n(http\S+)/
-    await expect.poll(() => told.test(app.log()), { timeout: 10_000 }).toBe(true)
+    await expect.poll(() => told.test(app.log())).toBe(true)
     const page = await browser.newPage()
     await page.goto(told.exec(app.log())?.[1] ?? '')
     await page.getByRole('button', { name: 'Create account' }).click()
@@ -129,9 +129,7 @@ test('a new account without a browser that opens, and a day when the service is 
   await journey('out of reach', { home, env: person.env }, async (app) => {
     await app.see('No tasks yet')
     await person.wish()
-    await expect
-      .poll(() => app.evaluate('vekkotron.getAccessToken()'), { timeout: 15_000 })
-      .not.toBeNull()
+    await expect.poll(() => app.evaluate('vekkotron.getAccessToken()')).not.toBeNull()
     await ask(app, 'Hello')
     await app.see('practice agent')
   })

@@ -58,7 +58,7 @@ test('a change of organisation, and then of the person', async () => {
     await app.click('.user-menu')
     await app.click('Harbour Market')
     await expect
-      .poll(() => app.evaluate('vekkotron.accountSession.organizationId'), { timeout: 20_000 })
+      .poll(() => app.evaluate('vekkotron.accountSession.organizationId'))
       .toBe(organizationId('harbour-market'))
     await expectNothingOf(app, /Rye for Monday|secret recipe/)
     await begin(app, 'Stalls by the water')

@@ -93,7 +93,7 @@ test('the first pages of the latest tasks follow the list, a few at a time', asy
   const tasks = await trial.api.fetchSessions({ onItems })
   expect(tasks).toHaveLength(60)
   expect(tasks).toMatchObject({ 0: { id: 'c0', title: 'c0', messagesStatus: 'loading' } })
-  await vi.waitFor(() => expect(onItems).toHaveBeenCalledTimes(50), 4000)
+  await vi.waitFor(() => expect(onItems).toHaveBeenCalledTimes(50))
   expect(most).toBe(4)
   const paging = { hasMoreMessages: false, messagesCursor: null }
   expect(onItems).toHaveBeenCalledWith('c49', [expect.anything()], paging)

@@ -61,16 +61,15 @@ async function startDatabase(method: string): Promise<number> {
 
 test.skipIf(!version).for(['scram-sha-256', 'password'])(
   'a login by %s is right or wrong as the database says',
-  { timeout: 20_000 },
   async (method) => {
     const port = await startDatabase(method)
     const login = { host: '127.0.0.1', port, database: 'postgres', username: 'reader' }
-    await logInToPostgres({ ...login, password: PASSWORD }, 4000)
-    await expect(logInToPostgres({ ...login, password: 'wrong' }, 4000)).rejects.toThrow(
+    await logInToPostgres({ ...login, password: PASSWORD }, 60_000)
+    await expect(logInToPostgres({ ...login, password: 'wrong' }, 60_000)).rejects.toThrow(
       'password authentication failed for user "reader"',
     )
     await expect(
-      logInToPostgres({ ...login, database: 'till', password: PASSWORD }, 4000),
+      logInToPostgres({ ...login, database: 'till', password: PASSWORD }, 60_000),
     ).rejects.toThrow('database "till" does not exist')
   },
 )

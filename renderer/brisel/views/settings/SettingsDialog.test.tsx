@@ -71,7 +71,7 @@ test('a refused key is mended where it was asked for, and whoever waited hears o
   verdict = 'fail'
   open('agent', 'anthropic', mended)
   const field = await screen.findByLabelText(KEY)
-  await vi.waitFor(() => expect(document.activeElement).toBe(field), 10_000)
+  await vi.waitFor(() => expect(document.activeElement).toBe(field))
   await userEvent.type(field, 'still wrong{Enter}')
   await vi.waitFor(() => expect(screen.queryByText('Saving…')).toBeNull())
   expect(mended).not.toHaveBeenCalled()
