@@ -10,8 +10,9 @@ const isField = (target: EventTarget | null): boolean =>
 type Key = Pick<KeyboardEvent, 'key' | 'altKey' | 'metaKey' | 'ctrlKey' | 'shiftKey' | 'target'>
 
 /** 1 for the next change, -1 for the one before, 0 for any other key. */
-export function changeStepFromKey({ key, target, ...held }: Key): -1 | 0 | 1 {
-  if (!held.altKey || held.metaKey || held.ctrlKey || held.shiftKey || isField(target)) return 0
+export function changeStepFromKey(event: Key): -1 | 0 | 1 {
+  const { key, target, altKey, metaKey, ctrlKey, shiftKey } = event
+  if (!altKey || metaKey || ctrlKey || shiftKey || isField(target)) return 0
   return key === 'ArrowDown' ? 1 : key === 'ArrowUp' ? -1 : 0
 }
 
