@@ -48,6 +48,25 @@ test('by keyboard alone, and told as it goes', async () => {
   )
 })
 
+/** What an office program gets of a whole answer. */
+async function pasteAnswer(app: JourneyApp): Promise<{ text: string; colours: readonly string[] }> {
+  await app.evaluate(`(() => {
+    const answer = document.querySelector('.answer-turn .markdown-content')
+    getSelection().selectAllChildren(answer)
+    const keep = (event) => {
+      event.preventDefault()
+      const [html, text] = ['text/html', 'text/plain'].map((type) => event.clipboardData.getData(type))
+      const colours = [...html.matchAll(/[" ](?:background-)?color: (.*?\\))/g)].map(([, colour]) => colour)
+      window.pasted = { text, colours: [...new Set(colours)] }
+    }
+    addEventListener('paste', keep, { once: true })
+  })()`)
+  await app.press('Control+c')
+  await app.click(COMPOSER)
+  await app.press('Control+v')
+  return app.evaluate('window.pasted')
+}
+
 test('who reads on is left in peace', async () => {
   await journey(
     'chat scrolling',
@@ -56,6 +75,10 @@ test('who reads on is left in peace', async () => {
       await app.click(COMPOSER)
       await write(app, '/scenario markdown')
       await app.see('Copy response')
+      // White letters would be lost on white paper, and the names of buttons are no part of a text.
+      const { text, colours } = await pasteAnswer(app)
+      expect(colours).toEqual(['rgb(0, 0, 0)'])
+      expect(text).not.toContain('Copy')
       const top = () => app.evaluate<number>(`document.querySelector('[data-scroll]').scrollTop`)
       const place = `[...document.querySelectorAll('.user-turn')].at(-1).getBoundingClientRect().top`
       const comesToTop = () =>
