@@ -1,5 +1,6 @@
 /** What people say about an artifact, while it is open: their list, followed as it grows. */
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
+import { createLatest } from '../../../lib/latest'
 import { messageOf } from '../../../lib/message-of'
 import { createStore, type Store } from '../../../lib/store'
 import type { JsonRecord } from '../../../../shared/json'
@@ -125,8 +126,7 @@ export function createCommentThreads(key: string): CommentThreads {
   const merge = (thread: Thread) => set({ threads: mergeThread(state.get().threads, thread) })
   let errorTimer: ReturnType<typeof setTimeout> | undefined
   let readTimer: ReturnType<typeof setTimeout> | undefined
-  /** Grows with each count of what is unread: an earlier answer is then out of date. */
-  let counted = 0
+  const count = createLatest()
 
   function fail(error: string): void {
     clearTimeout(errorTimer)
@@ -175,17 +175,16 @@ export function createCommentThreads(key: string): CommentThreads {
   }
 
   async function countUnread(): Promise<void> {
-    counted += 1
-    const mine = counted
+    const isLatest = count()
     const { unreadCount = 0 } = await listCommentThreads(kind, id, 'all')
-    if (mine === counted) set({ unreadCount })
+    if (isLatest()) set({ unreadCount })
   }
 
   function markRead(retries = 0): void {
     clearTimeout(readTimer)
     markCommentsRead(kind, id).then(
       () => {
-        counted += 1
+        count()
         set({ unreadCount: 0 })
       },
       (error: unknown) => {

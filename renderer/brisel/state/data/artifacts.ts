@@ -1,4 +1,5 @@
 /** What the agent made, in all projects. */
+import { createLatest } from '../../../lib/latest'
 import { createStore, useStore } from '../../../lib/store'
 import { deleteArtifact, fetchArtifactsStrict } from '../../api/artifacts'
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
@@ -17,17 +18,15 @@ export const artifacts = createStore<Artifacts>([])
 /** Until the server has told its list once, nothing can be said to be missing in it. */
 export const artifactsStatus = createStore<ListStatus>('loading')
 
-/** Only the answer to the latest question counts. */
-let latest = 0
+const look = createLatest()
 let isLoading = false
 
 export async function reloadArtifacts(): Promise<void> {
-  latest += 1
-  const mine = latest
+  const isLatest = look()
   isLoading = true
   lookAgain(artifactsStatus)
   const answer = await fetchArtifactsStrict().catch(() => null)
-  if (mine !== latest) return
+  if (!isLatest()) return
   isLoading = false
   if (!answer) return giveUp(artifactsStatus)
   artifacts.set(answer)

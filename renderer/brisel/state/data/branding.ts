@@ -4,6 +4,7 @@
  */
 import { STOCK_WORDMARK } from '../../../../shared/product-name'
 import { brandProductName } from '../../../lib/display-styles'
+import { createLatest } from '../../../lib/latest'
 import { setOrgLook } from '../../../lib/look/look'
 import {
   applyAppearanceEdit,
@@ -47,8 +48,8 @@ export function previewBranding(appearance: OrgAppearance | null): void {
   draw()
 }
 
-/** Grows with each change and each new question: older answers then count for nothing. */
-let generation = 0
+/** Begins with each question, and with each change. */
+const begin = createLatest()
 
 const isActive = (): boolean => host.isDesktop || isOrgMode()
 
@@ -60,35 +61,34 @@ async function withImages(branding: OrgBranding): Promise<OrgBranding> {
   return withDesktopBrandImages(branding, images)
 }
 
-async function refreshIcons(asked: number): Promise<void> {
+async function refreshIcons(isLatest: () => boolean): Promise<void> {
   const answer = await fetchHubOrgIcons()
   if (!answer || answer['reachable'] === false) return
   const icons = orgIconsFromList(answer)
   const shown = host.isDesktop ? keepDataUriIcons(await verdileOrgIconUris(icons)) : icons
-  if (asked === generation) setOrgIconOverrides(shown)
+  if (isLatest()) setOrgIconOverrides(shown)
 }
 
 export async function refreshBranding({ orgChanged = false } = {}): Promise<void> {
   if (!isActive()) return
-  generation += 1
-  const asked = generation
+  const isLatest = begin()
   if (orgChanged) {
     orgBranding.set(null)
     dropBrandingCache()
     if (host.isDesktop) void verdileBrandImages(null)
   }
-  void refreshIcons(asked)
+  void refreshIcons(isLatest)
   const answer = await fetchOrgBranding().catch(() => null)
-  if (!answer || answer['reachable'] === false || asked !== generation) return
+  if (!answer || answer['reachable'] === false || !isLatest()) return
   const branding = parseOrgBranding(answer)
   writeBrandingCache(branding)
   const shown = await withImages(branding)
-  if (asked === generation) orgBranding.set(shown)
+  if (isLatest()) orgBranding.set(shown)
 }
 
 /** Takes over the server's answer to a change that the person saved. */
 export function applyBranding(answer: unknown): OrgBranding {
-  generation += 1
+  begin()
   const branding = parseOrgBranding(answer)
   writeBrandingCache(branding)
   const shown = orgBranding.get()

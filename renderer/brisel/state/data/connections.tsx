@@ -4,6 +4,7 @@ import type { AccessMode } from '../../../../shared/ipc-records'
 import { isCustomMcpId } from '../../../../shared/custom-mcp'
 import { isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { createLatest } from '../../../lib/latest'
 import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import {
@@ -30,19 +31,17 @@ export const savedConnections = createStore<Connections | null>(null)
 export const datasources = createStore<readonly DatasourceConnection[]>([])
 export const customConnections = createStore<readonly CustomConnection[]>([])
 
-/** Looks are numbered: a slow answer must not take the place of a newer one. */
-let looks = 0
+const look = createLatest()
 
 /** What cannot be had stays as it was. */
 export async function reloadConnections(): Promise<void> {
-  looks += 1
-  const look = looks
+  const isLatest = look()
   const [own, databases, custom] = await Promise.all([
     fetchDatasources().catch(() => null),
     isOrgMode() ? listDatasourceConnections().catch(() => null) : null,
     isOrgMode() ? listCustomConnections().catch(() => null) : null,
   ])
-  if (look !== looks) return
+  if (!isLatest()) return
   if (own) savedConnections.set(own.connections.map(withLostLogin))
   if (databases) datasources.set(toDatasourceConnections(databases).map(withCheck))
   if (custom) customConnections.set(toCustomConnections(custom))

@@ -1,12 +1,21 @@
 import { diagnostic } from '../../../../shared/diagnostics'
+import { createLatest } from '../../../lib/latest'
 import { createProject, listProjects } from '../../api/projects'
 import type { ProjectRecord } from '../../lib/projects'
 import { giveUp, lookAgain } from '../store/list-status'
 import { projects, projectsStatus, runnableGeneral, setProjects } from '../store/projects'
 
-export async function reloadProjects(): Promise<void> {
+const look = createLatest()
+let newest = Promise.resolve()
+
+export const reloadProjects = (): Promise<void> => (newest = read())
+
+async function read(): Promise<void> {
+  const isLatest = look()
   lookAgain(projectsStatus)
   const next = await listProjects().catch(() => null)
+  // Whoever waits for the list goes on with what it is now.
+  if (!isLatest()) return newest
   if (!next) return giveUp(projectsStatus)
   // Where there were projects, one is always left: without any the list could not be had.
   if (next.length > 0 || projects.get().length === 0) setProjects(next)

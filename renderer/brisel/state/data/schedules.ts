@@ -1,4 +1,5 @@
 /** What runs by itself at its times. */
+import { createLatest } from '../../../lib/latest'
 import { createStore } from '../../../lib/store'
 import { fetchSchedules } from '../../api/schedules'
 import { readSchedule, type ScheduleRecord } from '../../lib/schedules/schedule'
@@ -7,16 +8,14 @@ import { giveUp, lookAgain, type ListStatus } from '../store/list-status'
 export const schedules = createStore<readonly ScheduleRecord[]>([])
 export const schedulesStatus = createStore<ListStatus>('loading')
 
-/** Looks are numbered: a slow answer must not take the place of a newer one. */
-let looks = 0
+const look = createLatest()
 
 /** What cannot be had stays as it was. */
 export async function reloadSchedules(): Promise<void> {
-  looks += 1
-  const look = looks
+  const isLatest = look()
   lookAgain(schedulesStatus)
   const answer = await fetchSchedules()
-  if (look !== looks) return
+  if (!isLatest()) return
   if (answer) {
     schedules.set(answer.schedules.map(readSchedule))
     schedulesStatus.set('ready')

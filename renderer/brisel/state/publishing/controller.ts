@@ -1,5 +1,6 @@
 /** One artifact's publication while something shows it: what the server last confirmed, and changes. */
 import { sharedTranslator } from '../../../lib/i18n'
+import { createLatest } from '../../../lib/latest'
 import { messageOf } from '../../../lib/message-of'
 import { createStore, type Store } from '../../../lib/store'
 import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/window-visibility'
@@ -66,8 +67,8 @@ export function createPublishController(
   const state = createStore(initialState(artifact, orgMode))
   const set = (change: Partial<PublishState>) => state.set({ ...state.get(), ...change })
   const t = sharedTranslator('artifacts')
-  /** Grows with each question and each change: an earlier answer is then out of date. */
-  let latest = 0
+  /** Begins with each question, and with each change. */
+  const ask = createLatest()
 
   const tellLists = () => {
     const fields = recordFields(state.get())
@@ -88,7 +89,7 @@ export function createPublishController(
     failed: (error: unknown) => Partial<PublishState>,
   ): Promise<boolean> {
     if (state.get().phase !== 'idle') return false
-    latest += 1
+    ask()
     set({ phase, error: '', notice: '' })
     try {
       set({ ...(await act()), phase: 'idle' })
@@ -106,10 +107,9 @@ export function createPublishController(
 
   async function refresh(): Promise<void> {
     if (!requests || state.get().phase !== 'idle') return
-    latest += 1
-    const mine = latest
+    const isLatest = ask()
     const [answer, pendingDatasources = []] = await Promise.all([requests.read(), own?.pending()])
-    if (mine !== latest) return
+    if (!isLatest()) return
     const now = answer && readState(answer, orgMode)
     const before = state.get()
     set({ pendingDatasources, ...(now ?? { accessLoadFailed: !before.accessLoaded }) })
@@ -232,7 +232,7 @@ export function createPublishController(
       follow()
       look()
       return () => {
-        latest += 1
+        ask()
         window.removeEventListener('focus', look)
         for (const end of ends) end()
       }

@@ -1,5 +1,6 @@
 /** Who opened a published page, and whether that is written down. */
 import { sharedTranslator } from '../../../lib/i18n'
+import { createLatest } from '../../../lib/latest'
 import { messageOf } from '../../../lib/message-of'
 import { createStore, type Store } from '../../../lib/store'
 import type { JsonRecord } from '../../../../shared/json'
@@ -101,18 +102,16 @@ export function createPublishStats(artifact: ArtifactRecord): StatsController {
     viewer: null,
   })
   const set = (change: Partial<StatsState>) => state.set({ ...state.get(), ...change })
-  /** Only the answer to the latest question counts. */
-  let latest = 0
+  const ask = createLatest()
 
   async function reload(): Promise<void> {
-    latest += 1
-    const mine = latest
+    const isLatest = ask()
     set({ loading: true, error: null })
     const answer = await requests.load().then(
       (record) => ({ data: readStats(record) }),
       (error: unknown) => ({ error: errorOf(error) }),
     )
-    if (mine === latest) set({ ...answer, loading: false })
+    if (isLatest()) set({ ...answer, loading: false })
   }
 
   const showTracking = (tracking: boolean) => {
