@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
 import { Button, Popover } from '../../../ui'
+import { openedArtifact } from '../../state/artifacts/opened'
 import { navigateTo } from '../../state/navigation'
 import { closeArtifactTip, isArtifactTipOpen } from '../../state/onboarding'
 import { navPopoutOpen } from '../../state/store/frame'
@@ -21,7 +22,9 @@ export function FirstArtifactTip({ anchor, isHidden }: FirstArtifactTipProps) {
   const isOpen = useStore(isArtifactTipOpen)
   const isPopoutOpen = useStore(navPopoutOpen)
   const { isNarrow } = useViewportBreakpoints()
-  if (!isOpen || !anchor || isHidden || (isNarrow && !isPopoutOpen)) return null
+  // Whoever opens the artifact at once reads this later: it would lie above, and take their Escape.
+  const isViewing = useStore(openedArtifact) !== null
+  if (!isOpen || !anchor || isHidden || isViewing || (isNarrow && !isPopoutOpen)) return null
   return (
     <Popover
       open
