@@ -7,7 +7,7 @@ import { useSwipeAway } from '../overlay/swipe'
 import { useWayBack } from '../overlay/way-back'
 import { ModalContext } from './context'
 import { FocusInside } from './FocusInside'
-import { firstControl } from '../focus/tab-stops'
+import { firstControl, isPhone } from '../focus/tab-stops'
 import { MODAL_LAYERS, MODAL_SIZES, type ModalLayer, type ModalSize } from './tables'
 import './modal.css'
 
@@ -88,9 +88,9 @@ export function Modal(props: ModalProps) {
             aria-labelledby={labelledBy || (ariaLabel ? undefined : titleId)}
             aria-label={ariaLabel || undefined}
             initialFocus={() => (popup.current && firstControl(popup.current)) ?? true}
-            // Without an opener the toolkit would go back to what had the focus long before.
+            // Without an opener the toolkit goes back to where the person wrote before.
             finalFocus={() =>
-              !isElsewhere() && (opener?.isConnected ? opener : opener !== undefined)
+              !isElsewhere() && (opener?.isConnected ? opener : opener !== undefined || !isPhone())
             }
           >
             <ModalContext value={{ dismissible, titleId }}>
