@@ -166,12 +166,14 @@ test('a service that never renews gets no loop, and leaves no old token', async 
   expect(await connect()).toMatchObject({ ok: true })
 })
 
-test('nothing is connected for an account that has left meanwhile', async () => {
+test.each([
+  ['an account that has left meanwhile', '/data/ben', 'cancelled'],
+  ['a server that has ended meanwhile', null, 'The backend is not running.'],
+])('nothing is connected for %s', async (_who, storeLater, reason) => {
   const { world, keychain } = await trial()
-  const stores = ['/data/ann', '/data/ben']
-  const servedStore = () => stores.shift() ?? '/data/ben'
+  const servedStore = vi.fn(() => storeLater).mockReturnValueOnce('/data/ann')
   const answer = connectBuiltIn({ engine: 'gmail', name: '' }, () => {}, { ...world, servedStore })
-  expect(await answer).toEqual({ ok: false, reason: 'cancelled' })
+  expect(await answer).toEqual({ ok: false, reason })
   expect(keychain.size).toBe(0)
 })
 

@@ -52,6 +52,7 @@ const world: ConnectWorld = {
 
 type Answer = Exclude<BuiltInOAuthResult, { readonly ok: true }>
 const refuse = (reason: string): Refusal => ({ ok: false, reason })
+const NO_SERVER = refuse('The backend is not running.')
 
 /** Connects an account with the app's own client. No secret of it reaches the page. */
 export async function connectBuiltIn(
@@ -74,7 +75,9 @@ export async function connectBuiltIn(
   if (!hasRequiredTokens(tokens, oauth)) return refuse('OAuth flow did not return tokens.')
   onSignedIn()
   // The way through the browser takes minutes: another account may have come meanwhile.
-  if (store !== null && outside.servedStore() !== store) return refuse('cancelled')
+  const storeNow = outside.servedStore()
+  if (store !== null && storeNow === null) return NO_SERVER
+  if (store !== null && storeNow !== store) return refuse('cancelled')
   const refusal = IDENTIFIED_BY_SERVER.includes(engine) ? outside.refusalOfServer() : null
   if (refusal) return refusal
   const identity = await identify(engine, tokens, outside)
@@ -217,6 +220,6 @@ async function saveRecord(
     const saved = await recordIn(response)
     return { ok: true, name: isText(saved['name']) ? saved['name'] : '' }
   } catch {
-    return refuse('The backend is not running.')
+    return NO_SERVER
   }
 }

@@ -4,8 +4,8 @@ import { Button, Callout, Icon, IconButton, Spinner } from '../../../ui'
 import {
   type DataVaultForm,
   type DataVaultMethod,
-  isOneClick,
   methodInUse,
+  needsOnlyConsent,
   readForm,
   visibleMethods,
 } from '../../lib/data-vault/form'
@@ -99,7 +99,7 @@ function OpenForm(props: OpenFormProps) {
   if (!method && visibleMethods(form).length > 0) {
     const pick = (picked: DataVaultMethod) => {
       setSelectedMethod(id, picked.id)
-      if (!isOneClick(picked.id) || picked.fields.length > 0) return
+      if (!needsOnlyConsent(picked)) return
       const action = { id: 'submit', kind: 'primary' }
       void submitForm(id, { action, values: {}, skipped: [], method: picked, label: '' })
     }

@@ -100,6 +100,8 @@ test('what people see of a form', () => {
   expect(methodInUse(ways('key'), null)?.id).toBe('key')
   expect(methodInUse(ways('mcp'), null)).toBeUndefined()
   expect(methodInUse(ways('mcp', 'key'), 'key')?.id).toBe('key')
+  expect(methodInUse(ways('mcp', 'key'), 'mcp')).toBeUndefined()
+  expect(methodInUse({ ...ways('mcp', 'key'), _is_probing: true }, 'mcp')?.id).toBe('mcp')
 })
 
 test.each([

@@ -167,6 +167,10 @@ const OAUTH_METHOD_IDS: readonly string[] = ['browser_oauth_builtin', 'mcp']
 export const isOneClick = (id: string | null | undefined): boolean =>
   OAUTH_METHOD_IDS.includes(id ?? '')
 
+/** There is nothing to fill in: a press begins the sign-in. */
+export const needsOnlyConsent = ({ id, fields }: DataVaultMethod): boolean =>
+  isOneClick(id) && fields.length === 0
+
 export const visibleMethods = ({ methods }: DataVaultForm): readonly DataVaultMethod[] =>
   methods.filter(({ hidden, id }) => hidden !== true && id !== '')
 
@@ -177,14 +181,21 @@ export const recommendedFirst = (
   ...methods.filter(({ recommended }) => recommended !== true),
 ]
 
-/** The way that the person takes. Without a choice, one that is the only one and has a form. */
+/**
+ * The way that the person takes. Without a choice, one that is the only one and has a form. What needs
+ * only consent is offered again as soon as its sign-in has ended.
+ */
 export function methodInUse(
   form: DataVaultForm,
   chosen: string | null,
 ): DataVaultMethod | undefined {
   const methods = visibleMethods(form)
   const wanted = chosen ?? form.selected_method
-  if (wanted) return methods.find(({ id }) => id === wanted)
+  if (wanted) {
+    return methods.find(
+      (method) => method.id === wanted && (form._is_probing || !needsOnlyConsent(method)),
+    )
+  }
   const [only, ...others] = methods
   return only && others.length === 0 && !isOneClick(only.id) ? only : undefined
 }
