@@ -27,7 +27,7 @@ export const markdownSanitizeSchema: Schema = {
     ...defaultSchema.attributes,
     code: ['className'],
     span: ['className'],
-    'vekko-figure': ['dataFigure'],
+    'vekko-figure': ['dataFigure', 'dataSigns'],
   },
   protocols: {
     ...defaultSchema.protocols,

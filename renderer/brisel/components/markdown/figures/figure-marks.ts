@@ -68,6 +68,9 @@ export function marksWithin(
   return marks.length === 0 ? NO_MARKS : marks
 }
 
+/** No line begins with these. */
+const CLOSING_SIGNS = /^[.,;:!?%)\]”’»]*/
+
 const HAS_NO_FIGURES: ReadonlySet<string> = new Set(['link', 'linkReference'])
 
 /** Makes an element of each figure. Markdown may have changed the words around it since. */
@@ -101,9 +104,10 @@ export function markFigures(
           nearestCleanMatch(value, figure, (place) => place >= at)
         if (!span || span.start < at) continue
         if (span.start > at) nodes.push(textNode(value.slice(at, span.start)))
-        const data = { hName: 'vekko-figure', hProperties: { dataFigure: index } }
+        const dataSigns = CLOSING_SIGNS.exec(value.slice(span.end))?.[0] ?? ''
+        const data = { hName: 'vekko-figure', hProperties: { dataFigure: index, dataSigns } }
         nodes.push({ type: 'text', value: text, data })
-        at = span.end
+        at = span.end + dataSigns.length
       }
       if (nodes.length === 0) return null
       if (at < value.length) nodes.push(textNode(value.slice(at)))
