@@ -64,6 +64,7 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
     main,
   })
   mainWindow = window
+  void restoreAppIcon(showAppIcon)
   installHideOnClose(window, process.platform, isQuitting)
 
   const guard = guardDocumentPreviewFrames(window.main)
@@ -83,7 +84,6 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
     // Otherwise the first keys go to the page around the view.
     void window.main.focus().catch(() => {})
     setTimeout(() => void window.main.evaluate(LIFT_VEIL).catch(() => {}), VEIL_DELAY_MS)
-    void restoreAppIcon(showAppIcon)
   })
   window.onClosed(() => {
     mainWindow = null
