@@ -194,6 +194,7 @@ async function startTurn(message: Message): Promise<void> {
     const sent = await splitAttachmentsForSend(place.projectName, work.id, attachments)
     const prompt = userRow(text, sent.merged, options)
     // Stopped while its files were on their way: another message may be on its own by now.
+    if (work.stopping) work.isSending = false
     if (!work.isSending || work.generation !== generation) {
       keepUnsent(work.id, prompt)
       return

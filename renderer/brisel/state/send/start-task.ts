@@ -154,7 +154,7 @@ async function beginFirstTurn(
   await nextPaint()
   const work = workOf(task.id)
   // The person may have deleted or stopped it already.
-  if (!findTask(task.id)) work.isSending = false
+  if (!findTask(task.id) || work.stopping) work.isSending = false
   if (!work.isSending) {
     keepUnsent(task.id, prompt)
     return
