@@ -27,3 +27,9 @@ export function createStore<Value>(initial: Value): Store<Value> {
 
 export const useStore = <Value>(store: Store<Value>): Value =>
   useSyncExternalStore(store.subscribe, store.get)
+
+/** Gives a store of several fields a function that changes some of them. */
+export const changerOf =
+  <Value extends object>(store: Store<Value>) =>
+  (fields: Partial<Value>): void =>
+    store.set({ ...store.get(), ...fields })

@@ -4,7 +4,7 @@ import { isRecord } from '../../../shared/json'
 import { CONSOLE_URL, HOSTED_API_URL } from '../../lib/hosted/hosted-links'
 import { hasComposerDrafts } from '../../lib/drafts/composer-drafts'
 import { readStored, readStoredJson, writeStored } from '../../lib/storage'
-import { createStore } from '../../lib/store'
+import { changerOf, createStore } from '../../lib/store'
 import { getConsoleOrigin, host } from '../../platform/host'
 import {
   trackHomeGalleryClosed,
@@ -64,7 +64,7 @@ export const gallery = createStore<Gallery>({
 })
 export const galleryPlace = createStore<GalleryPlace>(FIRST_PLACE)
 
-const change = (patch: Partial<Gallery>): void => gallery.set({ ...gallery.get(), ...patch })
+const change = changerOf(gallery)
 
 let isWanted = false
 

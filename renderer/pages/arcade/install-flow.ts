@@ -1,7 +1,7 @@
 import type { InstallStep } from '../../../shared/ipc-records'
 import { sharedTranslator } from '../../lib/i18n'
 import { isStepFinished } from '../../lib/install-steps'
-import { createStore } from '../../lib/store'
+import { changerOf, createStore } from '../../lib/store'
 import { host } from '../../platform/host'
 import { failureText } from './failure-text'
 
@@ -47,7 +47,7 @@ type InstallHost = Pick<
 export function createInstall(desktop: InstallHost = host) {
   const text = sharedTranslator('setup')
   const state = createStore(BEGINNING)
-  const change = (changes: Partial<InstallState>) => state.set({ ...state.get(), ...changes })
+  const change = changerOf(state)
   const addToLog = (added: string) => change({ log: state.get().log + added })
   const fail = (error: string) => change({ phase: 'error', error, isCancelling: false })
 

@@ -2,7 +2,7 @@
 import { useSyncExternalStore } from 'react'
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { createStore } from '../../../lib/store'
+import { changerOf, createStore } from '../../../lib/store'
 import * as api from '../../api/skills'
 import type { SkillRecord } from '../../api/skills'
 import { onServerBack } from '../../state/store/server'
@@ -28,7 +28,7 @@ const catalogue = createStore<Catalogue>({
 })
 let inFlight: Promise<CatalogueLoad> | null = null
 
-const change = (part: Partial<Catalogue>): void => catalogue.set({ ...catalogue.get(), ...part })
+const change = changerOf(catalogue)
 
 function keep(skills: readonly SkillRecord[], more: Partial<Catalogue> = {}): void {
   const labels = new Set(skills.map(({ label }) => label).filter((label) => label !== ''))

@@ -1,6 +1,6 @@
 import type { CustomMcpRefusal, CustomMcpTool } from '../../../../shared/ipc-records'
 import { CUSTOM_MCP_ENGINE } from '../../../../shared/custom-mcp'
-import { createStore, type Store } from '../../../lib/store'
+import { changerOf, createStore, type Store } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { connectionsChanged, signInSettled } from '../../state/data/connections'
 
@@ -46,7 +46,7 @@ export function createDetail(id: string): Detail {
     loginHosts: null,
     reconnecting: { kind: 'idle' },
   })
-  const change = (changed: Partial<DetailState>) => state.set({ ...state.get(), ...changed })
+  const change = changerOf(state)
   /** Rises with each load, and when nobody looks any more: older answers are dropped. */
   let generation = 0
   let isWatched = false

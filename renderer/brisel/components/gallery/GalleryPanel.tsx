@@ -1,7 +1,7 @@
 import { useEffect, useRef, type RefObject } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
-import { useStore } from '../../../lib/store'
+import { changerOf, useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
 import {
   Button,
@@ -30,8 +30,7 @@ import { Picture } from './Picture'
 import { exampleFacts } from './texts'
 import './gallery.css'
 
-const go = (change: Partial<GalleryPlace>): void =>
-  galleryPlace.set({ ...galleryPlace.get(), ...change })
+const go = changerOf(galleryPlace)
 
 /** What the agent made of one message, to look at and to begin with. */
 export function GalleryPanel() {

@@ -2,7 +2,7 @@
 import { isRecord } from '../../../../shared/json'
 import { notificationPermission, showDesktopNotification } from '../../../lib/desktop-notifications'
 import { sharedTranslator } from '../../../lib/i18n'
-import { createStore } from '../../../lib/store'
+import { changerOf, createStore } from '../../../lib/store'
 import { fetchNotices, markAllNoticesRead, markNoticeRead } from '../../api/notices'
 import { describeNotice, noticeKindOf } from '../../lib/describe-notice'
 import { textOf, type Identified } from '../../lib/records'
@@ -32,8 +32,7 @@ export const serverNotices = createStore<ServerNotices>({
   notices: [],
   listStatus: 'idle',
 })
-const change = (changes: Partial<ServerNotices>): void =>
-  serverNotices.set({ ...serverNotices.get(), ...changes })
+const change = changerOf(serverNotices)
 
 const isUnread = (notice: Identified): boolean => !notice['readAt']
 

@@ -1,7 +1,7 @@
 /** Changes that a person asks for where they have an artifact open: one at a time, in their order. */
 import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { createStore, type Store } from '../../../lib/store'
+import { changerOf, createStore, type Store } from '../../../lib/store'
 import { currentRevisionOf, startQuickEdit, undoQuickEdit } from '../../api/artifact-workspace'
 import { isAbort, refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
@@ -92,7 +92,7 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
   const t = sharedTranslator('artifacts')
   const state = createStore<QuickEditsState>({ exchanges: [], queue: [], isRunning: false })
   let running: AbortController | null = null
-  const set = (change: Partial<QuickEditsState>) => state.set({ ...state.get(), ...change })
+  const set = changerOf(state)
   const update = (id: string, change: Partial<QuickReply>) =>
     set({
       exchanges: state

@@ -2,7 +2,7 @@
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { readStored, writeStored } from '../../../lib/storage'
-import { createStore, type Store } from '../../../lib/store'
+import { changerOf, createStore, type Store } from '../../../lib/store'
 import { decideAgentRepair, discardAgentRepair, getAgentRepair } from '../../api/artifact-repairs'
 import type { Repair } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
@@ -58,7 +58,7 @@ export function createSuggestions(
     isBusy: false,
     error: '',
   })
-  const set = (change: Partial<SuggestionState>) => state.set({ ...state.get(), ...change })
+  const set = changerOf(state)
   let timer: ReturnType<typeof setTimeout> | undefined
 
   /** Answers how soon to look again. */

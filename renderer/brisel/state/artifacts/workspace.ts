@@ -1,7 +1,7 @@
 /** The editable source of an open artifact: its versions, and what the person has changed in it. */
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
-import { createStore, type Store } from '../../../lib/store'
+import { changerOf, createStore, type Store } from '../../../lib/store'
 import {
   currentRevisionOf,
   getArtifactRevision,
@@ -96,7 +96,7 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
   /** Answers to what was asked for before the last of these steps come too late. */
   let generation = 0
   let keepTimer: ReturnType<typeof setTimeout> | undefined
-  const set = (change: Partial<WorkspaceState>) => state.set({ ...state.get(), ...change })
+  const set = changerOf(state)
   const fail = (error: unknown, fallback: PlainTextKey<'artifacts'>) =>
     set({ status: 'ready', error: messageOf(error) || sharedTranslator('artifacts')(fallback) })
 

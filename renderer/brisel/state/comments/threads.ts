@@ -2,7 +2,7 @@
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
 import { messageOf } from '../../../lib/message-of'
-import { createStore, type Store } from '../../../lib/store'
+import { changerOf, createStore, type Store } from '../../../lib/store'
 import type { JsonRecord } from '../../../../shared/json'
 import { refusalStatus } from '../../api/core'
 import {
@@ -122,7 +122,7 @@ export function createCommentThreads(key: string): CommentThreads {
   const [kind = '', ...rest] = key.split('/')
   const id = rest.join('/')
   const state = createStore(NOTHING)
-  const set = (change: Partial<CommentsState>) => state.set({ ...state.get(), ...change })
+  const set = changerOf(state)
   const merge = (thread: Thread) => set({ threads: mergeThread(state.get().threads, thread) })
   let errorTimer: ReturnType<typeof setTimeout> | undefined
   let readTimer: ReturnType<typeof setTimeout> | undefined

@@ -1,6 +1,6 @@
 /** All people of the organisation, as far as the hosted service lists them. */
 import { useEffect } from 'react'
-import { useStore } from '../../../lib/store'
+import { changerOf, useStore } from '../../../lib/store'
 import { fetchVerdileDirectory, fetchVerdilePeopleByEmails, type Directory } from '../../api/hub'
 import type { HubFailure, Person } from '../../lib/sharing/directory'
 import type { LoadState } from './teams'
@@ -35,8 +35,7 @@ const INITIAL: PeopleDirectory = {
   lookupFailure: null,
 }
 const directory = createTenantStore(INITIAL)
-const change = (fields: Partial<PeopleDirectory>) =>
-  directory.set({ ...directory.get(), ...fields })
+const change = changerOf(directory)
 
 export const directoryNow = directory.get
 

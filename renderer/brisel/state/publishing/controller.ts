@@ -2,7 +2,7 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
 import { messageOf } from '../../../lib/message-of'
-import { createStore, type Store } from '../../../lib/store'
+import { changerOf, createStore, type Store } from '../../../lib/store'
 import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/window-visibility'
 import { refusalStatus } from '../../api/core'
 import { trackArtifactPublished } from '../../lib/analytics'
@@ -65,7 +65,7 @@ export function createPublishController(
   const own = requests?.own
   const about = { artifact, entry }
   const state = createStore(initialState(artifact, orgMode))
-  const set = (change: Partial<PublishState>) => state.set({ ...state.get(), ...change })
+  const set = changerOf(state)
   const t = sharedTranslator('artifacts')
   /** Begins with each question, and with each change. */
   const ask = createLatest()

@@ -2,7 +2,7 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
 import { messageOf } from '../../../lib/message-of'
-import { createStore, type Store } from '../../../lib/store'
+import { changerOf, createStore, type Store } from '../../../lib/store'
 import type { JsonRecord } from '../../../../shared/json'
 import { refusalStatus } from '../../api/core'
 import {
@@ -101,7 +101,7 @@ export function createPublishStats(artifact: ArtifactRecord): StatsController {
     deleting: false,
     viewer: null,
   })
-  const set = (change: Partial<StatsState>) => state.set({ ...state.get(), ...change })
+  const set = changerOf(state)
   const ask = createLatest()
 
   async function reload(): Promise<void> {

@@ -5,7 +5,7 @@ import {
   getDraftAttachments,
   setDraftAttachments,
 } from '../../../lib/drafts/composer-attachments'
-import { createStore } from '../../../lib/store'
+import { changerOf, createStore } from '../../../lib/store'
 import { nextPaint } from '../../../lib/frame-scheduler'
 import { isTouch } from '../../../lib/touch'
 import type { ProjectRecord } from '../../lib/projects'
@@ -29,8 +29,7 @@ export const newTaskPicks = createStore<NewTaskPicks>({
   disabledConnections: [],
   browserOff: false,
 })
-export const pickForNewTask = (change: Partial<NewTaskPicks>): void =>
-  newTaskPicks.set({ ...newTaskPicks.get(), ...change })
+export const pickForNewTask = changerOf(newTaskPicks)
 
 /** A text that is put into the composer from outside. */
 export interface ComposerPrefill {

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { createStore, useStore } from '../../../lib/store'
+import { changerOf, createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { Icon, PixelSprite, type IconName } from '../../../ui'
 import { CollectionContainer } from '../../components/collection/CollectionContainer'
@@ -60,7 +60,7 @@ interface Choices {
 
 /** Who comes back finds the library as they left it. */
 const choices = createStore<Choices>({ query: '', sort: 'published', filtering: NO_FILTER })
-const choose = (change: Partial<Choices>): void => choices.set({ ...choices.get(), ...change })
+const choose = changerOf(choices)
 const clearFilters = (): void => choose({ filtering: NO_FILTER })
 
 /** Everything that the agent made. */

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { usePassingTime } from '../../../lib/passing-time'
-import { createStore, useStore } from '../../../lib/store'
+import { changerOf, createStore, useStore } from '../../../lib/store'
 import { Badge, Button, Callout, Icon } from '../../../ui'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
 import { CollectionPage } from '../../components/collection/CollectionPage'
@@ -43,8 +43,7 @@ import './compare.css'
 
 /** Who comes back finds the list as they left it. */
 const choices = createStore<HistoryChoices>(NO_CHOICES)
-const choose = (change: Partial<HistoryChoices>): void =>
-  choices.set({ ...choices.get(), ...change })
+const choose = changerOf(choices)
 
 const FILTERS_FROM = 11
 

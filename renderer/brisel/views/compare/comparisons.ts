@@ -1,7 +1,7 @@
 /** The comparisons that people have made, as the server lists them. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
-import { createStore } from '../../../lib/store'
+import { changerOf, createStore } from '../../../lib/store'
 import { fetchComparisons } from '../../api/comparisons'
 import { readComparison, type Comparison } from '../../lib/comparisons/comparison'
 
@@ -23,7 +23,7 @@ export const comparisons = createStore<Listed>({
   error: '',
 })
 
-const change = (patch: Partial<Listed>): void => comparisons.set({ ...comparisons.get(), ...patch })
+const change = changerOf(comparisons)
 
 const t = sharedTranslator('artifacts')
 

@@ -3,7 +3,7 @@ import { brandProductName } from '../../../lib/display-styles'
 import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
-import { createStore } from '../../../lib/store'
+import { changerOf, createStore } from '../../../lib/store'
 import {
   deleteMemory,
   fetchMemory,
@@ -42,7 +42,7 @@ export const memories = createStore<Memories>({
   canReset: false,
   told: null,
 })
-const change = (part: Partial<Memories>): void => memories.set({ ...memories.get(), ...part })
+const change = changerOf(memories)
 
 const texts = () => sharedTranslator('library')
 const succeed = (text: string): void => change({ told: { tone: 'success', text } })

@@ -1,7 +1,7 @@
 /** What can be shared as a public link, and the sharing of it. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
-import { createStore } from '../../../lib/store'
+import { changerOf, createStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { isRecord } from '../../../../shared/json'
 import { fetchPublishable, publishArtifact, updateArtifact } from '../../api/publishing/publishing'
@@ -37,7 +37,7 @@ interface Publishing {
 }
 
 export const publishing = createStore<Publishing>({ list: null, busy: null, told: null })
-const change = (part: Partial<Publishing>): void => publishing.set({ ...publishing.get(), ...part })
+const change = changerOf(publishing)
 const tell = (tone: Told['tone'], text: string): void => change({ told: { tone, text } })
 const texts = () => sharedTranslator('library')
 

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
-import { createStore, useStore } from '../../../lib/store'
+import { changerOf, createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { Button, Callout, cx, Icon, PixelSprite } from '../../../ui'
 import { CollectionContainer } from '../../components/collection/CollectionContainer'
@@ -35,7 +35,7 @@ interface Choices {
 
 /** Who comes back finds the list as they left it. */
 const choices = createStore<Choices>({ query: '', sort: 'next' })
-const choose = (change: Partial<Choices>): void => choices.set({ ...choices.get(), ...change })
+const choose = changerOf(choices)
 
 /** All tasks that run by themselves. */
 export function ScheduledView() {

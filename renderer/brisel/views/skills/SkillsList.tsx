@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
-import { createStore, useStore } from '../../../lib/store'
+import { changerOf, createStore, useStore } from '../../../lib/store'
 import { EmptyState, Icon, PixelSprite, type EmptyStateProps } from '../../../ui'
 import type { SkillRecord } from '../../api/skills'
 import { loadSkillCatalogue, useSkillCatalogue } from '../../components/chat/skill-catalogue'
@@ -36,7 +36,7 @@ interface Choices {
 
 /** Who comes back finds the list as they left it. */
 const choices = createStore<Choices>({ query: '', sort: 'name' })
-const choose = (change: Partial<Choices>): void => choices.set({ ...choices.get(), ...change })
+const choose = changerOf(choices)
 
 interface SkillsListProps {
   readonly skills: readonly SkillRecord[]

@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { createStore, useStore } from '../../../lib/store'
+import { changerOf, createStore, useStore } from '../../../lib/store'
 import { PixelSprite } from '../../../ui'
 import { CollectionContainer } from '../../components/collection/CollectionContainer'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
@@ -46,7 +46,7 @@ interface Choices {
 /** Who comes back finds the list as they left it. */
 const choices = createStore<Choices>({ query: '', sort: 'recent', project: ALL_PROJECTS })
 
-const choose = (change: Partial<Choices>): void => choices.set({ ...choices.get(), ...change })
+const choose = changerOf(choices)
 const clear = (): void => choose({ query: '', project: ALL_PROJECTS })
 
 /** All tasks of all projects. */

@@ -5,7 +5,7 @@
 import { isRecord, type JsonRecord } from '../../../../../shared/json'
 import type { ViewRecord } from '../../../../../shared/preview-view'
 import { sharedTranslator } from '../../../../lib/i18n'
-import { createStore, type Store } from '../../../../lib/store'
+import { changerOf, createStore, type Store } from '../../../../lib/store'
 import { pageWork } from '../../../components/artifact/page-work'
 import { loadEditorScript } from '../../../lib/artifacts/editor-script'
 import {
@@ -74,7 +74,7 @@ const EMPTY: CanvasState = {
 
 export function createCanvas(owner: CanvasOwner): Canvas {
   const state = createStore(EMPTY)
-  const set = (change: Partial<CanvasState>) => state.set({ ...state.get(), ...change })
+  const set = changerOf(state)
   let source: EditedSource = { content: '', elements: [] }
   /** What the text was when the block was chosen, for whoever thinks better of it. */
   let chosen: { readonly id: string; readonly source: EditedSource } | null = null

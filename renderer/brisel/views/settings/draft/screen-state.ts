@@ -1,5 +1,5 @@
 /** What the open dialog knows beside the draft. */
-import { createStore } from '../../../../lib/store'
+import { changerOf, createStore } from '../../../../lib/store'
 import type { ModelRole } from '../../../lib/settings/provider-roles'
 import { useSelected } from './use-selected'
 
@@ -42,8 +42,7 @@ const screen = createStore(FRESH)
 export const screenState = screen.get
 export const useScreen = <Part>(select: (state: ScreenState) => Part): Part =>
   useSelected(screen, select)
-export const changeScreen = (changes: Partial<ScreenState>): void =>
-  screen.set({ ...screen.get(), ...changes })
+export const changeScreen = changerOf(screen)
 
 let opening = 0
 /** Changes when the dialog goes: what ends after that shows nothing. */
