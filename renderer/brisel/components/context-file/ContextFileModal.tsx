@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { useAct } from '../../../lib/use-act'
 import {
   Button,
   Callout,
@@ -108,8 +108,7 @@ function useEditing(
   const t = useTexts('projects')
   const [typed, setTyped] = useState<string | null>(null)
   const [wasLeft, setWasLeft] = useState(false)
-  const [isSaving, setIsSaving] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy: isSaving, error, setError, run } = useAct()
   const text = content?.kind === 'text' ? content.text : null
   // Instructions that nobody has written yet wait to be written.
   const isUnwritten = text?.trim() === '' && file.resource !== undefined && file.canEdit
@@ -126,18 +125,12 @@ function useEditing(
     setWasLeft(true)
     setError('')
   }
-  const save = async () => {
-    setIsSaving(true)
-    setError('')
-    try {
+  const save = () =>
+    run(async () => {
       await file.save?.(draft ?? '')
       onSaved(draft ?? '')
       leave()
-    } catch (failure) {
-      setError(messageOf(failure) || t('contextFileModal.couldNotSave'))
-    }
-    setIsSaving(false)
-  }
+    }, t('contextFileModal.couldNotSave'))
   const begin = () => setTyped(text ?? '')
   const mayGo = async () => {
     const isChanged = written !== null && written !== (text ?? '')
@@ -153,8 +146,7 @@ function useEditing(
 
 function useRemoving(file: ContextFile, onRemoved: () => void) {
   const t = useTexts('projects')
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, error, run } = useAct()
   const ask = async () => {
     const isSure = await confirm({
       title: t('contextFileModal.deleteConfirm.title', {
@@ -165,15 +157,10 @@ function useRemoving(file: ContextFile, onRemoved: () => void) {
       destructive: true,
     })
     if (!isSure) return
-    setIsBusy(true)
-    setError('')
-    try {
+    await run(async () => {
       await file.remove?.()
       onRemoved()
-    } catch (failure) {
-      setError(messageOf(failure) || t('contextFileModal.couldNotDelete'))
-    }
-    setIsBusy(false)
+    }, t('contextFileModal.couldNotDelete'))
   }
   return { ask: () => void ask(), isBusy, error }
 }

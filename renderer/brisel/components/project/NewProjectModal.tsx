@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { useAct } from '../../../lib/use-act'
 import { host } from '../../../platform/host'
 import {
   Button,
@@ -30,8 +30,7 @@ const EMPTY: ProjectDraft = { name: '', instructions: '', folder: '', files: [] 
 export function NewProjectModal({ open, onClose }: DialogProps<ProjectRecord>) {
   const t = useTexts('projects')
   const [draft, setDraft] = useState(EMPTY)
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, error, setError, run } = useAct()
   const change = (next: Partial<ProjectDraft>) => setDraft((before) => ({ ...before, ...next }))
   const hasName = draft.name.trim() !== ''
   const hasLocation = useOrgMode() ? host.isWeb : true
@@ -39,15 +38,13 @@ export function NewProjectModal({ open, onClose }: DialogProps<ProjectRecord>) {
   const submit = async () => {
     if (isBusy) return
     if (!hasName) return setError(t('newProjectModal.nameRequired'))
-    setIsBusy(true)
-    setError('')
-    try {
-      onClose(await createProjectFrom(draft))
-    } catch (failure) {
-      if (failure instanceof FolderUnsupported) change({ folder: '' })
-      setError(messageOf(failure) || t('newProjectModal.couldNotCreate'))
-    }
-    setIsBusy(false)
+    await run(async () => {
+      const project = await createProjectFrom(draft).catch((failure: unknown) => {
+        if (failure instanceof FolderUnsupported) change({ folder: '' })
+        throw failure
+      })
+      onClose(project)
+    }, t('newProjectModal.couldNotCreate'))
   }
 
   /** A name is quickly typed again. */

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
+import { useAct } from '../../../lib/use-act'
 import {
   Command,
   CommandGroup,
@@ -110,7 +110,7 @@ function PickerList(props: PickerListProps) {
           setTyped('')
         }}
       />
-      <CommandList<{ readonly items: readonly Choice[] }> className="project-picker-list">
+      <CommandList<{ readonly items: readonly Choice[] }>>
         {({ items }, at) => (
           <CommandGroup key={at} items={items}>
             {(choice: Choice) => (
@@ -168,19 +168,13 @@ function useChoices(query: string, hasNone: boolean) {
 
 function useCreating(name: string, onCreated: (project: ProjectRecord) => void) {
   const t = useTexts('projects')
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState('')
-  const create = async () => {
-    setIsBusy(true)
-    setError('')
-    try {
-      onCreated(await createProjectAndSelect({ name, isInline: true }))
-    } catch (failure) {
-      setError(messageOf(failure) || t('projectPicker.couldNotCreate'))
-    }
-    setIsBusy(false)
-  }
-  return { create, isBusy, error, setError }
+  const { run, ...act } = useAct()
+  const create = () =>
+    run(
+      async () => onCreated(await createProjectAndSelect({ name, isInline: true })),
+      t('projectPicker.couldNotCreate'),
+    )
+  return { create, ...act }
 }
 
 interface ChoiceRowProps {

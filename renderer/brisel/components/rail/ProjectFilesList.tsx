@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { usePassingTime } from '../../../lib/passing-time'
+import { useAct } from '../../../lib/use-act'
 import { host } from '../../../platform/host'
 import { Icon } from '../../../ui'
 import {
@@ -129,26 +130,14 @@ function useToldChanges(name: string, reload: () => Promise<void>): void {
 
 function useUpload(name: string, reload: () => Promise<void>) {
   const t = useTexts('shell')
-  const [isUploading, setIsUploading] = useState(false)
-  const [error, setError] = useState('')
-  const send = async (files: readonly File[]) => {
-    setIsUploading(true)
-    setError('')
-    try {
+  const { isBusy: isUploading, error, setError, run } = useAct()
+  const upload = (files: readonly File[]) =>
+    void run(async () => {
       const answer = await uploadProjectFiles(name, files)
       await reload()
       setError(projectUploadSummary(answer))
-    } catch (failure) {
-      setError(messageOf(failure) || t('rail.context.uploadFailed'))
-    }
-    setIsUploading(false)
-  }
-  return {
-    upload: (files: readonly File[]) => void send(files),
-    isUploading,
-    error,
-    setError,
-  }
+    }, t('rail.context.uploadFailed'))
+  return { upload, isUploading, error, setError }
 }
 
 interface ProjectFileRowProps {

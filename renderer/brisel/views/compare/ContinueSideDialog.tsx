@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
+import { useAct } from '../../../lib/use-act'
 import { Callout, Select } from '../../../ui'
 import { ConfirmModal } from '../../components/shell/ConfirmModal'
 import { projectDisplayName } from '../../lib/project-names'
@@ -26,22 +26,15 @@ export function ContinueSideDialog(props: ContinueSideDialogProps) {
   const t = useTexts('artifacts')
   const all = useStore(projects).filter(isRunnableProject)
   const [picked, setPicked] = useState<string | null>(null)
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, error, run } = useAct()
   const [partial, setPartial] = useState<string | null>(null)
   const projectId = picked ?? all[0]?.id ?? ''
-  const carryOn = async () => {
-    setIsBusy(true)
-    setError('')
-    try {
+  const carryOn = () =>
+    run(async () => {
       const { conversationId, carriedAll } = await onContinue(projectId)
-      if (carriedAll) return onClose(conversationId)
-      setPartial(conversationId)
-    } catch (failure) {
-      setError(messageOf(failure) || t('compare.continueFailed'))
-    }
-    setIsBusy(false)
-  }
+      if (carriedAll) onClose(conversationId)
+      else setPartial(conversationId)
+    }, t('compare.continueFailed'))
   return (
     <ConfirmModal
       open={open}

@@ -1,6 +1,6 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { useAct } from '../../../lib/use-act'
 import { continueComparisonSide, recordComparisonVerdict } from '../../api/comparisons'
 import {
   trackComparisonContinued,
@@ -39,14 +39,11 @@ const winnerAt = ({ verdicts }: Comparison, turn: number | null): Winner | null 
 /** Keeps which answer was the better one. */
 export function useVerdict(judging: Judging) {
   const t = useTexts('artifacts')
-  const [isSaving, setIsSaving] = useState(false)
-  const [error, setError] = useState('')
-  const choose = async (turnIndex: number, winner: Winner) => {
-    const { comparison, onChange } = judging
-    const before = winnerAt(comparison, turnIndex)
-    setIsSaving(true)
-    setError('')
-    try {
+  const { isBusy: isSaving, error, run } = useAct()
+  const choose = (turnIndex: number, winner: Winner) =>
+    run(async () => {
+      const { comparison, onChange } = judging
+      const before = winnerAt(comparison, turnIndex)
       onChange(readComparison(await recordComparisonVerdict(comparison.id, turnIndex, winner)))
       trackComparisonVerdictRecorded(comparison.id, {
         turnIndex,
@@ -55,11 +52,7 @@ export function useVerdict(judging: Judging) {
         changed: before !== null && before !== winner,
         cost: costOf(judging),
       })
-    } catch (failure) {
-      setError(messageOf(failure) || t('compare.verdictFailed'))
-    }
-    setIsSaving(false)
-  }
+    }, t('compare.verdictFailed'))
   return { choose, isSaving, error }
 }
 

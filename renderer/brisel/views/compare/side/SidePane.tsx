@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { messageOf } from '../../../../lib/message-of'
 import { useStore } from '../../../../lib/store'
+import { useAct } from '../../../../lib/use-act'
 import { Button, Callout, Icon, Spinner, Tooltip } from '../../../../ui'
 import { ModelMakerLogo } from '../../../components/model-picker/ModelMakerLogo'
 import { TaskTranscript } from '../../../components/transcript/TaskTranscript'
@@ -169,16 +169,7 @@ interface CarryNoticeProps {
 
 function CarryNotice({ name, onCopy }: CarryNoticeProps) {
   const t = useTexts('artifacts')
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState('')
-  const copy = async () => {
-    setIsBusy(true)
-    setError('')
-    await onCopy().catch((failure: unknown) =>
-      setError(messageOf(failure) || t('compare.copyRestFailed')),
-    )
-    setIsBusy(false)
-  }
+  const { isBusy, error, run } = useAct()
   return (
     <output className="side-carry">
       <Icon of="warning" />
@@ -186,7 +177,7 @@ function CarryNotice({ name, onCopy }: CarryNoticeProps) {
         {t('compare.carryIncomplete', { name })}
         {error && <span className="side-carry-error">{error}</span>}
       </p>
-      <Button size="sm" busy={isBusy} onClick={() => void copy()}>
+      <Button size="sm" busy={isBusy} onClick={() => void run(onCopy, t('compare.copyRestFailed'))}>
         {t('compare.copyRest')}
       </Button>
     </output>
