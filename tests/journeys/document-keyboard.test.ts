@@ -151,4 +151,26 @@ describe('in the text', () => {
     await keys('Enter')
     expect(await evaluate('asked[0].quote.trim()')).toBe('One')
   })
+
+  test('and is selected again after every field that was left with Escape', async () => {
+    await open('One word')
+    await click('One', 0)
+    await keys('Control+Shift+ArrowRight')
+    await locator('.format-bar').waitFor()
+    const expectBack = async () => {
+      await keys('Escape')
+      await expect.poll(focusedName).toBe('Paragraph')
+      expect((await selected()).trim()).toBe('One')
+    }
+    await keys('Control+k')
+    await locator('.format-link:focus').waitFor()
+    await expectBack()
+    await locator('.format-bar button').first().waitFor()
+    await keys('Tab')
+    await expect.poll(focusedName).toBe('Bold')
+    await expectBack()
+    await keys('Tab', 'Shift+Tab', 'Enter')
+    await locator('.doc-ask input:focus').waitFor()
+    await expectBack()
+  })
 })

@@ -79,7 +79,11 @@ export function Tooltip({
   return (
     <TooltipBase.Root
       open={empty ? undefined : open}
-      onOpenChange={(next) => onOpenChange?.(next)}
+      onOpenChange={(next, details) => {
+        // Escape is meant for what the focus is in.
+        if (details.reason === 'escape-key') details.allowPropagation()
+        onOpenChange?.(next)
+      }}
       disabled={empty}
       // It lies on what stands beside the trigger, and must not take the press meant for that.
       disableHoverablePopup

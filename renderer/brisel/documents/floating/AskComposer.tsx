@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { IconButton, isComposing } from '../../../ui'
 import type { ComposerTarget } from './composer-target'
 import { FloatingPanel } from './FloatingPanel'
+import { useBorrowedFocus } from './selection'
 import './floating.css'
 
 interface AskComposerProps {
@@ -42,10 +43,8 @@ export function AskComposer({ target, onSubmit, onCancel }: AskComposerProps) {
   const [text, setText] = useState('')
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
   const input = useRef<HTMLInputElement>(null)
-  useEffect(() => {
-    input.current?.focus()
-    return () => clearTimeout(leaving.current)
-  }, [])
+  useBorrowedFocus(input)
+  useEffect(() => () => clearTimeout(leaving.current), [])
   return (
     <FloatingPanel
       rect={target.rect ?? FALLBACK}

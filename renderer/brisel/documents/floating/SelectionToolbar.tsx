@@ -13,7 +13,13 @@ import { Button, Icon, IconButton, isComposing, type IconProps } from '../../../
 import type { DocSelection } from '../../lib/artifacts/doc-request'
 import { applyInlineFormat, tellInput, wrapSelection } from '../text/format'
 import { FloatingPanel } from './FloatingPanel'
-import { readBlockSelection, restoreSelection, toolbarFor, type ToolbarState } from './selection'
+import {
+  readBlockSelection,
+  restoreSelection,
+  toolbarFor,
+  useBorrowedFocus,
+  type ToolbarState,
+} from './selection'
 import './floating.css'
 
 const FORMAT_MARKS = [
@@ -103,7 +109,7 @@ function LinkField({ toolbar, onClose }: Pick<SelectionToolbarProps, 'toolbar' |
   const t = useTexts('docs')
   const [address, setAddress] = useState('')
   const input = useRef<HTMLInputElement>(null)
-  useEffect(() => input.current?.focus(), [])
+  useBorrowedFocus(input)
   return (
     <input
       ref={input}

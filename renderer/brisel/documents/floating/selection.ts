@@ -1,3 +1,5 @@
+import { useLayoutEffect, type RefObject } from 'react'
+
 const LONGEST_QUOTE = 2000
 
 /** The words that somebody selected in the page of a document, and the blocks that hold them. */
@@ -41,13 +43,48 @@ const fieldAround = (node: Node | null): HTMLElement | null =>
   null
 
 /** Brings back what was selected before the toolbar had the focus. */
-export function restoreSelection({ editable, range }: ToolbarState): void {
+export function restoreSelection({
+  editable,
+  range,
+}: Pick<ToolbarState, 'editable' | 'range'>): void {
   const around = range.commonAncestorContainer.parentElement?.closest<HTMLElement>('.doc-page')
   const field = editable ?? around
   field?.focus({ preventScroll: true })
   const selection = getSelection()
   selection?.removeAllRanges()
   selection?.addRange(range)
+}
+
+/** Answers how to bring the focus back to where it is, and the selection with it. */
+function rememberPlace(): () => void {
+  const { activeElement } = document
+  const selection = getSelection()
+  const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : null
+  const editable = fieldAround(range?.endContainer ?? null)
+  // A browser keeps a selection within one text.
+  if (!editable?.contains(range?.startContainer ?? null)) range?.collapse()
+  return () => {
+    const isButton = activeElement instanceof HTMLButtonElement && activeElement.isConnected
+    if (isButton) activeElement.focus()
+    else if (editable && range) restoreSelection({ editable, range })
+  }
+}
+
+/** A field over the page has the focus while it is there. What it is about stays marked meanwhile. */
+export function useBorrowedFocus(field: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const giveBack = rememberPlace()
+    const element = field.current
+    const selection = getSelection()
+    if (selection?.rangeCount) {
+      CSS.highlights.set('doc-selected', new Highlight(selection.getRangeAt(0).cloneRange()))
+    }
+    element?.focus({ preventScroll: true })
+    return () => {
+      CSS.highlights.delete('doc-selected')
+      if (element?.closest('.doc-floating')?.contains(document.activeElement)) giveBack()
+    }
+  }, [field])
 }
 
 /** Leads the keyboard from what is selected to what can be done with it. */
