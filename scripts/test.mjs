@@ -59,7 +59,10 @@ function tellFailures({ testResults }) {
   }
 }
 
-/** Runs tests and counts them. Who watches sees them go by; a log gets the failures alone. */
+/**
+ * Runs tests and counts them. Who watches sees them go by; a log gets the failures alone. What they put
+ * among temporary files goes with them: programs that are killed leave theirs behind.
+ */
 function tests(args) {
   const folder = mkdtempSync(join(tmpdir(), 'brisel-tests-'))
   const report = join(folder, 'report.json')
@@ -70,13 +73,21 @@ function tests(args) {
     const child = spawn(
       process.execPath,
       [bin('vitest/vitest.mjs'), 'run', ...reporters, ...args],
-      { cwd: root, stdio: isWatched ? 'inherit' : ['ignore', 'ignore', 'pipe'] },
+      {
+        cwd: root,
+        env: { ...process.env, TMPDIR: folder },
+        stdio: isWatched ? 'inherit' : ['ignore', 'ignore', 'pipe'],
+      },
     )
     const errors = []
     child.stderr?.on('data', (chunk) => errors.push(chunk))
     child.on('close', (code) => {
       const counts = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : null
-      rmSync(folder, { recursive: true, force: true })
+      try {
+        rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      } catch {
+        // A program that is only just ending may still write there.
+      }
       // A run that breaks outside any test still counts as one failure.
       const failed = Math.max(counts?.numFailedTests ?? 0, code === 0 ? 0 : 1)
       if (failed > 0 && !isWatched) {

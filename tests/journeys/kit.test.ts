@@ -17,14 +17,14 @@ let browser: Browser
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'kit-gallery-'))
   const page = {
-    outDir: folder,
+    outDir: join(folder, 'page'),
     emptyOutDir: true,
     rolldownOptions: { input: 'renderer/kit.html' },
   }
   await build({ configFile: 'vite.config.ts', logLevel: 'error', build: page })
   server = await preview({
     configFile: 'vite.config.ts',
-    build: { outDir: folder },
+    build: { outDir: join(folder, 'page') },
     preview: { port: 0, host: '127.0.0.1' },
   })
   browser = await chromium.launch({ executablePath: findBrowser() })

@@ -14,9 +14,10 @@ import { visitorRoutes } from './visitor-routes'
 
 /** A service with pages, and a local server of Mira's that shares there. */
 async function start() {
+  const server = await startTestServer()
   const accounts = await openAccounts(null)
   const tokens = openTokens()
-  const publications = await openPublications(null)
+  const publications = await openPublications(server.root)
   const routes = [
     ...publicationRoutes(accounts, tokens, publications),
     ...visitorRoutes(accounts, publications),
@@ -31,7 +32,6 @@ async function start() {
     http.close()
   })
   const origin = `http://127.0.0.1:${(http.address() as AddressInfo).port}`
-  const server = await startTestServer()
   const mira = accounts.get('mira')
   if (!mira) throw new Error('Mira is gone')
   await server.json('PUT', '/settings', { values: { quorl_url: origin } })

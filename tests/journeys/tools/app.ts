@@ -60,7 +60,7 @@ export async function journey(
   try {
     await walk(app)
   } catch (error) {
-    const file = join(tmpdir(), `brisel-${name.replaceAll(/\W+/g, '-')}.png`)
+    const file = join(root, 'dist', `failed-${name.replaceAll(/\W+/g, '-')}.png`)
     await app.picture(file).catch(() => {})
     throw new Error(
       `${String(error)}\nA picture of the window: ${file}\n${app.log().slice(-4000)}`,
