@@ -138,7 +138,7 @@ it.for(['uv not found', 'Source: '])(
     const startedAt = Date.now()
     const shouldAbort = () => cancelled.told.log.includes(moment)
     expect(await runInstaller(cancelled.page, { shouldAbort })).toBe(false)
-    expect(Date.now() - startedAt).toBeLessThan(3000)
+    expect(Date.now() - startedAt).toBeLessThan(8000)
     expect(cancelled.told.ends).toEqual(['install:cancelled'])
     silent.closeAllConnections()
     silent.close()

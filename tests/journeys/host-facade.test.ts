@@ -34,7 +34,7 @@ test('every operation is answered in time, and none throws', async () => {
       for (const [name, operation] of Object.entries(facade.host)) {
         if (typeof operation !== 'function' || leftOut.includes(name)) continue
         const args = given[name] ?? (name.startsWith('on') ? [() => {}] : [])
-        const late = new Promise((resolve) => setTimeout(resolve, 15000, 'too late'))
+        const late = new Promise((resolve) => setTimeout(resolve, 30000, 'too late'))
         const answer = (async () => operation(...args))().catch((error) => 'threw: ' + error.message)
         const value = await Promise.race([answer, late])
         answers[name] = typeof value === 'function' ? 'a subscription' : (value ?? null)

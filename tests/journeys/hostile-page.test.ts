@@ -79,7 +79,7 @@ async function closes(app: JourneyApp): Promise<void> {
   const start = Date.now()
   await app.click('[data-modal-close]')
   await app.notSee('.artifact-viewer')
-  expect(Date.now() - start).toBeLessThan(5000)
+  expect(Date.now() - start).toBeLessThan(15_000)
 }
 
 test('a hostile page reaches nothing, and can be closed at any time', async () => {

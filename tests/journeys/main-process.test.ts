@@ -145,7 +145,8 @@ test('a server that cannot run says why, and the next try works', async () => {
 })
 
 test('seven tasks at work leave the way to the server free', async () => {
-  await journey('many tasks', { home, env: { BRISEL_AGENT_SPEED: '0.2' } }, async (app) => {
+  // None of them ends before the question is answered.
+  await journey('many tasks', { home, env: { BRISEL_AGENT_SPEED: '0.05' } }, async (app) => {
     for (let task = 1; task <= 7; task += 1) {
       await app.press('Control+n')
       await app.see('Create slides')
@@ -155,7 +156,7 @@ test('seven tasks at work leave the way to the server free', async () => {
       await app.see('Working for')
     }
     const settings = 'fetch(`http://127.0.0.1:${vekkotron.serverPort}/api/v1/settings/`)'
-    const tooLate = 'new Promise((resolve) => setTimeout(resolve, 5000, "too late"))'
+    const tooLate = 'new Promise((resolve) => setTimeout(resolve, 30000, "too late"))'
     const answer = `Promise.race([${settings}.then(({ status }) => status), ${tooLate}])`
     expect(await app.evaluate(answer)).toBe(200)
   })

@@ -95,7 +95,7 @@ describe('a turn', () => {
 
   test('that stays silent has stalled, unless the agent waits for the person', async () => {
     trial.answer(async (_, response) => {
-      response.write(frame({ type: 'response.ask_user', timeout_s: '0.4' }))
+      response.write(frame({ type: 'response.ask_user', timeout_s: '5' }))
       await pause(300)
       response.write(frame(delta('thanks')))
     })
