@@ -11,6 +11,7 @@ import { pagingAfterMerge } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
 import { reattachInFlightTurn } from './turn-ends'
 import { isDeletionConfirmed, rowsNeverStored, withoutNotices } from './deletion'
+import { holdMessagesOf } from './held-messages'
 import { showTask } from '../store/selection'
 import { refreshHealth } from '../store/server'
 import {
@@ -65,6 +66,7 @@ export async function loadOpenedConversation(
   data?: ConversationRouteData,
   isVisit = true,
 ): Promise<void> {
+  if (isVisit) holdMessagesOf(id)
   const isUnavailable = data !== undefined && 'unavailable' in data
   if (isUnavailable) {
     conversationErrorId.set(id)

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import type { DisplayMessage } from '../../lib/turn/types'
+import { findTask, setTasks } from '../store/tasks'
+import { workOf } from '../store/work'
+import { holdMessagesOf } from './held-messages'
+
+const stored: readonly DisplayMessage[] = [
+  { id: 'q', role: 'user', content: 'How much flour?' },
+  { id: 'a', role: 'assistant', content: 'Two sacks.' },
+]
+const unsent: DisplayMessage = { role: 'user', content: 'And butter?' }
+const failure: DisplayMessage = { role: 'error', content: 'No answer' }
+
+const OLD = {
+  read: stored,
+  'with an unsent message': [...stored, unsent],
+  'with a failure': [...stored, failure],
+  'at work': stored,
+}
+const RECENT = Array.from({ length: 50 }, (_, at) => `recent ${at}`)
+
+test('of tasks that nobody has opened for long, only what the server lacks stays in the window', () => {
+  const all = [...Object.entries(OLD), ...RECENT.map((id) => [id, stored] as const)]
+  setTasks(all.map(([id, messages]) => ({ id, title: id, messages, messagesStatus: 'loaded' })))
+  workOf('at work').isSending = true
+  for (const [id] of all) holdMessagesOf(id)
+  const released = all.filter(([id]) => findTask(id)?.messages.length === 0).map(([id]) => id)
+  expect(released).toEqual(['read'])
+
+  workOf('at work').isSending = false
+  holdMessagesOf('recent 0')
+  expect(findTask('at work')).toMatchObject({ messages: [], messagesStatus: 'loading' })
+})

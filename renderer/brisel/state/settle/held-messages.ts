@@ -1,0 +1,45 @@
+import { isFailure } from '../../lib/turn/history'
+import type { TaskRecord } from '../../lib/turn/types'
+import { changeTask, findTask } from '../store/tasks'
+import { inFlightIds, isBusy, workOf, type TaskWork } from '../store/work'
+import { rowsNeverStored } from './deletion'
+
+/** As many as the window reads ahead at its start. */
+const HELD_TASKS = 50
+
+/** The tasks that the person has opened, the last one first. */
+let opened: readonly TaskWork[] = []
+
+/**
+ * Notes that a task was opened. The window stands open for weeks: of tasks that were opened long before, it
+ * holds no messages any more, and reads them again.
+ */
+export function holdMessagesOf(id: string): void {
+  const work = workOf(id)
+  opened = [work, ...opened.filter((one) => one !== work)]
+  const old = opened.slice(HELD_TASKS).filter((one) => canBeReadAgain(one, findTask(one.id)))
+  opened = opened.filter((one) => !old.includes(one))
+  for (const one of old) changeTask(one.id, withoutMessages)
+}
+
+/** What only this window knows would be lost. */
+function canBeReadAgain(work: TaskWork, task: TaskRecord | undefined): boolean {
+  if (!task) return true
+  const { messages } = task
+  const isUnsettled = isBusy(work) || work.unconfirmedPrompt || work.pendingDeletion
+  return (
+    !isUnsettled &&
+    !inFlightIds.get().has(work.id) &&
+    !isFailure(messages.at(-1)) &&
+    rowsNeverStored(messages).length === 0
+  )
+}
+
+/** As the server lists it. */
+const withoutMessages = (task: TaskRecord): TaskRecord => ({
+  ...task,
+  messages: [],
+  messagesStatus: 'loading',
+  hasMoreMessages: undefined,
+  messagesCursor: undefined,
+})
