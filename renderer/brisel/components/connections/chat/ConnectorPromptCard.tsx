@@ -39,7 +39,7 @@ export function ConnectorPromptCard({ taskId, title, prompt }: ConnectorPromptCa
         </p>
       </div>
       {changes && (
-        <>
+        <div className="connector-card-actions">
           <Button size="sm" variant="subtle" onClick={() => cancelModify(taskId)}>
             <Icon of="arrowLeft" size={14} />
             {t('chatView.connectIntro.cancel')}
@@ -54,7 +54,7 @@ export function ConnectorPromptCard({ taskId, title, prompt }: ConnectorPromptCa
               {t('chatView.connectIntro.disconnect')}
             </Button>
           )}
-        </>
+        </div>
       )}
     </div>
   )
