@@ -1,5 +1,5 @@
 // What the agent made is read, changed by hand and by asking, taken back, carried off and thrown away.
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { accessFaults } from './tools/accessibility'
@@ -9,10 +9,15 @@ import { startEditingModel } from './tools/editing-model'
 /** The headline fills the page, so that pressing the page presses it. */
 const PAGE = `<!doctype html><title>Our bread</title><style>h1{margin:0;height:100vh}</style><h1>Bread of the day</h1>`
 
-async function sourceOf({ home }: JourneyApp): Promise<string> {
+async function fileOf({ home }: JourneyApp): Promise<string> {
   const files = await readdir(home, { recursive: true })
   const file = files.find((one) => one.includes('artifacts') && one.endsWith('bread.html'))
-  return file ? readFile(join(home, file), 'utf8') : ''
+  return file ? join(home, file) : ''
+}
+
+async function sourceOf(app: JourneyApp): Promise<string> {
+  const file = await fileOf(app)
+  return file && readFile(file, 'utf8')
 }
 
 async function makePage(app: JourneyApp, page: string): Promise<void> {
@@ -62,6 +67,11 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
     await app.click('Restore as new revision')
     await app.see('Draft · Revision 5')
     expect(await sourceOf(app)).toBe(PAGE)
+
+    // Somebody comes back who has changed it in another program.
+    await writeFile(await fileOf(app), PAGE.replace('day', 'week'))
+    await app.evaluate(`window.dispatchEvent(new Event('focus'))`)
+    await app.see('Draft · Revision 6')
 
     await app.click('Export')
     await app.click('Word')

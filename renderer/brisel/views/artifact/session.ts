@@ -67,7 +67,11 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     isShareOpen: createStore(opened.asksToShare),
     failure: createStore(''),
     begin() {
+      // Whoever comes back may have changed the file in another program.
+      const lookAgain = () => void reloadArtifacts()
+      window.addEventListener('focus', lookAgain)
       const ends = [
+        () => window.removeEventListener('focus', lookAgain),
         loading.begin(),
         onArtifactChange(artifact, () => void workspace.catchUp()),
         artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},
