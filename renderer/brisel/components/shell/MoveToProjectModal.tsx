@@ -1,4 +1,4 @@
-import { useState, type KeyboardEvent } from 'react'
+import { useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import {
   Button,
@@ -98,35 +98,23 @@ function MoveForm({ task, isMoving, onClose, onConfirm }: MoveFormProps) {
           aria-label={t('moveToProjectModal.searchPlaceholder')}
         />
         <div className="move-list">
-          {candidates.map((project) => {
-            const isSelected = project.name === selected
-            return (
-              <button
-                key={project.id ?? project.name}
-                type="button"
-                className="option"
-                aria-pressed={isSelected}
-                data-highlighted={isSelected || undefined}
-                onClick={() => setSelected(project.name ?? null)}
-              >
-                <span className="option-text">{projectDisplayName(project)}</span>
-                {isSelected && <Icon of="check" size={14} />}
-              </button>
-            )
-          })}
-          {canCreate && (
-            <button
-              type="button"
-              className="option"
-              aria-pressed={selected === null}
-              data-highlighted={selected === null || undefined}
-              onClick={() => setSelected(null)}
+          {candidates.map((project) => (
+            <Option
+              key={project.id ?? project.name}
+              isSelected={project.name === selected}
+              onSelect={() => setSelected(project.name ?? null)}
             >
+              <span className="option-text">{projectDisplayName(project)}</span>
+              {project.name === selected && <Icon of="check" size={14} />}
+            </Option>
+          ))}
+          {canCreate && (
+            <Option isSelected={selected === null} onSelect={() => setSelected(null)}>
               <Icon of="plus" size={14} />
               <span className="option-text">
                 {t('moveToProjectModal.createNew', { name: query })}
               </span>
-            </button>
+            </Option>
           )}
           {candidates.length === 0 && !canCreate && (
             <p className="move-none">
@@ -163,3 +151,21 @@ function MoveForm({ task, isMoving, onClose, onConfirm }: MoveFormProps) {
     </>
   )
 }
+
+interface OptionProps {
+  readonly isSelected: boolean
+  readonly onSelect: () => void
+  readonly children: ReactNode
+}
+
+const Option = ({ isSelected, onSelect, children }: OptionProps) => (
+  <button
+    type="button"
+    className="option"
+    aria-pressed={isSelected}
+    data-highlighted={isSelected || undefined}
+    onClick={onSelect}
+  >
+    {children}
+  </button>
+)

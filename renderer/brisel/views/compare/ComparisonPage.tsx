@@ -80,30 +80,14 @@ export function ComparisonPage(props: ComparisonPageProps) {
   const chosen = comparison.verdicts.find(({ turnIndex }) => turnIndex === judged)?.winner ?? null
   const unjudgeable = judged === null ? unjudgeableReason(turns, names) : null
   const diverged = divergedTurn(turns)
-  const error = sending.error || verdict.error
 
   return (
     <>
       <Title {...{ comparison, names, facts, usage }} />
-      {first.state === 'firstFailed' ? (
-        <Callout
-          variant="danger"
-          className="versus-error"
-          actions={
-            <Button size="sm" onClick={first.retry}>
-              {t('status.tryAgain')}
-            </Button>
-          }
-        >
-          {t('compare.firstSendFailed', { error })}
-        </Callout>
-      ) : (
-        error && (
-          <Callout variant="danger" className="versus-error">
-            {error}
-          </Callout>
-        )
-      )}
+      <Failure
+        error={sending.error || verdict.error}
+        onRetry={first.state === 'firstFailed' ? first.retry : null}
+      />
       {diverged !== null && (
         <output className="versus-diverged">{t('compare.diverged', { turn: diverged + 1 })}</output>
       )}
@@ -156,6 +140,32 @@ export function ComparisonPage(props: ComparisonPageProps) {
         />
       </div>
     </>
+  )
+}
+
+interface FailureProps {
+  readonly error: string
+  /** While neither model has been asked anything yet. */
+  readonly onRetry: (() => void) | null
+}
+
+function Failure({ error, onRetry }: FailureProps) {
+  const t = useTexts('artifacts')
+  if (!onRetry && !error) return null
+  return (
+    <Callout
+      variant="danger"
+      className="versus-error"
+      actions={
+        onRetry && (
+          <Button size="sm" onClick={onRetry}>
+            {t('status.tryAgain')}
+          </Button>
+        )
+      }
+    >
+      {onRetry ? t('compare.firstSendFailed', { error }) : error}
+    </Callout>
   )
 }
 

@@ -10,7 +10,7 @@ import { artifactIcon } from '../../rail/rail-artifacts'
 import { ArtifactOpenerContext } from '../contexts'
 import { cardOffer, type CardArtifact } from './artifact-card'
 import { InlineArtifactPreview } from './InlineArtifactPreview'
-import { useArtifactActions } from './useArtifactActions'
+import { useCardActions } from './use-card-actions'
 import './artifact-card.css'
 
 const showLatest = (path = ''): void =>
@@ -56,7 +56,7 @@ function LiveCard(props: ChatArtifactCardProps) {
     canPreview: opener !== null,
   }
   const offer = cardOffer(artifact, place)
-  const actions = useArtifactActions(artifact)
+  const actions = useCardActions(artifact)
   const { title, kind, displayPath, record } = artifact
   const activate = () => {
     switch (offer.isActionable ? offer.mode : null) {
@@ -81,9 +81,6 @@ function LiveCard(props: ChatArtifactCardProps) {
   const isDoc = isDocArtifact(record)
   const named = file === title ? '' : file || kind
   const facts = isDoc ? docs(isShown ? 'card.kindOpen' : 'doc') : named
-  const folderLabel = t(
-    host.isMac() ? 'chatView.artifactCard.showInFinder' : 'chatView.artifactCard.showInFolder',
-  )
   const does = isDoc
     ? docs('card.open', { title })
     : t('chatView.artifactCard.actionTarget', { action: offer.label, target: title })
@@ -106,15 +103,7 @@ function LiveCard(props: ChatArtifactCardProps) {
           {title}
         </button>
         {isEmbedded && isSuperseded ? (
-          <button
-            type="button"
-            className="chat-artifact-facts link"
-            title={t('chatView.artifactCard.goToLatestTooltip')}
-            data-testid="artifact-inline-superseded"
-            onClick={() => showLatest(record.path)}
-          >
-            {t('chatView.artifactCard.updatedSeeBelow')}
-          </button>
+          <LatestLink path={record.path} />
         ) : (
           <output
             className="chat-artifact-facts cut"
@@ -126,35 +115,64 @@ function LiveCard(props: ChatArtifactCardProps) {
         )}
       </div>
       {isShown && <Badge variant="muted">{docs('card.showing')}</Badge>}
-      {!isDoc && (
-        <div className="chat-artifact-actions">
-          {offer.canDownload && (
-            <IconButton
-              of="download"
-              size="sm"
-              label={t('chatView.artifactCard.download')}
-              onClick={() => void actions.download()}
-            />
-          )}
-          {offer.canShowInFolder && (
-            <IconButton
-              of="openFolder"
-              size="sm"
-              label={folderLabel}
-              onClick={() => void actions.showInFolder()}
-            />
-          )}
-          {offer.canOpenOutside && (
-            <IconButton
-              of="externalLink"
-              size="sm"
-              label={t('chatView.artifactCard.openInDefaultApp')}
-              onClick={() => void actions.openOutside()}
-            />
-          )}
-        </div>
-      )}
+      {!isDoc && <FileActions offer={offer} actions={actions} />}
       {isInline && <InlineArtifactPreview artifact={record} title={title} />}
+    </div>
+  )
+}
+
+/** A small app runs only where it was changed last. */
+function LatestLink({ path }: { readonly path: string | undefined }) {
+  const t = useTexts('chat')
+  return (
+    <button
+      type="button"
+      className="chat-artifact-facts link"
+      title={t('chatView.artifactCard.goToLatestTooltip')}
+      data-testid="artifact-inline-superseded"
+      onClick={() => showLatest(path)}
+    >
+      {t('chatView.artifactCard.updatedSeeBelow')}
+    </button>
+  )
+}
+
+interface FileActionsProps {
+  readonly offer: ReturnType<typeof cardOffer>
+  readonly actions: ReturnType<typeof useCardActions>
+}
+
+function FileActions({ offer, actions }: FileActionsProps) {
+  const t = useTexts('chat')
+  const folderLabel = t(
+    host.isMac() ? 'chatView.artifactCard.showInFinder' : 'chatView.artifactCard.showInFolder',
+  )
+  return (
+    <div className="chat-artifact-actions">
+      {offer.canDownload && (
+        <IconButton
+          of="download"
+          size="sm"
+          label={t('chatView.artifactCard.download')}
+          onClick={() => void actions.download()}
+        />
+      )}
+      {offer.canShowInFolder && (
+        <IconButton
+          of="openFolder"
+          size="sm"
+          label={folderLabel}
+          onClick={() => void actions.showInFolder()}
+        />
+      )}
+      {offer.canOpenOutside && (
+        <IconButton
+          of="externalLink"
+          size="sm"
+          label={t('chatView.artifactCard.openInDefaultApp')}
+          onClick={() => void actions.openOutside()}
+        />
+      )}
     </div>
   )
 }

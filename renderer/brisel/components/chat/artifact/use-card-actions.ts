@@ -19,7 +19,7 @@ type ArtifactFile = Pick<CardArtifact, 'record' | 'canonicalPath'> &
   Partial<Pick<CardArtifact, 'actionDisabledReason'>>
 
 /** What can be done with an artifact's file, and a word on how it went. */
-export function useArtifactActions(file: ArtifactFile) {
+export function useCardActions(file: ArtifactFile) {
   const { record, canonicalPath, actionDisabledReason = '' } = file
   const t = useTexts('chat')
   const [status, show] = useBriefly<Status | null>(null)
