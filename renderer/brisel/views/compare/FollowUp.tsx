@@ -135,7 +135,7 @@ export function FollowUp(props: FollowUpProps) {
           of="arrowUp"
           size="sm"
           className="send"
-          variant={isBlank ? 'default' : 'primary'}
+          variant="primary"
           label={t('comments.composer.send')}
           disabled={isBlank}
           onClick={send}
