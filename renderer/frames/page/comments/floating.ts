@@ -1,0 +1,62 @@
+/** What lies above the page at one of its elements: a line around it, and one small frame. */
+import { element } from './bubble'
+
+const GAP = 8
+
+/** Where an element stands in the whole page. */
+export function boxOf(target: Element) {
+  const { left, top, width, height } = target.getBoundingClientRect()
+  return { left: left + scrollX, top: top + scrollY, width, height }
+}
+
+export interface Floating {
+  /** Draws a line around an element, or takes it away. */
+  readonly outline: (target: Element | null) => void
+  readonly open: (target: Element, ...content: readonly Node[]) => void
+  readonly close: () => void
+  readonly isOpen: () => boolean
+  /** Somebody has begun to write there. */
+  readonly isWrittenIn: () => boolean
+}
+
+export function createFloating(root: ShadowRoot): Floating {
+  const line = element('div', 'outline')
+  line.hidden = true
+  root.append(line)
+  let bubble: HTMLElement | null = null
+
+  function outline(target: Element | null): void {
+    line.hidden = !target
+    if (!target) return
+    const { left, top, width, height } = boxOf(target)
+    Object.assign(line.style, {
+      left: `${left - 2}px`,
+      top: `${top - 2}px`,
+      width: `${width + 4}px`,
+      height: `${height + 4}px`,
+    })
+  }
+  return {
+    outline,
+    open(target, ...content) {
+      bubble?.remove()
+      bubble = element('div', 'bubble', ...content)
+      root.append(bubble)
+      const { left, top, height } = boxOf(target)
+      const room = document.documentElement.clientWidth + scrollX - bubble.offsetWidth - GAP
+      const below = top + Math.min(height, 60) + GAP
+      const isLow = below - scrollY + bubble.offsetHeight > innerHeight
+      const above = Math.max(scrollY + GAP, top - bubble.offsetHeight - GAP)
+      bubble.style.left = `${Math.max(GAP, Math.min(left, room))}px`
+      bubble.style.top = `${isLow ? above : below}px`
+      outline(target)
+    },
+    close() {
+      bubble?.remove()
+      bubble = null
+      outline(null)
+    },
+    isOpen: () => bubble !== null,
+    isWrittenIn: () => Boolean(bubble?.querySelector('textarea')?.value),
+  }
+}
