@@ -15,7 +15,7 @@ import { bootState } from './boot/boot'
 import { loadDialogs } from './dialogs/AppDialogs'
 import { loadRail } from './Screen'
 import { screens } from './screens'
-import { useBootDecisions } from './useBootDecisions'
+import { useBootDecisions } from './use-boot-decisions'
 
 /** Begins where the address leads, before anything of it has loaded. */
 function start(): void {

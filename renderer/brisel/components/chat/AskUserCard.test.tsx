@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { AskUserRequest, AskUserStep } from '../../lib/turn/types'
 import { AskUserCard, type AskUserCardProps } from './AskUserCard'
-import type { AnswerCalls } from './useAskAnswer'
+import type { AnswerCalls } from './use-ask-answer'
 
 afterEach(() => {
   cleanup()

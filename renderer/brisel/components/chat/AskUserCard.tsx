@@ -21,7 +21,7 @@ import { MarkdownContent, PlainTextMarkdown } from '../markdown/MarkdownContent'
 import { ChatCardShell } from './ChatCardShell'
 import { SpokenText } from './SpokenText'
 import { PillRow } from './steps/PillRow'
-import { useAskAnswer, type AnswerCalls } from './useAskAnswer'
+import { useAskAnswer, type AnswerCalls } from './use-ask-answer'
 import './chat-cards.css'
 
 /** The app has so long to answer by itself before the person sees the question. */

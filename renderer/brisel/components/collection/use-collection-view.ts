@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { readStored, writeStored } from '../../../lib/storage'
-import { useViewportBreakpoints } from '../../../lib/useViewportBreakpoints'
+import { useViewportBreakpoints } from '../../../lib/use-viewport-breakpoints'
 
 export type CollectionView = 'grid' | 'list'
 

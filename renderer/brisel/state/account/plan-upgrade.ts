@@ -7,7 +7,7 @@ import { parsePlanUsage } from '../../lib/usage/plan-usage'
 import { usageActionUrl } from '../../lib/usage/usage-links'
 import { USAGE_ACTIONS, type UsageAction } from '../../lib/usage/usage-texts'
 import { useUsageContext } from './usage'
-import { useCurrentUser } from './useCurrentUser'
+import { useCurrentUser } from './use-current-user'
 
 /** Leads to the console as the person and the organisation that are signed in here. */
 export function useConsoleUrl(): (url: string) => string {

@@ -2,7 +2,7 @@
 import { useEffect } from 'react'
 import { useStore } from '../../../lib/store'
 import { sharingOrgName, type SharingCapabilities } from '../../lib/sharing/capabilities'
-import { useCurrentUser } from '../account/useCurrentUser'
+import { useCurrentUser } from '../account/use-current-user'
 import { loadOrgSharing, orgSharing } from '../data/org-sharing'
 import { useOrgTeams, type LoadState, type TeamsState } from './teams'
 

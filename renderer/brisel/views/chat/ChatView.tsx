@@ -1,7 +1,7 @@
 import { useStore } from '../../../lib/store'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { DataVaultFormPanel } from '../../components/datavault/DataVaultFormPanel'
-import { useDockHeightVar } from '../../components/transcript/scroll/useDockHeightVar'
+import { useDockHeightVar } from '../../components/transcript/scroll/use-dock-height-var'
 import { TaskTranscript } from '../../components/transcript/TaskTranscript'
 import type { TaskRecord } from '../../lib/turn/types'
 import { sendHere } from '../../state/actions/chat'

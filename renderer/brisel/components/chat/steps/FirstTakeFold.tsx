@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { FirstTake } from '../../../lib/turn/types'
 import { MarkdownContent } from '../../markdown/MarkdownContent'
-import { useCollapseAnimation } from './useCollapseAnimation'
-import { useStaggeredReveal } from './useStaggeredReveal'
+import { useCollapseAnimation } from './use-collapse-animation'
+import { useStaggeredReveal } from './use-staggered-reveal'
 import './steps.css'
 
 const LEAVE_MS = 340

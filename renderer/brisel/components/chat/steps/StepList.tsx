@@ -6,7 +6,7 @@ import type { CurrentThought, TurnStep } from '../../../lib/turn/types'
 import { formatStepDuration, personsTime } from './durations'
 import { StepRow } from './StepRow'
 import type { OpenStep } from './use-step-press'
-import { useCollapseAnimation } from './useCollapseAnimation'
+import { useCollapseAnimation } from './use-collapse-animation'
 import { WorkingIndicator } from './WorkingIndicator'
 import './steps.css'
 

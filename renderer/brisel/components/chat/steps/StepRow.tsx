@@ -7,7 +7,7 @@ import { formatStepDuration } from './durations'
 import { PillRow } from './PillRow'
 import { ThoughtText } from './ThoughtText'
 import { useStepPress, type OpenStep } from './use-step-press'
-import { useStaggeredReveal } from './useStaggeredReveal'
+import { useStaggeredReveal } from './use-staggered-reveal'
 import './steps.css'
 
 /** What a step's icon is called, and the drawing for it. */

@@ -13,7 +13,7 @@ import {
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
 import { Icon, Menu, type IconName, type MenuEntry } from '../../../../ui'
-import { useLogout } from '../../../state/account/useLogout'
+import { useLogout } from '../../../state/account/use-logout'
 import { openSettings } from '../../../state/settings-dialog'
 import {
   trackBillingOpened,

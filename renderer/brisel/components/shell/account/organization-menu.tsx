@@ -10,7 +10,7 @@ import { useStore } from '../../../../lib/store'
 import { hasUserTyped } from '../../../../lib/user-typed'
 import { host } from '../../../../platform/host'
 import { Icon, Spinner, type MenuEntry } from '../../../../ui'
-import { useOrganizations, type SwitchOutcome } from '../../../state/account/useOrganizations'
+import { useOrganizations, type SwitchOutcome } from '../../../state/account/use-organizations'
 import {
   claimLandingAttempt,
   detectOrganizationChange,

@@ -9,7 +9,7 @@ import { openSchedule, selectTask } from '../../../state/navigation'
 import type { SidebarRow } from './sidebar-rows'
 import { TaskMenu } from './TaskMenu'
 import { TaskState } from './TaskState'
-import { useHoverReveal } from './useHoverReveal'
+import { useHoverReveal } from './use-hover-reveal'
 import './sidebar.css'
 
 interface SidebarTaskRowProps {

@@ -14,7 +14,7 @@ import { ChatNoticeCard, ReconnectingIndicator } from './ChatNoticeCard'
 import { failureNotice } from './failure-notices'
 import { HostedReconnectCard } from './HostedReconnectCard'
 import { RateLimitCard } from './RateLimitCard'
-import { useNoticeActions } from './useNoticeActions'
+import { useNoticeActions } from './use-notice-actions'
 import './failures.css'
 
 /** A turn that failed: what happened, and the way on. */

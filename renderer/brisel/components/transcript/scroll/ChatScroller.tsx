@@ -13,7 +13,7 @@ import { cx, Icon, usePrefersReducedMotion } from '../../../../ui'
 import { observeSize } from '../../../../lib/observe-size'
 import { focusComposer } from '../../../state/store/composer'
 import { TranscriptMinimap } from './TranscriptMinimap'
-import type { ScrollStick } from './useScrollStick'
+import type { ScrollStick } from './use-scroll-stick'
 import './scroller.css'
 
 /** The map need not follow an answer word by word. */

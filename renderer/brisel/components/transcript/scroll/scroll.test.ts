@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DisplayMessage } from '../../../lib/turn/types'
 import { activeTurnIndex, minimapGeometry, thinOut } from './minimap-turns'
 import { chooseScrollAnchor, type AnchorSituation } from './scroll-anchor'
-import { anchorTarget } from './useScrollStick'
+import { anchorTarget } from './use-scroll-stick'
 
 const user = (id: string): DisplayMessage => ({ id, role: 'user' })
 const answer = (id: string): DisplayMessage => ({ id, role: 'assistant' })

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
 import { isFailure } from '../../../lib/turn/history'
 import type { DisplayMessage, TaskRecord } from '../../../lib/turn/types'
 import { chooseScrollAnchor, type ScrollAnchor } from './scroll-anchor'
-import type { ScrollStick } from './useScrollStick'
+import type { ScrollStick } from './use-scroll-stick'
 
 export interface TranscriptScrolling extends ScrollPolicy {
   /** Holds the rows. */

@@ -21,7 +21,7 @@ afterEach(() => {
 })
 
 async function open(subject: string) {
-  const { useOrganizations } = await import('./useOrganizations')
+  const { useOrganizations } = await import('./use-organizations')
   const hook = renderHook((who: string) => useOrganizations(who), { initialProps: subject })
   await act(() => vi.advanceTimersByTimeAsync(0))
   return hook
