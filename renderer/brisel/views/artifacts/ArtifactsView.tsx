@@ -137,7 +137,7 @@ export function ArtifactsView() {
         clearLabel={filters.isActive ? t('artifactsView.filter.clear') : undefined}
         onClear={() => choose({ query: '', filtering: NO_FILTER })}
         empty={{
-          icon: <PixelSprite name="scroll" size={48} />,
+          icon: <PixelSprite name="scroll" size={42} />,
           title: t('artifactsView.emptyTitle'),
           description: t('artifactsView.emptyBody', { agent }),
           children: <p className="artifacts-note">{surfaceNotes(host.isWeb).artifactsNote}</p>,

@@ -37,7 +37,7 @@ export function MemoriesView() {
       />
       <PageStatus told={all && told} />
       {isEmpty ? (
-        <EmptyState icon={<PixelSprite name="vekko" size={48} />} title={t('memory.empty')} />
+        <EmptyState icon={<PixelSprite name="heart" size={40} />} title={t('memory.empty')} />
       ) : (
         <Columns isFailed={told?.tone === 'danger'} />
       )}

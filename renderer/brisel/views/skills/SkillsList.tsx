@@ -176,7 +176,7 @@ function useNoSkills(): EmptyStateProps {
     icon: <PixelSprite name="vekko" size={48} />,
     title: t('skills.empty.title'),
     description: t('skills.empty.description', { product: brandProductName() }),
-    action: { label: t('skills.empty.action'), onClick: () => writeSkill(), primary: true },
+    action: { label: t('skills.empty.action'), onClick: () => writeSkill() },
   }
 }
 
