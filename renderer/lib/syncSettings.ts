@@ -2,6 +2,7 @@
  * Gives the local server what was chosen in the first run, as lines of KEY=VALUE. The same lines
  * stand in the settings file, which a server reads that is not installed yet.
  */
+import { pause } from './pause'
 import { diagnostic } from '../../shared/diagnostics'
 import { quorlServesOpenAiCompatible } from '../../shared/hosted/quorl-endpoint'
 import { host } from '../platform/host'
@@ -105,7 +106,7 @@ export async function replayModelSettings(
   for (let run = 0; ; run += 1) {
     if (await syncModelSettings(lines)) return true
     if (run + 1 >= tries) return false
-    await new Promise((resolve) => setTimeout(resolve, firstDelayMs * 2 ** run))
+    await pause(firstDelayMs * 2 ** run)
   }
 }
 

@@ -1,4 +1,5 @@
 import { isNoted, note } from '../../../lib/noted'
+import { pause } from '../../../lib/pause'
 import { createStore } from '../../../lib/store'
 import { replayModelSettings, syncProviderSettings } from '../../../lib/syncSettings'
 import { host } from '../../../platform/host'
@@ -42,8 +43,6 @@ function applyFeatures(decision: BootDecision): void {
   setDocsEnabled(resolveDocsEnabled(decision.docsEnabled, orgMode))
 }
 
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
-
 /** They come with the App, which is loading. */
 const loadLists = async (): Promise<void> =>
   (await import('../../state/data/refresh')).refreshData()
@@ -61,9 +60,9 @@ async function decide(): Promise<BootTarget> {
   const elapsed = performance.now() - startedAt
   const delay = minimumSplashDelay(host.isWeb, hasBootedBefore, elapsed, BOOT_MIN_SPLASH_MS)
   const endsAt = performance.now() + delay
-  await wait(delay - REHEARSAL_MS)
+  await pause(delay - REHEARSAL_MS)
   if (isAppNext) prepareApp('behind')
-  await wait(endsAt - performance.now())
+  await pause(endsAt - performance.now())
   note(BOOTED_KEY)
   return decision.target
 }

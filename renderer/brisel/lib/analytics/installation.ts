@@ -2,6 +2,7 @@
 import { isRecord, textOrNull } from '../../../../shared/json'
 import { BASE } from '../../../lib/local-server'
 import { onOrganizationChange } from '../../../lib/organization/organizationChanges'
+import { pause } from '../../../lib/pause'
 import { readStored, removeStored, writeStored } from '../../../lib/storage'
 import { host, onVerdileCredentialChanged } from '../../../platform/host'
 
@@ -44,7 +45,7 @@ export function createBuildKind(isDesktop: boolean): () => Promise<string | null
         known = (await host.getVersionInfo()).buildKind
         return known
       } catch {
-        if (wait !== null) await new Promise((resolve) => setTimeout(resolve, wait))
+        if (wait !== null) await pause(wait)
       }
     }
     return null

@@ -1,3 +1,4 @@
+import { pause } from '../../../lib/pause'
 import { host } from '../../../platform/host'
 import { fetchConnector } from '../../api/connections/connectors'
 import { pollConnectorOAuth, startConnectorOAuth } from '../../api/connections/vault'
@@ -44,7 +45,7 @@ async function serviceOf(engine: string): Promise<string> {
 
 async function waitForSignIn(state: string, label: string): Promise<void> {
   for (let attempt = 0; attempt < OAUTH_POLL_ATTEMPTS; attempt += 1) {
-    await new Promise((resolve) => setTimeout(resolve, OAUTH_POLL_INTERVAL_MS))
+    await pause(OAUTH_POLL_INTERVAL_MS)
     const answer = await pollConnectorOAuth(state).catch(() => null)
     if (answer?.status === 'success') return
     if (answer?.status === 'error') throw new Error(answer.error || `Could not connect ${label}.`)

@@ -2,6 +2,7 @@
 import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { pause } from '../../../lib/pause'
 import { host } from '../../../platform/host'
 import { pollConnectorOAuth, saveConnector, startConnectorOAuth } from '../../api/connections/vault'
 import {
@@ -103,7 +104,7 @@ type SignInStatus = Awaited<ReturnType<typeof pollConnectorOAuth>>
 /** Looks again and again until the sign-in has ended. A look that fails is left out. */
 async function pollSignIn(state: string, everyMs: number, limitMs: number): Promise<SignInStatus> {
   for (let waited = 0; waited < limitMs; waited += everyMs) {
-    await new Promise((resolve) => setTimeout(resolve, everyMs))
+    await pause(everyMs)
     const answer = await pollConnectorOAuth(state).catch((): SignInStatus => ({}))
     if (['success', 'error', 'expired'].includes(answer.status ?? '')) return answer
   }

@@ -1,5 +1,6 @@
 /** The messages of tasks, as the server has them, taken into what the window holds. */
 import { sharedTranslator } from '../../../lib/i18n'
+import { pause } from '../../../lib/pause'
 import {
   fetchOlderMessages,
   fetchSession,
@@ -42,8 +43,6 @@ export const withPage = (
 })
 
 const TRIES_AFTER_MS = [0, 50, 100]
-
-const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
 
 /** The conversation as the server has it now. Null when it cannot be had. */
 export async function fetchConversationWithRetry(

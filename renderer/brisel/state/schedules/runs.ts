@@ -1,5 +1,6 @@
 /** Runs of schedules: starting one now, following it, opening and stopping it. */
 import { sharedTranslator } from '../../../lib/i18n'
+import { pause } from '../../../lib/pause'
 import { fetchScheduleRuns, runScheduleNow } from '../../api/schedules'
 import { cancelResponse, fetchInFlightStatus } from '../../api/turns'
 import { textOf } from '../../lib/records'
@@ -36,7 +37,7 @@ const LOOKS_AFTER_MS = [500, 1000, 1500, 2000, 3000, 3000, 4000, 5000, 5000, 500
 /** A run that was asked for may begin a little later. */
 async function followStartedRun(taskId: string): Promise<void> {
   for (const delay of LOOKS_AFTER_MS) {
-    await new Promise((resolve) => setTimeout(resolve, delay))
+    await pause(delay)
     if (!inFlightIds.get().has(taskId)) return
     const status = await fetchInFlightStatus(taskId)
     if (!status.in_flight && !status.has_buffer) continue

@@ -1,4 +1,5 @@
 import { sharedTranslator } from '../../../lib/i18n'
+import { pause } from '../../../lib/pause'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { cancelResponse, cancelScratchpad } from '../../api/turns'
 import type { DisplayMessage, TurnStep } from '../../lib/turn/types'
@@ -81,7 +82,7 @@ const NAMING_TIMEOUT_MS = 3000
 export async function untilNamed(work: TaskWork): Promise<void> {
   const end = Date.now() + NAMING_TIMEOUT_MS
   while (isTemporaryId(work.id) && isFollowed(work) && Date.now() < end) {
-    await new Promise((resolve) => setTimeout(resolve, 20))
+    await pause(20)
   }
 }
 

@@ -1,4 +1,5 @@
 /** How often the shown page was loaded, and where its reader then is. */
+import { pause } from '../../../lib/pause'
 import type { ViewRecord } from '../../../../shared/preview-view'
 import { createStore, type Store } from '../../../lib/store'
 import type { PagePort } from '../../components/artifact/page-port'
@@ -64,7 +65,7 @@ export function createPageLoading(page: PagePort): PageLoading {
       const loaded = nextLoad(deadline - SETTLE_MS)
       load()
       if (!(await loaded)) return { status: 'unavailable' }
-      await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
+      await pause(SETTLE_MS)
       const errors = problems.get()
       return errors.length > 0 ? { status: 'failed', errors } : { status: 'passed' }
     },

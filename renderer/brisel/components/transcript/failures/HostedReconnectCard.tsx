@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf, readable } from '../../../../lib/message-of'
 import { BILLING_URL } from '../../../../lib/hosted/hosted-links'
+import { pause } from '../../../../lib/pause'
 import { host } from '../../../../platform/host'
 import { fetchHealth } from '../../../api/core'
 import { useOpenConsole } from '../../../state/account/plan-upgrade'
@@ -18,7 +19,7 @@ async function untilServerIsReady(): Promise<void> {
   const end = Date.now() + ASK_FOR_MS
   while (Date.now() < end) {
     if ((await fetchHealth()).status === 'ok') return
-    await new Promise((resolve) => setTimeout(resolve, ASK_EVERY_MS))
+    await pause(ASK_EVERY_MS)
   }
 }
 
