@@ -82,7 +82,9 @@ function Fields({ values, change, secretSaved, loading, error, isNew, busy }: Fi
       >
         <Input
           value={values.userLabel}
-          disabled={isLocked}
+          disabled={busy}
+          // Has the focus from the start.
+          readOnly={loading}
           onChange={(userLabel) => change({ userLabel })}
         />
       </FormField>
