@@ -48,6 +48,7 @@ export interface Messages {
     'attachments.needSavedConversation': None
     'attachments.waitForStart': None
     'attachments.sendFailed': None
+    'attachments.changed': { name: Printed }
     'attachments.notSent': { count: number }
     'tasks.stopFailed': None
     'tasks.ownerOnly': None

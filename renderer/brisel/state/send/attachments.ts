@@ -47,7 +47,18 @@ async function upload(
   const t = sharedTranslator('app')
   if (!projectName || !conversationId) throw new Error(t('attachments.needSavedConversation'))
   if (isTemporaryId(conversationId)) throw new Error(t('attachments.waitForStart'))
+  await Promise.all(files.map(checkReadable))
   return uploadAttachments(files, { projectName, sessionId: conversationId })
+}
+
+/** The browser hands over no file that was saved again after it was chosen, and does not say why. */
+async function checkReadable(file: File): Promise<void> {
+  try {
+    await file.slice(0, 1).arrayBuffer()
+  } catch (error) {
+    const t = sharedTranslator('app')
+    throw new Error(t('attachments.changed', { name: file.name }), { cause: error })
+  }
 }
 
 /** Tells the agent how to read files that the person picked from a drive. */

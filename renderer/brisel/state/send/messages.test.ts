@@ -26,6 +26,14 @@ test('files need a task that the server knows', async () => {
   })
 })
 
+test('a file that was saved again after it was attached is named, and sends nothing', async () => {
+  const unreadable = { arrayBuffer: () => Promise.reject(new DOMException('', 'NotReadableError')) }
+  const pendingFile = Object.assign(new File(['x'], 'x.txt'), { slice: () => unreadable as Blob })
+  await expect(
+    splitAttachmentsForSend('general', 'abc', [{ ...file, pendingFile }]),
+  ).rejects.toThrow('x.txt was changed or moved')
+})
+
 test('the agent alone is told how to read picked files', async () => {
   const drive = { id: 'd', source: 'gdrive', name: 'Plan' }
   const { context } = await splitAttachmentsForSend(null, null, [drive])
