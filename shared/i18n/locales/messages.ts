@@ -2986,6 +2986,7 @@ export interface Messages {
     'pane.gone': None
     'pane.openFailed': { reason: Printed }
     'pane.offline': None
+    'pane.diskFull': None
     'pane.dismiss': None
     'pane.undo': None
     'export.label': None

@@ -101,13 +101,15 @@ export async function postDocOps(
 
 /** How a change fared that did not come back as saved. */
 export type SaveFailure =
-  /** Nobody answered, or somebody who only stands in the way: it can be sent again as it is. */
+  /** Nobody answered, or something stands in the way that will pass: it can be sent again as it is. */
   | 'unreachable'
   /** The server failed over it, and may have saved it nevertheless. */
   | 'unclear'
   | 'refused'
 
-const ON_THE_WAY: readonly number[] = [0, 401, 408, 429, 502, 503, 504]
+/** The disk on which the server saves is full. */
+export const NO_ROOM = 507
+const ON_THE_WAY: readonly number[] = [0, 401, 408, 429, 502, 503, 504, NO_ROOM]
 const SERVER_FAULT = 500
 
 export function saveFailure(error: unknown): SaveFailure {

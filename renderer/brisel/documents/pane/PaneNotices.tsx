@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon } from '../../../ui'
 import type { ApiError } from '../../api'
+import { NO_ROOM } from '../api/documents-api'
 import type { DocNotices } from './notices'
 import '../document-pane.css'
 
@@ -16,10 +17,11 @@ const TOO_LARGE = 413
 export function WriteErrorLine({ error, onDismiss }: WriteErrorLineProps) {
   const t = useTexts('docs')
   if (error.code === 'offline') {
+    const isDiskFull = error.status === NO_ROOM
     return (
       <div className="doc-alert" role="alert">
-        <Icon of="offline" />
-        <span>{t('pane.offline')}</span>
+        <Icon of={isDiskFull ? 'warning' : 'offline'} />
+        <span>{t(isDiskFull ? 'pane.diskFull' : 'pane.offline')}</span>
       </div>
     )
   }

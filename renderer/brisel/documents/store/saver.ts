@@ -26,7 +26,8 @@ interface SaverLinks {
   readonly busyChanged: () => void
 }
 
-const notSaved = (): ApiError => new ApiError('not saved yet', { status: 0, code: 'offline' })
+const notSaved = (error?: unknown): ApiError =>
+  new ApiError('not saved yet', { status: refusalStatus(error), code: 'offline' })
 
 /** Sends the changes of a copy one after the other, until each is saved or refused for good. */
 export class Saver {
@@ -138,7 +139,7 @@ export class Saver {
     const failure = saveFailure(error)
     if (failure === 'unreachable') {
       this.copy.changeFirst({ isUnsure: true, sent })
-      this.retryLater()
+      this.retryLater(error)
       return
     }
     const failures = batch.failures + 1
@@ -149,7 +150,7 @@ export class Saver {
     this.copy.changeFirst({ failures, isUnsure: failure === 'unclear', sent })
     // Fitted to the document as it is now, a refused change may be taken at once.
     const isFitted = failure === 'refused' && (await this.links.load())
-    if (!isFitted || failures > 1) this.retryLater()
+    if (!isFitted || failures > 1) this.retryLater(error)
   }
 
   /** The document shows again what is saved. */
@@ -162,10 +163,10 @@ export class Saver {
     this.links.showError(error instanceof ApiError ? error : notSaved())
   }
 
-  private retryLater(): void {
+  private retryLater(error?: unknown): void {
     const delay = RETRY_DELAYS_MS[this.failuresInARow] ?? RETRY_DELAYS_MS.at(-1)
     this.failuresInARow += 1
-    this.links.showError(notSaved())
+    this.links.showError(notSaved(error))
     this.retry = setTimeout(() => this.retryNow(), delay)
   }
 }

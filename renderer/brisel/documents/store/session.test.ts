@@ -83,6 +83,20 @@ test('while the server is away, edits stay in view, and are saved in order once 
   expect(session.state.get()).toMatchObject({ saving: false, writeError: null })
 })
 
+test('a full disk loses no edit, however long it stays full', async () => {
+  const server = startServer()
+  const session = server.open()
+  await later()
+  server.failWith = new ApiError('no room', { status: 507 })
+  void session.apply([write('One two')])
+  await later(3_600_000)
+  expect(shown(session)).toBe('One two')
+  expect(session.state.get()).toMatchObject({ writeError: { code: 'offline', status: 507 } })
+  server.failWith = null
+  await later(8000)
+  expect(server.text()).toBe('One two')
+})
+
 test('what was typed in a window that was closed is saved by the next one', async () => {
   const server = startServer()
   const first = server.open()
