@@ -114,14 +114,12 @@ test('who reads on is left in peace', async () => {
       await app.evaluate(toFirst)
       await expect.poll(top).toBeLessThan(50)
       await app.evaluate(toFirst)
-      const readOn = `new Promise((done) => {
-      const box = document.querySelector('[data-scroll]')
-      const look = () => requestAnimationFrame(() => done(box.scrollTop))
-      box.dispatchEvent(new WheelEvent('wheel', { deltaY: 400, bubbles: true }))
-      box.addEventListener('scrollend', look, { once: true })
-      box.scrollTo({ top: 500, behavior: 'smooth' })
-    })`
-      expect(await app.evaluate(readOn)).toBe(500)
+      await app.evaluate(`{
+        const box = document.querySelector('[data-scroll]')
+        box.dispatchEvent(new WheelEvent('wheel', { deltaY: 400, bubbles: true }))
+        box.scrollTo({ top: 500, behavior: 'smooth' })
+      }`)
+      await expect.poll(top).toBe(500)
     },
   )
 })
