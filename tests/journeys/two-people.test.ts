@@ -1,16 +1,35 @@
 // One desktop, two people and two organisations: none finds what another one left behind.
-import { writeFileSync } from 'node:fs'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { startDisplay } from '../../shell/os/testing'
 import { organizationId } from '../../stand-ins/hosted-service/accounts'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted } from './tools/hosted'
 
+/** What the organisations' icons are painted in. */
+const BAKERY_RED = 0xff_c2_57_1b
+const HARBOUR_BLUE = 0xff_2f_5f_c4
+
 /** The person's browser, in which whoever is named signs in at once. */
 async function surroundings() {
-  const { url, folder } = await startHosted()
+  const { url, folder, authorities } = await startHosted()
+  const processes = () => readdirSync('/proc').map(Number).filter(Boolean)
+  const display = await startDisplay(processes)
+  onTestFinished(display.end)
   return {
-    env: { QUORL_API_HOST: url, PATH: folder + delimiter + process.env.PATH },
+    env: {
+      QUORL_API_HOST: url,
+      NODE_EXTRA_CA_CERTS: authorities,
+      PATH: folder + delimiter + process.env.PATH,
+      DISPLAY: display.name,
+    },
+    /** Which organisation the app's window shows in the taskbar. */
+    icon: () => {
+      const points = processes().flatMap((window) => display.icon(window) ?? [])
+      if (points.includes(BAKERY_RED)) return 'Nordlicht Bakery'
+      return points.includes(HARBOUR_BLUE) ? 'Harbour Market' : points.length > 0 && 'none'
+    },
     expect(account: string) {
       const program = `#!${process.execPath}
 const { origin, pathname, searchParams } = new URL(process.argv[2])
@@ -54,6 +73,7 @@ test('a change of organisation, and then of the person', async () => {
     await app.see('practice agent')
     await app.press('Control+n')
     await begin(app, 'A secret recipe')
+    await expect.poll(person.icon).toBe('Nordlicht Bakery')
 
     await app.click('.user-menu')
     await app.click('Harbour Market')
@@ -62,11 +82,13 @@ test('a change of organisation, and then of the person', async () => {
       .toBe(organizationId('harbour-market'))
     await expectNothingOf(app, /Rye for Monday|secret recipe/)
     await begin(app, 'Stalls by the water')
+    await expect.poll(person.icon).toBe('Harbour Market')
 
     await app.click('.user-menu')
     await app.click('Logout')
     await app.click('Sign out')
     await app.see('Get started')
+    await expect.poll(person.icon).toBe('none')
     person.expect('jonas')
     await app.click('Sign in')
     await app.see('Jonas Falk')
