@@ -160,6 +160,7 @@ test('a model gets the tools that are switched on, and the answers of the server
       ...finish('tool_calls'),
     ],
     [piece({ content: 'Noted.' }), ...finish('stop')],
+    [piece({ content: 'I cannot.' }), ...finish('stop')],
   ])
   const values = {
     openai_base_url: model.url,
@@ -168,16 +169,20 @@ test('a model gets the tools that are switched on, and the answers of the server
     planning_model: 'test-model',
   }
   await askServer('/settings/', { method: 'PUT', body: { values } })
-  const turn = await askServer('/responses', {
-    method: 'POST',
-    body: { input: 'Remind me to call the mill', stream: true },
-  })
-  expect(await turn.text()).toContain('Noted.')
+  const ask = async (more: object = {}) => {
+    const body = { input: 'Remind me to call the mill', stream: true, ...more }
+    return (await askServer('/responses', { method: 'POST', body })).text()
+  }
+  expect(await ask()).toContain('Noted.')
   expect(server.notes).toEqual(['Buy flour', 'Call the mill'])
   const [first, second] = model.seen.map(({ body }) => JSON.stringify(body))
   expect(first).toContain('My_Notizen_add_note')
   expect(first).not.toContain('read_notes')
   expect(second).toContain('Added: Call the mill')
+
+  const switchedOff = { disabled_connections: [{ engine: 'custom_mcp', name: ID }] }
+  expect(await ask(switchedOff)).toContain('I cannot.')
+  expect(JSON.stringify(model.seen[2]?.body)).not.toContain('My_Notizen_add_note')
 })
 
 test('a server that lets everybody in is connected at once', async () => {

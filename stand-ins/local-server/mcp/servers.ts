@@ -16,8 +16,8 @@ export interface McpServers {
   /** Null where there is no such record. */
   readonly get: (id: string) => McpServer | null
   readonly remove: (id: string) => Promise<boolean>
-  /** What the agent may use now. A server that is away or slow offers nothing. */
-  readonly offers: () => Promise<readonly ToolOffer[]>
+  /** What the agent may use now, but for some. A server that is away or slow offers nothing. */
+  readonly offers: (except: readonly string[]) => Promise<readonly ToolOffer[]>
 }
 
 interface McpServer {
@@ -66,8 +66,9 @@ export function openMcpServers(records: Collection, via: Internet): McpServers {
       void server?.close()
       return (await records.remove((record) => record.id === id)) > 0
     },
-    async offers() {
-      const servers = records.all().flatMap(({ id }) => get(id) ?? [])
+    async offers(except) {
+      const wanted = records.all().filter(({ id }) => !except.includes(id))
+      const servers = wanted.flatMap(({ id }) => get(id) ?? [])
       return (await Promise.all(servers.map(offersOf))).flat()
     },
   }

@@ -1,5 +1,7 @@
-import type { Tool, Toolkit } from './tool'
+import { isRecord } from '../../../../shared/json'
+import { text } from '../../../http/calls'
 import type { ToolOffer } from '../../mcp/servers'
+import type { Tool, Toolkit } from './tool'
 
 /** More than a model can hold in mind beside everything else. */
 const MOST_CHARACTERS = 60_000
@@ -8,10 +10,12 @@ const MOST_SHOWN = 400
 const MAX_NAME = 64
 const plain = (name: string) => name.replaceAll(/[^\w-]+/g, '_').replaceAll(/^_+|_+$/g, '')
 
-/** What the MCP servers offer that the person added, as far as they let the agent use it. */
-export const addedServers: Toolkit = async ({ stores, stage }) => {
+/** What the MCP servers offer that the person added, as far as they let the agent use it in this task. */
+export const addedServers: Toolkit = async ({ task, stores, stage }) => {
   const taken = new Set<string>()
-  return (await stores.mcpServers.offers()).map((offer): Tool => {
+  const { disabledConnections = [] } = stores.conversations.get(task.conversationId) ?? {}
+  const switchedOff = disabledConnections.filter(isRecord).map(({ name }) => text(name))
+  return (await stores.mcpServers.offers(switchedOff)).map((offer): Tool => {
     const name = nameFor(offer, taken)
     return {
       name,
@@ -19,12 +23,12 @@ export const addedServers: Toolkit = async ({ stores, stage }) => {
       parameters: offer.parameters,
       label: `${offer.server}: ${offer.name}`,
       async run(args) {
-        const { text, ok } = await offer.call(args, stage.signal)
-        const isLong = text.length > MOST_CHARACTERS
+        const { text: said, ok } = await offer.call(args, stage.signal)
+        const isLong = said.length > MOST_CHARACTERS
         return {
-          text: isLong ? `${text.slice(0, MOST_CHARACTERS)}\n[The rest was left out.]` : text,
+          text: isLong ? `${said.slice(0, MOST_CHARACTERS)}\n[The rest was left out.]` : said,
           ok,
-          shown: text.slice(0, MOST_SHOWN),
+          shown: said.slice(0, MOST_SHOWN),
         }
       },
     }
