@@ -1,6 +1,6 @@
 /** Files of the local server, which only requests with the API's credentials get. */
-import { useEffect, useState } from 'react'
 import { sharedTranslator } from '../../lib/i18n'
+import { useObjectUrl } from '../../lib/use-object-url'
 import { host } from '../../platform/host'
 import { authFetch } from '../api/core'
 import { notify } from './store/notices'
@@ -147,32 +147,12 @@ interface ObjectUrl {
   readonly failed: boolean
 }
 
-const LOADING: ObjectUrl = { src: null, failed: false }
-const FAILED: ObjectUrl = { src: null, failed: true }
+const load = (source: Blob | string | null | undefined, signal: AbortSignal) =>
+  typeof source === 'string' && source !== '' ? fetchAuthBlob(source, signal) : source || null
 
 /** An address that an image can show, for a file of this computer or of the server. */
 export function useAuthenticatedObjectUrl({ file, url }: ObjectUrlSource): ObjectUrl {
   const source = file ?? url
-  const [shown, setShown] = useState({ ...LOADING, source })
-  useEffect(() => {
-    if (!source) return
-    const stop = new AbortController()
-    let src = ''
-    const loading = typeof source === 'string' ? fetchAuthBlob(source, stop.signal) : source
-    Promise.resolve(loading).then(
-      (blob) => {
-        if (stop.signal.aborted) return
-        src = URL.createObjectURL(blob)
-        setShown({ src, failed: false, source })
-      },
-      () => setShown({ ...FAILED, source }),
-    )
-    return () => {
-      stop.abort()
-      if (src) URL.revokeObjectURL(src)
-    }
-  }, [source])
-  if (!source) return FAILED
-  // What belongs to an earlier source is gone already.
-  return shown.source === source ? shown : LOADING
+  const src = useObjectUrl(source, load)
+  return { src: src ?? null, failed: !source || src === null }
 }

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { useObjectUrl } from '../../../lib/use-object-url'
 import type { CommentImageRef } from '../../lib/comments/images'
 import './comments.css'
 
@@ -24,26 +25,10 @@ interface CommentImageProps extends Pick<CommentImagesProps, 'loadImage'> {
 /** Small until it is pressed. */
 function CommentImage({ image: { id, name }, loadImage }: CommentImageProps) {
   const t = useTexts('artifacts')
-  const [url, setUrl] = useState<string | null>('')
+  const url = useObjectUrl(id, loadImage)
   const [isLarge, setIsLarge] = useState(false)
-  useEffect(() => {
-    let made = ''
-    let isCurrent = true
-    loadImage(id).then(
-      (blob) => {
-        if (!isCurrent) return
-        made = URL.createObjectURL(blob)
-        setUrl(made)
-      },
-      () => isCurrent && setUrl(null),
-    )
-    return () => {
-      isCurrent = false
-      if (made) URL.revokeObjectURL(made)
-    }
-  }, [id, loadImage])
   if (url === null) return <span className="comment-note">{t('imageAttachments.unavailable')}</span>
-  if (url === '') return <span className="comment-image" aria-hidden="true" />
+  if (url === undefined) return <span className="comment-image" aria-hidden="true" />
   return (
     <button
       type="button"

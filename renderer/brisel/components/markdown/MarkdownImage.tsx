@@ -1,4 +1,5 @@
-import { useContext, useEffect, useState, type ComponentProps } from 'react'
+import { useContext, useState, type ComponentProps } from 'react'
+import { useObjectUrl } from '../../../lib/use-object-url'
 import { AnswerContext, type LoadImage } from './answer-context'
 import './markdown.css'
 
@@ -31,28 +32,7 @@ interface LoadedImageProps extends ImageProps {
   readonly loadImage: LoadImage
 }
 
-type Loaded = { readonly source: string; readonly url: string | null }
-
 function LoadedImage({ src, alt, title, loadImage }: LoadedImageProps) {
-  const [loaded, setLoaded] = useState<Loaded | null>(null)
-  useEffect(() => {
-    let url: string | null = null
-    let isCurrent = true
-    const show = (blob: Blob | null): void => {
-      if (!isCurrent) return
-      url = blob && URL.createObjectURL(blob)
-      setLoaded({ source: src, url })
-    }
-    Promise.resolve(loadImage(src)).then(
-      (blob) => show(blob ?? null),
-      () => show(null),
-    )
-    return () => {
-      isCurrent = false
-      if (url) URL.revokeObjectURL(url)
-    }
-  }, [src, loadImage])
-
-  if (loaded?.source !== src) return null
-  return <Picture src={loaded.url ?? undefined} alt={alt} title={title} />
+  const url = useObjectUrl(src, loadImage)
+  return url === undefined ? null : <Picture src={url ?? undefined} alt={alt} title={title} />
 }
