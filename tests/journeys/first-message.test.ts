@@ -141,7 +141,7 @@ test(
     onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
     const modelServer = await startModelServer()
     // Slow enough that it still works when the page is back after a reload.
-    const env = { BRISEL_AGENT_SPEED: '5' }
+    const env = { BRISEL_AGENT_SPEED: '3' }
 
     await journey('first message', { home, env }, async (app) => {
       await setUpOwnModel(app, modelServer)

@@ -3,7 +3,6 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { type JourneyApp, startApp } from './tools/app'
 
@@ -66,6 +65,10 @@ async function changeTheme(app: JourneyApp): Promise<string> {
   return next.toLowerCase()
 }
 
+/** In the page's own time: a busy machine keeps it from its work as long as from its clock. */
+const pause = (app: JourneyApp, ms: number): Promise<void> =>
+  app.evaluate(`new Promise((done) => setTimeout(done, ${ms}))`)
+
 /** Answers what must be there afterwards. */
 async function work(app: JourneyApp, round: number): Promise<readonly string[]> {
   const steps = Object.entries(STEPS).slice(0, 1 + ((round * 3 + 1) % 5))
@@ -74,7 +77,7 @@ async function work(app: JourneyApp, round: number): Promise<readonly string[]> 
     const text = `${what} of sitting ${round}.`
     await act(app, text)
     texts.push(text)
-    await wait(ms + Math.random() * SPREAD_MS)
+    await pause(app, ms + Math.random() * SPREAD_MS)
   }
   return texts
 }
