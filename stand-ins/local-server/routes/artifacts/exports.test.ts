@@ -25,7 +25,7 @@ test('a page is taken along whole, as a text and on paper', async () => {
     return { told, bytes: new Uint8Array(await file.arrayBuffer()) }
   }
   const whole = await take('html')
-  expect(whole.told).toEqual({ filename: 'index.html', omittedCount: 1 })
+  expect(whole.told).toEqual({ filename: 'Nordlicht Bakery.html', omittedCount: 1 })
   const html = strFromU8(whole.bytes)
   expect(html).toContain('<style>h1 { color: teal }</style>')
   expect(html).toMatch(/src="data:image\/svg\+xml;base64,.*src="https:\/\/a.test\/b.png"/s)
