@@ -36,6 +36,8 @@ export interface Accounts {
   readonly list: () => readonly Account[]
   readonly get: (id: string) => Account | undefined
   readonly organizationsOf: (account: Account) => readonly Organization[]
+  /** As whom somebody works, unless it is for themselves. */
+  readonly companyOf: (account: Account) => Organization | undefined
   readonly register: (name: string, email: string) => Promise<Account>
   readonly switchTo: (account: Account, organization: string) => Promise<boolean>
   /** Opens a session and answers its refresh token. */
@@ -110,11 +112,17 @@ export async function openAccounts(folder: string | null): Promise<Accounts> {
   const closeSession = (refreshToken: string) =>
     change({ sessions: state.sessions.filter((open) => open.refreshToken !== refreshToken) })
 
+  const organizationsOf = ({ organizations }: Account) =>
+    organizations.flatMap((id) => state.organizations.filter((known) => known.id === id))
+
   return {
     list: () => state.accounts,
     get,
-    organizationsOf: ({ organizations }) =>
-      organizations.flatMap((id) => state.organizations.filter((known) => known.id === id)),
+    organizationsOf,
+    companyOf: (account) =>
+      organizationsOf(account).find(
+        ({ id, name }) => id === account.activeOrganization && !name.startsWith('personal_'),
+      ),
     async register(name, email) {
       const created = { ...account(randomUUID(), name), email }
       await change({

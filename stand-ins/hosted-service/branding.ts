@@ -35,10 +35,6 @@ export function brandingRoutes(accounts: Accounts, tokens: Tokens, folder: strin
     return isRecord(look) ? look : {}
   }
 
-  const companyOf = (account: Account) =>
-    accounts
-      .organizationsOf(account)
-      .find(({ id, name }) => id === account.activeOrganization && !name.startsWith('personal_'))
   const record = (call: Call, account: Account, organization: Organization) => {
     const look = lookOf(organization)
     return {
@@ -56,14 +52,14 @@ export function brandingRoutes(accounts: Accounts, tokens: Tokens, folder: strin
     route(
       'GET /v1/organizations/branding',
       signedIn((account, call) => {
-        const company = companyOf(account)
+        const company = accounts.companyOf(account)
         return json(company ? record(call, account, company) : { enabled: false })
       }),
     ),
     route(
       'PUT /v1/organizations/branding/appearance',
       signedIn(async (account, call) => {
-        const company = companyOf(account)
+        const company = accounts.companyOf(account)
         if (!company || !ADMINS.has(account.id)) return refuse(403, '')
         const changes = await call.json()
         looks = { ...looks, [company.id]: { ...lookOf(company), ...changes } }

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { text } from '../http/calls'
+import { formOf, text } from '../http/calls'
 import type { Call } from '../http/calls'
 import { empty, json, refuse } from '../http/replies'
 import type { Reply } from '../http/replies'
@@ -194,8 +194,6 @@ function isLocal(address: string): boolean {
   const isHere = ['127.0.0.1', '[::1]'].includes(hostname ?? '') || hostname?.endsWith('.localhost')
   return protocol === 'http:' && isHere === true
 }
-
-const formOf = async (call: Call) => new URLSearchParams((await call.bytes()).toString('utf8'))
 
 const oauthError = (error: string, description: string) =>
   json({ error, error_description: description }, error === 'invalid_client' ? 401 : 400)

@@ -1,5 +1,6 @@
 import { escapeHtml, roomPage } from '../../shared/room-page'
 import type { Account } from './accounts'
+import { hiddenFields } from './hidden-fields'
 
 /** Where the person says who they are. All that the app asked for travels along in the form. */
 export function signInPage(
@@ -7,10 +8,6 @@ export function signInPage(
   accounts: readonly Account[],
   registering: boolean,
 ) {
-  const hidden = [...request].map(
-    ([name, value]) =>
-      `<input type="hidden" name="${escapeHtml(name)}" value="${escapeHtml(value)}">`,
-  )
   const known = accounts.map(
     ({ id, name, email }) =>
       `<button name="account" value="${escapeHtml(id)}"><b>${escapeHtml(name)}</b><span>${escapeHtml(email)}</span></button>`,
@@ -18,7 +15,7 @@ export function signInPage(
   return roomPage({
     title: registering ? 'Create an account' : 'Sign in',
     body: `<p>— a practice account on this machine —</p>
-<form method="post" action="${registering ? 'registrations' : 'auth'}">${hidden.join('')}${registering ? NEW_ACCOUNT : known.join('')}</form>
+<form method="post" action="${registering ? 'registrations' : 'auth'}">${hiddenFields(request)}${registering ? NEW_ACCOUNT : known.join('')}</form>
 <p>This page stands in for the hosted service while you try the app. It asks for no password, and nothing leaves this machine.</p>`,
   })
 }

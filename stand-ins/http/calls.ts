@@ -49,6 +49,10 @@ export async function readJson(request: IncomingMessage): Promise<JsonRecord> {
   return value
 }
 
+/** What a page's form has sent. */
+export const formOf = async (call: Call): Promise<URLSearchParams> =>
+  new URLSearchParams((await call.bytes()).toString('utf8'))
+
 /** The object that a text holds, or an empty one. */
 export function recordIn(json: string): JsonRecord {
   const value = parseJson(json)

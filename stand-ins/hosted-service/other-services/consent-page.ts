@@ -1,4 +1,5 @@
 import { escapeHtml, roomPage } from '../../../shared/room-page'
+import { hiddenFields } from '../hidden-fields'
 
 /** Who can be connected. Two, so that a service can have a second account. */
 export const PEOPLE = [
@@ -9,10 +10,6 @@ export const PEOPLE = [
 /** Asks which account the app may use. All that it asked for travels along in the form. */
 export function consentPage(request: URLSearchParams): string {
   const service = request.get('service') ?? 'This service'
-  const hidden = [...request].map(
-    ([name, value]) =>
-      `<input type="hidden" name="${escapeHtml(name)}" value="${escapeHtml(value)}">`,
-  )
   const people = PEOPLE.map(
     ({ name, email }) =>
       `<button name="email" value="${email}"><b>${name}</b><span>${email}</span></button>`,
@@ -20,7 +17,7 @@ export function consentPage(request: URLSearchParams): string {
   return roomPage({
     title: service,
     body: `<p>Which account may Brisel use?</p>
-<form method="post" action="authorize">${hidden.join('')}${people.join('')}<button name="refuse" value="1"><b>Don’t allow</b></button></form>
+<form method="post" action="authorize">${hiddenFields(request)}${people.join('')}<button name="refuse" value="1"><b>Don’t allow</b></button></form>
 <p>This page stands in for ${escapeHtml(service)} while you try the app. Nothing leaves this machine.</p>`,
   })
 }

@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
+import { formOf } from '../../http/calls'
 import type { Call } from '../../http/calls'
 import { json, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
@@ -136,8 +137,6 @@ export function otherServiceRoutes(folder: string | null): readonly Route[] {
 }
 
 const INVALID_GRANT = json({ error: 'invalid_grant' }, 400)
-
-const formOf = async (call: Call) => new URLSearchParams((await call.bytes()).toString('utf8'))
 
 const isLocal = (address: string | null): boolean =>
   URL.parse(address ?? '')?.hostname === '127.0.0.1'

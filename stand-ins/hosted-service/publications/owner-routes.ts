@@ -43,10 +43,6 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
       const publication = publications.find(account.id, call.params.artifact ?? '')
       return publication ? act(publication, call, account) : notFound('This page')
     })
-  const isInOrganization = (account: Account) =>
-    accounts
-      .organizationsOf(account)
-      .some(({ id, name }) => id === account.activeOrganization && !name.startsWith('personal_'))
 
   return [
     route(
@@ -157,7 +153,7 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
       signedIn((account) =>
         json({
           reachable: true,
-          teams: isInOrganization(account) ? teamsIn(account.activeOrganization) : [],
+          teams: accounts.companyOf(account) ? teamsIn(account.activeOrganization) : [],
         }),
       ),
     ),

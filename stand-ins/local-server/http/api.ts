@@ -1,4 +1,3 @@
-import { createHash, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { WINDOW_PROOF_HEADER } from '../../../shared/server-launch'
 import { notFound, refuse } from '../../http/replies'
@@ -6,6 +5,7 @@ import { findRoute } from '../../http/router'
 import type { Route } from '../../http/router'
 import { callOf, methodOf } from '../../http/serve'
 import type { Answer } from '../../http/serve'
+import { isSameSecret } from './app-secret'
 
 const API = '/api/v1'
 
@@ -23,7 +23,7 @@ export const guardedApi =
     if (!url.pathname.startsWith(`${API}/`)) return notFound('This address')
     const [method, path] = [methodOf(request), url.pathname.slice(API.length)]
     const openRoute = findRoute(open, method, path)
-    if (!openRoute && !sameSecret(bearerOf(request), authToken)) {
+    if (!openRoute && !isSameSecret(bearerOf(request), authToken)) {
       return refuse(401, 'This request carries no valid key for the local server.', 'unauthorized')
     }
     // A page in a sandboxed frame has no origin. It may read what it is shown, and change nothing.
@@ -33,7 +33,7 @@ export const guardedApi =
     const found = openRoute ?? findRoute(routes, method, path)
     // The page knows by these words that a route is missing, and not what was asked for.
     if (!found) return refuse(404, 'Not Found')
-    const fromWindow = sameSecret(header(request, WINDOW_PROOF_HEADER.toLowerCase()), windowProof)
+    const fromWindow = isSameSecret(header(request, WINDOW_PROOF_HEADER.toLowerCase()), windowProof)
     return found.handler(callOf(request, url, found.params, fromWindow))
   }
 
@@ -44,9 +44,3 @@ const header = (request: IncomingMessage, name: string) => {
 
 const bearerOf = (request: IncomingMessage) =>
   /^Bearer (.+)$/.exec(header(request, 'authorization'))?.[1] ?? ''
-
-const digest = (value: string) => createHash('sha256').update(value).digest()
-
-/** Compares in constant time, whatever the lengths. */
-const sameSecret = (given: string, secret: string) =>
-  given !== '' && secret !== '' && timingSafeEqual(digest(given), digest(secret))

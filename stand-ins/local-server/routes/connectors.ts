@@ -7,7 +7,7 @@ import type { Handler } from '../../http/router'
 import { catalogueWith, readDraft } from '../connectors/catalogue'
 import { detailOf, pickedIn, rowOf } from '../connectors/connections'
 import type { Connections } from '../connectors/connections'
-import { isSameSecret } from '../http/app-secret'
+import { routesWith } from '../http/app-secret'
 import type { Collection } from '../store/collection'
 
 const ONE = '/connectors/connections/{engine}/{name}'
@@ -32,12 +32,7 @@ export function connectorRoutes(services: Services) {
   const labelOf = ({ engine }: { readonly engine: string }) => ({
     label: catalogue().find(({ id }) => id === engine)?.label,
   })
-  const guarded = (pattern: Parameters<typeof route>[0], handler: Handler) =>
-    route(pattern, (call) =>
-      isSameSecret(text(call.headers['x-brisel-app-secret']), appSecret)
-        ? handler(call)
-        : refuse(403, 'Only the app itself may do this.', 'forbidden'),
-    )
+  const guarded = routesWith(appSecret)
   const withConnection =
     (
       act: (

@@ -1,11 +1,10 @@
-import { json, refuse } from '../../http/replies'
+import { json } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
-import type { Handler } from '../../http/router'
 import { text, texts } from '../../http/calls'
 import { checkAddress, usableUrl } from '../mcp/internet'
 import type { Internet } from '../mcp/internet'
-import { isSameSecret } from '../http/app-secret'
+import { routesWith } from '../http/app-secret'
 import type { McpServers } from '../mcp/servers'
 import type { Item } from '../store/collection'
 
@@ -20,12 +19,7 @@ const missing = refusal(404, 'custom_connection_missing', 'There is no such conn
 
 /** MCP servers that a person adds. Only the app's main process may change what they can do. */
 export function customMcpRoutes(servers: McpServers, via: Internet, appSecret: string) {
-  const guarded = (pattern: Parameters<typeof route>[0], handler: Handler) =>
-    route(pattern, (call) =>
-      isSameSecret(text(call.headers['x-brisel-app-secret']), appSecret)
-        ? handler(call)
-        : refuse(403, 'Only the app itself may do this.', 'forbidden'),
-    )
+  const guarded = routesWith(appSecret)
 
   return [
     guarded(`POST ${BASE}/check-url`, async ({ json: body }) => {

@@ -15,7 +15,7 @@ import type { Artifact } from '../../store/artifacts'
 import { isOpenRepair } from '../../store/repairs'
 import type { QuickEdit } from '../../store/quick-edits'
 import type { Stores } from '../../store/stores'
-import { latestRepair } from './repairs'
+import { conflict, latestRepair } from './repairs'
 
 const AT = '/artifacts/workspace/{project}/{id}/quick-edits' as const
 
@@ -137,9 +137,6 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
     ),
   ]
 }
-
-const conflict = (detail: JsonRecord) =>
-  json({ detail: { message: 'This artifact has changed.', ...detail } }, 409)
 
 /** Keeps a message of the change in the chat that the person came from, for them and for the agent. */
 async function tellChat(

@@ -131,5 +131,6 @@ export const repairRoutes = (stores: Stores, turns: Turns) => {
   ]
 }
 
-const conflict = (detail: JsonRecord) =>
+/** Somebody else was faster. */
+export const conflict = (detail: JsonRecord) =>
   json({ detail: { message: 'This artifact has changed.', ...detail } }, 409)

@@ -1,0 +1,9 @@
+import { escapeHtml } from '../../shared/room-page'
+
+/** All that was asked for travels along in the form. */
+export const hiddenFields = (request: URLSearchParams): string =>
+  Array.from(
+    request,
+    ([name, value]) =>
+      `<input type="hidden" name="${escapeHtml(name)}" value="${escapeHtml(value)}">`,
+  ).join('')
