@@ -54,6 +54,28 @@ test('an undo in a table leaves the caret there', async () => {
   await expect.poll(focusedName).toBe('Name, row 1')
 })
 
+test('a line of a chart or of figures leads on in the text around', async () => {
+  await open('Before')
+  await click('Before', 6)
+  await keys('Enter')
+  await type('/chart')
+  await keys('Enter')
+  await locator('.chart-title').click()
+  await keys('Control+a')
+  await type('Costs')
+  await keys('Enter')
+  await type('/metrics')
+  await keys('Enter')
+  await locator('.metric-label').click()
+  await keys('ArrowUp')
+  await type('!')
+  await locator('.metric-value').click()
+  await keys('ArrowDown')
+  await type('After')
+  await expectSaved('paragraph Before!', 'chart ', 'metrics ', 'paragraph After')
+  expect(await evaluate('server.doc.tabs[0].blocks[1].title')).toBe('Costs')
+})
+
 test('a selection goes over a table, and an undo brings the caret back to it', async () => {
   await open(`One\n\n${TABLE}`)
   await click('After', 0)

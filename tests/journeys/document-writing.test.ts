@@ -51,6 +51,21 @@ test('a page is written without taking the hands off the keys', async () => {
   await expect.poll(saved).toContain('paragraph Reasons: Why')
 })
 
+test('marks can be typed as in plain text', async () => {
+  await open('One')
+  await click('One', 3)
+  await type(' **big** and *two* `x*y*z`, ~~not~~ 5*3*2 or * this * but **so**')
+  await keys('Enter')
+  await type('Two **b** ')
+  const marked =
+    'paragraph One **big** and *two* `x*y*z`, ~~not~~ 5\\*3\\*2 or \\* this \\* but **so**'
+  await expectSaved(marked, 'paragraph Two **b** ')
+  await keys('Control+z')
+  await expectSaved(marked, String.raw`paragraph Two \*\*b\*\* `)
+  await type('c')
+  await expectSaved(marked, String.raw`paragraph Two \*\*b\*\* c`)
+})
+
 describe('splitting and joining', () => {
   test('bold text stays bold on both sides, and becomes one again', async () => {
     await open('a **bold word** b')

@@ -76,7 +76,8 @@ export function DocumentBeside({ artifact, opening, onClose }: DocumentBesidePro
         onToggleExpand={() => setIsExpanded(!isExpanded)}
         onClose={() => {
           onClose()
-          focusComposer()
+          // Beside a document that filled the window, it was not there until now.
+          void nextPaint().then(focusComposer)
         }}
         onAskAgent={taskId === null ? undefined : ask}
         onViewChange={onViewChange}

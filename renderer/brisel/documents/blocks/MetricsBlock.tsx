@@ -33,7 +33,7 @@ export function MetricsBlock({ block, editable, onOps }: MetricsBlockProps) {
   })
   return (
     <ul className="doc-metrics">
-      {items.map(({ delta = '', tone }, at) => {
+      {items.map(({ label, delta = '', tone }, at) => {
         const arrow = arrowOf(delta)
         return (
           // Figures have no ids, and keep their places.
@@ -45,7 +45,12 @@ export function MetricsBlock({ block, editable, onOps }: MetricsBlockProps) {
               placeholder={t('metrics.label')}
               ariaLabel={t('metrics.label')}
             />
-            <DocEditable {...fieldOf(at, 'value')} className="metric-value" placeholder="0" />
+            <DocEditable
+              {...fieldOf(at, 'value')}
+              className="metric-value"
+              placeholder="0"
+              ariaLabel={label}
+            />
             {(delta !== '' || editable) && (
               <span
                 className={cx('metric-delta', tone && `is-${tone}`, delta === '' && 'is-empty')}

@@ -4,7 +4,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { cx } from '../../../ui'
 import { BlockList } from './BlockList'
-import { carriesImages, commentClickCapture, dropImages } from './page-events'
+import { carriesImages, commentClickCapture, dropImages, leaveLine } from './page-events'
 import { BodyOverlays } from './BodyOverlays'
 import type { DocBodyProps } from './body-props'
 import { SpanMode } from '../span/span-mode'
@@ -80,6 +80,7 @@ export function DocBody(props: DocBodyProps) {
         if (editor.can.canImage && carriesImages(event.dataTransfer)) event.preventDefault()
       }}
       onDrop={(event) => dropImages(editor, event)}
+      onKeyDown={(event) => leaveLine(editor, event)}
     >
       <DocTitle
         title={title}

@@ -1,5 +1,7 @@
-import type { DragEvent, MouseEvent } from 'react'
+import type { DragEvent, KeyboardEvent, MouseEvent } from 'react'
+import { isComposing } from '../../../ui'
 import { readBlockSelection } from '../floating/selection'
+import { arrowWay } from '../text/caret'
 import type { DocEditor } from './editor'
 import { IMAGE_TYPES, imagesAmong } from './insert-images'
 
@@ -44,4 +46,16 @@ export function dropImages(editor: DocEditor, event: DragEvent): void {
   event.preventDefault()
   const blockId = blockAround(event.target)?.dataset['blockId'] ?? null
   editor.insertImages(images, { blockId })
+}
+
+/** Titles of charts, captions and figures are one line each: one goes on in the text around. */
+export function leaveLine(editor: DocEditor, event: KeyboardEvent): void {
+  const { key, target } = event
+  const isLine = target instanceof HTMLElement && target.closest('figure, .doc-metrics') !== null
+  if (!isLine || !target.isContentEditable || isComposing(event)) return
+  const isUpOrDown = key === 'ArrowUp' || key === 'ArrowDown'
+  const way = key === 'Enter' ? 'down' : isUpOrDown && arrowWay(event, target)
+  if (!way) return
+  event.preventDefault()
+  editor.leave(blockAround(target)?.dataset['blockId'] ?? '', way)
 }

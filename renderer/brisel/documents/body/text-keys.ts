@@ -11,6 +11,7 @@ import { nextSlashState } from '../insert/slash'
 import { arrowWay, caretInfo, caretOffset, readableText, splitAtCaret } from '../text/caret'
 import type { DocEditableHandle } from '../text/DocEditable'
 import { applyInlineFormat, tellInput } from '../text/format'
+import { takeTypedMark } from '../text/typed-marks'
 import type { DocEditor } from './editor'
 import { tabLeadsOut } from './tab-key'
 
@@ -125,6 +126,7 @@ function textKey(
   field: DocEditableHandle,
 ): boolean {
   if (event.key === 'Enter' && !event.shiftKey) {
+    takeTypedMark(field, true)
     // An undo takes back the line break without the words before it.
     field.flush()
     splitText(editor, block, field)
@@ -218,6 +220,7 @@ export function onTextInput(
   if (!block || !field.el || isWordBegun) return
   const plain = readableText(field.el)
   if (block.type === 'paragraph' && paragraphInput(editor, block, plain, field)) return
+  takeTypedMark(field)
   const state = editor.slash.get()
   const next = nextSlashState(state, id, plain)
   if (next === state) return

@@ -4,7 +4,7 @@ import type { DocChart, DocTab, DocTable } from '../../../../shared/documents/do
 import { createBlock, newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts } from '../../../lib/i18n'
-import { Icon, IconButton, isComposing, type IconProps } from '../../../ui'
+import { Icon, IconButton, type IconProps } from '../../../ui'
 import { MenuButton } from '../table/MenuButton'
 import { DocEditable } from '../text/DocEditable'
 import { CartesianChart } from './CartesianChart'
@@ -84,11 +84,6 @@ function ChartHead({
         placeholder={t('chart.title')}
         ariaLabel={t('chart.title')}
         onCommit={(text) => change({ title: text })}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter' || isComposing(event)) return
-          event.preventDefault()
-          event.currentTarget.blur()
-        }}
       />
       <p className="chart-facts">{facts.filter(Boolean).join(' · ')}</p>
       {editable && (

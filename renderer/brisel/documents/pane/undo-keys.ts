@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, type RefObject } from 'react'
 import type { UndoDirection } from '../store/undo-stacks'
-import { caretOffset, placeCaret, placeOfChange, readableText } from '../text/caret'
+import { caretOffset, placeCaret, offsetAfterUndo, readableText } from '../text/caret'
 
 /** The browser's own undo follows a key press that was taken already. */
 const SAME_PRESS_MS = 300
@@ -72,8 +72,7 @@ function placeOf(target: Element): Place {
 
 /** One goes on writing where the text changed. */
 function focusChange(field: HTMLElement, { text, caret }: Place): void {
-  const now = textOf(field)
-  const at = now === text ? caret : placeOfChange(text, now, caret)
+  const at = offsetAfterUndo(text, textOf(field), caret)
   if (!(field instanceof HTMLTextAreaElement)) return placeCaret(field, at)
   field.focus()
   field.setSelectionRange(at, at)

@@ -92,13 +92,22 @@ export class SpanMode {
 
   private key(event: KeyboardEvent): void {
     if (event.isComposing) return
+    const wasOn = this.isOn
     // The browser tells of a new selection later than of the key that follows it.
     this.follow()
-    if (!this.isOn) this.begin(event)
+    if (wasOn && !this.isOn) this.passOn(event)
+    else if (!this.isOn) this.begin(event)
     else if ((event.shiftKey && this.passObjects(event)) || this.spanKey(event)) {
       event.preventDefault()
       event.stopPropagation()
     }
+  }
+
+  /** The key was meant for the page, and now there is a text that has the focus. */
+  private passOn(event: KeyboardEvent): void {
+    event.stopPropagation()
+    const isLeft = document.activeElement?.dispatchEvent(new KeyboardEvent(event.type, event))
+    if (!isLeft) event.preventDefault()
   }
 
   /** Selecting on beyond the edge of a block, or everything after all of the block. */

@@ -187,26 +187,19 @@ export function placeCaret(element: HTMLElement, where: CaretPlace | 'all' = 'en
   scrollToSee(element)
 }
 
-function sharedStart(one: string, other: string): number {
-  const most = Math.min(one.length, other.length)
-  let length = 0
-  while (length < most && one[length] === other[length]) length += 1
-  return length
-}
-
 /** Where a caret belongs after its text was changed around it. */
 export function movedOffset(before: string, after: string, offset: number): number {
-  const head = sharedStart(before, after)
+  const most = Math.min(before.length, after.length)
+  let head = 0
+  while (head < most && before[head] === after[head]) head += 1
   if (offset <= head) return offset
   return Math.max(head, after.length - (before.length - offset))
 }
 
-/** Where a change of a text ends. Beside a repeated letter there are several answers: the nearest to the caret. */
-export function placeOfChange(before: string, after: string, caret: number): number {
-  const most = Math.min(before.length, after.length)
-  let tail = 0
-  while (tail < most && before.at(-1 - tail) === after.at(-1 - tail)) tail += 1
-  const last = after.length - Math.min(tail, most - sharedStart(before, after))
-  const behindSameWords = after.length - (before.length - caret)
-  return Math.min(Math.max(behindSameWords, after.length - tail), last)
+/** The same after an undo, which leads back to what it changed: what is the same stays behind the caret. */
+export function offsetAfterUndo(before: string, after: string, offset: number): number {
+  const most = Math.min(before.length - offset, after.length)
+  let same = 0
+  while (same < most && before.at(-1 - same) === after.at(-1 - same)) same += 1
+  return after.length - same
 }

@@ -1,0 +1,55 @@
+import { caretOffset, placeCaret, selectionIn } from './caret'
+import type { DocEditableHandle } from './DocEditable'
+import { tellInput } from './format'
+
+/** Marks as they are written in plain text, at its end. */
+const TYPED_MARKS: readonly (readonly [tag: string, typed: RegExp])[] = [
+  ['strong', /(?<!\*)\*\*([^\s*]|[^\s*][^*]*[^\s*])\*\*$/],
+  ['em', /(?<![*\p{L}\p{N}])\*([\p{L}\p{N}]|[\p{L}\p{N}"“„][^*]*[^\s*])\*$/u],
+  ['s', /~~([^\s~]|[^\s~][^~]*[^\s~])~~$/],
+  ['code', /(?<![`\p{L}\p{N}])`([^`]+)`$/u],
+]
+
+interface TypedMark {
+  readonly tag: string
+  /** With the marks around it. */
+  readonly range: Range
+  readonly text: string
+}
+
+/** The mark that ends before the caret, or one character before it. */
+function findTypedMark(element: HTMLElement, isLineDone: boolean): TypedMark | null {
+  const range = selectionIn(element)?.range.cloneRange()
+  const node = range?.startContainer
+  if (!range?.collapsed || !(node instanceof Text) || node.parentElement?.closest('code'))
+    return null
+  const end = range.startOffset - (isLineDone ? 0 : 1)
+  const before = node.data.slice(0, end)
+  if (!/[*~`]$/.test(before) || /[*~`]/.test(node.data.charAt(end))) return null
+  for (const [tag, typed] of TYPED_MARKS) {
+    const match = typed.exec(before)
+    if (!match) continue
+    range.setStart(node, match.index)
+    range.setEnd(node, end)
+    return { tag, range, text: match[1] ?? '' }
+  }
+  return null
+}
+
+/**
+ * Makes marks of those that were typed. Only what follows shows that one is complete: the next
+ * character, or the end of the line. An undo brings back the text as it was typed.
+ */
+export function takeTypedMark({ el, flush }: DocEditableHandle, isLineDone = false): void {
+  const found = el && findTypedMark(el, isLineDone)
+  if (!el || !found) return
+  flush()
+  const { tag, range, text } = found
+  const caret = (caretOffset(el) ?? 0) - (range.toString().length - text.length)
+  const mark = document.createElement(tag)
+  mark.textContent = text
+  range.deleteContents()
+  range.insertNode(mark)
+  placeCaret(el, caret)
+  tellInput(el)
+}
