@@ -32,6 +32,6 @@ test('initials and dates are short, and never empty', () => {
     '?',
     '𝒜C',
   ])
-  expect(formatConnectionDate('2026-08-04T12:00:00Z')).toMatch(/Aug 4, 2026/)
+  expect(formatConnectionDate('2026-08-04T12:00:00')).toMatch(/Aug 4, 2026/)
   expect(formatConnectionDate('lately')).toBe('lately')
 })

@@ -63,7 +63,7 @@ test('a task is traced to its schedule, unless two could have made it', () => {
 })
 
 test('times as people say them', () => {
-  const now = Date.parse('2026-06-15T12:00:00Z')
+  const now = Date.parse('2026-06-15T12:00:00')
   const minute = 60_000
   const ago = (ms: number) => relativeTimeAgo(now - ms, now)
   expect([ago(-5), ago(59_999), ago(61 * minute)]).toEqual(['just now', 'just now', '1h ago'])
