@@ -27,8 +27,11 @@ test('files need a task that the server knows', async () => {
 })
 
 test('a file that was saved again after it was attached is named, and sends nothing', async () => {
-  const unreadable = { arrayBuffer: () => Promise.reject(new DOMException('', 'NotReadableError')) }
-  const pendingFile = Object.assign(new File(['x'], 'x.txt'), { slice: () => unreadable as Blob })
+  const pendingFile = new File(['x'], 'x.txt')
+  const unreadable = Object.assign(new Blob(), {
+    arrayBuffer: () => Promise.reject(new DOMException('', 'NotReadableError')),
+  })
+  pendingFile.slice = () => unreadable
   await expect(
     splitAttachmentsForSend('general', 'abc', [{ ...file, pendingFile }]),
   ).rejects.toThrow('x.txt was changed or moved')
