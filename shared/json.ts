@@ -16,3 +16,9 @@ export function parseJson(text: string): unknown {
     return undefined
   }
 }
+
+/** The object that a text holds, or null. */
+export function parseRecord(text: string): JsonRecord | null {
+  const value = parseJson(text)
+  return isRecord(value) ? value : null
+}

@@ -1,5 +1,5 @@
 import { request } from 'node:http'
-import { isRecord, type JsonRecord, parseJson } from '../../shared/json'
+import { type JsonRecord, parseRecord } from '../../shared/json'
 import { HANDOFF_PROTOCOL } from '../../shared/server-launch'
 import { PENDING_CLEAR_CAPABILITY } from '../home/pending-credential-clear'
 import { APP_CHALLENGE_HEADER, type ProvedHealth } from './app-secret'
@@ -67,7 +67,7 @@ export async function probeHealthOnce(
 ): Promise<HealthProbe> {
   const text = await getHealth(port, timeoutMs, challenge)
   if (text === null) return UNREACHABLE
-  const answer = recordIn(text) ?? {}
+  const answer = parseRecord(text) ?? {}
   const listed = answer['capabilities']
   const capabilities: readonly unknown[] = Array.isArray(listed) ? listed : []
   const { owner, app_secret_protocol: protocol } = answer
@@ -87,10 +87,5 @@ export async function probeHealthOnce(
 /** The whole health answer of whatever serves the port, or null. */
 export async function readHealth(port: number, timeoutMs: number): Promise<JsonRecord | null> {
   const text = await getHealth(port, timeoutMs)
-  return text === null ? null : recordIn(text)
-}
-
-function recordIn(text: string): JsonRecord | null {
-  const value = parseJson(text)
-  return isRecord(value) ? value : null
+  return text === null ? null : parseRecord(text)
 }

@@ -1,15 +1,10 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { isRecord, parseRecord, type JsonRecord } from '../../../shared/json'
 import { sharedTranslator } from '../../lib/i18n'
 import { BASE, fetchFromServer } from '../../lib/local-server'
 import { host } from '../../platform/host'
 import { isOrgMode } from '../lib/feature-flags'
 import { installId } from '../lib/install-id'
-import {
-  httpRefusalText,
-  parseErrorBody,
-  parseJsonBody,
-  parseRetryAfter,
-} from '../lib/server-errors'
+import { httpRefusalText, parseErrorBody, parseRetryAfter } from '../lib/server-errors'
 
 export { BASE, UI_LOCALE_HEADER, withUiLocale } from '../../lib/local-server'
 
@@ -63,7 +58,7 @@ export async function toApiError(
     status,
     code,
     ...parseRetryAfter(answer.headers.get('Retry-After')),
-    body: parseJsonBody(text),
+    body: parseRecord(text),
   })
 }
 

@@ -2,6 +2,7 @@
 import type { JsonRecord } from '../../../shared/json'
 import { isRecord } from '../../../shared/json'
 import { host } from '../../platform/host'
+import { textsOf } from '../lib/records'
 import {
   hubFailure,
   readPeople,
@@ -99,9 +100,6 @@ const BY_EMAIL: Lookup = {
   normalize: (value) => value.trim().toLowerCase(),
 }
 const BATCH_SIZE = 50
-
-const textsOf = (value: unknown): readonly string[] =>
-  Array.isArray(value) ? value.filter((one): one is string => typeof one === 'string') : []
 
 function rejectedOf(error: unknown, values: readonly string[], lookup: Lookup): readonly string[] {
   const isRejection =

@@ -10,6 +10,9 @@ export const textOf = (value: unknown): string => readText(value) ?? ''
 export const recordsOf = (value: unknown): readonly JsonRecord[] =>
   Array.isArray(value) ? value.filter(isRecord) : []
 
+export const textsOf = (value: unknown): readonly string[] =>
+  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : []
+
 export type Identified = JsonRecord & { readonly id: string }
 
 /** The entries of a list that have an id. */
@@ -34,10 +37,7 @@ const READERS = {
   flag: optional((value): value is boolean => typeof value === 'boolean'),
   record: optional(isRecord),
   records: (value: unknown) => (Array.isArray(value) ? recordsOf(value) : undefined),
-  texts: (value: unknown) =>
-    Array.isArray(value)
-      ? value.filter((entry): entry is string => typeof entry === 'string')
-      : undefined,
+  texts: (value: unknown) => (Array.isArray(value) ? textsOf(value) : undefined),
 } as const
 
 /** The fields of a record that the page relies on, with what each holds. */

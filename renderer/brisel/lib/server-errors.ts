@@ -1,4 +1,4 @@
-import { isRecord, parseJson, type JsonRecord } from '../../../shared/json'
+import { isRecord, parseJson } from '../../../shared/json'
 import { sharedTranslator } from '../../lib/i18n'
 
 export interface ErrorBody {
@@ -16,11 +16,6 @@ export interface RetryHints {
 /** The first value that is a text with something to read in it. */
 export const firstText = (...values: readonly unknown[]): string =>
   values.find((value): value is string => typeof value === 'string' && value.trim() !== '') ?? ''
-
-export function parseJsonBody(text: string): JsonRecord | null {
-  const body = parseJson(text)
-  return isRecord(body) ? body : null
-}
 
 const entryText = (entry: unknown): string =>
   (isRecord(entry) && firstText(entry['msg'])) || JSON.stringify(entry)

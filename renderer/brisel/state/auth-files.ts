@@ -1,5 +1,6 @@
 /** Files of the local server, which only requests with the API's credentials get. */
 import { sharedTranslator } from '../../lib/i18n'
+import { lastPart } from '../../lib/last-part'
 import { useObjectUrl } from '../../lib/use-object-url'
 import { host } from '../../platform/host'
 import { authFetch } from '../api/core'
@@ -47,8 +48,6 @@ export async function fetchAuthResource(
 
 export const fetchAuthBlob = async (url: string, signal?: AbortSignal): Promise<Blob> =>
   (await fetchAuthResource(url, { signal })).blob()
-
-const lastPart = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? ''
 
 export const fileNameFromPath = (path: string, fallback = 'download'): string =>
   lastPart(path) || fallback

@@ -1,6 +1,7 @@
+import { authorColour } from '../../../../shared/author-colour'
 import { usePassingTime } from '../../../lib/passing-time'
 import type { ReactNode } from 'react'
-import { authorColour, authorInitials, authorName, commentAge } from '../../lib/comments/author'
+import { authorInitials, authorName, commentAge } from '../../lib/comments/author'
 import './comments.css'
 
 interface CommentAuthorLineProps {

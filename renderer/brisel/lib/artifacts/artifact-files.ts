@@ -1,9 +1,8 @@
 /** What an artifact's file is called, and which of its files is shown. */
 import { sharedTranslator } from '../../../lib/i18n'
+import { lastPart } from '../../../lib/last-part'
 import { isHtmlArtifact, isLiveApp, type ArtifactRecord } from './artifact-kinds'
 import { artifactUuid } from './artifact-keys'
-
-const lastPart = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? ''
 
 export const artifactFileName = ({ path, file_path: file, primary }: ArtifactRecord): string =>
   lastPart(path || file || primary || '')

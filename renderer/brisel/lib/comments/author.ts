@@ -2,15 +2,6 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { displayLocale } from '../dates/display-locale'
 
-/** The same as in the page, where the comment stands. */
-const COLOURS = ['#D99A1C', '#1A8596', '#5F8AD9', '#C46FB0', '#5FB87A', '#D97A5F', '#8F7FD9']
-
-export function authorColour(email: string): string {
-  let hash = 0
-  for (let at = 0; at < email.length; at += 1) hash = (hash * 31 + email.charCodeAt(at)) >>> 0
-  return COLOURS[hash % COLOURS.length] ?? ''
-}
-
 export function authorName(email: string): string {
   if (!email) return sharedTranslator('artifacts')('comments.card.anonymous')
   return email.indexOf('@') > 0 ? email.slice(0, email.indexOf('@')) : email

@@ -4,6 +4,7 @@ import { notificationPermission, showDesktopNotification } from '../../../lib/de
 import { sharedTranslator } from '../../../lib/i18n'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { createStore } from '../../../lib/store'
+import { textsOf } from '../../lib/records'
 import type { ScheduleRecord } from '../../lib/schedules/schedule'
 import { scheduleState } from '../../lib/schedules/status'
 import { schedules } from '../data/schedules'
@@ -18,9 +19,6 @@ interface AutoPauses {
   /** Those whose page the person has seen since. */
   readonly reviewed: readonly string[]
 }
-
-const textsOf = (value: unknown): readonly string[] =>
-  Array.isArray(value) ? value.filter((one): one is string => typeof one === 'string') : []
 
 function readAutoPauses(): AutoPauses {
   const stored = readStoredJson(KEY)

@@ -1,5 +1,6 @@
 /** The small frames in which comments are written and read in the page. */
-import { colourOf, initialOf } from './author'
+import { authorColour } from '../../../../shared/author-colour'
+import { initialOf } from './author'
 import type { Comment, Said } from './wire'
 
 const REFERENCE = /!\[[^\]]*\]\(brisel-image:([0-9a-f]{32}\.(?:png|jpg|gif|webp))\)/g
@@ -71,7 +72,7 @@ export type Images = ReadonlyMap<string, Blob>
 
 function saidBy({ author, text }: Said, images: Images): HTMLElement {
   const face = element('span', 'face', initialOf(author))
-  face.style.background = colourOf(author)
+  face.style.background = authorColour(author)
   const name = element('b', '', author.split('@')[0] || author)
   const shown = [...text.matchAll(REFERENCE)].flatMap(([, id = '']) => images.get(id) ?? [])
   const words = text.replaceAll(REFERENCE, '').trim()

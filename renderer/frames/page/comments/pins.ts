@@ -1,5 +1,6 @@
 import { elementFor, isShown } from './anchor'
-import { colourOf, initialOf } from './author'
+import { authorColour } from '../../../../shared/author-colour'
+import { initialOf } from './author'
 import { element } from './bubble'
 import { boxOf } from './floating'
 import type { Comment } from './wire'
@@ -37,7 +38,7 @@ export function drawPins(
     const pin = element('button', 'pin', initialOf(comment.author))
     const { left, top } = boxOf(target)
     pin.classList.toggle('is-resolved', comment.status !== 'open')
-    pin.style.background = colourOf(comment.author)
+    pin.style.background = authorColour(comment.author)
     pin.style.left = `${Math.max(2, left - 12 + before * 16)}px`
     pin.style.top = `${Math.max(2, top - 12)}px`
     pin.title = comment.text
