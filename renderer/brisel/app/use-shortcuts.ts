@@ -30,8 +30,13 @@ function onMouseUp({ target }: MouseEvent): void {
   requestAnimationFrame(() => button.blur())
 }
 
-/** A file that misses its place must not replace the page. */
-const keepPage = (event: DragEvent): void => event.preventDefault()
+const FIELD = 'input, textarea, [contenteditable]'
+
+/** A file or a link that misses its place must not replace the page. Fields still take words. */
+function keepPage(event: DragEvent): void {
+  const isOnField = event.target instanceof Element && event.target.closest(FIELD) !== null
+  if (!isOnField || event.dataTransfer?.types.includes('Files')) event.preventDefault()
+}
 
 /** @param toggleSidebar as the window's width wants it */
 export function useShortcuts(toggleSidebar: () => void): void {
