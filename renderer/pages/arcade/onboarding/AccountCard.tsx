@@ -41,11 +41,9 @@ export function AccountCard({ flow, state }: CardProps) {
               <li key={benefit}>{t(`onboarding.quorl.benefits.${benefit}`)}</li>
             ))}
           </ul>
-          {host.isDesktop ? (
-            <SignInButtons flow={flow} state={state} />
-          ) : (
-            <KeyForm flow={flow} state={state} />
-          )}
+          {host.isDesktop && <SignInButtons flow={flow} state={state} />}
+          {host.isMobileShell && <SignInAgain />}
+          {host.isWeb && !host.isMobileShell && <KeyForm flow={flow} state={state} />}
         </section>
         {phase === 'validating' && <BusyBlock />}
         {phase === 'signin-wait' && <SignInWait onCancel={flow.cancelBrowser} />}
@@ -92,6 +90,16 @@ function SignInButtons({ flow, state: { phase } }: CardProps) {
         {t('onboarding.quorl.signIn')}
       </button>
     </>
+  )
+}
+
+/** The phone app asks who is there as it starts. Whoever left that is here, and may change their mind. */
+function SignInAgain() {
+  const t = useTexts('setup')
+  return (
+    <button type="button" className="arc-btn primary" onClick={() => window.location.reload()}>
+      {t('onboarding.quorl.signIn')}
+    </button>
   )
 }
 
