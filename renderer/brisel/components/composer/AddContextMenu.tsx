@@ -10,7 +10,7 @@ import { navigateTo } from '../../state/navigation'
 import { builtRoutes } from '../../state/store/selection'
 import type { ComposerOutput } from './composer-send'
 import { useCloudFileItems } from './cloud-file-items'
-import { isConnectionDisabled, toggleDisabledConnection } from './connections'
+import { isConnectionDisabled, toggleDisabledConnection } from '../../lib/disabled-connections'
 import { useComposerPicks } from './use-composer-picks'
 import './composer.css'
 

@@ -1,7 +1,7 @@
 /** Which connections the runs of a schedule may not use. */
 import type { JsonRecord } from '../../../../shared/json'
 import { recordsOf, textOf } from '../../lib/records'
-import { connectionKey } from '../composer/connections'
+import { connectionKey } from '../../lib/disabled-connections'
 
 /** As the server keeps it. */
 export interface DisabledConnection extends JsonRecord {

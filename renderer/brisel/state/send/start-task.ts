@@ -10,15 +10,11 @@ import {
   trackNewTaskMessageSent,
   withStartVia,
 } from '../../lib/analytics'
+import { normalizeDisabledConnections } from '../../lib/disabled-connections'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { classifyStartKind } from '../../lib/task-modes/start-kinds'
 import { appendThinkingRow } from '../../lib/turn/history'
-import type {
-  ConnectionRef,
-  DisplayMessage,
-  MessageAttachment,
-  TaskRecord,
-} from '../../lib/turn/types'
+import type { DisplayMessage, MessageAttachment, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, composerKey, newTaskPicks, dropAttachments } from '../store/composer'
@@ -70,7 +66,7 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
     messages: [prompt],
     harness: options.harness ?? null,
     attachments: sent.merged,
-    disabledConnections: trimmed(
+    disabledConnections: normalizeDisabledConnections(
       options.disabledConnections ?? newTaskPicks.get().disabledConnections,
     ),
     browserOff: options.browserOff ?? newTaskPicks.get().browserOff,
@@ -100,11 +96,6 @@ function refuseForeignProject(given: ProjectRecord | null | undefined): void {
     throw new Error(sharedTranslator('app')('tasks.ownerOnly'))
   }
 }
-
-const trimmed = (connections: readonly ConnectionRef[]): readonly ConnectionRef[] =>
-  connections
-    .map(({ engine, name }) => ({ engine: engine.trim(), name: name.trim() }))
-    .filter(({ engine, name }) => engine !== '' && name !== '')
 
 function newTaskRow(id: string, text: string, project: ProjectRecord | null): TaskRecord {
   const { model, effort } = newTaskPicks.get()

@@ -1,5 +1,5 @@
 /** Which connections a chat may not use. */
-import type { ConnectionRef } from '../../lib/turn/types'
+import type { ConnectionRef } from './turn/types'
 
 type Connections = readonly ConnectionRef[]
 
