@@ -10,6 +10,14 @@ const written = (app: JourneyApp) =>
   app.evaluate<string>(
     `(({ value, selectionStart: at }) => value.slice(0, at) + '|' + value.slice(at))(${FIELD})`,
   )
+/** Whether the browser does with what is dragged there what it always does. */
+const isLeftToBrowser = (app: JourneyApp, target: string, dragged: string) =>
+  app.evaluate(`(() => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(${dragged})
+    const event = { dataTransfer, bubbles: true, cancelable: true }
+    return ${target}.dispatchEvent(new DragEvent('dragover', event))
+  })()`)
 const undo = (app: JourneyApp) => app.evaluate(`document.execCommand('undo')`)
 const keys = async (app: JourneyApp, ...pressed: readonly string[]) => {
   for (const key of pressed) await app.press(key)
@@ -18,6 +26,13 @@ const keys = async (app: JourneyApp, ...pressed: readonly string[]) => {
 test('the composer knows code, and takes back what it wrote', () =>
   journey('composer', { isSetUp: true }, async (app) => {
     await expect.poll(() => app.evaluate(`document.activeElement === ${FIELD}`)).toBe(true)
+
+    // A field takes words. A page would be replaced by what misses its place.
+    expect(await isLeftToBrowser(app, FIELD, `'words', 'text/plain'`)).toBe(true)
+    expect(await isLeftToBrowser(app, 'document.body', `'https://a.test', 'text/uri-list'`)).toBe(
+      false,
+    )
+    expect(await isLeftToBrowser(app, FIELD, `new File([], 'a.txt')`)).toBe(false)
 
     await keys(app, '`', '`', '`', 'j', 's', 'Enter')
     expect(await written(app)).toBe('```js\n|\n```')
