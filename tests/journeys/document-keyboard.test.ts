@@ -52,6 +52,10 @@ test('an undo in a table leaves the caret there', async () => {
   await type('s')
   await keys('Control+z')
   await expect.poll(focusedName).toBe('Name, row 1')
+  await keys('Enter', 'Enter')
+  await expect.poll(focusedName).toBe('Name, row 3')
+  await keys('Control+z')
+  await expect.poll(focusedName).toBe('Cost, row 2')
 })
 
 test('a line of a chart or of figures leads on in the text around', async () => {

@@ -22,6 +22,8 @@ const isOfDocument = (target: EventTarget | null): target is Element =>
 interface Place {
   /** What had the focus: a cell of a table has no block of its own. */
   readonly field: Element | null
+  /** Its number in the block, where it can be one of many. */
+  readonly index: number
   readonly text: string
   readonly caret: number
   /** Where a line break that is taken back joins it to the text above. */
@@ -34,6 +36,7 @@ interface Place {
 
 const NOWHERE: Place = {
   field: null,
+  index: -1,
   text: '',
   caret: 0,
   joint: 0,
@@ -49,6 +52,15 @@ function textOf(field: Element | null): string {
 const fieldIn = (block: Element | null | undefined) =>
   block?.querySelector<HTMLElement>('.doc-editable[data-block]') ?? null
 
+const FIELDS = '.doc-editable, textarea'
+
+/** The field of this number in a block. Where so many are not left, the last one. */
+function fieldAt(block: Element | undefined, index: number): HTMLElement | null {
+  if (!block || index < 0) return fieldIn(block)
+  const fields = block.querySelectorAll<HTMLElement>(FIELDS)
+  return fields[Math.min(index, fields.length - 1)] ?? null
+}
+
 const blockIdOf = (element: Element | null): string =>
   element instanceof HTMLElement ? (element.dataset['blockId'] ?? '') : ''
 
@@ -58,10 +70,11 @@ function placeOf(target: Element): Place {
   const block = (end?.parentElement ?? target).closest('[data-block-id]')
   const all = Array.from(block?.parentElement?.children ?? [], blockIdOf)
   const at = all.indexOf(blockIdOf(block))
-  const field = target.closest<HTMLElement>('.doc-editable, textarea')
+  const field = target.closest<HTMLElement>(FIELDS)
   const isCode = field instanceof HTMLTextAreaElement
   return {
     field,
+    index: Array.from<Element | null>(block?.querySelectorAll(FIELDS) ?? []).indexOf(field),
     text: textOf(field),
     caret: (isCode ? field.selectionEnd : field && caretOffset(field)) ?? 0,
     joint: textOf(fieldIn(block?.previousElementSibling)).length,
@@ -90,7 +103,7 @@ function backToText(root: HTMLElement, place: Place): void {
   if (former instanceof HTMLElement && root.contains(former)) return focusChange(former, place)
   const blocks = [...root.querySelectorAll('.doc-block[data-block-id]')]
   const named = new Map(blocks.map((block) => [blockIdOf(block), block]))
-  const own = fieldIn(named.get(blockIds[0] ?? ''))
+  const own = fieldAt(named.get(blockIds[0] ?? ''), place.index)
   if (own) return focusChange(own, place)
   const left = blockIds.flatMap((id) => named.get(id) ?? [])
   // What came back in the place of the caret's block has it now.
