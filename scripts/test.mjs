@@ -1,6 +1,6 @@
 // Everything that must hold, in one run: format, lint, types, import and style rules, unused code, tests.
 import { spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
@@ -65,6 +65,8 @@ function tellFailures({ testResults }) {
  */
 function tests(args) {
   const folder = mkdtempSync(join(tmpdir(), 'brisel-tests-'))
+  // A database that root starts runs as somebody else, who has a folder in here.
+  chmodSync(folder, 0o711)
   const report = join(folder, 'report.json')
   const stray = `--reporter=${join(root, 'scripts/stray-errors.mjs')}`
   const reporters = ['--reporter=json', `--outputFile.json=${report}`, stray]
