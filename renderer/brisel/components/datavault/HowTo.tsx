@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { normalizeExternalBrowserUrl } from '../../../../shared/external-url'
 import { useTexts } from '../../../lib/i18n'
-import { host } from '../../../platform/host'
+import { openAddress } from '../../../lib/open-address'
 import { cx, Modal, ModalBody, ModalHeader } from '../../../ui'
 import { MarkdownContent } from '../markdown/MarkdownContent'
 import './datavault.css'
@@ -31,7 +31,7 @@ export function HowTo({ name, text, url, label, className }: HowToProps) {
         onClick={(event) => {
           event.stopPropagation()
           if (text?.trim()) setOpen(true)
-          else if (address) void host.openExternal(address)
+          else if (address) openAddress(address)
         }}
       >
         {label ?? t('dataVault.howToLink')}

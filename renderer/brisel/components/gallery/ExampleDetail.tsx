@@ -5,8 +5,8 @@ import {
   subscribeDraftAttachments,
 } from '../../../lib/drafts/composer-attachments'
 import { useTexts } from '../../../lib/i18n'
+import { openAddress } from '../../../lib/open-address'
 import { useStore } from '../../../lib/store'
-import { host } from '../../../platform/host'
 import { Button, Icon, IconButton } from '../../../ui'
 import { answerMarkdown } from '../../lib/gallery/answer-markdown'
 import type { ExampleAnswer, ExampleFile, GalleryEntry } from '../../lib/gallery/manifest'
@@ -28,10 +28,6 @@ interface ExampleDetailProps {
   readonly onCategory: (category: string) => void
 }
 
-const openOutside = (url: string): void => {
-  host.openExternal(url).catch(() => undefined)
-}
-
 /** One example: what came of it, and the ways to begin with it. */
 export function ExampleDetail(props: ExampleDetailProps) {
   const { entry } = props
@@ -49,7 +45,7 @@ export function ExampleDetail(props: ExampleDetailProps) {
               <button
                 type="button"
                 className="gallery-play"
-                onClick={() => openOutside(entry.address ?? '')}
+                onClick={() => openAddress(entry.address ?? '')}
               >
                 <Icon of="externalLink" />
                 {t('gallery.playInBrowser')}
@@ -163,7 +159,7 @@ function Files({ entry: { files, sampleInput } }: { readonly entry: GalleryEntry
             <span className="cut">{label || name || what}</span>
             {what && (label || name) && <span className="gallery-what cut">{what}</span>}
           </span>
-          <Button variant="subtle" size="sm" onClick={() => openOutside(href)}>
+          <Button variant="subtle" size="sm" onClick={() => openAddress(href)}>
             {t('gallery.download')}
           </Button>
         </li>

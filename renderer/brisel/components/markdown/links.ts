@@ -1,4 +1,4 @@
-import { host } from '../../../platform/host'
+import { openAddress } from '../../../lib/open-address'
 
 /** The address behind a remark about a passage, which is shown and leads nowhere. */
 export const COMMENT_SCHEME = 'engram:'
@@ -14,7 +14,7 @@ export function isSafeLinkUrl(url: unknown): url is string {
 /** Opens a link of an answer outside the app. Any other address does nothing. */
 export function openSafeLink(url: unknown): void {
   if (!isSafeLinkUrl(url)) return
-  void Promise.resolve(host.openExternal(url)).catch(() => undefined)
+  openAddress(url)
 }
 
 const LOOPBACK = /^(?:localhost|.*\.localhost|0\.0\.0\.0|\[?::1\]?|127(?:\.\d{1,3}){3})$/

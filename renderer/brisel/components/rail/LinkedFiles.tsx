@@ -1,6 +1,6 @@
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
-import { host } from '../../../platform/host'
+import { openAddress } from '../../../lib/open-address'
 import type { MenuEntry } from '../../../ui'
 import { useOrgMode } from '../../lib/feature-flags'
 import { textOf } from '../../lib/records'
@@ -118,7 +118,7 @@ export function LinkedFileRow({ linked, project, onChanged, onError }: LinkedFil
         name,
       })}
       onOpen={() => {
-        if (url) void host.openExternal(url)
+        if (url) openAddress(url)
       }}
       actions={
         <ItemButton

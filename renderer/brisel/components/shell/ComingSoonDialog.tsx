@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { host } from '../../../platform/host'
+import { openAddress } from '../../../lib/open-address'
 import { Button, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
 import {
   desktopDownloadUrl,
@@ -31,7 +31,7 @@ export function ComingSoonDialog(props: ComingSoonDialogProps) {
   const accept = () => {
     if (!offer) {
       trackDesktopOfferDownloadClicked('connector', ENTRY, connectorId)
-      void host.openExternal(desktopDownloadUrl('connector'))
+      openAddress(desktopDownloadUrl('connector'))
     }
     onClose()
     offer?.onAccept()

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useTexts, type PlainTextKey } from '../../../lib/i18n'
-import { host } from '../../../platform/host'
+import { openAddress } from '../../../lib/open-address'
 import { Button, Icon, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
 import {
   desktopDownloadUrl,
@@ -63,7 +63,7 @@ export function DesktopOfferDialog({ feature, entry = '', onClose }: DesktopOffe
   const offer: Offer | null = feature && DESKTOP_OFFERS[feature](entry)
   const download = () => {
     trackDesktopOfferDownloadClicked(feature, entry)
-    void host.openExternal(desktopDownloadUrl(feature))
+    openAddress(desktopDownloadUrl(feature))
     onClose()
   }
   return (

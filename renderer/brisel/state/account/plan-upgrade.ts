@@ -1,6 +1,7 @@
 /** The ways from here to the hosted service's pages about money. */
 import { upgradeUrl, withOrganizationContext } from '../../../lib/hosted/hosted-links'
 import { nextTier, type PaidTier, paidTierOrNull, tierRank } from '../../../lib/hosted/plan-tiers'
+import { openAddress } from '../../../lib/open-address'
 import { host } from '../../../platform/host'
 import { trackBillingOpened, trackUpgradeClicked } from '../../lib/analytics/account'
 import { parsePlanUsage } from '../../lib/usage/plan-usage'
@@ -15,14 +16,9 @@ export function useConsoleUrl(): (url: string) => string {
   return (url) => withOrganizationContext(url, { organizationId: user?.orgId, subject: user?.sub })
 }
 
-/** A closed browser is no fault of the page: there is nothing to tell. */
-const open = (url: string): void => {
-  host.openExternal(url).catch(() => undefined)
-}
-
 export const useOpenConsole = (): ((url: string) => void) => {
   const consoleUrl = useConsoleUrl()
-  return (url) => open(consoleUrl(url))
+  return (url) => openAddress(consoleUrl(url))
 }
 
 /** Opens a page about money. `trigger` says which notice or button led there. */
@@ -52,7 +48,7 @@ export function usePlanUpgrade() {
     urlFor,
     open: (tier: PaidTier | null | undefined, placement: string) => {
       trackUpgradeClicked(placement, tier, plan?.tier)
-      open(urlFor(tier, placement))
+      openAddress(urlFor(tier, placement))
     },
     manageUrl: withOrganizationContext(usageActionUrl(USAGE_ACTIONS.viewUsage), account),
     account,

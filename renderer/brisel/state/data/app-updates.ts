@@ -9,6 +9,7 @@ import {
   type UpdateBanner,
 } from '../../../../shared/updates/update-banner'
 import { useTexts } from '../../../lib/i18n'
+import { openAddress } from '../../../lib/open-address'
 import { readStored, writeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
@@ -37,7 +38,7 @@ export async function installShellAutoUpdate(): Promise<void> {
 }
 
 export const downloadShellUpdate = (address?: string): void =>
-  void host.openExternal(address || shellUpdate.get()?.downloadUrl || SHELL_DOWNLOAD_PAGE)
+  openAddress(address || shellUpdate.get()?.downloadUrl || SHELL_DOWNLOAD_PAGE)
 
 const putAwayVersion = createStore(readStored(PUT_AWAY_KEY) ?? '')
 
@@ -78,7 +79,7 @@ function actOnShellUpdate(): void {
   else if (snapshot?.phase === 'ready-to-install') void installShellAutoUpdate()
   else if (snapshot?.phase !== 'failed') return
   else if (snapshot.recoverable) void retryShellAutoUpdate()
-  else void host.openExternal(SHELL_DOWNLOAD_PAGE)
+  else openAddress(SHELL_DOWNLOAD_PAGE)
 }
 
 export function actOnUpdate(action: UpdateBanner['action']): void {

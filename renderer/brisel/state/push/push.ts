@@ -3,6 +3,7 @@ import type { JsonRecord } from '../../../../shared/json'
 import { BUILD_APP_VERSION } from '../../../../shared/build-channel.gen'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
+import { openAddress } from '../../../lib/open-address'
 import { host, type PushPlugin, type PushSupportPlugin } from '../../../platform/host'
 import { fetchSharedArtifactPreview } from '../../api/artifacts'
 import { registerPushDevice, unregisterPushDevice } from '../../api/hub'
@@ -39,7 +40,7 @@ export const mobilePush = createMobilePush({
   api: { register: registerPushDevice, unregister: unregisterPushDevice },
   storage: localStorage,
   sessionStorage,
-  openExternal: (url) => void host.openExternal(url),
+  openExternal: (url) => openAddress(url),
 })
 
 const setMobilePushNavigator = (navigate: (path: string) => void): (() => void) =>

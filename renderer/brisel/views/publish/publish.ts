@@ -1,8 +1,8 @@
 /** What can be shared as a public link, and the sharing of it. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { openAddress as openExternally } from '../../../lib/open-address'
 import { changerOf, createStore } from '../../../lib/store'
-import { host } from '../../../platform/host'
 import { isRecord } from '../../../../shared/json'
 import { fetchPublishable, publishArtifact, updateArtifact } from '../../api/publishing/publishing'
 import type { Told } from '../../components/collection/PageStatus'
@@ -108,4 +108,4 @@ export async function copyAddress({ id, type, publishedUrl = '' }: ArtifactRecor
 }
 
 export const openAddress = ({ publishedUrl = '' }: ArtifactRecord): void =>
-  void host.openExternal(publishedUrl).catch(() => null)
+  openExternally(publishedUrl)

@@ -1,5 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { registrationUrl } from '../../../lib/hosted/hosted-links'
+import { openAddress } from '../../../lib/open-address'
 import { host } from '../../../platform/host'
 import { FormField, Input, PixelSprite } from '../../../ui'
 import { ArcadeIndeterminateBar } from '../arcade-bars'
@@ -136,7 +137,7 @@ function KeyForm({ flow, state: { phase, cardKey } }: CardProps) {
         <button
           type="button"
           className="arc-link"
-          onClick={() => host.openExternal(registrationUrl('web'))}
+          onClick={() => openAddress(registrationUrl('web'))}
         >
           {t('onboarding.quorl.createOne')}
         </button>

@@ -3,6 +3,7 @@ import { STOCK_PRODUCT_NAME } from '../../../../shared/product-name'
 import { organizationLabel } from '../../../../shared/hosted/quorl-orgs'
 import { DOWNLOAD_URL } from '../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../lib/i18n'
+import { openAddress } from '../../../lib/open-address'
 import { host } from '../../../platform/host'
 import { PixelSprite, Radio, RadioGroup } from '../../../ui'
 import { ArcadeFrame } from '../ArcadeFrame'
@@ -40,7 +41,7 @@ export function ReadyView({ flow }: Pick<ViewProps, 'flow'>) {
   const openDownload = () => {
     if (performance.now() - openedAt.current < DOWNLOAD_PAUSE_MS) return
     openedAt.current = performance.now()
-    void host.openExternal(DOWNLOAD_URL)
+    openAddress(DOWNLOAD_URL)
   }
   return (
     <ArcadeFrame

@@ -1,5 +1,6 @@
 import { memo, useContext } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { openAddress } from '../../../../lib/open-address'
 import { host } from '../../../../platform/host'
 import { Badge, cx, Icon, IconButton } from '../../../../ui'
 import { isDocArtifact } from '../../../lib/artifacts/artifact-files'
@@ -63,7 +64,7 @@ function LiveCard(props: ChatArtifactCardProps) {
       case 'preview':
         return opener?.open(record)
       case 'published':
-        return actions.openAddress(record.publishedUrl)
+        return openAddress(record.publishedUrl ?? '')
       case 'os':
         return void actions.openOutside()
       case 'download':

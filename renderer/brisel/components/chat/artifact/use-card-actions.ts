@@ -67,9 +67,6 @@ export function useCardActions(file: ArtifactFile) {
     }
   }
 
-  const openAddress = (address: string | undefined) => {
-    if (address) void Promise.resolve(host.openExternal(address)).catch(() => undefined)
-  }
   const download = async () => {
     if (!record.serveUrl && !record.draftUrl) {
       return fail(t('chatView.artifactCard.noDownloadableFile'))
@@ -82,5 +79,5 @@ export function useCardActions(file: ArtifactFile) {
       fail(messageOf(error))
     }
   }
-  return { status, fail, openOutside, showInFolder, openAddress, download }
+  return { status, fail, openOutside, showInFolder, download }
 }

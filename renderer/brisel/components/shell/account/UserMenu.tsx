@@ -11,6 +11,7 @@ import {
   withOrganizationContext,
 } from '../../../../lib/hosted/hosted-links'
 import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
+import { openAddress } from '../../../../lib/open-address'
 import { host } from '../../../../platform/host'
 import { Icon, Menu, type IconName, type MenuEntry } from '../../../../ui'
 import { useLogout } from '../../../state/account/use-logout'
@@ -81,7 +82,7 @@ export function UserMenu({ user }: { readonly user: CurrentUser }) {
     onClick: () => {
       onOpen?.()
       const scope = { organizationId: organization.organizationId, subject: user.sub }
-      void host.openExternal(isScoped ? withOrganizationContext(url, scope) : url)
+      openAddress(isScoped ? withOrganizationContext(url, scope) : url)
     },
   })
   return (

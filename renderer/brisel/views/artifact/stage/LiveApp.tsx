@@ -1,7 +1,7 @@
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
+import { openAddress } from '../../../../lib/open-address'
 import { useStore } from '../../../../lib/store'
-import { host } from '../../../../platform/host'
 import { Button, Icon } from '../../../../ui'
 import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
@@ -31,7 +31,7 @@ export function LiveApp({ artifact }: { readonly artifact: ArtifactRecord }) {
     <div className="live-app">
       <p>{text}</p>
       {address && (
-        <Button title={address} onClick={() => void host.openExternal(address)}>
+        <Button title={address} onClick={() => openAddress(address)}>
           <Icon of="arrowUpRight" size={14} /> {new URL(address).host}
         </Button>
       )}
