@@ -2,9 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { isRecord, textOrNull } from '../../../../shared/json'
 import type { JsonRecord } from '../../../../shared/json'
 import { list, text } from '../../../http/calls'
-import type { Call } from '../../../http/calls'
 import { json, notFound, refuse } from '../../../http/replies'
-import type { EventChannel, Reply } from '../../../http/replies'
+import type { EventChannel } from '../../../http/replies'
 import { route } from '../../../http/router'
 import { hasModel } from '../../agent/choose'
 import { runQuickEdit } from '../../agent/quick-edit'
@@ -15,6 +14,7 @@ import type { Artifact } from '../../store/artifacts'
 import { isOpenRepair } from '../../store/repairs'
 import type { QuickEdit } from '../../store/quick-edits'
 import type { Stores } from '../../store/stores'
+import { forArtifacts } from './on-artifact'
 import { conflict, latestRepair } from './repairs'
 
 const AT = '/artifacts/workspace/{project}/{id}/quick-edits' as const
@@ -23,10 +23,7 @@ const AT = '/artifacts/workspace/{project}/{id}/quick-edits' as const
 export const quickEditRoutes = (stores: Stores, turns: Turns) => {
   const { artifacts, quickEdits } = stores
   const running = new Set<string>()
-  const onArtifact = (act: (artifact: Artifact, call: Call) => Promise<Reply>) => (call: Call) => {
-    const artifact = artifacts.find(call.params.id ?? '')
-    return artifact ? act(artifact, call) : notFound('This artifact')
-  }
+  const onArtifact = forArtifacts(stores)
 
   /** A request that needs more than a model for one file goes on in the chat. */
   async function answer(

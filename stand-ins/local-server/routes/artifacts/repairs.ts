@@ -12,6 +12,7 @@ import type { Artifact } from '../../store/artifacts'
 import { isOpenRepair } from '../../store/repairs'
 import type { Repair } from '../../store/repairs'
 import type { Stores } from '../../store/stores'
+import { forArtifacts } from './on-artifact'
 
 const AT = '/artifacts/workspace/{project}/{id}/agent-repairs' as const
 
@@ -31,10 +32,7 @@ async function shown({ artifacts }: Stores, artifact: Artifact, repair: Repair) 
 /** Changes that the agent makes for a comment. Each waits until the person has accepted it or not. */
 export const repairRoutes = (stores: Stores, turns: Turns) => {
   const { artifacts, repairs } = stores
-  const onArtifact = (act: (artifact: Artifact, call: Call) => Promise<Reply>) => (call: Call) => {
-    const artifact = artifacts.find(call.params.id ?? '')
-    return artifact ? act(artifact, call) : notFound('This artifact')
-  }
+  const onArtifact = forArtifacts(stores)
   const onRepair = (act: (artifact: Artifact, repair: Repair, call: Call) => Promise<Reply>) =>
     onArtifact(async (artifact, call) => {
       const known = repairs.get(call.params.repair ?? '')

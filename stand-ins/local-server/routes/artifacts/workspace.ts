@@ -10,6 +10,7 @@ import { typeOfFile } from '../../../http/send-file'
 import { hasModel } from '../../agent/choose'
 import type { Turns } from '../../agent/turns'
 import { exportFormatsOf } from './exports'
+import { forArtifacts } from './on-artifact'
 import { latestRepair } from './repairs'
 import type { Artifact, ArtifactChange, Revision } from '../../store/artifacts'
 import type { Stores } from '../../store/stores'
@@ -33,10 +34,7 @@ const BINARY = /\.(pdf|docx|xlsx|pptx|png|jpe?g|gif|webp)$/i
 export const workspaceRoutes = (stores: Stores, turns: Turns) => {
   const { artifacts } = stores
   const at = '/artifacts/workspace/{project}/{id}' as const
-  const onArtifact = (act: (artifact: Artifact, call: Call) => Promise<Reply>) => (call: Call) => {
-    const artifact = artifacts.find(call.params.id ?? '')
-    return artifact ? act(artifact, call) : notFound('This artifact')
-  }
+  const onArtifact = forArtifacts(stores)
   const onRevision = (
     act: (artifact: Artifact, revision: Revision, call: Call) => Promise<Reply>,
   ) =>
