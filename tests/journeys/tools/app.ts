@@ -1,15 +1,17 @@
 import { type ChildProcess, execFileSync, fork } from 'node:child_process'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { freePort } from '../../../main/server/launch/fixtures/trial'
 import { prepareTrial } from '../../../scripts/trial.mjs'
 import { fillHome, addOwnModel } from './set-up-home'
 
 /** A busy machine makes the app slow, not wrong. */
 const SEEN_WITHIN_MS = 30_000
 const root = join(import.meta.dirname, '../../..')
+
+export { freePort }
 
 export interface StartOptions {
   /** A folder that another run has used: the app is started again on its state. */
@@ -41,6 +43,8 @@ export interface JourneyApp {
   crashPage(): Promise<void>
   /** For how long the page's own thread has worked, whatever else the machine did meanwhile. */
   workedMs(): Promise<number>
+  /** What the page's scripts hold, without what they have let go. */
+  heldBytes(): Promise<number>
   /** Ends the app as a person does, and answers its exit code. */
   quit(): Promise<number | null>
   kill(signal: NodeJS.Signals): Promise<void>
@@ -283,6 +287,10 @@ function hands(send: Send) {
       )
       return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
     },
+    async heldBytes() {
+      await send('HeapProfiler.collectGarbage')
+      return (await send<{ usedSize: number }>('Runtime.getHeapUsage')).usedSize
+    },
   }
 }
 
@@ -354,17 +362,4 @@ function killQuietly(pid: number): void {
   } catch {
     // It had ended by itself.
   }
-}
-
-/** From below those that the system hands out by itself: nobody else gets it before the app does. */
-export async function freePort(): Promise<number> {
-  const port = 11_000 + Math.floor(Math.random() * 20_000)
-  const server = createServer()
-  const isFree = await new Promise<boolean>((resolve) => {
-    server.once('error', () => resolve(false))
-    server.listen(port, '127.0.0.1', () => resolve(true))
-  })
-  if (!isFree) return freePort()
-  await new Promise((resolve) => server.close(resolve))
-  return port
 }
