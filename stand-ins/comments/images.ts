@@ -1,4 +1,9 @@
 import { randomBytes } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isRecord } from '../../shared/json'
+import { namesIn, writeWhole } from '../files'
+import { list, text } from '../http/calls'
 import { refuse } from '../http/replies'
 import type { Reply } from '../http/replies'
 import type { Upload } from '../http/uploads'
@@ -20,6 +25,23 @@ export function nameOfImage({ mime, bytes }: Upload): string | null {
 
 export const isImageName = (name: string): boolean =>
   /^[0-9a-f]{32}\.(?:png|jpg|gif|webp)$/.test(name)
+
+/** All pictures in a folder, to move along with the comments that show them. */
+export const packImages = async (folder: string) =>
+  Promise.all(
+    (await namesIn(folder)).map(async (path) => ({
+      path,
+      content: (await readFile(join(folder, path))).toString('base64'),
+    })),
+  )
+
+export async function unpackImages(folder: string, images: unknown): Promise<void> {
+  for (const { path, content } of list(images).filter(isRecord)) {
+    const name = text(path)
+    if (isImageName(name))
+      await writeWhole(join(folder, name), Buffer.from(text(content), 'base64'))
+  }
+}
 
 export const imageReply = (name: string, body: Buffer): Reply => {
   const type = [...TYPES].find(([, extension]) => name.endsWith(extension))?.[0] ?? ''

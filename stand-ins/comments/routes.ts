@@ -1,4 +1,5 @@
 import { textOrNull } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
 import { text } from '../http/calls'
 import type { Call } from '../http/calls'
 import { json, notFound, refuse } from '../http/replies'
@@ -26,18 +27,28 @@ export function commentRoutes(at: `/${string}`, admit: Admit) {
       const reader = await admit(call)
       return isReply(reader) ? reader : act(reader, call)
     }
-  const onThread = (act: (reader: Reader, thread: Thread, call: Call) => Promise<Reply>) =>
-    reading((reader, call) => {
-      const thread = reader.threads.get(call.params.thread ?? '')
-      return thread ? act(reader, thread, call) : notFound('This comment')
-    })
-  const onOwnThread = (act: (reader: Reader, thread: Thread, call: Call) => Promise<Reply>) =>
-    onThread(async (reader, thread, call) =>
+  type ActOnThread = (
+    reader: Reader,
+    thread: Thread,
+    body: JsonRecord,
+    reply: string,
+  ) => Promise<Reply>
+  const onThread = (act: ActOnThread) => async (call: Call) => {
+    // Others write while this is heard: what they wrote is there before it changes anything.
+    const body = await call.json()
+    const { thread: id = '', reply = '' } = call.params
+    return reading(async (reader) => {
+      const thread = reader.threads.get(id)
+      return thread ? act(reader, thread, body, reply) : notFound('This comment')
+    })(call)
+  }
+  const onOwnThread = (act: ActOnThread) =>
+    onThread(async (reader, thread, ...said) =>
       thread.payload.author.user_id === reader.author.user_id
-        ? act(reader, thread, call)
+        ? act(reader, thread, ...said)
         : refuse(403, 'Only who wrote a comment can change it.'),
     )
-  const written = async (call: Call) => text((await call.json()).text).trim()
+  const wordsIn = (body: JsonRecord) => text(body.text).trim()
   const needsWords = refuse(400, 'A comment needs words.')
 
   return [
@@ -55,7 +66,10 @@ export function commentRoutes(at: `/${string}`, admit: Admit) {
     ),
     route(
       `GET ${at}/stream`,
-      reading(({ threads }) => ({ kind: 'events', open: (channel) => threads.follow(channel) })),
+      reading(({ threads }, { query }) => ({
+        kind: 'events',
+        open: (channel) => threads.follow(channel, query.get('since') ?? ''),
+      })),
     ),
     route(
       `POST ${at}/read`,
@@ -81,22 +95,22 @@ export function commentRoutes(at: `/${string}`, admit: Admit) {
     ),
     route(
       `POST ${at}/threads/{thread}/replies`,
-      onThread(async ({ threads, author }, thread, call) => {
-        const words = await written(call)
+      onThread(async ({ threads, author }, thread, body) => {
+        const words = wordsIn(body)
         return words ? json(await threads.reply(thread, author, words)) : needsWords
       }),
     ),
     route(
       `POST ${at}/threads/{thread}/status`,
-      onThread(async ({ threads, author, role }, thread, call) => {
+      onThread(async ({ threads, author, role }, thread, { status }) => {
         if (role !== 'owner') return refuse(403, 'Only the owner can resolve comments.')
-        return json(await threads.setStatus(thread, author, text((await call.json()).status)))
+        return json(await threads.setStatus(thread, author, text(status)))
       }),
     ),
     route(
       `PATCH ${at}/threads/{thread}`,
-      onOwnThread(async ({ threads }, thread, call) => {
-        const words = await written(call)
+      onOwnThread(async ({ threads }, thread, body) => {
+        const words = wordsIn(body)
         return words ? json(await threads.edit(thread, words)) : needsWords
       }),
     ),
@@ -109,18 +123,17 @@ export function commentRoutes(at: `/${string}`, admit: Admit) {
     ),
     route(
       `PATCH ${at}/threads/{thread}/replies/{reply}`,
-      onThread(async ({ threads, author }, thread, call) => {
-        const { reply = '' } = call.params
-        const words = await written(call)
+      onThread(async ({ threads, author }, thread, body, reply) => {
+        const words = wordsIn(body)
         if (!isOwnReply(thread, reply, author)) return refuse(403, 'This is not your reply.')
-        return words ? json(await threads.editReply(thread, reply, words)) : needsWords
+        return words ? json(await threads.editReply(thread, author, reply, words)) : needsWords
       }),
     ),
     route(
       `DELETE ${at}/threads/{thread}/replies/{reply}`,
-      onThread(async ({ threads, author }, thread, { params: { reply = '' } }) =>
+      onThread(async ({ threads, author }, thread, _, reply) =>
         isOwnReply(thread, reply, author)
-          ? json(await threads.removeReply(thread, reply))
+          ? json(await threads.removeReply(thread, author, reply))
           : refuse(403, 'This is not your reply.'),
       ),
     ),

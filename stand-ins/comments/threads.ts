@@ -57,13 +57,19 @@ export interface Threads {
   readonly reply: (thread: Thread, author: Author, text: string) => Promise<Thread>
   readonly setStatus: (thread: Thread, author: Author, status: string) => Promise<Thread>
   readonly edit: (thread: Thread, text: string) => Promise<Thread>
-  readonly editReply: (thread: Thread, reply: string, text: string) => Promise<Thread>
-  readonly removeReply: (thread: Thread, reply: string) => Promise<Thread>
+  readonly editReply: (
+    thread: Thread,
+    author: Author,
+    reply: string,
+    text: string,
+  ) => Promise<Thread>
+  readonly removeReply: (thread: Thread, author: Author, reply: string) => Promise<Thread>
   readonly remove: (thread: Thread) => Promise<void>
   /** Threads in which others have written since. */
   readonly unread: (reader: string) => number
   readonly markRead: (reader: string) => Promise<void>
-  readonly follow: (channel: EventChannel) => () => void
+  /** Begins with what has changed since a time. */
+  readonly follow: (channel: EventChannel, since: string) => () => void
   /** For a thing that moves to another server with all that was said about it. */
   readonly takeOver: (threads: readonly Thread[]) => Promise<void>
   /** For a thing that has gone elsewhere, or is no more. */
@@ -141,14 +147,12 @@ export function openDiscussions(
           change(thread, thread.payload.author.user_id, {
             payload: { ...thread.payload, text, edited_at: now() },
           }),
-        editReply: (thread, reply, text) =>
-          withReplies(thread, thread.actor_user_id, (before) =>
+        editReply: (thread, { user_id }, reply, text) =>
+          withReplies(thread, user_id, (before) =>
             before.map((one) => (one.id === reply ? { ...one, text, edited_at: now() } : one)),
           ),
-        removeReply: (thread, reply) =>
-          withReplies(thread, thread.actor_user_id, (before) =>
-            before.filter(({ id }) => id !== reply),
-          ),
+        removeReply: (thread, { user_id }, reply) =>
+          withReplies(thread, user_id, (before) => before.filter(({ id }) => id !== reply)),
         async remove({ id }) {
           await threads.remove((thread) => thread.id === id)
           tell(subject, { type: 'thread.deleted', id })
@@ -162,13 +166,19 @@ export function openDiscussions(
         async markRead(reader) {
           await marks.put({ id: markOf(reader), at: now() })
         },
-        follow(channel) {
+        follow(channel, since) {
+          for (const thread of own().filter(({ updated_at }) => updated_at > since)) {
+            channel.send({ ...thread, type: 'thread.updated' })
+          }
           const listening = followers.get(subject) ?? new Set()
           followers.set(subject, listening.add(channel))
           return () => listening.delete(channel)
         },
         async takeOver(moved) {
-          for (const thread of moved) await threads.put({ ...thread, subject })
+          for (const thread of moved) {
+            const known = threads.get(thread.id)?.version ?? 0
+            if (thread.version > known) await threads.put({ ...thread, subject })
+          }
         },
         async forget() {
           await threads.remove((thread) => thread.subject === subject)

@@ -1,7 +1,6 @@
 import { isRecord } from '../../../shared/json'
 import { imageReply, isImageName, nameOfImage, NO_PICTURE } from '../../comments/images'
 import { commentRoutes } from '../../comments/routes'
-import type { Thread } from '../../comments/threads'
 import { list, text } from '../../http/calls'
 import type { Call } from '../../http/calls'
 import { json, notFound, refuse } from '../../http/replies'
@@ -48,17 +47,14 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     route(
       `PUT ${AT}`,
       signedIn(async (account, call) => {
-        const { title, entry, files, access, threads, images } = await call.json()
+        const { title, entry, files, access, ...said } = await call.json()
         const artifact = call.params.artifact ?? ''
         const known = publications.find(account.id, artifact)
         const asked = isRecord(access) ? readAccess(access) : known?.access
         if (!asked) return refuse(400, 'Nobody said who may open the page.')
         const page = { artifact, title: text(title), entry: text(entry), access: asked }
         const publication = await publications.publish(account, page, readFiles(files))
-        if (!known) await publications.comments(publication).takeOver(list(threads) as Thread[])
-        for (const { path, content } of readFiles(images)) {
-          if (isImageName(path)) await publications.saveImage(publication, path, content)
-        }
+        await publications.takeOver(publication, said)
         return json(record(publication, hostOf(call)))
       }),
     ),
@@ -69,7 +65,8 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     route(
       `PATCH ${AT}`,
       onPage(async (publication, call) => {
-        const { access, current, tracking } = await call.json()
+        const { access, current, tracking, ...said } = await call.json()
+        await publications.takeOver(publication, said)
         const isKnown = publication.versions.some(({ md5 }) => md5 === current)
         const changed = await publications.save({
           ...publication,
@@ -83,11 +80,9 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     /** The comments go back to whoever had them before. */
     route(
       `DELETE ${AT}`,
-      onPage(async (publication) => {
-        const threads = publications.comments(publication).all()
-        await publications.takeDown(publication)
-        return json({ takenDown: true, threads })
-      }),
+      onPage(async (publication) =>
+        json({ takenDown: true, ...(await publications.takeDown(publication)) }),
+      ),
     ),
     route(
       `GET ${AT}/stats`,
@@ -145,7 +140,8 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
         const found = people.filter(
           ({ id, email }) => wanted.includes(id) || wanted.includes(email),
         )
-        return json({ reachable: true, people: wanted.length > 0 ? found : people })
+        const others = people.filter(({ id }) => id !== account.id)
+        return json({ reachable: true, people: wanted.length > 0 ? found : others })
       }),
     ),
     route(

@@ -65,7 +65,9 @@ export interface Visitor {
 export function admission(publication: Publication, { account, password }: Visitor): Admission {
   const { access, owner, organization } = publication
   if (account?.id === owner) return 'open'
-  if (access.mode === 'password') return password === access.password ? 'open' : 'password'
+  if (access.mode === 'password') {
+    return password !== '' && password === access.password ? 'open' : 'password'
+  }
   if (access.mode !== 'restricted') return 'open'
   if (!account) return 'whoAreYou'
   if (access.ownerOnly) return 'refused'

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { serve } from '../../http/serve'
 import { findRoute } from '../../http/router'
@@ -22,9 +23,13 @@ async function start() {
     ...publicationRoutes(accounts, tokens, publications),
     ...visitorRoutes(accounts, publications),
   ]
+  const service = { delayMs: 0, losesAnswers: false }
   const http = serve(async (request, url) => {
+    await wait(service.delayMs)
     const found = findRoute(routes, methodOf(request), url.pathname)
-    return found ? found.handler(callOf(request, url, found.params)) : notFound('This address')
+    const reply = await found?.handler(callOf(request, url, found.params))
+    if (service.losesAnswers) request.socket.destroy()
+    return reply ?? notFound('This address')
   })
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {
@@ -40,7 +45,23 @@ async function start() {
   })
   await server.say('/scenario page')
   const [artifact] = rows((await server.json('GET', '/artifacts')).list)
-  return { server, artifact: recordOf(artifact), path: String(artifact?.path) }
+  const path = String(artifact?.path)
+  const key = `/artifact-comments/artifact/${String(artifact?.id)}`
+  return {
+    server,
+    service,
+    artifact: recordOf(artifact),
+    path,
+    key,
+    share: (access: object) => server.json('POST', '/publish', { path, access }),
+    status: () => server.json('GET', `/artifacts/status?path=${encodeURIComponent(path)}`),
+    stop: () => server.json('DELETE', `/publish?path=${encodeURIComponent(path)}`),
+    comment: (text: string) => server.json('POST', `${key}/threads`, { text }),
+    said: async () => {
+      const { threads } = await server.json('GET', `${key}/threads`)
+      return rows(threads).map(({ payload }) => recordOf(payload).text)
+    },
+  }
 }
 
 /** A browser in which somebody says who they are. */
@@ -52,6 +73,13 @@ function visitor() {
       redirect: 'manual',
       ...(form && { method: 'POST', body: new URLSearchParams(form) }),
     })
+  const write = (url: string, path: string, body: string | ReadableStream) =>
+    fetch(`${url}/comments${path}`, {
+      method: 'POST',
+      headers: { cookie, 'Content-Type': 'application/json' },
+      body,
+      duplex: 'half',
+    })
   return {
     async say(url: string, form: Record<string, string>) {
       const answer = await go(url, form)
@@ -61,18 +89,14 @@ function visitor() {
       const answer = await go(url)
       return `${answer.status} ${await answer.text()}`
     },
+    write,
     comment: (url: string, text: string) =>
-      fetch(`${url}/comments/threads`, {
-        method: 'POST',
-        headers: { cookie, 'Content-Type': 'application/json' },
-        body: JSON.stringify({ text, selector: 'h1' }),
-      }),
+      write(url, '/threads', JSON.stringify({ text, selector: 'h1' })),
   }
 }
 
 test('a page is open to those who are meant, for as long as it is shared', async () => {
-  const { server, artifact, path } = await start()
-  const share = (access: object) => server.json('POST', '/publish', { path, access })
+  const { server, key, share, status, stop, said } = await start()
   const shared = await share({ mode: 'restricted', emails: ['jonas@example.com'] })
   const url = String(shared.url)
   expect(shared).toMatchObject({ accessMode: 'restricted', accessEmails: ['jonas@example.com'] })
@@ -86,7 +110,6 @@ test('a page is open to those who are meant, for as long as it is shared', async
   const frame = /iframe src="([^"]+)"/.exec(page)?.[1] ?? ''
   expect(await jonas.see(new URL(frame, url).href)).toMatch(/^200 <!doctype html>/i)
 
-  const key = `/artifact-comments/artifact/${String(artifact.id)}`
   expect((await aino.comment(url, 'Mine?')).status).toBe(403)
   await jonas.comment(url, 'Too much salt')
   const heard = await server.json('GET', `${key}/threads`)
@@ -100,20 +123,81 @@ test('a page is open to those who are meant, for as long as it is shared', async
   await share({ mode: 'password', password: 'wheat' })
   expect(await aino.see(url)).toContain('That was not it')
 
-  const open = `/artifacts/status?path=${encodeURIComponent(path)}`
-  expect(await server.json('DELETE', `/publish?path=${encodeURIComponent(path)}`)).toMatchObject({
-    takenDown: true,
-  })
+  expect(await stop()).toMatchObject({ takenDown: true })
   expect(await jonas.see(url)).toMatch(/^404/)
   expect(await jonas.see(new URL(frame, url).href)).toMatch(/^404/)
-  expect(await server.json('GET', open)).toMatchObject({ publishedUrl: '' })
+  expect(await status()).toMatchObject({ publishedUrl: '' })
   // What was said there is still known here.
-  expect(rows((await server.json('GET', `${key}/threads`)).threads)).toHaveLength(1)
+  expect(await said()).toEqual(['Too much salt'])
+})
+
+test('a slow service loses no comment, and never calls a page private that is not', async () => {
+  const { server, service, key, share, status, stop, comment, said } = await start()
+  await comment('Before')
+  service.delayMs = 200
+  const sharing = share({ mode: 'public' })
+  await wait(100)
+  const [, now] = await Promise.all([comment('Meanwhile'), status(), sharing])
+  expect(now).toMatchObject({ accessMode: 'public' })
+  expect(now.publishedUrl).toMatch(/^http/)
+  expect(await said()).toEqual(['Before', 'Meanwhile'])
+
+  const form = new FormData()
+  form.append('file', new File(['picture'], 'oven.png', { type: 'image/png' }))
+  const images = key.replace('/artifact-comments/artifact', '/artifacts/workspace/general')
+  const { id } = await server.json('POST', `${images}/comment-images`, form)
+  const stopping = stop()
+  await wait(100)
+  await Promise.all([comment('Too late'), stopping])
+  expect(await said()).toEqual(['Before', 'Meanwhile', 'Too late'])
+  const image = await server.call('GET', `${images}/comment-images/${String(id)}`)
+  expect(await image.text()).toBe('picture')
+})
+
+test('a page whose service fell silent is found again, and goes when its artifact goes', async () => {
+  const { server, service, artifact, share, status, comment, said } = await start()
+  service.losesAnswers = true
+  expect(await share({ mode: 'public' })).toHaveProperty('detail')
+  await comment('Is it there?')
+  service.losesAnswers = false
+  const { publishedUrl } = await status()
+  expect((await fetch(String(publishedUrl))).status).toBe(200)
+  expect(await said()).toEqual(['Is it there?'])
+
+  const remove = () => server.call('DELETE', `/artifacts/${String(artifact.id)}`)
+  service.losesAnswers = true
+  expect((await remove()).status).toBe(503)
+  service.losesAnswers = false
+  expect((await remove()).status).toBe(200)
+  expect((await fetch(String(publishedUrl))).status).toBe(404)
+})
+
+test('who sends a reply slowly takes nobody’s words away', async () => {
+  const { server, key, share } = await start()
+  const url = String((await share({ mode: 'public' })).url)
+  const aino = visitor()
+  await aino.say(url, { account: 'aino' })
+  const { id } = (await (await aino.comment(url, 'More rye?')).json()) as { id: string }
+  const slowly = new ReadableStream({
+    async start(body) {
+      body.enqueue(new TextEncoder().encode('{"text": '))
+      await wait(200)
+      body.enqueue(new TextEncoder().encode('"Yes"}'))
+      body.close()
+    },
+  })
+  const replies = `/threads/${id}/replies`
+  const slow = aino.write(url, replies, slowly)
+  await wait(100)
+  await server.json('POST', `${key}${replies}`, { text: 'No' })
+  expect((await slow).status).toBe(200)
+  const [thread] = rows((await server.json('GET', `${key}/threads`)).threads)
+  expect(recordOf(thread?.payload).replies).toMatchObject([{ text: 'No' }, { text: 'Yes' }])
 })
 
 test('visits are counted, and their time only where that is wanted', async () => {
-  const { server, path } = await start()
-  const { url } = await server.json('POST', '/publish', { path, access: { mode: 'public' } })
+  const { server, path, share } = await start()
+  const { url } = await share({ mode: 'public' })
   const visit = (body: object) =>
     fetch(`${String(url)}/visits`, { method: 'POST', body: JSON.stringify(body) })
   const sections = [{ key: '0', label: 'Bread', seconds: 20 }]

@@ -2,9 +2,12 @@ import { createHash, randomUUID } from 'node:crypto'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { JsonRecord } from '../../../shared/json'
+import { packImages, unpackImages } from '../../comments/images'
 import { openDiscussions } from '../../comments/threads'
-import type { Threads } from '../../comments/threads'
+import type { Thread, Threads } from '../../comments/threads'
 import { freeName, inside, orIfMissing, writeWhole } from '../../files'
+import { list } from '../../http/calls'
 import { openCollection } from '../../local-server/store/collection'
 import { slugOf } from '../../local-server/store/projects'
 import type { Account } from '../accounts'
@@ -26,9 +29,12 @@ export interface Publications {
     page: Pick<Publication, 'artifact' | 'title' | 'entry' | 'access'>,
     files: readonly PageFile[],
   ) => Promise<Publication>
-  readonly takeDown: (publication: Publication) => Promise<void>
+  /** Answers all that was said about it. */
+  readonly takeDown: (publication: Publication) => Promise<object>
   readonly file: (publication: Publication, path: string) => Promise<string | null>
   readonly comments: (publication: Publication) => Threads
+  /** What was said before others could open it. */
+  readonly takeOver: (publication: Publication, said: JsonRecord) => Promise<void>
   /** Pictures in comments, by their names. */
   readonly saveImage: (publication: Publication, name: string, bytes: Buffer) => Promise<void>
   readonly image: (publication: Publication, name: string) => Promise<Buffer | null>
@@ -44,6 +50,7 @@ export async function openPublications(folder: string | null): Promise<Publicati
   const visits = openCollection<Visit>(root, 'visits')
   const discussions = openDiscussions(openCollection(root, 'threads'), openCollection(root, 'read'))
   const homeOf = ({ id }: Publication) => join(root, 'files', id)
+  const imagesOf = (publication: Publication) => join(homeOf(publication), 'images')
   const find = (owner: string, artifact: string) =>
     publications.all().find((one) => one.owner === owner && one.artifact === artifact)
   const ofPublication =
@@ -81,17 +88,22 @@ export async function openPublications(folder: string | null): Promise<Publicati
       return publications.put({ ...publication, versions: [version, ...older] })
     },
     async takeDown(publication) {
+      const images = await packImages(imagesOf(publication))
+      const threads = discussions.of(publication.id).all()
       await publications.remove(({ id }) => id === publication.id)
       await visits.remove(ofPublication(publication))
       await discussions.of(publication.id).forget()
       await rm(homeOf(publication), { recursive: true, force: true })
+      return { threads, images }
     },
     file: (publication, path) => inside(join(homeOf(publication), publication.current), path),
     comments: ({ id }) => discussions.of(id),
-    saveImage: (publication, name, bytes) =>
-      writeWhole(join(homeOf(publication), 'images', name), bytes),
-    image: (publication, name) =>
-      orIfMissing(readFile(join(homeOf(publication), 'images', name)), null),
+    async takeOver(publication, { threads, images }) {
+      await unpackImages(imagesOf(publication), images)
+      await discussions.of(publication.id).takeOver(list(threads) as readonly Thread[])
+    },
+    saveImage: (publication, name, bytes) => writeWhole(join(imagesOf(publication), name), bytes),
+    image: (publication, name) => orIfMissing(readFile(join(imagesOf(publication), name)), null),
     visits: (publication) => visits.all().filter(ofPublication(publication)),
     visit: (id) => visits.get(id),
     saveVisit: (visit) => visits.put(visit),

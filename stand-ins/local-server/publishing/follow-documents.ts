@@ -17,19 +17,22 @@ export function publishDocumentsAnew(
   const waiting = new Map<string, NodeJS.Timeout>()
   const send = async (artifact: Artifact) => {
     waiting.delete(artifact.id)
+    if (!sharedPages.get(artifact.id)) return
     const { title } = documents.read(artifact)
     const [head] = await artifacts.revisions(artifact)
     const body = { title, ...(await filesToShare(artifact)) }
     // Where the service cannot be reached, the next change tries again.
     const answer = await hosted.ask({ headers: {} }, 'PUT', `/v1/publications/${artifact.id}`, body)
-    if (!answer.ok || !sharedPages.get(artifact.id)) return
+    if (!answer.ok) return
     await sharedPages.put(sharedPage(artifact.id, head?.id ?? '', answer.body))
     documents.tellPublished(artifact)
   }
   documents.onSaved((artifact) => {
     if (!sharedPages.get(artifact.id)) return
     clearTimeout(waiting.get(artifact.id))
-    const timer = setTimeout(() => void send(artifact).catch(() => {}), QUIET_MS)
+    const timer = setTimeout(() => {
+      hosted.inTurn(artifact.id, () => send(artifact)).catch(() => {})
+    }, QUIET_MS)
     waiting.set(artifact.id, timer.unref())
   })
 }

@@ -1,3 +1,4 @@
+import { oneAtATime } from '../../files'
 import type { Call } from '../../http/calls'
 import { recordIn } from '../../http/calls'
 import { json, refuse } from '../../http/replies'
@@ -6,7 +7,7 @@ import type { JsonRecord } from '../../../shared/json'
 import type { Stores } from '../store/stores'
 
 /** Who asks, by what came along with the request. */
-type Asking = Pick<Call, 'headers'>
+export type Asking = Pick<Call, 'headers'>
 
 /** Where pages are shared, in the name of whoever is signed in. */
 export interface HostedPages {
@@ -15,6 +16,8 @@ export interface HostedPages {
   /** Hands a request on as it is, and its answer back. */
   readonly pass: (call: Call, method: string, path: string) => Promise<Reply>
   readonly follow: (call: Call, path: string) => Reply
+  /** One after the other, for all that concerns one artifact's page: the last answer is what is true. */
+  readonly inTurn: <T>(artifact: string, task: () => Promise<T>) => Promise<T>
 }
 
 export type Answer =
@@ -42,7 +45,14 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
   const refused = (status: number, body: JsonRecord): Reply =>
     status === 401 ? EXPIRED : json(body, status)
 
+  const turns = new Map<string, ReturnType<typeof oneAtATime>>()
+
   return {
+    inTurn(artifact, task) {
+      const turn = turns.get(artifact) ?? oneAtATime()
+      turns.set(artifact, turn)
+      return turn(task)
+    },
     async ask(call, method, path, body) {
       const response = await request(call, path, {
         method,

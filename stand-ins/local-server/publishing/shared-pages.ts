@@ -4,6 +4,7 @@ import type { Collection, Item } from '../store/collection'
 
 /** What is known here of a page that an artifact was shared as. */
 export interface SharedPage extends Item {
+  /** Empty while it is not known whether a first share has come to anything. */
   readonly url: string
   /** The version that visitors see. */
   readonly revisionId: string
@@ -19,7 +20,7 @@ interface Shared {
 /** What lists say of an artifact that is shared, or not. */
 export function sharedFields(pages: Collection<SharedPage>, { id, file, revisions }: Shared) {
   const page = pages.get(id)
-  if (!page) return { publishedUrl: '' }
+  if (!page?.url) return { publishedUrl: '' }
   const head = revisions.find(({ path }) => path === file)
   return {
     ...page.access,

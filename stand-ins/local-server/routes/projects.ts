@@ -4,6 +4,9 @@ import type { Turns } from '../agent/turns'
 import { empty, json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
+import type { HostedPages } from '../publishing/hosted-pages'
+import type { SharedPage } from '../publishing/shared-pages'
+import { takeDownFirst } from '../publishing/take-down'
 import { GENERAL } from '../store/projects'
 import type { Project, ProjectChange } from '../store/projects'
 import type { Stores } from '../store/stores'
@@ -15,8 +18,8 @@ const REASONS = {
   path: [400, 'That folder cannot be used for a project.'],
 } as const
 
-export const projectRoutes = (stores: Stores, turns: Turns) => {
-  const { projects, conversations, artifacts, memory, skills } = stores
+export const projectRoutes = (stores: Stores, turns: Turns, hosted: HostedPages) => {
+  const { projects, conversations, artifacts, sharedPages, memory, skills } = stores
   const record = (project: Project) => {
     const isGeneral = project.name === GENERAL
     const directoryIsExternal = projects.isExternal(project)
@@ -79,8 +82,13 @@ export const projectRoutes = (stores: Stores, turns: Turns) => {
     ),
     route(
       'DELETE /projects/{id}',
-      onProject(async (project) => {
+      onProject(async (project, call) => {
         if (project.name === GENERAL) return refuse(409, 'The general project always stays.')
+        const isInside = ({ id }: SharedPage) => artifacts.find(id)?.projectId === project.id
+        for (const { id } of sharedPages.all().filter(isInside)) {
+          const refusal = await takeDownFirst(stores, hosted, call, id)
+          if (refusal) return refusal
+        }
         const tasks = conversations.list().filter(({ projectId }) => projectId === project.id)
         for (const { id } of tasks) await removeTask(stores, turns, id)
         await artifacts.forget(project)

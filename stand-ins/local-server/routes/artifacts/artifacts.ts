@@ -8,13 +8,16 @@ import { route } from '../../../http/router'
 import { typeOfFile } from '../../../http/send-file'
 import { openOnDesktop, showOnDesktop } from '../../desktop'
 import { servePreview } from '../../http/page'
+import type { HostedPages } from '../../publishing/hosted-pages'
+import { takeDownFirst } from '../../publishing/take-down'
 import type { Artifact } from '../../store/artifacts'
 import type { Previews } from '../../store/previews'
 import type { Stores } from '../../store/stores'
 
 const PREVIEW_CHARACTERS = 200_000
 
-export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previews) => {
+export const artifactRoutes = (stores: Stores, previews: Previews, hosted: HostedPages) => {
+  const { artifacts, projects } = stores
   /** A path from outside counts only where it means an artifact, or lies in a project. */
   const placeOf = async (path: string) => {
     const artifact = artifacts.findByPath(path)
@@ -42,8 +45,10 @@ export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previe
       ? json({ status: 'ok' })
       : refuse(501, 'This machine offers no program to show files with.')
   }
-  const remove = async (artifact: Artifact | undefined) => {
+  const remove = async (artifact: Artifact | undefined, call: Call) => {
     if (!artifact) return notFound('This artifact')
+    const refusal = await takeDownFirst(stores, hosted, call, artifact.id)
+    if (refusal) return refusal
     await artifacts.remove(artifact)
     return json({ status: 'deleted' })
   }
@@ -84,10 +89,10 @@ export const artifactRoutes = ({ artifacts, projects }: Stores, previews: Previe
     }),
     route('POST /artifacts/open', onDesktop(openOnDesktop)),
     route('POST /artifacts/reveal', onDesktop(showOnDesktop)),
-    route('DELETE /artifacts', ({ query }) =>
-      remove(artifacts.findByPath(query.get('path') ?? '')),
+    route('DELETE /artifacts', (call) =>
+      remove(artifacts.findByPath(call.query.get('path') ?? ''), call),
     ),
-    route('DELETE /artifacts/{id}', ({ params: { id = '' } }) => remove(artifacts.find(id))),
+    route('DELETE /artifacts/{id}', (call) => remove(artifacts.find(call.params.id ?? ''), call)),
     route('POST /projects/preview-mount-file', async (call) => {
       const { name, path } = await call.json()
       const project = projects.find(text(name))

@@ -42,7 +42,7 @@ export function artifactCommentRoutes(
   })
   const shared = (call: Call): Artifact | null => {
     const artifact = artifactOf(call)
-    return artifact && sharedPages.get(artifact.id) ? artifact : null
+    return artifact && sharedPages.get(artifact.id)?.url ? artifact : null
   }
   const passOn = (
     artifact: Artifact,
@@ -60,10 +60,12 @@ export function artifactCommentRoutes(
   return [
     ...own.map((one) => ({
       ...one,
-      handler: (call: Call) => {
-        const artifact = shared(call)
-        return artifact ? passOn(artifact, one, call) : one.handler(call)
-      },
+      // What is said while it moves to others, or back, waits until it has arrived.
+      handler: (call: Call) =>
+        hosted.inTurn(artifactOf(call)?.id ?? '', async () => {
+          const artifact = shared(call)
+          return artifact ? passOn(artifact, one, call) : one.handler(call)
+        }),
     })),
     route(`POST ${IMAGES}`, async (call) => {
       const artifact = artifactOf(call)

@@ -1,15 +1,15 @@
 import { isRecord } from '../../../../shared/json'
 import type { JsonRecord } from '../../../../shared/json'
-import { list, text } from '../../../http/calls'
+import { text } from '../../../http/calls'
 import type { Call } from '../../../http/calls'
 import { json, notFound, refuse } from '../../../http/replies'
 import type { Reply } from '../../../http/replies'
 import { route } from '../../../http/router'
-import type { Thread } from '../../../comments/threads'
 import type { CommentStore } from '../../publishing/comment-store'
 import type { Answer, HostedPages } from '../../publishing/hosted-pages'
 import { filesToShare } from '../../publishing/page-files'
 import { sharedFields, sharedPage } from '../../publishing/shared-pages'
+import { takeDown } from '../../publishing/take-down'
 import type { Artifact } from '../../store/artifacts'
 import type { Stores } from '../../store/stores'
 
@@ -20,21 +20,21 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
   const { artifacts, sharedPages } = stores
   const at = ({ id }: Artifact, rest = '') => `/v1/publications/${id}${rest}`
   type Act = (artifact: Artifact, call: Call, body: JsonRecord) => Promise<Reply> | Reply
+  const inTurn = (artifact: Artifact | undefined, call: Call, body: JsonRecord, act: Act) =>
+    artifact
+      ? hosted.inTurn(artifact.id, async () => act(artifact, call, body))
+      : notFound('This artifact')
   const byPath =
     (act: Act) =>
     async (call: Call): Promise<Reply> => {
       const body = call.query.has('path') ? {} : await call.json()
-      const artifact = artifacts.findByPath(call.query.get('path') ?? text(body.path))
-      return artifact ? act(artifact, call, body) : notFound('This artifact')
+      const path = call.query.get('path') ?? text(body.path)
+      return inTurn(artifacts.findByPath(path), call, body, act)
     }
   const byId =
     (act: Act, hasBody = false) =>
-    async (call: Call): Promise<Reply> => {
-      const artifact = artifacts.find(call.params.id ?? '')
-      return artifact
-        ? act(artifact, call, hasBody ? await call.json() : {})
-        : notFound('This artifact')
-    }
+    async (call: Call): Promise<Reply> =>
+      inTurn(artifacts.find(call.params.id ?? ''), call, hasBody ? await call.json() : {}, act)
   const answered = async (
     answer: Promise<Answer>,
     shown: (body: JsonRecord) => Promise<Reply> | Reply,
@@ -45,51 +45,58 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
   const keep = async (artifact: Artifact, answer: JsonRecord, revisionId?: string) => {
     const known = sharedPages.get(artifact.id)
     await sharedPages.put(sharedPage(artifact.id, revisionId ?? known?.revisionId ?? '', answer))
+    if (!known?.url) await comments.forget(artifact)
     return json(answer)
   }
+  const isShared = ({ id }: Artifact) => Boolean(sharedPages.get(id)?.url)
+  const forget = (artifact: Artifact) => sharedPages.remove(({ id }) => id === artifact.id)
 
   /** Sends what it is now. Who may open it stays as it was where nothing else is said. */
   const publish = async (artifact: Artifact, call: Call, access?: JsonRecord): Promise<Reply> => {
     const [head] = await artifacts.revisions(artifact)
-    const isFirst = !sharedPages.get(artifact.id)
+    const isFirst = !isShared(artifact)
     const body = {
       title: artifact.title,
       ...(await filesToShare(artifact)),
       ...(access && { access }),
       ...(isFirst && (await comments.toMove(artifact))),
     }
-    return answered(hosted.ask(call, 'PUT', at(artifact), body), async (answer) => {
-      if (isFirst) await comments.forget(artifact)
-      return keep(artifact, answer, head?.id)
-    })
+    if (isFirst) await sharedPages.put(sharedPage(artifact.id, head?.id ?? '', {}))
+    const answer = await hosted.ask(call, 'PUT', at(artifact), body)
+    if (answer.ok) return keep(artifact, answer.body, head?.id)
+    // Without an answer the page may be there all the same: that is asked for later.
+    if (isFirst && answer.status < 500) await forget(artifact)
+    return answer.reply
   }
   const changeAccess: Act = (artifact, call, { access }) => {
     if (!isRecord(access)) return refuse(400, 'Nobody said who may open it.')
-    return sharedPages.get(artifact.id)
+    return isShared(artifact)
       ? answered(hosted.ask(call, 'PATCH', at(artifact), { access }), (answer) =>
           keep(artifact, answer),
         )
       : publish(artifact, call, access)
   }
+  /** Where nobody knew that it is there, what was said here belongs there, too. */
+  const look = async (artifact: Artifact, call: Call) =>
+    isShared(artifact)
+      ? hosted.ask(call, 'GET', at(artifact))
+      : hosted.ask(call, 'PATCH', at(artifact), await comments.toMove(artifact))
   /** What the service says now. A page that is gone there is gone here, too. */
   const status: Act = async (artifact, call) => {
-    const isShared = sharedPages.get(artifact.id) !== undefined
-    const answer = isShared ? await hosted.ask(call, 'GET', at(artifact)) : null
+    const answer = sharedPages.get(artifact.id) && (await look(artifact, call))
     if (answer?.ok) await keep(artifact, answer.body)
-    else if (answer?.status === 404) await sharedPages.remove(({ id }) => id === artifact.id)
+    else if (answer?.status === 404) await forget(artifact)
     else if (answer) return answer.reply
     const now = artifacts.find(artifact.id) ?? artifact
     await artifacts.revisions(now)
     return json({ modified: false, ...sharedFields(sharedPages, artifacts.find(now.id) ?? now) })
   }
   const unpublish: Act = async (artifact, call) => {
-    const answer = await hosted.ask(call, 'DELETE', at(artifact))
-    if (!answer.ok && answer.status !== 404) return answer.reply
-    await sharedPages.remove(({ id }) => id === artifact.id)
+    const answer = await takeDown(stores, hosted, call, artifact.id)
     if (!answer.ok) return answer.reply
-    const { threads, ...told } = answer.body
-    await comments.takeBack(artifact, list(threads) as readonly Thread[])
-    return json(told)
+    const { takenDown } = answer.body
+    await comments.takeBack(artifact, answer.body)
+    return json({ takenDown })
   }
   const track: Act = (artifact, call, { enabled }) =>
     answered(hosted.ask(call, 'PATCH', at(artifact), { tracking: enabled }), ({ tracking }) =>
@@ -122,7 +129,7 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
     route(
       'POST /publish',
       byPath(async (artifact, call, body) =>
-        sharedPages.get(artifact.id)
+        isShared(artifact)
           ? changeAccess(artifact, call, body)
           : publish(
               artifact,
