@@ -3,6 +3,7 @@
  * while whether they want to hear of their tasks, and follows a tapped notification into the App.
  */
 import { isRecord } from '../../../../shared/json'
+import { createStore } from '../../../lib/store'
 import type { PushPlugin, PushSupportPlugin } from '../../../platform/host'
 import {
   actionForNotification,
@@ -184,24 +185,13 @@ export function createMobilePush(options: MobilePushOptions) {
   }
 }
 
-/** Who subscribes compares by identity. */
 function softPrompt() {
-  const listeners = new Set<() => void>()
-  let shown: SoftPrompt = { visible: false }
-  const set = (visible: boolean) => () => {
-    if (shown.visible === visible) return
-    shown = { visible }
-    for (const changed of listeners) changed()
+  const { get, set, subscribe } = createStore<SoftPrompt>({ visible: false })
+  const turn = (visible: boolean) => () => {
+    // Who subscribes compares by identity.
+    if (get().visible !== visible) set({ visible })
   }
-  return {
-    get: () => shown,
-    show: set(true),
-    hide: set(false),
-    subscribe: (changed: () => void): (() => void) => {
-      listeners.add(changed)
-      return () => listeners.delete(changed)
-    },
-  }
+  return { get, subscribe, show: turn(true), hide: turn(false) }
 }
 
 /** What the server knows of this phone. */
