@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import {
   fakeServer,
+  freePort,
   launcherOf,
   openTrial,
   type Trial,
@@ -14,7 +15,7 @@ import {
 import { rememberServer } from './launch/last-server'
 import { keepServerRunning } from './keep-running'
 import { currentOwnerToken } from './launch/owner'
-import { findFreePort, isPortFree } from './launch/port-holders'
+import { isPortFree } from './launch/port-holders'
 import { untilServerStartSettles } from './request-hold'
 import { countRunningTasks } from './running-tasks'
 import { ensureSidecarOnCurrentAccountRoot } from './server-accounts'
@@ -246,7 +247,7 @@ it.each(['the same', 'another'])(
     const orphan = server.child
     // As after a crash of the app: the process lives, and nobody here knows of it.
     Object.assign(server, { child: null, latestChild: null, started: false, running: null })
-    const next = which === 'another' ? await findFreePort() : port
+    const next = which === 'another' ? await freePort() : port
     expect(await startServer({ port: next })).toEqual({ ok: true, port: next })
     expect(server.child?.pid).not.toBe(orphan?.pid)
     expect(orphan?.exitCode ?? orphan?.signalCode).not.toBeNull()
