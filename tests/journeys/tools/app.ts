@@ -43,6 +43,8 @@ export interface JourneyApp {
   crashPage(): Promise<void>
   /** For how long the page's own thread has worked, whatever else the machine did meanwhile. */
   workedMs(): Promise<number>
+  /** What the page's scripts hold, without what they have let go. */
+  heldBytes(): Promise<number>
   /** Ends the app as a person does, and answers its exit code. */
   quit(): Promise<number | null>
   kill(signal: NodeJS.Signals): Promise<void>
@@ -284,6 +286,10 @@ function hands(send: Send) {
         'Performance.getMetrics',
       )
       return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
+    },
+    async heldBytes() {
+      await send('HeapProfiler.collectGarbage')
+      return (await send<{ usedSize: number }>('Runtime.getHeapUsage')).usedSize
     },
   }
 }
