@@ -12,6 +12,7 @@ import {
   Tabs,
   TabsList,
   TabsTab,
+  useInFront,
   useSwipeAway,
   useWayBack,
 } from '../../../ui'
@@ -51,6 +52,7 @@ export function GalleryPanel() {
   const { isMobile } = useViewportBreakpoints()
   const hide = () => hideGallery('button')
   const toList = () => go({ openId: null })
+  useInFront(panel, isMobile)
   useWayBack(isMobile, hide)
   useWayBack(isMobile && open !== undefined, toList)
   const swipe = useSwipeAway(isMobile ? 'bottom' : null, hide)

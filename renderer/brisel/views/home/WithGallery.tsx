@@ -19,9 +19,7 @@ export function WithGallery({ children }: { readonly children: ReactNode }) {
   useEffect(watchGallery, [])
   return (
     <div className="home-frame" data-gallery={isOpen || undefined}>
-      <div className="home" inert={isOpen && isMobile}>
-        {children}
-      </div>
+      <div className="home">{children}</div>
       {isOpen && isMobile && (
         <div className="gallery-scrim" aria-hidden="true" onClick={() => hideGallery('button')} />
       )}
