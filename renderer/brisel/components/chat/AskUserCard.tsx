@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
-import { useTexts } from '../../../lib/i18n'
+import { sharedTranslator, useTexts } from '../../../lib/i18n'
 import { cx, Icon, Kbd, Switch } from '../../../ui'
 import {
   hasInvisibleCharacters,
@@ -16,6 +16,7 @@ import type {
   AskUserStep,
 } from '../../lib/turn/types'
 import { saveSettings } from '../../state/data/settings'
+import { notify } from '../../state/store/notices'
 import { useBrowserStepsPolicy } from '../../lib/settings/browser-steps'
 import { MarkdownContent, PlainTextMarkdown } from '../markdown/MarkdownContent'
 import { ChatCardShell } from './ChatCardShell'
@@ -260,7 +261,9 @@ function SkipApprovals() {
   const [isSaving, setIsSaving] = useState(false)
   const save = async (skip: boolean) => {
     setIsSaving(true)
-    await saveSettings({ browserApproveSteps: !skip }).catch(() => undefined)
+    await saveSettings({ browserApproveSteps: !skip }).catch(() =>
+      notify({ type: 'danger', title: sharedTranslator('settings')('autoSave.failed') }),
+    )
     setIsSaving(false)
   }
   const label = t('askUser.skipApprovals')
