@@ -13,14 +13,14 @@ const PAGE = '<!doctype html><title>Our bread</title><h1>Bread of the day</h1><p
 
 /** The person's browser signs Mira in at once. */
 async function surroundings() {
-  const { url, folder } = await startHosted()
+  const { url, folder, wish } = await startHosted()
   const program = `#!${process.execPath}
 const { origin, pathname, searchParams } = new URL(process.argv[2])
 searchParams.set('account', 'mira')
 fetch(origin + pathname, { method: 'POST', body: searchParams })
 `
   writeFileSync(join(folder, 'xdg-open'), program, { mode: 0o755 })
-  return { QUORL_API_HOST: url, PATH: folder + delimiter + process.env.PATH }
+  return { wish, env: { QUORL_API_HOST: url, PATH: folder + delimiter + process.env.PATH } }
 }
 
 async function otherBrowser(): Promise<Page> {
@@ -51,7 +51,7 @@ const choose = async (app: JourneyApp, audience: string) => {
 }
 
 test('a page goes to one person, comes back with a comment, and is taken back in the end', async () => {
-  const env = await surroundings()
+  const { env, wish } = await surroundings()
   const { address: model, asked } = await startEditingModel()
   const jonas = await otherBrowser()
   const shown = jonas.frameLocator('iframe')
@@ -77,7 +77,20 @@ test('a page goes to one person, comes back with a comment, and is taken back in
     await jonas.getByRole('button', { name: 'Comment' }).click()
     await shown.getByText('Rye and salt').click()
     await jonas.keyboard.type('Say Rye and honey instead of Rye and salt')
+    await wish({ refuse: { path: '/threads', status: 503 } })
+    const refused = jonas.waitForResponse(
+      (response) => response.request().method() === 'POST' && response.status() === 503,
+    )
     await jonas.keyboard.press('Enter')
+    await refused
+    await wish()
+    // What was not taken is still there to be sent.
+    const isThere = `document.querySelector('[aria-label="Comments, 1 open"]') !== null`
+    const send = async () => {
+      await jonas.keyboard.press('Enter')
+      return app.evaluate(isThere)
+    }
+    await expect.poll(send, { interval: 500, timeout: 30_000 }).toBe(true)
 
     await app.press('Escape')
     await app.click('Comments, 1 open')
@@ -117,7 +130,7 @@ test('a page goes to one person, comes back with a comment, and is taken back in
 })
 
 test('a doc that is shared shows others what is written in it later', async () => {
-  const env = await surroundings()
+  const { env } = await surroundings()
   const reader = await otherBrowser()
   await journey('a shared doc', { isSetUp: true, env }, async (app) => {
     await signIn(app)

@@ -64,7 +64,10 @@ addEventListener('message', async ({ source, data }) => {
   if (data.type === 'mode') button?.setAttribute('aria-pressed', String(data.active))
   if (data.type === 'ready') shown = ''
   const route = ROUTES[data.type]
-  if (route) await ask(...route(data)).catch(() => {})
+  if (route) {
+    const isTaken = await ask(...route(data)).then(Boolean, () => false)
+    say({ type: 'sent', isTaken })
+  }
   if (button && (route || data.type === 'ready')) await refresh().catch(() => {})
 })
 button?.addEventListener('click', () => {

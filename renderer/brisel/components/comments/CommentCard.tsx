@@ -13,6 +13,7 @@ export type AgentState = 'idle' | 'starting' | 'queued' | 'working'
 
 export interface CommentCardProps {
   readonly thread: Thread
+  readonly drafts: Map<string, string>
   /** "hidden" or "orphan" where its place cannot be seen. */
   readonly anchorState: unknown
   readonly isOwn: boolean
@@ -25,7 +26,8 @@ export interface CommentCardProps {
   readonly onChoose: () => void
   readonly onPoint: (isOn: boolean) => void
   readonly onStatus: (status: string) => void
-  readonly onEdit: (text: string) => void
+  /** Answers whether it was done. What was not, stays in the field. */
+  readonly onEdit: (text: string) => Promise<boolean>
   readonly onDelete: () => void
   readonly onReply: (text: string, images: readonly File[]) => Promise<boolean>
 }
@@ -66,10 +68,10 @@ export function CommentCard(props: CommentCardProps) {
         <EditBox
           text={body}
           onCancel={() => setIsEditing(false)}
-          onSave={(next) => {
-            setIsEditing(false)
+          onSave={async (next) => {
             const isEmpty = next === '' && images.length === 0
-            if (next !== body.trim() && !isEmpty) props.onEdit(joinCommentImages(next, images))
+            const isSame = isEmpty || next === body.trim()
+            if (isSame || (await props.onEdit(joinCommentImages(next, images)))) setIsEditing(false)
           }}
         />
       ) : (
@@ -86,7 +88,7 @@ export function CommentCard(props: CommentCardProps) {
 interface EditBoxProps {
   readonly text: string
   readonly onCancel: () => void
-  readonly onSave: (text: string) => void
+  readonly onSave: (text: string) => Promise<void>
 }
 
 function EditBox({ text, onCancel, onSave }: EditBoxProps) {
@@ -111,14 +113,14 @@ function EditBox({ text, onCancel, onSave }: EditBoxProps) {
       <Button size="xs" variant="subtle" onClick={onCancel}>
         {t('common.cancel')}
       </Button>
-      <Button size="xs" variant="primary" onClick={() => onSave(draft.trim())}>
+      <Button size="xs" variant="primary" onClick={() => void onSave(draft.trim())}>
         {t('revisionBar.save')}
       </Button>
     </div>
   )
 }
 
-function Replies({ thread, loadImage, onReply }: CommentCardProps) {
+function Replies({ thread, drafts, loadImage, onReply }: CommentCardProps) {
   const t = useTexts('artifacts')
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
@@ -127,6 +129,8 @@ function Replies({ thread, loadImage, onReply }: CommentCardProps) {
         <Reply key={reply.id} reply={reply} loadImage={loadImage} />
       ))}
       <CommentComposer
+        drafts={drafts}
+        draft={thread.id}
         placeholder={t('comments.card.replyPlaceholder')}
         ariaLabel={t('comments.card.replyAriaLabel')}
         onPost={onReply}

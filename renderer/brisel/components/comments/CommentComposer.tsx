@@ -7,6 +7,9 @@ import { useCommentImages } from './use-comment-images'
 import './comments.css'
 
 interface CommentComposerProps {
+  /** Where what is written outlasts the field, and its name there. */
+  readonly drafts: Map<string, string>
+  readonly draft: string
   readonly placeholder?: string
   readonly ariaLabel?: string
   /** Answers whether it was posted. What was not, stays in the field. */
@@ -16,9 +19,10 @@ interface CommentComposerProps {
 const TALLEST = 120
 
 /** One line that grows. Enter sends, with Shift it breaks the line. */
-export function CommentComposer({ placeholder, ariaLabel, onPost }: CommentComposerProps) {
+export function CommentComposer(props: CommentComposerProps) {
+  const { drafts, draft, placeholder, ariaLabel, onPost } = props
   const t = useTexts('artifacts')
-  const [text, setText] = useState('')
+  const [text, setText] = useState(drafts.get(draft) ?? '')
   const [isPosting, setIsPosting] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
   const pictures = useCommentImages({ disabled: isPosting })
@@ -29,6 +33,10 @@ export function CommentComposer({ placeholder, ariaLabel, onPost }: CommentCompo
     current.style.height = '0'
     current.style.height = `${Math.min(TALLEST, current.scrollHeight)}px`
   }, [text])
+  const write = (next: string) => {
+    drafts.set(draft, next)
+    setText(next)
+  }
   const post = async () => {
     if (!canSend) return
     setIsPosting(true)
@@ -36,7 +44,7 @@ export function CommentComposer({ placeholder, ariaLabel, onPost }: CommentCompo
     const isDone = await onPost(text, files)
     setIsPosting(false)
     if (!isDone) return
-    setText('')
+    write('')
     pictures.clear()
     field.current?.focus()
   }
@@ -51,7 +59,7 @@ export function CommentComposer({ placeholder, ariaLabel, onPost }: CommentCompo
           readOnly={isPosting}
           placeholder={placeholder ?? t('comments.composer.placeholder')}
           aria-label={ariaLabel ?? t('comments.composer.ariaLabel')}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => write(target.value)}
           onPaste={pictures.onPaste}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return

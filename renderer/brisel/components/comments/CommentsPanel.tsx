@@ -77,6 +77,8 @@ export function CommentsPanel(props: CommentsPanelProps) {
         )}
       </div>
       <CommentComposer
+        drafts={comments.drafts}
+        draft=""
         placeholder={viewer?.isReviewer ? t('comments.panel.reportIssue') : undefined}
         onPost={async (text, images) => {
           const isDone = await onPost(text, images)
@@ -99,6 +101,7 @@ function Cards(props: CommentsPanelProps & { readonly threads: readonly Thread[]
       <CommentCard
         key={id}
         thread={thread}
+        drafts={comments.drafts}
         anchorState={anchorStates[id]}
         isOwn={userId !== '' && userId === viewer?.userId}
         isChosen={id === chosen}
@@ -112,7 +115,7 @@ function Cards(props: CommentsPanelProps & { readonly threads: readonly Thread[]
         }}
         onPoint={(isOn) => onPoint(isOn ? 'hl-on' : 'hl-off', id)}
         onStatus={(status) => void comments.setStatus(id, status)}
-        onEdit={(text) => void comments.edit(id, text)}
+        onEdit={(text) => comments.edit(id, text)}
         onDelete={() => ask(id)}
         onReply={(text, images) => props.onReply(id, text, images)}
       />

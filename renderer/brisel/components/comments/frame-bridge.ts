@@ -28,8 +28,12 @@ interface Bridged {
   readonly port: CommentedPagePort['comments']
   readonly comments: CommentThreads
   readonly pictures: CommentPictures
-  readonly create: (selector: string | null, text: string, images: readonly File[]) => void
-  readonly reply: (id: string, text: string, images: readonly File[]) => void
+  readonly create: (
+    selector: string | null,
+    text: string,
+    images: readonly File[],
+  ) => Promise<boolean>
+  readonly reply: (id: string, text: string, images: readonly File[]) => Promise<boolean>
 }
 
 const shownSaid = ({ id, text, email, userId, isEdited, at }: Said): JsonRecord => ({
@@ -82,6 +86,10 @@ export function createPageComments(bridged: Bridged): PageComments {
     }
   }
 
+  /** Until then the page keeps what was written in it. */
+  const tellWhenSent = async (sending: Promise<boolean>) =>
+    port.post({ type: 'sent', isTaken: await sending })
+
   const hear = (message: JsonRecord) => {
     const [id, text] = [textOf(message['id']), textOf(message['text'])]
     const reply = textOf(message['replyId'])
@@ -101,9 +109,9 @@ export function createPageComments(bridged: Bridged): PageComments {
         if (isShown) anchorStates.set(isRecord(message['states']) ? message['states'] : {})
         return
       case 'create':
-        return bridged.create(textOf(message['selector']) || null, text, images)
+        return void tellWhenSent(bridged.create(textOf(message['selector']) || null, text, images))
       case 'reply':
-        return bridged.reply(id, text, images)
+        return void tellWhenSent(bridged.reply(id, text, images))
       case 'status':
         return void comments.setStatus(id, textOf(message['status']))
       case 'edit':

@@ -40,6 +40,8 @@ export interface NewThread {
 
 export interface CommentThreads {
   readonly state: Store<CommentsState>
+  /** What was begun and not sent, by what it is about: a thread, some words, or nothing of it. */
+  readonly drafts: Map<string, string>
   /** Each answers whether it was done. What kept it from that is in `error`. */
   readonly create: (thread: NewThread) => Promise<boolean>
   readonly reply: (id: string, text: string) => Promise<boolean>
@@ -201,6 +203,7 @@ export function createCommentThreads(key: string): CommentThreads {
 
   return {
     state,
+    drafts: new Map(),
     fail,
     async create({ selector, text, revisionId }) {
       if (text.trim() === '') return false

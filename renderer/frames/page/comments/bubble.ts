@@ -22,11 +22,17 @@ export interface WriterTexts {
   readonly send: string
 }
 
+export interface Writer {
+  readonly view: HTMLElement
+  /** What was not taken stays in the field. Answers whether this has sent something that was. */
+  readonly settle: (isTaken: boolean) => boolean
+}
+
 /** A field that sends with Enter. Pictures can be pasted into it. */
 export function writer(
   { placeholder, send }: WriterTexts,
   onSend: (text: string, images: readonly Blob[]) => void,
-): HTMLElement {
+): Writer {
   const field = element('textarea')
   const images: Blob[] = []
   const strip = element('div', 'images')
@@ -34,11 +40,9 @@ export function writer(
   Object.assign(field, { rows: 2, placeholder })
   button.title = send
   const post = () => {
-    if (field.value.trim() === '' && images.length === 0) return
+    if (field.readOnly || (field.value.trim() === '' && images.length === 0)) return
+    field.readOnly = true
     onSend(field.value, images)
-    field.value = ''
-    strip.replaceChildren()
-    images.length = 0
   }
   button.addEventListener('click', post)
   field.addEventListener('keydown', (event) => {
@@ -52,12 +56,25 @@ export function writer(
     const pasted = [...(event.clipboardData?.files ?? [])]
       .filter(({ type }) => type.startsWith('image/'))
       .slice(0, MOST_IMAGES - images.length)
-    if (pasted.length === 0) return
+    if (pasted.length === 0 || field.readOnly) return
     event.preventDefault()
     images.push(...pasted)
     strip.append(...pasted.map(picture))
   })
-  return element('div', 'writer', strip, field, button)
+  const view = element('div', 'writer', strip, field, button)
+  return {
+    view,
+    settle(isTaken) {
+      const isMeant = field.readOnly
+      field.readOnly = false
+      view.classList.toggle('is-refused', isMeant && !isTaken)
+      if (!isMeant || !isTaken) return false
+      field.value = ''
+      strip.replaceChildren()
+      images.length = 0
+      return true
+    },
+  }
 }
 
 function picture(blob: Blob): HTMLElement {

@@ -17,6 +17,8 @@ export interface Floating {
   readonly isOpen: () => boolean
   /** Somebody has begun to write there. */
   readonly isWrittenIn: () => boolean
+  /** Leads back to what was begun there, and answers whether there is anything. */
+  readonly holdsWords: () => boolean
 }
 
 export function createFloating(root: ShadowRoot): Floating {
@@ -36,6 +38,7 @@ export function createFloating(root: ShadowRoot): Floating {
       height: `${height + 4}px`,
     })
   }
+  const field = () => bubble?.querySelector('textarea')
   return {
     outline,
     open(target, ...content) {
@@ -57,6 +60,11 @@ export function createFloating(root: ShadowRoot): Floating {
       outline(null)
     },
     isOpen: () => bubble !== null,
-    isWrittenIn: () => Boolean(bubble?.querySelector('textarea')?.value),
+    isWrittenIn: () => Boolean(field()?.value),
+    holdsWords() {
+      const hasAny = Boolean(field()?.value)
+      if (hasAny) field()?.focus()
+      return hasAny
+    },
   }
 }

@@ -4,7 +4,7 @@
  */
 import { isRecord } from '../../../../shared/json'
 import { selectorOf } from './anchor'
-import { element, thread, writer, type WriterTexts } from './bubble'
+import { element, thread, writer, type Writer, type WriterTexts } from './bubble'
 import { createFloating } from './floating'
 import { STYLE } from './layer-style'
 import { drawPins, pinnedIn, statesOf, type Pinned } from './pins'
@@ -26,6 +26,7 @@ function start(): void {
   const images = new Map<string, Blob>()
   /** The comment that is open. */
   let opened: string | null = null
+  let writing: Writer | null = null
   let told = ''
 
   const close = () => {
@@ -34,25 +35,27 @@ function start(): void {
   }
   const writerTexts = (placeholder: string): WriterTexts => ({ placeholder, send: texts.send })
   const openThread = ({ comment, target }: Pinned) => {
-    const answer = writer(writerTexts(texts.reply), (text, pictures) =>
+    writing = writer(writerTexts(texts.reply), (text, pictures) =>
       tell('reply', { id: comment.id, text, images: pictures }),
     )
     opened = comment.id
-    floating.open(target, thread(comment, images), answer)
+    floating.open(target, thread(comment, images), writing.view)
   }
   const openNew = (target: Element) => {
-    const field = writer(writerTexts(texts.placeholder), (text, pictures) => {
-      tell('create', { selector: selectorOf(target), text, images: pictures })
-      close()
-    })
+    writing = writer(writerTexts(texts.placeholder), (text, pictures) =>
+      tell('create', { selector: selectorOf(target), text, images: pictures }),
+    )
     opened = null
-    floating.open(target, field)
-    field.querySelector('textarea')?.focus()
+    floating.open(target, writing.view)
+    writing.view.querySelector('textarea')?.focus()
   }
   const placing = createPlacing({
     host,
     onPoint: (target) => floating.isOpen() || floating.outline(target),
-    onPress: (target) => (floating.isOpen() ? close() : openNew(target)),
+    onPress(target) {
+      if (!floating.isOpen()) openNew(target)
+      else if (!floating.holdsWords()) close()
+    },
   })
   const place = (on: boolean) => {
     placing.set(on)
@@ -62,7 +65,11 @@ function start(): void {
 
   function draw(): void {
     const pinned = pinnedIn(comments)
-    const onPress = (one: Pinned) => (opened === one.comment.id ? close() : openThread(one))
+    const onPress = (one: Pinned) => {
+      if (floating.holdsWords()) return
+      if (opened === one.comment.id) close()
+      else openThread(one)
+    }
     pins.replaceChildren(...drawPins(pinned, onPress))
     const states = statesOf(comments, pinned)
     if (JSON.stringify(states) === told) return
@@ -84,6 +91,9 @@ function start(): void {
         if (isRecord(message['texts'])) texts = { ...TEXTS, ...message['texts'] }
         draw()
         return refreshThread()
+      case 'sent':
+        if (!writing?.settle(message['isTaken'] === true)) return
+        return opened ? refreshThread() : close()
       case 'images':
         keepImages(message['images'], images)
         return refreshThread()

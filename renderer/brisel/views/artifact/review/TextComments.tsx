@@ -74,6 +74,8 @@ function PassageComment(props: { readonly passage: Passage; readonly onClose: ()
     >
       <blockquote>{`“${quote}”`}</blockquote>
       <CommentComposer
+        drafts={review.comments.drafts}
+        draft={quote}
         placeholder={t('selectionComment.placeholder')}
         ariaLabel={t('selectionComment.ariaLabel')}
         onPost={post}

@@ -85,8 +85,8 @@ export function createReview(reviewed: Reviewed): Review {
     port: port.comments,
     comments,
     pictures,
-    create: (...thread) => void post(...thread),
-    reply: (...said) => void reply(...said),
+    create: post,
+    reply,
   })
 
   /** The agent sees the pictures that people put into their words. */
