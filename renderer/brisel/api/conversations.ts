@@ -2,7 +2,7 @@ import { diagnostic } from '../../../shared/diagnostics'
 import { isRecord, type JsonRecord } from '../../../shared/json'
 import { sharedTranslator } from '../../lib/i18n'
 import { isBrowserOff } from '../lib/browser-off'
-import { recordsOf, shaped, textOf, type Shaped } from '../lib/records'
+import { recordsOf, shaped, textOf } from '../lib/records'
 import { stripContextFromHistory, stripContextMarker } from '../lib/turn/history'
 import { replayHistoryTurns } from '../lib/turn/turn-replay'
 import type { ConnectionRef, DisplayMessage, TaskRecord } from '../lib/turn/types'
@@ -17,7 +17,6 @@ import {
   whenRefused,
   withQuery,
 } from './core'
-import { readFileListing, type FileListing } from './projects'
 
 export const LISTED_CONVERSATIONS = 200
 const ALL_CONVERSATIONS = 100_000
@@ -350,73 +349,3 @@ export const moveTaskToProject = (
   moveObjects = true,
 ): Promise<unknown> =>
   apiJson(route`/conversations/${id}/move`, sending('POST', { project, moveObjects }))
-
-// --- Working folders: what the agent may use besides the project ----------------------------
-
-const FOLDER = { id: 'text', name: 'text', path: 'text', available: 'flag' } as const
-export type ConversationFolder = Shaped<typeof FOLDER>
-
-export async function listConversationFolders(
-  id: string,
-): Promise<{ readonly folders: readonly ConversationFolder[] }> {
-  const { folders } = await apiRecord(route`/conversations/${id}/folders`)
-  return { folders: recordsOf(folders).map((folder) => shaped(folder, FOLDER)) }
-}
-
-export const addConversationFolder = (id: string, path: string): Promise<unknown> =>
-  apiJson(route`/conversations/${id}/folders`, sending('POST', { path }))
-
-export const removeConversationFolder = (id: string, folderId: string): Promise<unknown> =>
-  apiJson(route`/conversations/${id}/folders/${folderId}`, { method: 'DELETE' })
-
-export const listConversationFolderFiles = async (
-  id: string,
-  folderId: string,
-): Promise<FileListing> =>
-  readFileListing(await apiRecord(route`/conversations/${id}/folders/${folderId}/files`))
-
-// --- Pins, visits and search ----------------------------------------------------------------
-
-const PIN = { item_type: 'text', item_id: 'text', title: 'text' } as const
-export type Pin = Shaped<typeof PIN>
-
-export interface PinList {
-  readonly pins: readonly Pin[]
-  /** The list could not be had: that it is empty says nothing. */
-  readonly error?: true
-}
-
-export async function fetchPins(): Promise<PinList> {
-  try {
-    const { pins } = await apiRecord('/pins/')
-    return { pins: recordsOf(pins).map((pin) => shaped(pin, PIN)) }
-  } catch {
-    return { pins: [], error: true }
-  }
-}
-
-type NamedTask = Pick<TaskRecord, 'id' | 'title'>
-
-export const pinTask = ({ id, title }: NamedTask): Promise<unknown> =>
-  apiJson('/pins/', sending('POST', { item_type: 'conversation', item_id: id, title }))
-
-export const unpinTask = (id: string): Promise<unknown> =>
-  apiJson(withQuery(route`/pins/${id}`, { item_type: 'conversation' }), { method: 'DELETE' })
-
-/** Tells that a task was opened. The server may pin it, when it is opened often. */
-export const recordTaskVisit = ({ id, title }: NamedTask, autoPin: boolean): Promise<unknown> => {
-  const query = { auto_pin: autoPin, title: title || undefined }
-  return apiJson(withQuery(route`/pins/${id}/visit`, query), { method: 'POST' })
-}
-
-/** `type` is "task" for a conversation. */
-const SEARCH_RESULT = { type: 'text', id: 'text', title: 'text', subtitle: 'text' } as const
-export type SearchResult = Shaped<typeof SEARCH_RESULT>
-
-export async function searchBrisel(
-  query: string,
-): Promise<{ readonly results: readonly SearchResult[] }> {
-  if (query.trim() === '') return { results: [] }
-  const { results } = await apiRecord(withQuery('/search', { q: query }))
-  return { results: recordsOf(results).map((result) => shaped(result, SEARCH_RESULT)) }
-}

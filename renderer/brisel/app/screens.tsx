@@ -1,7 +1,7 @@
 /** Every screen of the App: one line here and one folder in `views/`. */
 import type { ComponentType } from 'react'
 import { createPart, type Part } from '../../lib/part'
-import type { SearchResult } from '../api/conversations'
+import type { SearchResult } from '../api/search'
 import type { SidebarEntry } from '../components/shell/sidebar/Sidebar'
 import { reloadArtifacts } from '../state/data/artifacts'
 import { reloadProjects } from '../state/data/projects'

@@ -1,5 +1,5 @@
 /** What the search palette offers, and where it leads. */
-import { searchBrisel, type SearchResult } from '../api/conversations'
+import { searchBrisel, type SearchResult } from '../api/search'
 import { recentSearchRows } from '../state/search-items'
 import { artifactOriginConversationId } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'

@@ -1,5 +1,5 @@
 /** What the search palette lists, in groups by kind. */
-import type { SearchResult } from '../api/conversations'
+import type { SearchResult } from '../api/search'
 import { sharedTranslator, type PlainTextKey, type Translate } from '../../lib/i18n'
 import type { IconName } from '../../ui'
 import { projectDisplayName } from '../lib/project-names'

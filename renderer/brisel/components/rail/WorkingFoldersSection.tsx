@@ -10,7 +10,7 @@ import {
   listConversationFolders,
   removeConversationFolder,
   type ConversationFolder,
-} from '../../api/conversations'
+} from '../../api/working-folders'
 import type { FileRecord } from '../../api/projects'
 import { confirm } from '../../state/dialogs'
 import { ItemButton } from '../collection/ItemButton'

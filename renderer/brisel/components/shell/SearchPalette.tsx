@@ -15,7 +15,7 @@ import {
   Kbd,
   Modal,
 } from '../../../ui'
-import type { SearchResult } from '../../api/conversations'
+import type { SearchResult } from '../../api/search'
 import { groupSearchResults, iconOf, type SearchGroup } from '../../state/search-items'
 import './palette.css'
 

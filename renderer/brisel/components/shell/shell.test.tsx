@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import type { SearchResult } from '../../api/conversations'
+import type { SearchResult } from '../../api/search'
 import { ConfirmModal, type ConfirmModalProps } from './ConfirmModal'
 import { NoticesMenu } from './NoticesMenu'
 import { SearchPalette } from './SearchPalette'

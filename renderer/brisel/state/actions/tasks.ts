@@ -1,9 +1,6 @@
 /** What screens do with a task as a whole. */
-import {
-  pinTask as pinOnServer,
-  renameConversation,
-  unpinTask as unpinOnServer,
-} from '../../api/conversations'
+import { renameConversation } from '../../api/conversations'
+import { pinTask as pinOnServer, unpinTask as unpinOnServer } from '../../api/pins'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { isTemporaryId } from '../../../lib/temporary-id'

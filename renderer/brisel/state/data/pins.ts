@@ -1,5 +1,5 @@
 import { createStore } from '../../../lib/store'
-import { fetchPins, type Pin, type PinList } from '../../api/conversations'
+import { fetchPins, type Pin, type PinList } from '../../api/pins'
 import { setTasks, tasks } from '../store/tasks'
 
 export const pins = createStore<readonly Pin[]>([])

@@ -1,5 +1,6 @@
 /** Loads the App's lists. */
-import { LISTED_CONVERSATIONS, fetchPins, fetchSessions } from '../../api/conversations'
+import { LISTED_CONVERSATIONS, fetchSessions } from '../../api/conversations'
+import { fetchPins } from '../../api/pins'
 import { trackAppInstalled } from '../../lib/analytics'
 import { dismissChecklistIfUnused } from '../../lib/onboarding/checklist'
 import { lookAgain } from '../store/list-status'

@@ -3,9 +3,9 @@ import {
   fetchConversationStatus,
   fetchSessionResult,
   fetchSessions,
-  recordTaskVisit,
   type SessionResult,
 } from '../../api/conversations'
+import { recordTaskVisit } from '../../api/pins'
 import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
 import { pagingAfterMerge } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'

@@ -1,5 +1,5 @@
 /** What the sidebar lists: the pinned tasks, and the recent ones with a schedule's runs as one row. */
-import type { Pin } from '../../../api/conversations'
+import type { Pin } from '../../../api/pins'
 import { timeOf } from '../../../lib/relative-time'
 import { buildScheduleResolver, type ScheduleRecord } from '../../../lib/schedules/schedule'
 import type { TaskRecord } from '../../../lib/turn/types'

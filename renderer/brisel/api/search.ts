@@ -1,0 +1,14 @@
+import { recordsOf, shaped, type Shaped } from '../lib/records'
+import { apiRecord, withQuery } from './core'
+
+/** `type` is "task" for a conversation. */
+const SEARCH_RESULT = { type: 'text', id: 'text', title: 'text', subtitle: 'text' } as const
+export type SearchResult = Shaped<typeof SEARCH_RESULT>
+
+export async function searchBrisel(
+  query: string,
+): Promise<{ readonly results: readonly SearchResult[] }> {
+  if (query.trim() === '') return { results: [] }
+  const { results } = await apiRecord(withQuery('/search', { q: query }))
+  return { results: recordsOf(results).map((result) => shaped(result, SEARCH_RESULT)) }
+}
