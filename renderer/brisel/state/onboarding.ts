@@ -1,4 +1,5 @@
 /** Leads somebody new through their first steps. */
+import { endAll } from '../../lib/end-all'
 import { sharedTranslator } from '../../lib/i18n'
 import { createStore, useStore } from '../../lib/store'
 import { host } from '../../platform/host'
@@ -95,7 +96,5 @@ export function watchFirstArtifact(): () => void {
   }
   const ends = [artifactsStatus.subscribe(look), artifacts.subscribe(look)]
   look()
-  return () => {
-    for (const end of ends) end()
-  }
+  return endAll(ends)
 }

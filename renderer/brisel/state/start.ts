@@ -3,6 +3,7 @@ import { watchCopies } from '../../lib/look/copies'
 import { isWindowVisible } from '../../lib/window-visibility'
 import { watchSso } from './account/sso'
 import { watchDrafts } from '../../lib/drafts/composer-drafts'
+import { endAll } from '../../lib/end-all'
 import { watchTyping } from '../../lib/user-typed'
 import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchPlace } from './beside'
@@ -83,9 +84,7 @@ export function startData(): () => void {
   const ends = watchers.map((watch) => watch())
   // The boot has loaded the lists, unless it led through the first run.
   if (tasksStatus.get() !== 'ready') void refreshData()
-  return () => {
-    for (const end of ends) end()
-  }
+  return endAll(ends)
 }
 
 const LOOK_FOR_SERVER_MS = 3000

@@ -1,4 +1,5 @@
 /** The skills catalogue: loaded once for all that show it, and again after each change. */
+import { endAll } from '../../../lib/end-all'
 import { useSyncExternalStore } from 'react'
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -75,10 +76,7 @@ function subscribe(changed: () => void): () => void {
     if (isMissing()) void loadSkillCatalogue()
   }
   queueMicrotask(loadMissing)
-  const ends = [catalogue.subscribe(changed), onServerBack(loadMissing)]
-  return () => {
-    for (const end of ends) end()
-  }
+  return endAll([catalogue.subscribe(changed), onServerBack(loadMissing)])
 }
 
 const NO_SKILLS: readonly SkillRecord[] = []

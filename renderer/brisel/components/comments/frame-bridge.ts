@@ -1,4 +1,5 @@
 /** Keeps the comments that stand in a shown page in step with the list. */
+import { endAll } from '../../../lib/end-all'
 import type { JsonRecord } from '../../../../shared/json'
 import { isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -143,10 +144,7 @@ export function createPageComments(bridged: Bridged): PageComments {
     },
     pointed,
     begin() {
-      const ends = [port.listen(hear), comments.state.subscribe(() => isShown && list())]
-      return () => {
-        for (const end of ends) end()
-      }
+      return endAll([port.listen(hear), comments.state.subscribe(() => isShown && list())])
     },
   }
 }

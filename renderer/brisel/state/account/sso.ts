@@ -1,4 +1,5 @@
 /** Signing in to the hosted service from within the App. */
+import { endAll } from '../../../lib/end-all'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { readable } from '../../../lib/message-of'
 import { createStore } from '../../../lib/store'
@@ -22,7 +23,7 @@ async function readConnection(): Promise<void> {
 /** Begins when the App mounts. Gives back how to end it. */
 export function watchSso(): () => void {
   void readConnection()
-  const ends = [
+  return endAll([
     // A hosted page tells of no change.
     settingsPlace.subscribe(() => {
       if (settingsPlace.get()) void readConnection()
@@ -31,10 +32,7 @@ export function watchSso(): () => void {
       isSsoConnected.set(state.authenticated)
       if (state.authenticated) ssoError.set('')
     }),
-  ]
-  return () => {
-    for (const end of ends) end()
-  }
+  ])
 }
 
 let running: Promise<void> | null = null

@@ -1,4 +1,5 @@
 /** Newer versions of the page, the server and the shell, as far as they are on their way. */
+import { endAll } from '../../../lib/end-all'
 import { diagnostic } from '../../../../shared/diagnostics'
 import type { ShellUpdateSnapshot } from '../../../../shared/ipc-records'
 import { SHELL_DOWNLOAD_PAGE } from '../../../../shared/updates/release-feed'
@@ -114,7 +115,7 @@ export function watchAppUpdates(): () => void {
     (offer) => offer && shellUpdate.set(offer),
     () => undefined,
   )
-  const ends = [
+  return endAll([
     host.onShellAutoUpdate(shellAutoUpdate.set),
     host.onUpdateStatus((status) => {
       if (status.phase === 'shell-available') shellUpdate.set(status)
@@ -122,8 +123,5 @@ export function watchAppUpdates(): () => void {
     }),
     updateStatus.subscribe(closeForRestart),
     shellAutoUpdate.subscribe(closeForRestart),
-  ]
-  return () => {
-    for (const end of ends) end()
-  }
+  ])
 }

@@ -1,4 +1,5 @@
 /** The small apps that the agent runs for this person, and those of others that they may duplicate. */
+import { endAll } from '../../../lib/end-all'
 import { createStore } from '../../../lib/store'
 import { refusalStatus } from '../../api/core'
 import { duplicateLiveApp, fetchMyLiveApps, fetchSharedLiveApps } from '../../api/live-apps'
@@ -47,13 +48,10 @@ async function readMine(): Promise<boolean> {
 
 /** Looks at them now, each minute and when artifacts change, until the returned function is called. */
 export function watchLiveApps(): () => void {
-  const ends = [
+  return endAll([
     repeat(readShared),
     repeat(readMine, (look) => artifacts.subscribe(() => void look())),
-  ]
-  return () => {
-    for (const end of ends) end()
-  }
+  ])
 }
 
 /** Asks until it is not worth it any more. */

@@ -1,5 +1,6 @@
 /** What stands around the App in its page: the title, its icon and the background. */
 import { brandProductName } from '../../../lib/display-styles'
+import { endAll } from '../../../lib/end-all'
 import { navTitleOr } from '../../../lib/look/brand-look'
 import { look, pageBackground, setMemberBrand } from '../../../lib/look/look'
 import { host } from '../../../platform/host'
@@ -62,14 +63,11 @@ export function watchPageChrome(): () => void {
   }
   takeSettings()
   drawTitle()
-  const ends = [
+  return endAll([
     settings.subscribe(takeSettings),
     settingsPreview.subscribe(takeSettings),
     look.subscribe(drawTitle),
     selection.subscribe(drawBackground),
     workspace.subscribe(drawBackground),
-  ]
-  return () => {
-    for (const end of ends) end()
-  }
+  ])
 }

@@ -1,4 +1,5 @@
 /** The phone's notifications, as the App uses them. Only the phone app's page loads it. */
+import { endAll } from '../../../lib/end-all'
 import type { JsonRecord } from '../../../../shared/json'
 import { BUILD_APP_VERSION } from '../../../../shared/build-channel.gen'
 import { diagnostic } from '../../../../shared/diagnostics'
@@ -82,12 +83,9 @@ export function followPhone(): () => void {
   }
   mobilePush.start()
   void greet()
-  const ends = [
+  return endAll([
     setMobilePushNavigator(followTap),
     host.onVerdileAuthChanged(() => void greet()),
     sentPrompts.subscribe(offerMobileTaskNotifications),
-  ]
-  return () => {
-    for (const end of ends) end()
-  }
+  ])
 }

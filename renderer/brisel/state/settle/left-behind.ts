@@ -18,6 +18,7 @@ import {
   keepUnsentMessages,
   type UnsentMessage,
 } from '../../../lib/drafts/unsent-messages'
+import { endAll } from '../../../lib/end-all'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { fetchSession } from '../../api/conversations'
 import { fetchInFlightStatus } from '../../api/turns'
@@ -61,10 +62,7 @@ export function watchUnsent(): () => void {
     held = next
   }
   adoptUnsentMessages(putBack)
-  const ends = [sentPrompts.subscribe(keep), messageQueue.subscribe(keep)]
-  return () => {
-    for (const end of ends) end()
-  }
+  return endAll([sentPrompts.subscribe(keep), messageQueue.subscribe(keep)])
 }
 
 async function putBack(messages: readonly UnsentMessage[]): Promise<void> {

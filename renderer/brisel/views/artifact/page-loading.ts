@@ -1,4 +1,5 @@
 /** How often the shown page was loaded, and where its reader then is. */
+import { endAll } from '../../../lib/end-all'
 import { pause } from '../../../lib/pause'
 import type { ViewRecord } from '../../../../shared/preview-view'
 import { createStore, type Store } from '../../../lib/store'
@@ -70,13 +71,10 @@ export function createPageLoading(page: PagePort): PageLoading {
       return errors.length > 0 ? { status: 'failed', errors } : { status: 'passed' }
     },
     begin() {
-      const ends = [
+      return endAll([
         reader.begin(),
         page.listen((message) => problems.set(problemsAfter(problems.get(), message))),
-      ]
-      return () => {
-        for (const end of ends) end()
-      }
+      ])
     },
   }
 }

@@ -1,4 +1,5 @@
 /** What goes on with one artifact while it is open. */
+import { endAll } from '../../../lib/end-all'
 import { createContext, useContext } from 'react'
 import { createStore, useStore, type Store } from '../../../lib/store'
 import type { ArtifactCapabilities } from '../../api/artifact-workspace'
@@ -82,9 +83,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
         quickEdits.close,
       ]
       void workspace.load()
-      return () => {
-        for (const end of ends) end()
-      }
+      return endAll(ends)
     },
   }
 }

@@ -1,4 +1,5 @@
 /** What people say about the open artifact, in the page and beside it, and how the agent takes it up. */
+import { endAll } from '../../../../lib/end-all'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { createStore, type Store } from '../../../../lib/store'
@@ -173,10 +174,7 @@ export function createReview(reviewed: Reviewed): Review {
     reply,
     askAgent,
     begin() {
-      const ends = [tellNews(), page.begin(), followChanges()]
-      return () => {
-        for (const end of ends) end()
-      }
+      return endAll([tellNews(), page.begin(), followChanges()])
     },
   }
 }

@@ -1,4 +1,5 @@
 /** The organisation's look while it is edited. The whole window wears it until it is saved. */
+import { endAll } from '../../../../lib/end-all'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { DEFAULT_APPEARANCE, type OrgAppearance } from '../../../../lib/look/org-branding'
 import { messageOf } from '../../../../lib/message-of'
@@ -35,10 +36,7 @@ const brandingState = {
     return { ...work.get(), saved, draft: { ...saved, ...work.get().edits } }
   },
   subscribe(changed: () => void): () => void {
-    const ends = [orgBranding.subscribe(changed), work.subscribe(changed)]
-    return () => {
-      for (const end of ends) end()
-    }
+    return endAll([orgBranding.subscribe(changed), work.subscribe(changed)])
   },
 }
 

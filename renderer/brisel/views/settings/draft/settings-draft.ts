@@ -3,6 +3,7 @@
  * dialog. Each change makes a new entry: a save that ends tells by the entry, not by the value,
  * whether something was changed since.
  */
+import { endAll } from '../../../../lib/end-all'
 import type { JsonRecord } from '../../../../../shared/json'
 import { createStore } from '../../../../lib/store'
 import { sameValues } from '../../../lib/models/catalog-refresh'
@@ -43,10 +44,7 @@ export const draftedSettings = {
     return last.drafted
   },
   subscribe(changed: () => void): () => void {
-    const ends = [settings.subscribe(changed), draft.subscribe(changed)]
-    return () => {
-      for (const end of ends) end()
-    }
+    return endAll([settings.subscribe(changed), draft.subscribe(changed)])
   },
 }
 
