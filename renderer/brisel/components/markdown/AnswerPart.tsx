@@ -6,6 +6,7 @@ import { MarkdownCode, type MarkdownCodeProps } from './code/MarkdownCode'
 import { FigureMark } from './figures/FigureMark'
 import { MarkdownImage } from './MarkdownImage'
 import { MarkdownLink } from './MarkdownLink'
+import { closeOpenMarks } from './open-marks'
 import { readMarkdown, splitWords, type Passage, type ReadingRules } from './parse-markdown'
 import './markdown.css'
 
@@ -96,7 +97,7 @@ export const AnswerPart = memo(function AnswerPart(props: AnswerPartProps) {
   const known = isPlain ? drawn.get(key) : undefined
   if (known?.rules === rules) return known.node
 
-  const tree = readMarkdown(props, rules)
+  const tree = readMarkdown(isLive ? { ...props, text: closeOpenMarks(text) } : props, rules)
   if (isLive) splitWords(tree)
   const node = draw(within ? unwrap(tree, within) : tree)
   if (isPlain) remember(key, rules, node)
