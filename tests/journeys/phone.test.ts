@@ -30,7 +30,7 @@ async function openFromDrawer(page: Page, ...names: readonly string[]): Promise<
 
 async function ask(page: Page, text: string): Promise<void> {
   await page.locator('.composer-textarea').fill(text)
-  await page.getByRole('button', { name: 'Send' }).tap()
+  await page.getByRole('button', { name: 'Send', exact: true }).tap()
 }
 
 test('everything is in reach of one thumb', async () => {
@@ -62,6 +62,12 @@ test('everything is in reach of one thumb', async () => {
   await page.getByText('Preview', { exact: true }).waitFor({ state: 'hidden' })
   await check(page, 'viewer')
   await page.getByRole('button', { name: 'Close', exact: true }).tap()
+
+  await ask(page, '/scenario doc')
+  await page.getByText('Why Team customers left in July').last().tap({ timeout: 30_000 })
+  await page.getByText('Closed the business').waitFor()
+  await check(page, 'document')
+  await page.getByRole('button', { name: 'Close doc' }).tap()
 
   await openFromDrawer(page, 'Projects', 'General')
   await page.getByPlaceholder('Start a new task in General').waitFor()

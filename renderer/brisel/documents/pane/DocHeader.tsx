@@ -66,6 +66,7 @@ export function DocHeader({ title, onRename, store, saving, children, ...pane }:
       )}
       {onToggleMaximized && (
         <IconButton
+          className="doc-expand"
           of={maximized ? 'minimize' : 'maximize'}
           size="sm"
           label={artifacts(maximized ? 'layout.restore' : 'layout.maximize')}
