@@ -53,6 +53,8 @@ export function writer(
     post()
   })
   field.addEventListener('paste', (event) => {
+    // Spreadsheets add a picture of the cells that were copied.
+    if (event.clipboardData?.getData('text/html').includes('<table')) return
     const pasted = [...(event.clipboardData?.files ?? [])]
       .filter(({ type }) => type.startsWith('image/'))
       .slice(0, MOST_IMAGES - images.length)
