@@ -1,5 +1,5 @@
 import { createStore, useStore } from './store'
-import { isWindowVisible, onWindowVisibilityChange } from './window-visibility'
+import { isWindowVisible, onWindowVisibilityChange } from './page/window-visibility'
 
 const MINUTE_MS = 60_000
 

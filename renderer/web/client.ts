@@ -1,6 +1,6 @@
 import Keycloak from 'keycloak-js'
 import { IDENTITY_BASE_URL } from '../lib/hosted/hosted-links'
-import { takeReloadBudget } from '../lib/reload-budget'
+import { takeReloadBudget } from '../lib/page/reload-budget'
 import { host } from '../platform/host'
 
 const REALM = 'tasmery'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { whenIdle } from '../../lib/idle-steps'
+import { whenIdle } from '../../lib/page/idle-steps'
 import { loadPickers } from '../components/composer/pickers'
 import { loadTypesetter } from '../components/markdown/MathFormula'
 import { FailureBoundary } from '../components/shell/FailureBoundary'

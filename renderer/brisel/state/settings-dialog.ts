@@ -1,5 +1,5 @@
 import { createStore } from '../../lib/store'
-import { isMobileWindow } from '../../lib/use-viewport-breakpoints'
+import { isMobileWindow } from '../../lib/page/use-viewport-breakpoints'
 import type { SettingsSectionId } from '../lib/settings/sections'
 import type { SettingsPatch } from '../lib/settings/settings-model'
 

@@ -1,10 +1,10 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
 import { watchCopies } from '../../lib/look/copies'
-import { isWindowVisible } from '../../lib/window-visibility'
+import { isWindowVisible } from '../../lib/page/window-visibility'
 import { watchSso } from './account/sso'
 import { watchDrafts } from '../../lib/drafts/composer-drafts'
 import { endAll } from '../../lib/end-all'
-import { watchTyping } from '../../lib/user-typed'
+import { watchTyping } from '../../lib/page/user-typed'
 import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchPlace } from './beside'
 import { watchRail } from './rail'

@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord } from '../../../shared/json'
 import { draftFiles } from './draft-file-store'
 import { isPageCurrent } from '../organization/organization-epoch'
 import { organizationRecord } from '../organization/organization-storage'
-import { markUserTyped } from '../user-typed'
+import { markUserTyped } from '../page/user-typed'
 
 const MAX_DRAFTS = 40
 const SAVE_DELAY_MS = 100

@@ -2,7 +2,7 @@ import { IDBFactory } from 'fake-indexeddb'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type * as Attachments from './composer-attachments'
 import type * as Drafts from './composer-drafts'
-import type * as Typed from '../user-typed'
+import type * as Typed from '../page/user-typed'
 
 type Window = typeof Attachments & typeof Drafts & typeof Typed
 
@@ -12,7 +12,7 @@ async function openWindow(): Promise<Window> {
   const modules = await Promise.all([
     import('./composer-attachments'),
     import('./composer-drafts'),
-    import('../user-typed'),
+    import('../page/user-typed'),
   ])
   const [, { watchDrafts }, { watchTyping }] = modules
   watchDrafts()

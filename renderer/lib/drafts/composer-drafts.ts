@@ -6,9 +6,9 @@ import {
 } from './composer-attachments'
 import { clearUnsentMessages } from './unsent-messages'
 import { organizationRecord } from '../organization/organization-storage'
-import { onPageHide } from '../page-hide'
+import { onPageHide } from '../page/page-hide'
 import { isTemporaryId } from '../temporary-id'
-import { markUserTyped } from '../user-typed'
+import { markUserTyped } from '../page/user-typed'
 
 const MAX_DRAFTS = 40
 const SAVE_DELAY_MS = 400

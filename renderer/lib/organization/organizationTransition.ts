@@ -9,7 +9,7 @@ import {
   writeTransition,
   type TransitionRecord,
 } from './organization-epoch'
-import { takeReloadBudget } from '../reload-budget'
+import { takeReloadBudget } from '../page/reload-budget'
 import { clearTenantState } from './tenant-state'
 
 /**

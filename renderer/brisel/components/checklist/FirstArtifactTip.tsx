@@ -1,6 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { useViewportBreakpoints } from '../../../lib/use-viewport-breakpoints'
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { Button, Popover } from '../../../ui'
 import { openedArtifact } from '../../state/artifacts/opened'
 import { navigateTo } from '../../state/navigation'

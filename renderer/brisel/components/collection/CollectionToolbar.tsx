@@ -1,7 +1,7 @@
 import { useEffect, useRef, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Icon, Input, Kbd, SegmentedControl, Select } from '../../../ui'
-import { useViewportBreakpoints } from '../../../lib/use-viewport-breakpoints'
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { shortcutLabel } from '../shell/shortcut-label'
 import type { CollectionView } from './use-collection-view'
 import './collection.css'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { readStored, writeStored } from '../../../lib/storage'
-import { useViewportBreakpoints } from '../../../lib/use-viewport-breakpoints'
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 
 export type CollectionView = 'grid' | 'list'
 

@@ -15,7 +15,7 @@ import { getComposerDraft, saveComposerDrafts } from '../../../lib/drafts/compos
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
-import { isTouch } from '../../../lib/touch'
+import { isTouch } from '../../../lib/page/touch'
 import { useDelayedFlag } from '../../../lib/use-delayed-flag'
 import { cx, Icon, IconButton, Spinner } from '../../../ui'
 import type { ProjectRecord } from '../../lib/projects'

@@ -1,5 +1,5 @@
 import type { PreviewType, RenderSummary } from '../../../../shared/document-preview'
-import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/window-visibility'
+import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
 import { isReadyMessage, parseFrameMessage, type FrameMessage } from './frame-messages'
 import type { PREVIEW_HOST_LIMITS, PreviewFailure } from './preview-error'
 import type { RendererBundle } from './renderers'

@@ -2,7 +2,7 @@ import { useEffect, useRef, type RefObject } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { changerOf, useStore } from '../../../lib/store'
-import { useViewportBreakpoints } from '../../../lib/use-viewport-breakpoints'
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import {
   Button,
   cx,

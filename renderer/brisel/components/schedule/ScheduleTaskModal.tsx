@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { requestNotificationPermission } from '../../../lib/desktop-notifications'
+import { requestNotificationPermission } from '../../../lib/page/desktop-notifications'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'

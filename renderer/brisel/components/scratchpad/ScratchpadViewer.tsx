@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { useViewportBreakpoints } from '../../../lib/use-viewport-breakpoints'
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import {
   Icon,
   Modal,

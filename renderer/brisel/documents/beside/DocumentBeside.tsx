@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { nextPaint } from '../../../lib/frame-scheduler'
+import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'

@@ -1,6 +1,6 @@
 import { createBlock } from '../../../../shared/documents/new-block'
 import type { BlockPosition, DocOp } from '../../../../shared/documents/operations/operation'
-import { nextPaint } from '../../../lib/frame-scheduler'
+import { nextPaint } from '../../../lib/page/frame-scheduler'
 import type { EditResult } from '../editing/edit-result'
 
 export const IMAGE_TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']

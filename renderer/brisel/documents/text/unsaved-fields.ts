@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { onPageHide } from '../../../lib/page-hide'
+import { onPageHide } from '../../../lib/page/page-hide'
 
 const unsaved = new Set<() => void>()
 let stopWatching: (() => void) | undefined

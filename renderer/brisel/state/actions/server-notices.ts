@@ -1,6 +1,9 @@
 /** What the server has to tell of work that went on without the person: how scheduled runs ended. */
 import { isRecord } from '../../../../shared/json'
-import { notificationPermission, showDesktopNotification } from '../../../lib/desktop-notifications'
+import {
+  notificationPermission,
+  showDesktopNotification,
+} from '../../../lib/page/desktop-notifications'
 import { sharedTranslator } from '../../../lib/i18n'
 import { changerOf, createStore } from '../../../lib/store'
 import { fetchNotices, markAllNoticesRead, markNoticeRead } from '../../api/notices'

@@ -1,6 +1,6 @@
 /** The hosted service's models may come long after the page: they are asked for until they are there. */
 import { createStore } from '../../../lib/store'
-import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/window-visibility'
+import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
 import { host } from '../../../platform/host'
 import { isOrgMode } from '../../lib/feature-flags'
 import { textOf } from '../../lib/records'

@@ -1,6 +1,9 @@
 /** Schedules that the server paused, as their runs kept failing: people are told of each pause once. */
 import { isRecord } from '../../../../shared/json'
-import { notificationPermission, showDesktopNotification } from '../../../lib/desktop-notifications'
+import {
+  notificationPermission,
+  showDesktopNotification,
+} from '../../../lib/page/desktop-notifications'
 import { sharedTranslator } from '../../../lib/i18n'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { createStore } from '../../../lib/store'

@@ -3,7 +3,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { isTemporaryId, makeTemporaryId } from '../../../lib/temporary-id'
 import { allocateConversationId } from '../../api/conversations'
 import { streamNewSession } from '../../api/turns'
-import { nextPaint } from '../../../lib/frame-scheduler'
+import { nextPaint } from '../../../lib/page/frame-scheduler'
 import {
   trackAgentSessionStarted,
   trackFirstQuery,

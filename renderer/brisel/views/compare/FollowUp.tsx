@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { isTouch } from '../../../lib/touch'
+import { isTouch } from '../../../lib/page/touch'
 import {
   Button,
   Icon,

@@ -1,4 +1,4 @@
-import { requestNotificationPermission } from '../../../lib/desktop-notifications'
+import { requestNotificationPermission } from '../../../lib/page/desktop-notifications'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, Menu, type MenuEntry } from '../../../ui'
 import {

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { isWindowVisible } from '../../../lib/window-visibility'
+import { isWindowVisible } from '../../../lib/page/window-visibility'
 import { reloadSchedules } from '../../state/data/schedules'
 
 const MINUTE_MS = 60_000

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useStore } from '../../../lib/store'
-import { useViewportBreakpoints } from '../../../lib/use-viewport-breakpoints'
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { Modal } from '../../../ui'
 import { settingsPlace } from '../../state/settings-dialog'
 import { SettingsView } from './SettingsView'

@@ -2,7 +2,7 @@ import { createElement, useEffect, useLayoutEffect, useRef, useState } from 'rea
 import { useTexts } from '../../../lib/i18n'
 import { observeSize } from '../../../lib/observe-size'
 import { useStore } from '../../../lib/store'
-import { useViewportBreakpoints } from '../../../lib/use-viewport-breakpoints'
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { host } from '../../../platform/host'
 import { Button, IconButton, ModalHeader, Tooltip, useWayBack } from '../../../ui'
 import { HOSTED, configuredProviders } from '../../lib/settings/provider-entries'

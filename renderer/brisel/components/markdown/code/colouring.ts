@@ -1,5 +1,5 @@
 import { useEffect, useReducer, useState } from 'react'
-import { whenIdle } from '../../../../lib/idle-steps'
+import { whenIdle } from '../../../../lib/page/idle-steps'
 import { colourCode, isKnownLanguage } from './highlight-code'
 
 const LINES_A_STEP = 40

@@ -7,7 +7,7 @@ import {
 import { sharedTranslator, useTexts } from '../../../../lib/i18n'
 import { orgIconOverrides } from '../../../../lib/look/org-icons'
 import { useStore } from '../../../../lib/store'
-import { hasUserTyped } from '../../../../lib/user-typed'
+import { hasUserTyped } from '../../../../lib/page/user-typed'
 import { host } from '../../../../platform/host'
 import { Icon, Spinner, type MenuEntry } from '../../../../ui'
 import { useOrganizations, type SwitchOutcome } from '../../../state/account/use-organizations'

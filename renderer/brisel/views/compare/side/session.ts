@@ -1,5 +1,5 @@
 /** One side of a comparison while its page is open: a conversation that no list of tasks knows. */
-import { createFrameScheduler } from '../../../../lib/frame-scheduler'
+import { createFrameScheduler } from '../../../../lib/page/frame-scheduler'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { createStore, type Store } from '../../../../lib/store'
 import { fetchSession } from '../../../api/conversations'

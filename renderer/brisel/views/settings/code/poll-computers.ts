@@ -1,4 +1,4 @@
-import { isWindowVisible, onWindowVisibilityChange } from '../../../../lib/window-visibility'
+import { isWindowVisible, onWindowVisibilityChange } from '../../../../lib/page/window-visibility'
 
 const EVERY_MS = 5000
 const AT_MOST_EVERY_MS = 60_000

@@ -1,5 +1,5 @@
-import { isRecord } from '../../shared/json'
-import { readStoredJson, writeStored } from './storage'
+import { isRecord } from '../../../shared/json'
+import { readStoredJson, writeStored } from '../storage'
 
 const KEY = 'vekko.organizationReloadBudget'
 const WINDOW_MS = 10_000

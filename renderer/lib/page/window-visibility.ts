@@ -1,6 +1,6 @@
 /** Whether the person can see the window right now. Whoever polls asks this first. */
-import { createStore, useStore } from './store'
-import { host } from '../platform/host'
+import { createStore, useStore } from '../store'
+import { host } from '../../platform/host'
 
 /** The document does not know that its window is minimised; the desktop does. */
 let isShown = true
