@@ -39,7 +39,7 @@ export function drawPins(
     const { left, top } = boxOf(target)
     pin.classList.toggle('is-resolved', comment.status !== 'open')
     pin.style.background = authorColour(comment.author)
-    pin.style.left = `${Math.max(2, left - 12 + before * 16)}px`
+    pin.style.left = `${Math.max(2, left - 20 + before * 16)}px`
     pin.style.top = `${Math.max(2, top - 12)}px`
     pin.title = comment.text
     pin.addEventListener('click', () => onPress(one))
