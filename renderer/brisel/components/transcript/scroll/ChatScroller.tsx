@@ -149,7 +149,9 @@ export function ChatScroller(props: ChatScrollerProps) {
           <Icon of="arrowDown" />
         </button>
       )}
-      {minimap && <TranscriptMinimap scrollRef={stick.scrollRef} version={version} />}
+      {minimap && (
+        <TranscriptMinimap scrollRef={stick.scrollRef} version={version} onLeave={stick.pause} />
+      )}
       {props.overlay}
     </div>
   )

@@ -28,6 +28,8 @@ export interface TranscriptMinimapProps {
   readonly scrollRef: RefObject<HTMLElement | null>
   /** Another number after each change of the turns. */
   readonly version: number
+  /** The person goes elsewhere: what comes in meanwhile must not bring them back. */
+  readonly onLeave: () => void
 }
 
 interface Measured {
@@ -80,7 +82,7 @@ function useTurns({ scrollRef, version }: TranscriptMinimapProps) {
 
 /** The turns of a conversation as ticks on a ruler, to see where one is and to go to another. */
 export const TranscriptMinimap = memo(function TranscriptMinimap(props: TranscriptMinimapProps) {
-  const { scrollRef } = props
+  const { scrollRef, onLeave } = props
   const t = useTexts('chat')
   const isStill = usePrefersReducedMotion()
   const { entries, geometry, active } = useTurns(props)
@@ -88,6 +90,7 @@ export const TranscriptMinimap = memo(function TranscriptMinimap(props: Transcri
   if (!geometry) return null
 
   const goTo = ({ element }: MinimapEntry) => {
+    onLeave()
     if (scrollRef.current) scrollToTurn(scrollRef.current, element, isStill ? 'auto' : 'smooth')
   }
   const { inset, peak } = geometry
