@@ -2,17 +2,17 @@
 import { execFile, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
-import { createServer } from 'node:net'
+import { createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { fakeServer } from '../../main/server/launch/fixtures/trial'
 import { findPortHolders } from '../../main/server/launch/port-holders'
 import { prepareTrial } from '../../scripts/trial.mjs'
 import type { InstallStep, ServerDiagnostics } from '../../shared/ipc-records'
-import { freePort, journey } from './tools/app'
+import { freePort, journey, type JourneyApp } from './tools/app'
 import { startHosted, temporaryFolder } from './tools/hosted'
 
 const launcher = join(import.meta.dirname, '../../bin/brisel')
@@ -98,6 +98,26 @@ test('a fresh home gets its server, keeps a key and gives none away', async () =
   })
 })
 
+const occupy = (port: number): Promise<Server> =>
+  new Promise((resolve, reject) => {
+    const other = createServer((socket) => socket.destroy())
+    other.once('error', reject)
+    other.listen(port, '127.0.0.1', () => resolve(other))
+  })
+
+/** Presses the button for as long as it is there: the app tries again by itself, too, and may be quicker. */
+const startUntil = (app: JourneyApp, told: string) =>
+  expect
+    .poll(() =>
+      app.evaluate<boolean>(`(() => {
+        const buttons = [...document.querySelectorAll('button')]
+        if (document.body.innerText.includes(${JSON.stringify(told)})) return true
+        buttons.find(({ textContent }) => textContent === 'Start backend')?.click()
+        return false
+      })()`),
+    )
+    .toBe(true)
+
 test('a server that cannot run says why, and the next try works', async () => {
   const restore = misbehave(home, 'refuse')
   await journey('server trouble', { home }, async (app) => {
@@ -111,15 +131,13 @@ test('a server that cannot run says why, and the next try works', async () => {
     await app.click('Start backend')
     await app.see('did not prove it was started by this app')
 
-    restore()
     const told = await app.evaluate<ServerDiagnostics>('vekkotron.serverDiagnostics()')
     const port = told.port ?? 0
-    const other = createServer((socket) => socket.destroy()).listen(port, '127.0.0.1')
-    await app.click('Start backend')
-    await app.see(`Process ${process.pid} is holding port ${port}.`)
+    const other = await vi.waitFor(() => occupy(port))
+    restore()
+    await startUntil(app, `Process ${process.pid} is holding port ${port}.`)
     await new Promise((resolve) => other.close(resolve))
-    await app.click('Start backend')
-    await app.see('backend is running')
+    await startUntil(app, 'backend is running')
     await app.click('Close')
 
     const write = async (message: string) => {
@@ -129,11 +147,12 @@ test('a server that cannot run says why, and the next try works', async () => {
     }
     await write('/scenario hello')
     await app.see('Hello! I looked into your project')
+    misbehave(home, 'refuse')
     for (const pid of await findPortHolders(port)) process.kill(pid, 'SIGKILL')
     await write('Yes, please')
     await showStatus()
-    await app.click('Start backend')
-    await app.see('backend is running')
+    restore()
+    await startUntil(app, 'backend is running')
     await app.reload()
     await app.click('[data-task-row]')
     await app.see('Hello! I looked into your project')
