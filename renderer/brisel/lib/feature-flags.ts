@@ -19,6 +19,7 @@ export const useDocsEnabled = (): boolean => useStore(docsEnabled)
 export const resolveDocsEnabled = (told: unknown, organization: boolean): boolean =>
   typeof told === 'boolean' ? told : !organization
 
+export const isLiveAppsEnabled = liveApps.get
 export const setLiveAppsEnabled = liveApps.set
 export const useLiveAppsEnabled = (): boolean => useStore(liveApps)
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { artifactCardFromStep, cardOffer, type CardPlace } from './artifact/artifact-card'
+import { setLiveAppsEnabled } from '../../lib/feature-flags'
 import { toCardActions } from './card-actions'
 import { diagnosticsText, versionDiagnosticsRows } from './diagnostics'
 import { classifyOutputPath } from './artifact/output-paths'
@@ -94,5 +95,9 @@ test('what a click on an artifact does depends on where the app runs', () => {
     offer('a.zip', { isDesktop: false }).mode,
     offer(page, { isOrganization: true }, { publishedUrl: 'https://x.example' }).mode,
   ]).toEqual(['preview', 'os', 'os', 'download', null, 'published'])
+  const app = { type: 'fullstack-stateless-app' }
+  expect(offer(page, { isOrganization: true }, app).mode).toBe(null)
+  setLiveAppsEnabled(true)
+  expect(offer(page, { isOrganization: true }, app).mode).toBe('preview')
   expect(offer('../out.html', {})).toMatchObject({ isActionable: false, canShowInFolder: false })
 })

@@ -14,6 +14,7 @@ import {
   readArtifact,
   type ArtifactRecord,
 } from '../../../lib/artifacts/artifact-kinds'
+import { isLiveAppsEnabled } from '../../../lib/feature-flags'
 import type { ArtifactStep } from '../../../lib/turn/types'
 import { canPreviewDocument } from '../../document-preview/preview-type'
 import { classifyOutputPath, type OutputPath } from './output-paths'
@@ -58,8 +59,9 @@ export function cardMode(
   if (place.canPreview && isDocArtifact(record)) return 'preview'
   const isPublished = Boolean(record.publishedUrl) && !isWidgetArtifact(record)
   if (place.isOrganization) {
-    const hasPreview =
-      canPreviewDraft(record) || canPreviewDocument(record) || (isLiveApp(record) && isPublished)
+    // One that only its owner has runs at an address, which the preview shows.
+    const isApp = isLiveApp(record) && (isPublished || isLiveAppsEnabled())
+    const hasPreview = canPreviewDraft(record) || canPreviewDocument(record) || isApp
     if (place.canPreview && hasPreview) return 'preview'
     if (isPublished) return 'published'
     return record.draftUrl ? 'download' : null
