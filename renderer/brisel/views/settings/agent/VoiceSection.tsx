@@ -31,7 +31,6 @@ export function VoiceSection() {
           subtitle={t('voice.voiceHelp', { agent })}
         >
           <Select
-            size="sm"
             minWidth={160}
             menuMinWidth={220}
             ariaLabel={t('voice.voiceTitle')}
