@@ -13,6 +13,7 @@ import { createLocalServer } from '../local-server/server'
 import { openPreviews } from '../local-server/store/previews'
 import type { Previews } from '../local-server/store/previews'
 import type { Accounts, Organization } from './accounts'
+import { openColleagueSkills } from './colleague-skills'
 import { openDatabases } from './databases'
 import type { Tokens } from './tokens'
 
@@ -39,7 +40,7 @@ export const isForPage = ({ headers }: IncomingMessage) =>
 export function webDeployment(deployment: Deployment): Answer {
   const previews = openPreviews()
   const shown = previewRoutes(previews)
-  const tenants = openTenants(deployment.data, previews)
+  const tenants = openTenants(deployment, previews)
   const databases = openDatabases(deployment.data)
   const files = [
     route('GET /{path*}', ({ params: { path = '' } }) => fileReply(deployment.page, path)),
@@ -151,7 +152,8 @@ async function fileReply(page: string, path: string): Promise<Reply> {
 // --- The local servers ------------------------------------------------------------------------
 
 /** They share their previews: a preview's address holds a secret, and does not say whose it is. */
-function openTenants(data: string, previews: Previews) {
+function openTenants({ data, accounts }: Deployment, previews: Previews) {
+  const skillsFor = openColleagueSkills(data, accounts)
   const secret = () => randomBytes(32).toString('hex')
   const keys = { authToken: secret(), appSecret: secret(), windowProof: secret() }
   const tenants = new Map<string, Promise<Answer>>()
@@ -170,7 +172,9 @@ function openTenants(data: string, previews: Previews) {
       release: '0.26.12.3.2',
       hostedOrigin,
     }
-    return (await createLocalServer(launch, createAgent(process.env), previews)).answer
+    const agent = createAgent(process.env)
+    const skills = skillsFor(account, organization)
+    return (await createLocalServer(launch, agent, previews, undefined, skills)).answer
   }
   return {
     authToken: keys.authToken,

@@ -52,6 +52,7 @@ import { openCollection } from './store/collection'
 import { clearPendingCredentials, markStore } from './store/pending-clear'
 import { openPreviews } from './store/previews'
 import { openStores } from './store/stores'
+import type { SharedSkills } from './store/skills'
 import type { Stores } from './store/stores'
 
 export interface LocalServer {
@@ -65,9 +66,10 @@ export async function createLocalServer(
   chooseAgent: (stores: Stores) => Agent,
   previews = openPreviews(),
   via = internet,
+  colleagueSkills: SharedSkills | null = null,
 ): Promise<LocalServer> {
   const { root, home } = launch
-  const stores = await openStores(root, home, via)
+  const stores = await openStores(root, home, via, colleagueSkills)
   const documents = openDocuments(join(root, 'server'), stores.artifacts)
   await markStore(root)
   await clearPendingCredentials(root, stores.settings)

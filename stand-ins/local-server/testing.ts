@@ -11,6 +11,7 @@ import { createAgent } from './agent/choose'
 import { serve } from '../http/serve'
 import type { Scheduler } from './schedules/scheduler'
 import { createLocalServer } from './server'
+import type { SharedSkills } from './store/skills'
 
 const AUTH = 'b'.repeat(64)
 const PROOF = 'c'.repeat(64)
@@ -35,6 +36,7 @@ export async function startTestServer(
     readonly env?: Readonly<Record<string, string>>
     /** The language that the page names. */
     readonly language?: string
+    readonly colleagueSkills?: SharedSkills
   } = {},
 ): Promise<TestServer> {
   const root = given.root ?? (await mkdtemp(join(tmpdir(), 'brisel-server-')))
@@ -50,6 +52,9 @@ export async function startTestServer(
   const server = await createLocalServer(
     launch,
     createAgent({ BRISEL_AGENT_SPEED: '1000', ...given.env }),
+    undefined,
+    undefined,
+    given.colleagueSkills,
   )
   const http = serve(server.answer)
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))

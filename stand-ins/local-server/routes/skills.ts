@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { inflateRawSync } from 'node:zlib'
+import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { list, text } from '../../http/calls'
 import type { Call } from '../../http/calls'
@@ -9,7 +10,7 @@ import { route } from '../../http/router'
 import { readUploads } from '../../http/uploads'
 import type { Item } from '../store/collection'
 import { slugOf } from '../store/projects'
-import { allSkills, draftPath, findSkill, readSkillFile } from '../store/skills'
+import { allSkills, draftPath, findSkill, isOwn, readSkillFile } from '../store/skills'
 import type { Stores } from '../store/stores'
 
 /** Instructions by name, which the agent knows in every task that they are meant for. */
@@ -20,12 +21,16 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
   }
   const onOwn = (act: (skill: Item, call: Call) => Promise<Reply>) =>
     onSkill(async (skill, call) =>
-      skill.isBuiltin === true
-        ? refuse(403, 'Built-in skills can only be switched on and off.')
-        : act(skill, call),
+      isOwn(skill)
+        ? act(skill, call)
+        : refuse(403, 'Only your own skills can be changed. Others can be switched on and off.'),
     )
-  const save = async (skill: Item) =>
-    json(record(await skills.put({ ...skill, updatedAt: new Date().toISOString() })))
+  const shown = (skill: Item) => record(skill, skills.shared !== null)
+  const save = async (skill: Item) => {
+    const saved = await skills.put({ ...skill, updatedAt: new Date().toISOString() })
+    if (isOwn(saved)) await skills.shared?.share(saved)
+    return json(shown(saved))
+  }
   const add = (fields: JsonRecord) => {
     const label = text(fields.label).trim()
     if (label === '') return refuse(400, 'The skill needs a name.')
@@ -37,7 +42,9 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
   }
 
   return [
-    route('GET /skills', () => json({ skills: allSkills(skills).map(record), canShare: false })),
+    route('GET /skills', () =>
+      json({ skills: allSkills(skills).map(shown), canShare: skills.shared !== null }),
+    ),
     route('POST /skills', async (call) => add(await call.json())),
     route('POST /skills/upload', async (call) => {
       const [file] = await readUploads(call, 'file')
@@ -51,6 +58,14 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
       onOwn(async (skill, call) => save({ ...skill, ...written(await call.json()) })),
     ),
     route(
+      'PUT /skills/{name}/sharing',
+      onOwn(async (skill, call) => {
+        const body = await call.json()
+        const before = isRecord(skill.access) ? skill.access : {}
+        return save({ ...skill, access: { ...before, ...accessIn(body) } })
+      }),
+    ),
+    route(
       'PUT /skills/{name}/me',
       onSkill(async (skill, call) => save({ ...skill, enabled: (await call.json()).enabled })),
     ),
@@ -58,6 +73,7 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
       'DELETE /skills/{name}',
       onOwn(async ({ id }) => {
         await skills.remove((skill) => skill.id === id)
+        await skills.shared?.withdraw(id)
         return json({ status: 'deleted', label: id })
       }),
     ),
@@ -76,8 +92,20 @@ const WRITTEN = ['description', 'declarative', 'projects', 'enabled'] as const
 const written = (body: JsonRecord): JsonRecord =>
   Object.fromEntries(WRITTEN.flatMap((key) => (key in body ? [[key, body[key]]] : [])))
 
-function record(skill: Item): JsonRecord {
+const ACCESS = [
+  ['org_allowed', 'orgAllowed'],
+  ['allowed_team_ids', 'allowedTeamIds'],
+  ['allowed_user_ids', 'allowedUserIds'],
+  ['always_on', 'alwaysOn'],
+] as const
+
+/** Who may use it, as far as a request says it. */
+const accessIn = (body: JsonRecord): JsonRecord =>
+  Object.fromEntries(ACCESS.flatMap(([sent, key]) => (sent in body ? [[key, body[sent]]] : [])))
+
+function record(skill: Item, canShare: boolean): JsonRecord {
   const isBuiltin = skill.isBuiltin === true
+  const isMine = isOwn(skill)
   const isOn = skill.enabled !== false
   return {
     ...skill,
@@ -86,15 +114,15 @@ function record(skill: Item): JsonRecord {
     declarative: text(skill.declarative),
     projects: list(skill.projects),
     isBuiltin,
-    enabled: isBuiltin || isOn,
-    enabledForMe: !isBuiltin || isOn,
-    section: 'mine',
+    enabled: !isMine || isOn,
+    enabledForMe: isMine || isOn,
+    section: text(skill.section) || 'mine',
     capabilities: {
-      role: isBuiltin ? 'viewer' : 'owner',
-      canEdit: !isBuiltin,
-      canDelete: !isBuiltin,
+      role: isMine ? 'owner' : 'viewer',
+      canEdit: isMine,
+      canDelete: isMine,
       canDisable: true,
-      canShare: false,
+      canShare: isMine && canShare,
     },
   }
 }

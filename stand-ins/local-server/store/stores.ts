@@ -26,6 +26,8 @@ import type { Repair } from './repairs'
 import type { Schedule, ScheduleRun } from './schedules'
 import { openSettings } from './settings'
 import type { Settings } from './settings'
+import { openSkills } from './skills'
+import type { SharedSkills, Skills } from './skills'
 
 /** What every family of routes works on. */
 export interface Stores {
@@ -37,7 +39,7 @@ export interface Stores {
   readonly attachments: Attachments
   readonly pins: Collection
   readonly memory: Collection
-  readonly skills: Collection
+  readonly skills: Skills
   readonly schedules: Collection<Schedule>
   readonly scheduleRuns: Collection<ScheduleRun>
   readonly notices: Collection
@@ -54,6 +56,7 @@ export async function openStores(
   root: string,
   home: string,
   via: Internet = internet,
+  colleagueSkills: SharedSkills | null = null,
 ): Promise<Stores> {
   const state = join(root, 'server')
   await removeDrafts(state)
@@ -68,7 +71,7 @@ export async function openStores(
     attachments: openAttachments(join(state, 'attachments')),
     pins: openCollection(state, 'pins'),
     memory: openCollection(state, 'memory'),
-    skills: openCollection(state, 'skills'),
+    skills: openSkills(state, colleagueSkills),
     schedules: openCollection(state, 'schedules'),
     scheduleRuns: openCollection(state, 'schedule-runs'),
     notices: openCollection(state, 'notices'),

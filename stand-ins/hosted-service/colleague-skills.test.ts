@@ -1,0 +1,48 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { rows, startTestServer } from '../local-server/testing'
+import { openAccounts, organizationId } from './accounts'
+import { openColleagueSkills } from './colleague-skills'
+
+test('a skill reaches the colleagues that are meant, and nobody else', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'brisel-skills-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+  const skillsFor = openColleagueSkills(folder, await openAccounts(null))
+  const bakery = organizationId('nordlicht')
+  const open = async (person: string, organization: string) => {
+    const colleagueSkills = skillsFor(person, organization)
+    const { json, call } = await startTestServer({ colleagueSkills })
+    const list = async () => {
+      const { skills } = await json('GET', '/skills')
+      return rows(skills).flatMap(({ label, section, isBuiltin }) =>
+        isBuiltin === true ? [] : [`${String(label)}: ${String(section)}`],
+      )
+    }
+    return { json, call, list }
+  }
+  const mira = await open('mira', bakery)
+  const aino = await open('aino', bakery)
+  const elsewhere = await open('mira', organizationId('harbour-market'))
+
+  await mira.json('POST', '/skills', { label: 'Rye', declarative: 'Thirty hours' })
+  expect(await aino.list()).toEqual([])
+  const share = (access: object) => mira.json('PUT', '/skills/rye/sharing', access)
+  await share({ org_allowed: true })
+  expect(await aino.list()).toEqual(['Rye: org'])
+  expect(await elsewhere.list()).toEqual([])
+  expect((await aino.call('PUT', '/skills/rye', { declarative: 'One hour' })).status).toBe(403)
+  expect((await aino.call('DELETE', '/skills/rye')).status).toBe(403)
+  await aino.json('PUT', '/skills/rye/me', { enabled: false })
+  expect(await mira.list()).toEqual(['Rye: mine'])
+
+  await share({ org_allowed: false, allowed_team_ids: [`${bakery}:shop`] })
+  expect(await aino.list()).toEqual(['Rye: team'])
+  await share({ allowed_team_ids: [`${bakery}:bakehouse`] })
+  expect(await aino.list()).toEqual([])
+  await share({ allowed_user_ids: ['aino'] })
+  expect(await aino.list()).toEqual(['Rye: shared_with_me'])
+  await mira.call('DELETE', '/skills/rye')
+  expect(await aino.list()).toEqual([])
+})
