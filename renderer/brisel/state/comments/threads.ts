@@ -144,6 +144,7 @@ export function createCommentThreads(key: string): CommentThreads {
     key: PlainTextKey<'artifacts'>,
     act: () => Promise<JsonRecord | null>,
   ): Promise<boolean> {
+    set({ error: '' })
     try {
       const answer = await act()
       if (answer) merge(readThread(answer))
