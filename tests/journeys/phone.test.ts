@@ -155,7 +155,7 @@ test('the way back and a push close what is open before they lead elsewhere', as
   await closeByGoingBack()
   await page.getByText('Channels').waitFor()
   await closeByGoingBack()
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByRole('dialog', { name: 'Settings' }).waitFor({ state: 'detached' })
 
   // What was opened and closed on the way is no step of it.
   await openFromDrawer(page, 'Scheduled Tasks', 'All scheduled tasks')
