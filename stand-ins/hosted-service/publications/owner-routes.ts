@@ -11,7 +11,7 @@ import type { Account, Accounts } from '../accounts'
 import { isColleague, teamsIn } from '../directory'
 import { forSignedIn } from '../signed-in'
 import type { Tokens } from '../tokens'
-import { accessRecord, readAccess } from './publication'
+import { accessRecord, isMeantFor, readAccess } from './publication'
 import type { Publication } from './publication'
 import type { Publications } from './store'
 import { statsOf, visitsOfViewer } from './visits'
@@ -31,6 +31,24 @@ const record = (publication: Publication, host: string) => ({
   })),
 })
 
+/** An artifact of somebody else's, as lists show it. */
+const colleagueRecord = (publication: Publication, host: string) => ({
+  ...accessRecord(publication),
+  id: publication.artifact,
+  title: publication.title,
+  type: 'page',
+  ext: '.html',
+  primary: publication.entry,
+  publishedUrl: `http://${host}/pages/${publication.slug}`,
+  mtime: Date.parse(publication.versions[0]?.publishedAt ?? ''),
+  capabilities: {
+    role: 'reviewer',
+    ownerUserId: publication.owner,
+    canEdit: false,
+    canDelete: false,
+  },
+})
+
 /** What an account's own servers do with the pages that it shares. */
 export function publicationRoutes(accounts: Accounts, tokens: Tokens, publications: Publications) {
   const signedIn = forSignedIn(accounts, tokens)
@@ -44,6 +62,17 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     })
 
   return [
+    route(
+      'GET /v1/publications',
+      signedIn((account, call) =>
+        json({
+          pages: publications
+            .all()
+            .filter((publication) => isMeantFor(publication, account))
+            .map((one) => colleagueRecord(one, hostOf(call))),
+        }),
+      ),
+    ),
     route(
       `PUT ${AT}`,
       signedIn(async (account, call) => {

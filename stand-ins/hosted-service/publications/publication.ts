@@ -82,6 +82,13 @@ export function admission(publication: Publication, { account, password }: Visit
   return isNamed ? 'open' : 'refused'
 }
 
+/** It was shared with them by name, or with all of their organisation. */
+export const isMeantFor = (publication: Publication, account: Account): boolean =>
+  publication.owner !== account.id &&
+  publication.organization === account.activeOrganization &&
+  publication.access.mode === 'restricted' &&
+  admission(publication, { account, password: '' }) === 'open'
+
 /** As the app reads it. */
 export const accessRecord = ({ access }: Publication) => ({
   accessMode: access.mode,

@@ -55,6 +55,13 @@ async function start() {
     key,
     share: (access: object) => server.json('POST', '/publish', { path, access }),
     status: () => server.json('GET', `/artifacts/status?path=${encodeURIComponent(path)}`),
+    /** What somebody finds among their own artifacts. */
+    shownTo: async (person: string) => {
+      const account = accounts.get(person)
+      const Authorization = `Bearer ${account ? tokens.issue(account, undefined, 600) : ''}`
+      const answer = await fetch(`${origin}/v1/publications`, { headers: { Authorization } })
+      return rows(recordOf(await answer.json()).pages).map(({ publishedUrl }) => publishedUrl)
+    },
     stop: () => server.json('DELETE', `/publish?path=${encodeURIComponent(path)}`),
     comment: (text: string) => server.json('POST', `${key}/threads`, { text }),
     said: async () => {
@@ -129,6 +136,20 @@ test('a page is open to those who are meant, for as long as it is shared', async
   expect(await status()).toMatchObject({ publishedUrl: '' })
   // What was said there is still known here.
   expect(await said()).toEqual(['Too much salt'])
+})
+
+test('colleagues find what is meant for them, and nothing else', async () => {
+  const { share, shownTo } = await start()
+  const readers = async (access: object) => {
+    const { url } = await share(access)
+    const found = await Promise.all(['mira', 'aino', 'jonas'].map((person) => shownTo(person)))
+    return found.map((pages) => pages.includes(url))
+  }
+  expect(await readers({ mode: 'restricted', org_allowed: true })).toEqual([false, true, false])
+  expect(await readers({ mode: 'restricted', owner_only: true })).toEqual([false, false, false])
+  const ids = { allowed_user_ids: ['aino', 'jonas'] }
+  expect(await readers({ mode: 'restricted', ...ids })).toEqual([false, true, false])
+  expect(await readers({ mode: 'public' })).toEqual([false, false, false])
 })
 
 test('a slow service loses no comment, and never calls a page private that is not', async () => {

@@ -20,6 +20,7 @@ export interface PageFile {
 }
 
 export interface Publications {
+  readonly all: () => readonly Publication[]
   readonly find: (owner: string, artifact: string) => Publication | undefined
   readonly bySlug: (slug: string) => Publication | undefined
   readonly save: (publication: Publication) => Promise<Publication>
@@ -59,6 +60,7 @@ export async function openPublications(folder: string | null): Promise<Publicati
       visit.publication === id
 
   return {
+    all: () => publications.all(),
     find,
     bySlug: (slug) => publications.all().find((one) => one.slug === slug),
     save: (publication) => publications.put(publication),

@@ -1,8 +1,9 @@
 import { oneAtATime } from '../../files'
 import type { Call } from '../../http/calls'
-import { recordIn } from '../../http/calls'
+import { list, recordIn } from '../../http/calls'
 import { json, refuse } from '../../http/replies'
 import type { EventChannel, Reply } from '../../http/replies'
+import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import type { Stores } from '../store/stores'
 
@@ -16,6 +17,8 @@ export interface HostedPages {
   /** Hands a request on as it is, and its answer back. */
   readonly pass: (call: Call, method: string, path: string) => Promise<Reply>
   readonly follow: (call: Call, path: string) => Reply
+  /** What others in the organisation share with this person. On a desktop there are no others. */
+  readonly ofColleagues: (call: Asking) => Promise<readonly JsonRecord[]>
   /** One after the other, for all that concerns one artifact's page: the last answer is what is true. */
   readonly inTurn: <T>(artifact: string, task: () => Promise<T>) => Promise<T>
 }
@@ -45,6 +48,17 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
   const refused = (status: number, body: JsonRecord): Reply =>
     status === 401 ? EXPIRED : json(body, status)
 
+  const ask: HostedPages['ask'] = async (call, method, path, body) => {
+    const response = await request(call, path, {
+      method,
+      ...(body && { body: JSON.stringify(body) }),
+    }).catch(() => 'away' as const)
+    if (response === null) return { ok: false, status: 401, reply: SIGNED_OUT }
+    if (response === 'away') return { ok: false, status: 503, reply: AWAY }
+    const answer = recordIn(await response.text())
+    const { ok, status } = response
+    return ok ? { ok, body: answer } : { ok, status, reply: refused(status, answer) }
+  }
   const turns = new Map<string, ReturnType<typeof oneAtATime>>()
 
   return {
@@ -53,16 +67,10 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
       turns.set(artifact, turn)
       return turn(task)
     },
-    async ask(call, method, path, body) {
-      const response = await request(call, path, {
-        method,
-        ...(body && { body: JSON.stringify(body) }),
-      }).catch(() => 'away' as const)
-      if (response === null) return { ok: false, status: 401, reply: SIGNED_OUT }
-      if (response === 'away') return { ok: false, status: 503, reply: AWAY }
-      const answer = recordIn(await response.text())
-      const { ok, status } = response
-      return ok ? { ok, body: answer } : { ok, status, reply: refused(status, answer) }
+    ask,
+    async ofColleagues(call) {
+      const answer = origin && (await ask(call, 'GET', '/v1/publications'))
+      return answer && answer.ok ? list(answer.body.pages).filter(isRecord) : []
     },
     async pass(call, method, path) {
       const body = method === 'GET' ? undefined : new Uint8Array(await call.bytes())

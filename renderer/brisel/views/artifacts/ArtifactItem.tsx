@@ -151,9 +151,7 @@ function ProjectLine({
   const name = projectDisplayName(project ?? { name: projectName })
   return (
     <div className="artifact-line artifact-foot">
-      <span className="artifact-mark">
-        <Icon of="folder" size={12} />
-      </span>
+      <span className="artifact-mark">{name && <Icon of="folder" size={12} />}</span>
       {project ? (
         <ItemActions>
           <button

@@ -54,10 +54,13 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
   }
 
   return [
-    route('GET /artifacts', async ({ query }) => {
+    route('GET /artifacts', async (call) => {
+      const { query } = call
       const path = query.get('project_path')
       const id = query.get('project_id') ?? projects.list().find((one) => one.path === path)?.id
-      return json(path !== null && id === undefined ? [] : await artifacts.list(id))
+      if (id !== undefined) return json(await artifacts.list(id))
+      if (path !== null) return json([])
+      return json([...(await artifacts.list()), ...(await hosted.ofColleagues(call))])
     }),
     route('GET /artifacts/preview', async ({ query }) => {
       const file = await fileAt(query.get('path') ?? '')

@@ -169,10 +169,14 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
       `POST ${WORKSPACE}/republish`,
       byId((artifact, call) => publish(artifact, call)),
     ),
-    route(
-      `GET ${WORKSPACE}/audience`,
-      byId((artifact) => json({ ...sharedFields(sharedPages, artifact), names: true })),
-    ),
+    route(`GET ${WORKSPACE}/audience`, async (call) => {
+      const id = call.params.id ?? ''
+      const own = artifacts.find(id)
+      const audience = own
+        ? sharedFields(sharedPages, own)
+        : (await hosted.ofColleagues(call)).find((page) => page.id === id)
+      return audience ? json({ ...audience, names: true }) : notFound('This artifact')
+    }),
     route(`GET ${WORKSPACE}/stats`, byId(stats)),
     route(`GET ${WORKSPACE}/stats/viewers/{viewer}`, byId(viewer)),
     route(`PUT ${WORKSPACE}/stats/tracking`, byId(track, true)),
