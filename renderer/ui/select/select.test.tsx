@@ -49,7 +49,7 @@ describe('a select', () => {
       document.getElementById(trigger.getAttribute('aria-describedby') ?? '')?.textContent,
     ).toBe('Selected: Low effort')
     await userEvent.click(trigger)
-    expect(screen.getByText('covered')).toBeTruthy()
+    expect(await screen.findByText('covered')).toBeTruthy()
     await userEvent.click(await screen.findByRole('option', { name: 'High' }))
     expect(chosen.mock.calls).toEqual([['high']])
     await waitFor(() => expect(screen.getByText('free')).toBeTruthy())
