@@ -40,6 +40,9 @@ export function writeInline(given: readonly InlineRun[]): string {
 export const joinInline = (first: string, second: string): string =>
   writeInline([...readRuns(first), ...readRuns(second)])
 
+/** A source as it is written here: the same marks can be written in many ways. */
+export const rewriteInline = (source: string): string => writeInline(readRuns(source))
+
 const sharedMarks = (a: readonly Mark[], b: readonly Mark[]): readonly Mark[] => {
   const differs = a.findIndex((mark, at) => !sameMark(mark, b[at]))
   return differs < 0 ? a : a.slice(0, differs)

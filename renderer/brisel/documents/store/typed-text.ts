@@ -1,4 +1,5 @@
 import { findTab, isTextBlock, type DocRecord } from '../../../../shared/documents/document'
+import { rewriteInline } from '../../../../shared/documents/inline/write'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 
 /** A text that an operation writes, and where it stands. */
@@ -21,7 +22,8 @@ export function typedText(op: DocOp, batchTab?: string | null): TypedText | null
       readIn(document) {
         const blocks = findTab(document, op.tab ?? batchTab)?.blocks
         const block = blocks?.find(({ id }) => id === op.id)
-        return isTextBlock(block) ? block.text : undefined
+        // Marks that are only written in another way are no change to merge with.
+        return isTextBlock(block) ? rewriteInline(block.text) : undefined
       },
       with: (changed) => ({ ...op, set: { ...op.set, text: changed } }),
       isPlaceOf: (other) => other.op === 'update' && other.id === op.id && 'text' in other.set,

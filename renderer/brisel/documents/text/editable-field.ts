@@ -1,3 +1,4 @@
+import { rewriteInline } from '../../../../shared/documents/inline/write'
 import { mergeText } from '../model/merge-text'
 import type { CaretPlace } from '../editing/edit-result'
 import { caretOffset, movedOffset, placeCaret, readableText } from './caret'
@@ -120,7 +121,8 @@ export class EditableField {
       return
     }
     const typed = this.read()
-    const merged = mergeText(this.committed, value, typed)
+    const [before, theirs] = [this.committed, value].map(this.plain ? String : rewriteInline)
+    const merged = mergeText(before ?? '', theirs ?? '', typed)
     this.committed = value
     if (merged !== typed) this.render(merged)
   }
