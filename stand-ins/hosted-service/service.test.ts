@@ -94,6 +94,9 @@ test('a session renews itself until it is ended, and outlives the service', asyn
   expect(await read(await renew(first, original))).toMatchObject({ error: 'invalid_grant' })
 
   const second = await start(folder)
+  const headers = { Authorization: `Bearer ${text(renewed.access_token)}` }
+  const people = await fetch(`${second.url}/v1/directory/people`, { headers })
+  expect(people.status).toBe(200)
   const again = await read(await renew(second, renewed.refresh_token))
   expect(again.access_token).toBeTruthy()
   await second.post(`${CONNECT}/logout`, { refresh_token: text(again.refresh_token) })

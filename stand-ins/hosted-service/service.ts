@@ -17,7 +17,7 @@ import { otherServiceRoutes } from './other-services/routes'
 import { publicationRoutes } from './publications/owner-routes'
 import { openPublications } from './publications/store'
 import { visitorRoutes } from './publications/visitor-routes'
-import { openTokens } from './tokens'
+import { keptKey, openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
 import { greetPage, isForPage, webDeployment } from './web-deployment'
 
@@ -31,7 +31,7 @@ export async function createHostedService({
   readonly page?: string
 }): Promise<Server> {
   const accounts = await openAccounts(folder)
-  const tokens = openTokens()
+  const tokens = openTokens(folder ? await keptKey(folder) : undefined)
   const trial = openTrial()
   const publications = await openPublications(folder)
   const routes = [

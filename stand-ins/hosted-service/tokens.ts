@@ -1,8 +1,13 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { isRecord } from '../../shared/json'
 import type { JsonRecord } from '../../shared/json'
+import { orIfMissing, writeWhole } from '../files'
 import { recordIn, text } from '../http/calls'
 import type { Account, Organization } from './accounts'
+
+const KEY_BYTES = 32
 
 /** Access tokens carry what the app reads of them, and are good until they expire. */
 export interface Tokens {
@@ -18,8 +23,17 @@ export interface Tokens {
   readonly organizationOf: (authorization: string | undefined) => string | null
 }
 
-export function openTokens(): Tokens {
-  const key = randomBytes(32)
+/** The same one after each start: whoever works on meanwhile needs no new sign-in. */
+export async function keptKey(folder: string): Promise<Buffer> {
+  const file = join(folder, 'token-key')
+  const known = await orIfMissing(readFile(file), null)
+  if (known?.length === KEY_BYTES) return known
+  const key = randomBytes(KEY_BYTES)
+  await writeWhole(file, key, 0o600)
+  return key
+}
+
+export function openTokens(key: Buffer = randomBytes(KEY_BYTES)): Tokens {
   const sign = (content: string) => createHmac('sha256', key).update(content).digest('base64url')
   const signed = (claims: object) => {
     const content = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(claims)}`
