@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { flushSync } from 'react-dom'
-import { observeSize } from '../../../lib/observe-size'
+import { observeSize } from '../../../lib/page/observe-size'
 import { cx } from '../../../ui'
 
 /** Lists up to this length are drawn whole. */

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton, isComposing } from '../../../ui'
-import { AttachmentStrip } from '../composer/attachments'
-import { FileDropOverlay } from '../composer/useFileDrop'
+import { AttachmentStrip } from '../composer/attachments/attachments'
+import { FileDropOverlay } from '../composer/attachments/use-file-drop'
 import { useCommentImages } from './use-comment-images'
 import './comments.css'
 

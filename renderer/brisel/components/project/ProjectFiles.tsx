@@ -1,6 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton } from '../../../ui'
-import { useFileDrop } from '../composer/useFileDrop'
+import { useFileDrop } from '../composer/attachments/use-file-drop'
 import { useFileChooser } from '../common/use-file-chooser'
 import './new-project.css'
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton, isComposing } from '../../../ui'
 import type { DocAskRequest } from '../../lib/artifacts/doc-request'
-import '../../components/composer/attachments.css'
+import '../../components/composer/attachments/attachments.css'
 import '../viewer/viewer.css'
 
 interface DocAskBarProps {

@@ -1,6 +1,6 @@
 import { createElement, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { observeSize } from '../../../lib/observe-size'
+import { observeSize } from '../../../lib/page/observe-size'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { host } from '../../../platform/host'

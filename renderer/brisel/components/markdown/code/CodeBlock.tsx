@@ -1,7 +1,7 @@
 import { memo, useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
-import { observeSize } from '../../../../lib/observe-size'
+import { observeSize } from '../../../../lib/page/observe-size'
 import { useColouring } from './colouring'
 import { PLAIN, codeLanguage } from './highlight-code'
 import './code.css'

@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { cx, Icon, usePrefersReducedMotion } from '../../../../ui'
-import { observeSize } from '../../../../lib/observe-size'
+import { observeSize } from '../../../../lib/page/observe-size'
 import { focusComposer } from '../../../state/store/composer'
 import { TranscriptMinimap } from './TranscriptMinimap'
 import type { ScrollStick } from './use-scroll-stick'

@@ -9,7 +9,7 @@ import {
 } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { cx, TooltipPopup, usePrefersReducedMotion } from '../../../../ui'
-import { observeSize } from '../../../../lib/observe-size'
+import { observeSize } from '../../../../lib/page/observe-size'
 import {
   activeTurnIndex,
   answerPreview,

@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { observeSize } from '../../../../lib/observe-size'
+import { observeSize } from '../../../../lib/page/observe-size'
 
 /** Tells an element's neighbours how much of them it covers, as `--chat-dock-height`. */
 export function useDockHeightVar(): (dock: HTMLElement | null) => (() => void) | undefined {

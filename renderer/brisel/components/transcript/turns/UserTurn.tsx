@@ -3,7 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { cx } from '../../../../ui'
 import { trimmedRichCopy } from '../../markdown/clipboard'
 import { MarkdownContent } from '../../markdown/MarkdownContent'
-import { observeSize } from '../../../../lib/observe-size'
+import { observeSize } from '../../../../lib/page/observe-size'
 import { guessedHeight } from './guess-height'
 import './turns.css'
 

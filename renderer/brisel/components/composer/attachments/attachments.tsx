@@ -1,8 +1,8 @@
 import { memo, useState } from 'react'
-import { useTexts } from '../../../lib/i18n'
-import { cx, Icon, type IconName, Tooltip } from '../../../ui'
-import { useAuthenticatedObjectUrl, type ObjectUrlSource } from '../../state/auth-files'
-import type { MessageAttachment } from '../../lib/turn/types'
+import { useTexts } from '../../../../lib/i18n'
+import { cx, Icon, type IconName, Tooltip } from '../../../../ui'
+import { useAuthenticatedObjectUrl, type ObjectUrlSource } from '../../../state/auth-files'
+import type { MessageAttachment } from '../../../lib/turn/types'
 import './attachments.css'
 
 const ICONS: Readonly<Record<string, IconName>> = {

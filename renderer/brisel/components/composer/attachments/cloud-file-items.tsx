@@ -1,11 +1,11 @@
-import { useTexts } from '../../../lib/i18n'
-import { useStore } from '../../../lib/store'
-import type { MenuEntry } from '../../../ui'
-import { useOrgMode } from '../../lib/feature-flags'
-import type { ProjectRecord } from '../../lib/projects'
-import { selectedProject } from '../../state/store/projects'
-import { listedTasks } from '../../state/store/tasks'
-import { useWaysToFiles } from '../cloud-files/use-ways-to-files'
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import type { MenuEntry } from '../../../../ui'
+import { useOrgMode } from '../../../lib/feature-flags'
+import type { ProjectRecord } from '../../../lib/projects'
+import { selectedProject } from '../../../state/store/projects'
+import { listedTasks } from '../../../state/store/tasks'
+import { useWaysToFiles } from '../../cloud-files/use-ways-to-files'
 
 interface CloudFileItemsProps {
   readonly taskId: string | undefined
@@ -40,18 +40,18 @@ export function useCloudFileItems(props: CloudFileItemsProps): readonly (MenuEnt
   const sharePoint = { idle: addFromSharePoint, busy: addFromSharePoint, failed: '' }
   return [
     wayTo(drive, 'folder', async () => {
-      const { addDriveFilesToMessage } = await import('../cloud-files/drive')
+      const { addDriveFilesToMessage } = await import('../../cloud-files/drive')
       await addDriveFilesToMessage(draftKey, project ?? GENERAL)
     }),
     wayTo(notion, 'doc', async () => {
-      const { addNotionPagesToMessage } = await import('../cloud-files/notion')
+      const { addNotionPagesToMessage } = await import('../../cloud-files/notion')
       await addNotionPagesToMessage(draftKey, project ?? GENERAL)
     }),
     !isOrgMode &&
       project !== undefined &&
       project !== null &&
       wayTo(sharePoint, 'building', async () => {
-        const { startSharePointImport } = await import('../sharepoint/import')
+        const { startSharePointImport } = await import('../../sharepoint/import')
         await startSharePointImport(project)
       }),
   ]

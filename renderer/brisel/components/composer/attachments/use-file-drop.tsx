@@ -1,6 +1,6 @@
 import { type DragEvent, type RefObject, useEffect, useEffectEvent, useState } from 'react'
-import { useTexts } from '../../../lib/i18n'
-import { cx } from '../../../ui'
+import { useTexts } from '../../../../lib/i18n'
+import { cx } from '../../../../ui'
 import { filesFromDrop } from './file-transfer'
 import './attachments.css'
 

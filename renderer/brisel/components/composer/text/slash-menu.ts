@@ -1,5 +1,5 @@
 /** The menu that a slash opens while a message is written. */
-import type { SkillRecord } from '../../api/skills'
+import type { SkillRecord } from '../../../api/skills'
 
 export interface SlashMenuItem {
   readonly id: string

@@ -10,8 +10,8 @@ import {
   useRef,
   useState,
 } from 'react'
-import { isComposing } from '../../../ui'
-import { useSkillCatalogue, useSkillLabels } from '../chat/skill-catalogue'
+import { isComposing } from '../../../../ui'
+import { useSkillCatalogue, useSkillLabels } from '../../chat/skill-catalogue'
 import { actionOfKey } from './composer-keys'
 import {
   type ComposerSegment,
@@ -23,7 +23,7 @@ import {
 import { type TextInsertion, typeInto, withInsertion } from './insert-text'
 import { type SlashMenuItem, slashMenuItems, slashQueryAt } from './slash-menu'
 import { SlashMenu } from './SlashMenu'
-import './composer.css'
+import '../composer.css'
 
 type Selection = readonly [start: number, end: number]
 

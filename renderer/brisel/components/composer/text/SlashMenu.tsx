@@ -1,10 +1,10 @@
 /* oxlint-disable jsx-a11y/click-events-have-key-events, jsx-a11y/interactive-supports-focus, jsx-a11y/prefer-tag-over-role --
    the text area keeps the focus and has the keys: it names the row that is at hand. */
 import { useLayoutEffect, useRef, useState } from 'react'
-import { useTexts } from '../../../lib/i18n'
-import { cx, Icon } from '../../../ui'
+import { useTexts } from '../../../../lib/i18n'
+import { cx, Icon } from '../../../../ui'
 import type { SlashMenuItem } from './slash-menu'
-import './composer.css'
+import '../composer.css'
 
 /** Below this distance from the window's top there is no room above the composer. */
 const ROOM_ABOVE_PX = 340
