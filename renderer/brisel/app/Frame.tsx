@@ -9,6 +9,7 @@ import { AppDialogs } from './dialogs/AppDialogs'
 import { DisplayEntry } from './DisplayEntry'
 import { closePopout, isCollapsible, togglePopout, toggleSidebar } from '../state/navigation'
 import { Screen } from './Screen'
+import { ScreenAnnouncer } from './ScreenAnnouncer'
 import { sidebarEntries } from './screens'
 import { navPopoutOpen, sidebarCollapsed, workspace } from '../state/store/frame'
 import { selection } from '../state/store/selection'
@@ -54,6 +55,7 @@ export function Frame() {
           <Screen />
         </main>
       </AppShell>
+      <ScreenAnnouncer />
       {!isMobile && <DisplayEntry />}
       <AppDialogs />
     </div>

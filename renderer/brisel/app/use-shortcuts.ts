@@ -24,7 +24,9 @@ function moveInHistory(event: KeyboardEvent | MouseEvent): void {
 }
 
 /** A pressed button keeps no focus ring: the keyboard's ring is for the keyboard. */
-function onMouseUp({ target }: MouseEvent): void {
+function onMouseUp({ target, detail }: MouseEvent): void {
+  // A screen reader presses as a mouse does, but counts no clicks. It goes on from the button.
+  if (detail === 0) return
   const button = target instanceof Element && target.closest<HTMLElement>('button, [role="button"]')
   if (!button || button.matches('input, textarea, select, [contenteditable]')) return
   requestAnimationFrame(() => button.blur())

@@ -1290,6 +1290,7 @@ export interface Messages {
     'minimap.ariaLabel': None
     'minimap.message': None
     'minimap.goTo': { index: Printed; snippet: Printed }
+    'userTurn.you': None
     'userTurn.showMore': None
     'userTurn.showLess': None
     'scroller.scrollToLatest': None
@@ -3297,6 +3298,7 @@ export interface Messages {
     'skillCard.noContent': None
     'skillCard.skill': None
     'skillCard.downloaded': None
+    'skillCard.downloadFailed': None
     'skillCard.savedShared': None
     'skillCard.savedToSkills': None
     'skillCard.noPermission': None

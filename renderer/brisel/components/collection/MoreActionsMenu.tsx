@@ -3,8 +3,9 @@ import { Menu, type AnchorRectangle, type IconName, type MenuEntry } from '../..
 import { ItemButton } from './ItemButton'
 
 interface MoreActionsMenuProps {
-  /** What it is for, and whose. */
   readonly label: string
+  /** Whose it is, where the label doesn't say so. */
+  readonly about?: string
   /** Read when the menu is drawn. */
   readonly items: () => readonly MenuEntry[]
   readonly icon?: IconName
@@ -24,6 +25,7 @@ export function MoreActionsMenu(props: MoreActionsMenuProps) {
       <ItemButton
         of={props.icon ?? 'more'}
         label={label}
+        aria-description={props.about}
         className={className}
         disabled={props.disabled}
         aria-haspopup="menu"

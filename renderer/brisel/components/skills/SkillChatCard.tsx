@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useTexts } from '../../../lib/i18n'
+import { useTexts, type Translate } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { Button, Icon, IconButton } from '../../../ui'
@@ -53,7 +53,7 @@ export function SkillChatCard({ skill, projectName }: SkillChatCardProps) {
       setState('draft')
     }
   }
-  const download = () => setTold(downloadSkill(skill, t('skillCard.downloaded')))
+  const download = () => setTold(downloadSkill(skill, t))
   const open = () => {
     const load = async () => (await import('./SkillCardModal')).SkillCardModal
     void openDialog('skill-card', load, { skill, title })
@@ -102,14 +102,14 @@ export function SkillChatCard({ skill, projectName }: SkillChatCardProps) {
   )
 }
 
-function downloadSkill(skill: SkillStepData, done: string): Told {
+function downloadSkill(skill: SkillStepData, t: Translate<'library'>): Told {
   if (host.isMobileShell) return { tone: 'failed', text: MOBILE_DOWNLOAD_MESSAGE }
   try {
     const text = skill.skill_md || skill.instructions
     const file = new Blob([text], { type: 'text/markdown;charset=utf-8' })
     saveBlobAs(file, `${draftLabel(skill) || 'skill'}.md`)
-    return { tone: 'done', text: done }
+    return { tone: 'done', text: t('skillCard.downloaded') }
   } catch {
-    return { tone: 'failed', text: 'Could not download this skill.' }
+    return { tone: 'failed', text: t('skillCard.downloadFailed') }
   }
 }

@@ -75,11 +75,13 @@ export const ArtifactItem = memo(function ArtifactItem(props: ArtifactItemProps)
             <ItemButton
               of="externalLink"
               label={t('documentPreview.open')}
+              aria-description={title}
               onClick={() => (app.address ? openAddress(app.address) : openOutside(artifact))}
             />
           )}
           <MoreActionsMenu
             label={t('artifactsView.menu')}
+            about={title}
             items={() => artifactMenu(artifact, view, app)}
           />
         </>

@@ -25,7 +25,8 @@ export function TurnAnnouncer({ task }: TurnAnnouncerProps) {
     if (!seen.hasRun || !isSameTask) return ''
     const last = task.messages.at(-1)
     if (last?.role !== 'assistant') return ''
-    const { startedAt, endedAt, steps = [] } = last
+    const { startedAt, endedAt, steps = [], incompleteReason } = last
+    if (incompleteReason === 'user_stopped') return t('chatView.incomplete.userStopped')
     const duration =
       startedAt && endedAt ? formatStepDuration(endedAt - startedAt - personsTime(steps)) : null
     return t('thinking.workedFor', { duration: duration ?? '' })

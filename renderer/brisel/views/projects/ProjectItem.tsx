@@ -58,6 +58,7 @@ export const ProjectItem = memo(function ProjectItem({ project, tasks, view }: P
         !isGeneralProject(project.name) && (
           <MoreActionsMenu
             label={t('projectCard.menu')}
+            about={name}
             items={() => projectMenu(project, { onRename: () => setIsRenaming(true) })}
           />
         )
@@ -78,6 +79,7 @@ function PinButton({ project }: Pick<ProjectItemProps, 'project'>) {
         iconSize={12}
         className={cx('project-pin', isPinned && 'is-pinned')}
         label={t(isPinned ? 'projectCard.unpin' : 'projectCard.pin')}
+        aria-description={project.name}
         aria-pressed={isPinned}
         onClick={() => togglePinnedProject(project)}
       />

@@ -116,7 +116,7 @@ function LiveCard(props: ChatArtifactCardProps) {
         )}
       </div>
       {isShown && <Badge variant="muted">{docs('card.showing')}</Badge>}
-      {!isDoc && <FileActions offer={offer} actions={actions} />}
+      {!isDoc && <FileActions title={title} offer={offer} actions={actions} />}
       {isInline && <InlineArtifactPreview artifact={record} title={title} />}
     </div>
   )
@@ -139,11 +139,12 @@ function LatestLink({ path }: { readonly path: string | undefined }) {
 }
 
 interface FileActionsProps {
+  readonly title: string
   readonly offer: ReturnType<typeof cardOffer>
   readonly actions: ReturnType<typeof useCardActions>
 }
 
-function FileActions({ offer, actions }: FileActionsProps) {
+function FileActions({ title, offer, actions }: FileActionsProps) {
   const t = useTexts('chat')
   const folderLabel = t(
     host.isMac() ? 'chatView.artifactCard.showInFinder' : 'chatView.artifactCard.showInFolder',
@@ -155,6 +156,7 @@ function FileActions({ offer, actions }: FileActionsProps) {
           of="download"
           size="sm"
           label={t('chatView.artifactCard.download')}
+          aria-description={title}
           onClick={() => void actions.download()}
         />
       )}
@@ -163,6 +165,7 @@ function FileActions({ offer, actions }: FileActionsProps) {
           of="openFolder"
           size="sm"
           label={folderLabel}
+          aria-description={title}
           onClick={() => void actions.showInFolder()}
         />
       )}
@@ -171,6 +174,7 @@ function FileActions({ offer, actions }: FileActionsProps) {
           of="externalLink"
           size="sm"
           label={t('chatView.artifactCard.openInDefaultApp')}
+          aria-description={title}
           onClick={() => void actions.openOutside()}
         />
       )}

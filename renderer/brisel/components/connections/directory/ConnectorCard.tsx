@@ -102,8 +102,7 @@ export function ConnectorSection({ title, count, connectors, onPick }: Connector
     <section className="directory-section">
       {title && (
         <h3>
-          {title}
-          {count !== undefined && <span>{count}</span>}
+          {title} {count !== undefined && <span>{count}</span>}
         </h3>
       )}
       <div className="directory-entries">

@@ -68,6 +68,7 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
           size="xs"
           className="task-row-menu"
           label={t('sidebar.taskMenu')}
+          aria-description={title}
           tooltip={null}
           tabIndex={isTabStop ? 0 : -1}
           aria-haspopup="menu"

@@ -28,9 +28,11 @@ const FRAME = 104
 export function AnswerTurn(props: AnswerTurnProps) {
   const { state = 'done', time, agentLabel, showActions = true, isLast = false } = props
   const { deleting = false } = props
+  const speaker = agentLabel || 'Vekko'
   const t = useTexts('chat')
   return (
     <article
+      aria-label={speaker}
       className={cx(
         'answer-turn',
         deleting && 'is-deleting',
@@ -54,9 +56,7 @@ export function AnswerTurn(props: AnswerTurnProps) {
               {props.actions}
             </TurnActions>
           )}
-          <span className="turn-meta">
-            {[time, agentLabel || 'Vekko'].filter(Boolean).join(' · ')}
-          </span>
+          <span className="turn-meta">{[time, speaker].filter(Boolean).join(' · ')}</span>
         </div>
       )}
     </article>

@@ -28,8 +28,10 @@ export interface UserTurnProps {
 /** What a person said. */
 export function UserTurn(props: UserTurnProps) {
   const { content = '', children, deleting = false, className, turnId } = props
+  const t = useTexts('chat')
   return (
-    <div
+    <article
+      aria-label={t('userTurn.you')}
       className={cx('user-turn', deleting && 'is-deleting', className)}
       style={guessedHeight(content, FRAME, LONGEST_WHOLE)}
       data-turn-id={turnId}
@@ -44,7 +46,7 @@ export function UserTurn(props: UserTurnProps) {
         {props.attachments}
         {props.actions}
       </div>
-    </div>
+    </article>
   )
 }
 

@@ -49,6 +49,7 @@ export function SettingsSectionCard(props: SettingsSectionCardProps) {
 interface SettingsRowProps {
   readonly title: ReactNode
   readonly subtitle?: ReactNode
+  readonly subtitleId?: string
   readonly notice?: ReactNode
   /** A wider column beside the words, whose controls begin on an edge of their own. */
   readonly wide?: boolean
@@ -67,14 +68,18 @@ export const SettingsRow = (props: SettingsRowProps) => (
   >
     <div className="setting-words">
       <h3>{props.title}</h3>
-      {props.subtitle && <p className="setting-sub">{props.subtitle}</p>}
+      {props.subtitle && (
+        <p className="setting-sub" id={props.subtitleId}>
+          {props.subtitle}
+        </p>
+      )}
       {props.notice}
     </div>
     {props.children && <div className="setting-control">{props.children}</div>}
   </div>
 )
 
-interface SwitchRowProps extends Omit<SettingsRowProps, 'wide' | 'beside'> {
+interface SwitchRowProps extends Omit<SettingsRowProps, 'wide' | 'beside' | 'subtitleId'> {
   /** For those who hear the page, where the title alone doesn't do. */
   readonly label?: string
   readonly checked: boolean
@@ -90,12 +95,13 @@ export function SwitchRow({
   children,
   ...row
 }: SwitchRowProps) {
-  const title = useId()
+  const [title, subtitle] = [useId(), useId()]
   return (
-    <SettingsRow {...row} beside title={<span id={title}>{row.title}</span>}>
+    <SettingsRow {...row} beside title={<span id={title}>{row.title}</span>} subtitleId={subtitle}>
       <Switch
         aria-label={label}
         aria-labelledby={label ? undefined : title}
+        aria-describedby={row.subtitle ? subtitle : undefined}
         checked={checked}
         disabled={disabled}
         onCheckedChange={onChange}
