@@ -4,6 +4,7 @@ import { host, type PendingOwnership } from '../../../platform/host'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
 import '../../components/shell/dialogs.css'
 import { emphasised } from '../../../lib/emphasised'
+import { onAnswer } from '../../../lib/on-answer'
 import type { BootState } from './boot'
 
 type Failure = 'ownership.accountChanged' | 'ownership.claimFailed'
@@ -13,15 +14,7 @@ export function AccountOwnership({ bootState }: { readonly bootState: BootState 
   const t = useTexts('app')
   const [pending, setPending] = useState<PendingOwnership | null>(null)
   const [failure, setFailure] = useState<Failure | null>(null)
-  useEffect(() => {
-    let isLatest = true
-    void host.accountOwnershipPending().then((answer) => {
-      if (isLatest) setPending(answer)
-    })
-    return () => {
-      isLatest = false
-    }
-  }, [bootState])
+  useEffect(() => onAnswer(host.accountOwnershipPending(), setPending), [bootState])
 
   const dismiss = () => {
     setPending(null)

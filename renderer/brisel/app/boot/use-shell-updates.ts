@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react'
+import { endAll } from '../../../lib/end-all'
+import { onAnswer } from '../../../lib/on-answer'
 import type { ShellUpdateSnapshot, UiUpdateStatus } from '../../../../shared/ipc-records'
 import type { ShellSupportVerdict } from '../../../../shared/updates/shell-support'
 import { host } from '../../../platform/host'
@@ -8,18 +10,14 @@ import { trackShellUpdatePhase } from '../../lib/analytics'
 export function useShellSnapshot(): ShellUpdateSnapshot | null {
   const [snapshot, setSnapshot] = useState<ShellUpdateSnapshot | null>(null)
   useEffect(() => {
-    let isMounted = true
     const show = (next: ShellUpdateSnapshot) => {
-      if (!isMounted) return
       setSnapshot(next)
       trackShellUpdatePhase(next)
     }
-    host.getShellAutoUpdate().then(show, () => undefined)
-    const end = host.onShellAutoUpdate(show)
-    return () => {
-      isMounted = false
-      end()
-    }
+    return endAll([
+      onAnswer(host.getShellAutoUpdate(), show, () => undefined),
+      host.onShellAutoUpdate(show),
+    ])
   }, [])
   return snapshot
 }
@@ -39,14 +37,6 @@ export function usePageUpdate(): UiUpdateStatus | null {
 
 export function useShellSupport(): ShellSupportVerdict | null {
   const [verdict, setVerdict] = useState<ShellSupportVerdict | null>(null)
-  useEffect(() => {
-    let isMounted = true
-    void host.getShellSupport().then((answer) => {
-      if (isMounted) setVerdict(answer)
-    })
-    return () => {
-      isMounted = false
-    }
-  }, [])
+  useEffect(() => onAnswer(host.getShellSupport(), setVerdict), [])
   return verdict
 }

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
+import { onAnswer } from '../../../lib/on-answer'
 import { host } from '../../../platform/host'
 import { mountArtifactPreview, previewArtifact } from '../../api/artifacts'
 import { artifactFileName } from '../../lib/artifacts/artifact-files'
@@ -86,15 +87,11 @@ export function useArtifactPreview(artifact: ArtifactRecord, page: PageVersion):
   const [read, setRead] = useState({ path, preview: LOADING })
   const readNow = useEffectEvent(() => readPreview(artifact, page))
   useEffect(() => {
-    let isCurrent = true
-    const show = (preview: ArtifactPreview) => isCurrent && setRead({ path, preview })
-    readNow().then(show, (error: unknown) => {
+    const show = (preview: ArtifactPreview) => setRead({ path, preview })
+    return onAnswer(readNow(), show, (error) => {
       const reason = previewLoadErrorText(error, sharedTranslator('artifacts')('viewer.loadFailed'))
       show({ kind: 'failed', reason })
     })
-    return () => {
-      isCurrent = false
-    }
   }, [path, version])
   return read.path === path ? read.preview : LOADING
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { onAnswer } from '../../../lib/on-answer'
 import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { checkConversation } from '../../state/settle/open-conversation'
@@ -28,13 +29,8 @@ export function OpenChatButton({ artifact, shownTaskId, onOpen }: OpenChatButton
   const [found, setFound] = useState<Way | null>(null)
   useEffect(() => {
     if (known !== null || origin === shownTaskId) return
-    let isCurrent = true
-    void checkConversation(origin)
-      .catch(() => 'unavailable')
-      .then((status) => isCurrent && setFound(WAYS[status] ?? 'unreachable'))
-    return () => {
-      isCurrent = false
-    }
+    const status = checkConversation(origin).catch(() => 'unavailable')
+    return onAnswer(status, (told) => setFound(WAYS[told] ?? 'unreachable'))
   }, [known, origin, shownTaskId])
   const way = known ?? found
   if (way === null || origin === shownTaskId) return null

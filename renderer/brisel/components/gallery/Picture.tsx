@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useObjectUrl } from '../../../lib/use-object-url'
 import { cx } from '../../../ui'
 import './gallery.css'
 
@@ -20,26 +21,16 @@ export function Picture({ src, className }: PictureProps) {
   )
 }
 
+const isFromConsole = (src: string): boolean => src.startsWith('https:')
+
+async function fetchPicture(src: string, signal: AbortSignal): Promise<Blob | null> {
+  if (isFromConsole(src)) return null
+  const response = await fetch(src, { cache: 'force-cache', signal })
+  return response.ok ? response.blob() : null
+}
+
 /** The page takes pictures from the hosted console alone. From another one they come as data. */
-function useShownAddress(src: string): string {
-  const isDirect = src.startsWith('https:')
-  const [read, setRead] = useState('')
-  useEffect(() => {
-    if (isDirect) return undefined
-    let address = ''
-    let isGone = false
-    const load = async () => {
-      const response = await fetch(src, { cache: 'force-cache' }).catch(() => null)
-      const blob = response?.ok ? await response.blob() : null
-      if (!blob || isGone) return
-      address = URL.createObjectURL(blob)
-      setRead(address)
-    }
-    void load()
-    return () => {
-      isGone = true
-      URL.revokeObjectURL(address)
-    }
-  }, [src, isDirect])
-  return isDirect ? src : read
+function useShownAddress(src: string): string | null | undefined {
+  const read = useObjectUrl(src, fetchPicture)
+  return isFromConsole(src) ? src : read
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { type PlainTextKey, useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { onAnswer } from '../../../lib/on-answer'
 import { fetchSavedConnection, type SavedConnection } from '../../api/connections/connectors'
 import { listSharePointLibraries } from '../../api/connections/sharepoint'
 import { textOf } from '../../lib/records'
@@ -33,16 +34,11 @@ function useChoices({ of, load, none, failed }: Loading) {
   const [picked, setPicked] = useState({ of: '', value: '' })
   useEffect(() => {
     if (of === '') return
-    let isWanted = true
-    load().then(
-      (choices) =>
-        isWanted && setLoaded({ of, choices, message: choices.length === 0 ? t(none) : '' }),
-      (error: unknown) =>
-        isWanted && setLoaded({ of, choices: [], message: messageOf(error) || t(failed) }),
+    return onAnswer(
+      load(),
+      (choices) => setLoaded({ of, choices, message: choices.length === 0 ? t(none) : '' }),
+      (error) => setLoaded({ of, choices: [], message: messageOf(error) || t(failed) }),
     )
-    return () => {
-      isWanted = false
-    }
     // What is loaded is told by `of` alone.
     // oxlint-disable-next-line react-hooks/exhaustive-deps
   }, [of])

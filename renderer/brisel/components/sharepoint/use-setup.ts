@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { onAnswer } from '../../../lib/on-answer'
 import {
   fetchConnector,
   fetchSavedConnection,
@@ -52,27 +53,24 @@ export function useSetup({ name, busy, setBusy, onSaved }: SetupProps) {
 
   useEffect(() => {
     if (name === undefined) return
-    let isShown = true
-    fetchSavedConnection(ENGINE, name)
-      .then(
-        ({ user_label: userLabel = '', fields = {} }) => {
-          if (!isShown) return
-          setValues({
-            ...EMPTY,
-            userLabel,
-            tenantId: textOf(fields['tenant_id']),
-            clientId: textOf(fields['client_id']),
-            siteUrls: textOf(fields['site_urls']),
-          })
-          setSecretSaved(fields['client_secret'] === CONNECTIONS_VAULT_KEEP)
-        },
-        (failure: unknown) =>
-          isShown && setError(messageOf(failure) || t('sharepoint.setup.loadFailed')),
-      )
-      .finally(() => isShown && setLoading(false))
-    return () => {
-      isShown = false
-    }
+    return onAnswer(
+      fetchSavedConnection(ENGINE, name),
+      ({ user_label: userLabel = '', fields = {} }) => {
+        setValues({
+          ...EMPTY,
+          userLabel,
+          tenantId: textOf(fields['tenant_id']),
+          clientId: textOf(fields['client_id']),
+          siteUrls: textOf(fields['site_urls']),
+        })
+        setSecretSaved(fields['client_secret'] === CONNECTIONS_VAULT_KEEP)
+        setLoading(false)
+      },
+      (failure) => {
+        setError(messageOf(failure) || t('sharepoint.setup.loadFailed'))
+        setLoading(false)
+      },
+    )
   }, [name, t])
 
   const secret = values.clientSecret || (secretSaved ? CONNECTIONS_VAULT_KEEP : '')
@@ -109,15 +107,14 @@ export function useSetup({ name, busy, setBusy, onSaved }: SetupProps) {
 /** Where an admin finds what has to be filled in. Empty where the server tells nothing of it. */
 export function useHowTo(): string {
   const [text, setText] = useState('')
-  useEffect(() => {
-    let isShown = true
-    fetchConnector(ENGINE).then(
-      ({ form }) => isShown && setText(textOf(recordsOf(form?.['methods'])[0]?.['how_to'])),
-      () => undefined,
-    )
-    return () => {
-      isShown = false
-    }
-  }, [])
+  useEffect(
+    () =>
+      onAnswer(
+        fetchConnector(ENGINE),
+        ({ form }) => setText(textOf(recordsOf(form?.['methods'])[0]?.['how_to'])),
+        () => undefined,
+      ),
+    [],
+  )
   return text
 }

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import type { ServerDiagnostics } from '../../../../shared/ipc-records'
 import { backendFailureCopy, exitCodeLabel } from '../../../../shared/server-status'
 import { currentUiLocale, useTexts } from '../../../lib/i18n'
+import { onAnswer } from '../../../lib/on-answer'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { redactSecrets } from '../../lib/redact-secrets'
@@ -18,16 +19,7 @@ const askDesktop = (): Promise<ServerDiagnostics | null> =>
 export function useServerDiagnostics(open: boolean) {
   const isOnline = useStore(isServerOnline)
   const [found, setFound] = useState<ServerDiagnostics | null>(null)
-  useEffect(() => {
-    if (!open) return
-    let isOpen = true
-    void askDesktop().then((answer) => {
-      if (isOpen) setFound(answer)
-    })
-    return () => {
-      isOpen = false
-    }
-  }, [open, isOnline])
+  useEffect(() => (open ? onAnswer(askDesktop(), setFound) : undefined), [open, isOnline])
   return { found, ask: async () => setFound(await askDesktop()) }
 }
 

@@ -46,7 +46,7 @@ export function DocHeaderTitle({ title, onRename, as: Heading = 'h1' }: DocHeade
     )
   }
   return (
-    <Heading className="doc-name">
+    <Heading className="doc-name" aria-label={title}>
       <button
         ref={button}
         type="button"

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { onAnswer } from '../../../lib/on-answer'
 import { onOrganizationChange } from '../../../lib/organization/organizationChanges'
 import { host } from '../../../platform/host'
 import { readUserClaims, type CurrentUser } from '../../lib/account/user'
@@ -12,16 +13,11 @@ export function useCurrentUser(refreshKey?: unknown, { active = true } = {}): Cu
   const changes = useAccountChanges(active)
   useEffect(() => {
     if (!active) return
-    let isCurrent = true
-    host.getAccessToken().then(
-      (token) => {
-        if (isCurrent) setUser(readUserClaims(token))
-      },
+    return onAnswer(
+      host.getAccessToken(),
+      (token) => setUser(readUserClaims(token)),
       () => undefined,
     )
-    return () => {
-      isCurrent = false
-    }
   }, [active, refreshKey, changes])
   return active ? user : null
 }

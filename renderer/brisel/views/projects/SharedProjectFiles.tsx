@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { onAnswer } from '../../../lib/on-answer'
 import { host } from '../../../platform/host'
 import { Button, Callout } from '../../../ui'
 import {
@@ -137,16 +138,15 @@ function SharedFile({ projectId, file: { path, name } }: SharedFileProps) {
   const [text, setText] = useState<string | null>(null)
   const [error, setError] = useState('')
   const notText = t('sharedProjectFiles.notText')
-  useEffect(() => {
-    let isHere = true
-    readSharedProjectFile(projectId, path).then(
-      ({ content }) => isHere && setText(content),
-      () => isHere && setError(notText),
-    )
-    return () => {
-      isHere = false
-    }
-  }, [projectId, path, notText])
+  useEffect(
+    () =>
+      onAnswer(
+        readSharedProjectFile(projectId, path),
+        ({ content }) => setText(content),
+        () => setError(notText),
+      ),
+    [projectId, path, notText],
+  )
   const download = async () => {
     try {
       saveBlobAs(await downloadSharedProjectFile(projectId, path), name)

@@ -106,14 +106,17 @@ function LiveCard(props: ChatArtifactCardProps) {
         {isEmbedded && isSuperseded ? (
           <LatestLink path={record.path} />
         ) : (
-          <output
+          <span
             className="chat-artifact-facts cut"
             title={actions.status?.text ?? displayPath}
             data-tone={actions.status?.tone}
+            // Said below.
+            aria-hidden={actions.status !== null}
           >
             {actions.status?.text ?? (offer.isActionable ? facts : offer.label)}
-          </output>
+          </span>
         )}
+        <output className="unseen">{actions.status?.text}</output>
       </div>
       {isShown && <Badge variant="muted">{docs('card.showing')}</Badge>}
       {!isDoc && <FileActions title={title} offer={offer} actions={actions} />}

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { JsonRecord } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
+import { onAnswer } from '../../../../lib/on-answer'
 import { Button, Icon } from '../../../../ui'
 import { fetchConnectorDraftSaved, saveConnectorDraft } from '../../../api/connections/connectors'
 import { textOf } from '../../../lib/records'
@@ -85,11 +86,9 @@ function useIsKept(id: string): boolean {
   const [kept, setKept] = useState('')
   useEffect(() => {
     if (id === '') return
-    let isShown = true
-    void fetchConnectorDraftSaved(id).then((isSaved) => isShown && isSaved === true && setKept(id))
-    return () => {
-      isShown = false
-    }
+    return onAnswer(fetchConnectorDraftSaved(id), (isSaved) => {
+      if (isSaved === true) setKept(id)
+    })
   }, [id])
   return id !== '' && kept === id
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { onAnswer } from '../../../../lib/on-answer'
 import { useStore } from '../../../../lib/store'
 import { Icon, Input, Modal, ModalBody, ModalHeader, ModalSection, Select } from '../../../../ui'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
@@ -57,13 +58,7 @@ export function ConnectorPicker({ open, onClose }: DialogProps) {
 /** Whether there is nothing to show yet. */
 function useLoading(): boolean {
   const [isLoading, setIsLoading] = useState(true)
-  useEffect(() => {
-    let isShown = true
-    void reloadCatalogue().finally(() => isShown && setIsLoading(false))
-    return () => {
-      isShown = false
-    }
-  }, [])
+  useEffect(() => onAnswer(reloadCatalogue(), () => setIsLoading(false)), [])
   return isLoading
 }
 

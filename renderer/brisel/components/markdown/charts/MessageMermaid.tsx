@@ -1,4 +1,5 @@
 import { useEffect, useId, useState } from 'react'
+import { onAnswer } from '../../../../lib/on-answer'
 import { diagnostic } from '../../../../../shared/diagnostics'
 import { ChartError, ChartLoading } from './ChartBlockFrame'
 import { readChartTheme, useThemeVersion } from './chart-theme'
@@ -84,18 +85,11 @@ export function MessageMermaid({ source }: { readonly source: string }) {
   })
 
   useEffect(() => {
-    let isWanted = true
-    renderDiagram(source, owner).then(
-      (svg) => isWanted && setDrawn({ svg }),
-      (error: unknown) => {
-        diagnostic(SCOPE, 'ERROR', 'messagemermaid_render_error', error)
-        const message = error instanceof Error ? error.message : String(error)
-        if (isWanted) setDrawn({ error: message })
-      },
-    )
-    return () => {
-      isWanted = false
+    const showFailure = (error: unknown) => {
+      diagnostic(SCOPE, 'ERROR', 'messagemermaid_render_error', error)
+      setDrawn({ error: error instanceof Error ? error.message : String(error) })
     }
+    return onAnswer(renderDiagram(source, owner), (svg) => setDrawn({ svg }), showFailure)
   }, [source, owner, themeVersion])
 
   if (!drawn) return <ChartLoading />

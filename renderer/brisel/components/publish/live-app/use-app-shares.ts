@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { isRecord } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
+import { onAnswer } from '../../../../lib/on-answer'
 import { refusalStatus } from '../../../api/core'
 import { fetchLiveAppShares, shareLiveApp, withdrawLiveAppShare } from '../../../api/live-apps'
 import {
@@ -30,16 +31,10 @@ export function useAppShares({ projectId, slug }: SharedAppRef) {
   /** Whom it was opened to in the end. */
   const [allowed, setAllowed] = useState('')
 
-  useEffect(() => {
-    let isOpen = true
-    fetchLiveAppShares({ projectId, slug }).then(
-      (read) => isOpen && setShares(read),
-      () => isOpen && setIsUnread(true),
-    )
-    return () => {
-      isOpen = false
-    }
-  }, [projectId, slug])
+  useEffect(
+    () => onAnswer(fetchLiveAppShares({ projectId, slug }), setShares, () => setIsUnread(true)),
+    [projectId, slug],
+  )
 
   /** @param recipient an address, or everybody */
   const allow = async (recipient: string) => {

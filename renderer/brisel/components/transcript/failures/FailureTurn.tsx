@@ -59,7 +59,7 @@ function FailureCard({ row }: { readonly row: FailureRow }) {
   const notice = failureNotice(facts)
   if (!notice) {
     const retry = facts.canRetry && !message._reconnecting ? toButton({ to: 'retry' }) : null
-    return <UnknownFailure message={message} retry={retry} />
+    return <UnknownFailure message={message} isNews={isLast} retry={retry} />
   }
   const { actions = [], ...words } = notice
   return (
@@ -71,10 +71,11 @@ function FailureCard({ row }: { readonly row: FailureRow }) {
 
 interface UnknownFailureProps {
   readonly message: DisplayMessage
+  readonly isNews: boolean
   readonly retry: CardButton | null
 }
 
-function UnknownFailure({ message, retry }: UnknownFailureProps) {
+function UnknownFailure({ message, isNews, retry }: UnknownFailureProps) {
   const t = useTexts('chat')
   const known = useStore(health)
   const { content, requestId, code, _reconnecting: isReconnecting } = message
@@ -82,6 +83,7 @@ function UnknownFailure({ message, retry }: UnknownFailureProps) {
     <>
       <Callout
         variant="danger"
+        role={isNews ? 'alert' : 'note'}
         actions={
           retry && (
             <Button size="sm" onClick={retry.onClick}>

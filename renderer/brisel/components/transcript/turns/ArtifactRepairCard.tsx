@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { onAnswer } from '../../../../lib/on-answer'
 import { useStore } from '../../../../lib/store'
 import { Icon, Spinner } from '../../../../ui'
 import { getAgentRepair } from '../../../api/artifact-repairs'
@@ -63,15 +64,12 @@ function useStatus({ artifactId, repairId }: RepairRequest, streaming: boolean):
   const { projectId } = useTranscript()
   const [status, setStatus] = useState('')
   useEffect(() => {
-    let isCurrent = true
-    getAgentRepair({ id: artifactId, projectId: projectId ?? undefined }, repairId)
-      .then(({ repair }) => repair?.status ?? '')
-      .catch(() => '')
-      .then((now) => isCurrent && setStatus(now))
-      .catch(() => {})
-    return () => {
-      isCurrent = false
-    }
+    const artifact = { id: artifactId, projectId: projectId ?? undefined }
+    return onAnswer(
+      getAgentRepair(artifact, repairId),
+      ({ repair }) => setStatus(repair?.status ?? ''),
+      () => setStatus(''),
+    )
   }, [artifactId, repairId, projectId, streaming])
   return status
 }

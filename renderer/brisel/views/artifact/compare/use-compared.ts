@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { onAnswer } from '../../../../lib/on-answer'
 import type { Revision } from '../../../api/artifact-workspace'
 import { pageWork } from '../../../components/artifact/page-work'
 import { comparisonNavigator } from '../../../lib/artifacts/comparison-navigator'
@@ -40,17 +41,14 @@ async function compare(before: Revision, after: Revision, draftUrl: string): Pro
 /** Null until it is known how two versions differ. */
 export function useCompared(before: Revision, after: Revision, draftUrl: string): Compared | null {
   const [compared, setCompared] = useState<Compared | null>(null)
-  useEffect(() => {
-    let isCurrent = true
-    const show = (result: Compared) => isCurrent && setCompared(result)
-    compare(before, after, draftUrl).then(show, () => {
-      // Without help from aside: the lines alone, which are soon compared.
-      const lines = lineDiff(before.content ?? '', after.content ?? '')
-      show({ lines, pages: null, token: '' })
-    })
-    return () => {
-      isCurrent = false
-    }
-  }, [before, after, draftUrl])
+  useEffect(
+    () =>
+      onAnswer(compare(before, after, draftUrl), setCompared, () => {
+        // Without help from aside: the lines alone, which are soon compared.
+        const lines = lineDiff(before.content ?? '', after.content ?? '')
+        setCompared({ lines, pages: null, token: '' })
+      }),
+    [before, after, draftUrl],
+  )
   return compared
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { onAnswer } from '../../../../lib/on-answer'
 import {
   type ConnectorEntry,
   fetchConnector,
@@ -22,16 +23,11 @@ export function useDetails(connection: ConnectionRef) {
   const [details, setDetails] = useState<Details>({ service: null, detail: null, isLoading: true })
   useEffect(() => {
     const { engine, name } = connection
-    let isShown = true
-    void Promise.all([
+    const asked = Promise.all([
       fetchConnector(engine).catch(() => null),
       fetchSavedConnection(engine, name).catch(() => null),
-    ]).then(([service, detail]) => {
-      if (isShown) setDetails({ service, detail, isLoading: false })
-    })
-    return () => {
-      isShown = false
-    }
+    ])
+    return onAnswer(asked, ([service, detail]) => setDetails({ service, detail, isLoading: false }))
   }, [connection])
   /** The server's own word for it comes with the next look. */
   const keepMode = (mode: string) =>

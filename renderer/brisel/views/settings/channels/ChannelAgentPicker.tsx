@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
+import { onAnswer } from '../../../../lib/on-answer'
 import { isRecord } from '../../../../../shared/json'
 import { SegmentedControl } from '../../../../ui'
 import { fetchChannelAgent, setChannelAgent } from '../../../api/channels'
@@ -21,13 +22,7 @@ export function ChannelAgentPicker() {
   const [agent, setAgent] = useState(read(null))
   const [isSaving, setIsSaving] = useState(false)
   const [notice, setNotice] = useState('')
-  useEffect(() => {
-    let isShown = true
-    void fetchChannelAgent().then((answer) => isShown && setAgent(read(answer)))
-    return () => {
-      isShown = false
-    }
-  }, [])
+  useEffect(() => onAnswer(fetchChannelAgent(), (answer) => setAgent(read(answer))), [])
   const { harness = '', options = [] } = agent
   if (options.length === 0) return null
   const choose = async (next: string) => {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
+import { onAnswer } from '../../../../lib/on-answer'
 import type { JsonRecord } from '../../../../../shared/json'
 import {
   createChannelBinding,
@@ -31,9 +32,8 @@ function useRoutes(channelType: string, refreshToken: number) {
     readonly load: number
   }>({ routes: [], projects: [], isLoaded: false, load: 0 })
   useEffect(() => {
-    let isNewest = true
-    void Promise.all([fetchChannelBindings(), fetchProjects()]).then(([bindings, projects]) => {
-      if (!isNewest) return
+    const asked = Promise.all([fetchChannelBindings(), fetchProjects()])
+    return onAnswer(asked, ([bindings, projects]) => {
       const routes = bindings
         .filter((binding) => binding['channel_type'] === channelType)
         .map((binding) => ({ ...readRoute(binding), id: binding.id }))
@@ -42,9 +42,6 @@ function useRoutes(channelType: string, refreshToken: number) {
       )
       setShown(({ load }) => ({ routes, projects: named, isLoaded: true, load: load + 1 }))
     })
-    return () => {
-      isNewest = false
-    }
   }, [channelType, refreshToken, loads])
   /** Whether it was done. */
   const change = async (work: () => Promise<unknown>, fallback: string): Promise<boolean> => {

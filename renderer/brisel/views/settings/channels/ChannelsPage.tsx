@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { onAnswer } from '../../../../lib/on-answer'
 import { IconButton } from '../../../../ui'
 import { fetchChannelPlugins, fetchChannelStatus } from '../../../api/channels'
 import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
@@ -36,13 +37,7 @@ export function ChannelsPage() {
   const [chosen, setChosen] = useState('')
   const [refreshToken, setRefreshToken] = useState(0)
   const [loads, setLoads] = useState(0)
-  useEffect(() => {
-    let isNewest = true
-    void loadChannels().then((answer) => isNewest && setChannels(answer))
-    return () => {
-      isNewest = false
-    }
-  }, [loads])
+  useEffect(() => onAnswer(loadChannels(), setChannels), [loads])
   const reload = () => setLoads((before) => before + 1)
   return (
     <SettingsSaveFooter>

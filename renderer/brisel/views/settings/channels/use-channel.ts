@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
+import { onAnswer } from '../../../../lib/on-answer'
 import {
   deleteChannelConfig,
   fetchChannelConfig,
@@ -42,16 +43,15 @@ export function useChannel(plugin: ChannelPlugin, state: ChannelState, onChanged
       },
       () => setIsUnread(true),
     )
-  useEffect(() => {
-    let isShown = true
-    fetchChannelConfig(type).then(
-      (config) => isShown && setFields(readFields(config)),
-      () => isShown && setIsUnread(true),
-    )
-    return () => {
-      isShown = false
-    }
-  }, [type])
+  useEffect(
+    () =>
+      onAnswer(
+        fetchChannelConfig(type),
+        (config) => setFields(readFields(config)),
+        () => setIsUnread(true),
+      ),
+    [type],
+  )
 
   const run = async (work: () => Promise<Outcome | null>) => {
     setIsBusy(true)

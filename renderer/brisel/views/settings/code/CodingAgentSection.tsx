@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
+import { onAnswer } from '../../../../lib/on-answer'
 import { host } from '../../../../platform/host'
 import { Select } from '../../../../ui'
 import { codingApi } from '../../../api/coding'
@@ -59,17 +60,13 @@ function useList<Item>(load: () => Promise<readonly Item[]>): Loaded<Item> {
   })
   useEffect(() => {
     if (!host.isDesktop) return
-    let isShown = true
-    const settle = (next: Partial<Loaded<Item>>) => {
-      if (isShown) setState((before) => ({ ...before, isLoading: false, ...next }))
-    }
-    load().then(
+    const settle = (next: Partial<Loaded<Item>>) =>
+      setState((before) => ({ ...before, isLoading: false, ...next }))
+    return onAnswer(
+      load(),
       (items) => settle({ items }),
-      (error: unknown) => settle({ error }),
+      (error) => settle({ error }),
     )
-    return () => {
-      isShown = false
-    }
   }, [load])
   return state
 }

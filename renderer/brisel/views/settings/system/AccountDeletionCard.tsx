@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { isRecord, type JsonRecord } from '../../../../../shared/json'
 import { currentUiLocale, useTexts } from '../../../../lib/i18n'
+import { onAnswer } from '../../../../lib/on-answer'
 import { Button, Callout, Icon } from '../../../../ui'
 import { getDeletionRequest, requestAccountDeletion } from '../../../api/hub'
 import { ConfirmModal } from '../../../components/shell/ConfirmModal'
@@ -23,15 +24,7 @@ export function AccountDeletionCard() {
   const [isAsking, setIsAsking] = useState(false)
   const [isSending, setIsSending] = useState(false)
   const [hasFailed, setHasFailed] = useState(false)
-  useEffect(() => {
-    let isShown = true
-    void getDeletionRequest()
-      .catch(() => null)
-      .then((answer) => isShown && setRequest(answer))
-    return () => {
-      isShown = false
-    }
-  }, [])
+  useEffect(() => onAnswer(getDeletionRequest(), setRequest, () => setRequest(null)), [])
   const send = async () => {
     setIsSending(true)
     setHasFailed(false)

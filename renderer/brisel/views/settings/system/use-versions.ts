@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { BUILD_APP_VERSION } from '../../../../../shared/build-channel.gen'
 import type { ShellSupportVerdict } from '../../../../../shared/updates/shell-support'
 import { unifiedVersion } from '../../../../../shared/updates/version'
+import { onAnswer } from '../../../../lib/on-answer'
 import { useStore } from '../../../../lib/store'
 import { host, type VersionInfo } from '../../../../platform/host'
 import { fetchHealth } from '../../../api/core'
@@ -49,17 +50,8 @@ export function useVersions() {
   const [info, setInfo] = useState(NO_INFO)
   const [support, setSupport] = useState<ShellSupportVerdict | null>(null)
   const { state, server, agent } = useServerVersions()
-  useEffect(() => {
-    let isShown = true
-    host.getVersionInfo().then(
-      (answer) => isShown && setInfo(answer),
-      () => undefined,
-    )
-    void host.getShellSupport().then((verdict) => isShown && setSupport(verdict))
-    return () => {
-      isShown = false
-    }
-  }, [])
+  useEffect(() => onAnswer(host.getVersionInfo(), setInfo, () => undefined), [])
+  useEffect(() => onAnswer(host.getShellSupport(), setSupport), [])
   return {
     info,
     support,
