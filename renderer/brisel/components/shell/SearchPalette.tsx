@@ -47,11 +47,12 @@ export function SearchPalette({ open, onClose, ...props }: SearchPaletteProps) {
 }
 
 interface Found {
-  readonly results: readonly SearchResult[]
+  /** Null until something was looked for. */
+  readonly results: readonly SearchResult[] | null
   readonly isSearching: boolean
   readonly error: string | null
 }
-const NOTHING: Found = { results: [], isSearching: false, error: null }
+const NOTHING: Found = { results: null, isSearching: false, error: null }
 
 /** Only the answer to the latest words counts. */
 function useSearch(query: string, onSearch: SearchPaletteProps['onSearch']): Found {
@@ -90,8 +91,9 @@ function Palette({ onClose, onSearch, onSelect, recents }: Omit<SearchPalettePro
   const found = useSearch(query, onSearch)
   const isBlank = query.trim() === ''
   const showsRecents = isBlank && recents.length > 0
-  const groups = groupSearchResults(showsRecents ? recents : found.results, t).map((group) =>
-    showsRecents && group.key === 'task' ? { ...group, label: t('search.recentTasks') } : group,
+  const groups = groupSearchResults(showsRecents ? recents : (found.results ?? []), t).map(
+    (group) =>
+      showsRecents && group.key === 'task' ? { ...group, label: t('search.recentTasks') } : group,
   )
   const select = (item: SearchResult) => {
     onClose()
@@ -153,7 +155,7 @@ function PaletteNote({ isSearching, error, results, isBlank, hasRecents }: Palet
     : (error ??
       (isBlank
         ? !hasRecents && t('search.hint')
-        : results.length === 0 && t('search.noResults', { product: brandProductName() })))
+        : results?.length === 0 && t('search.noResults', { product: brandProductName() })))
   return (
     <CommandListEmpty aria-live="polite" className={note ? undefined : 'unseen'}>
       {note}
