@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
+import { useLast } from '../../../lib/use-last'
 import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import { openedArtifact } from '../../state/artifacts/opened'
 import { settingsPlace } from '../../state/settings-dialog'
@@ -52,14 +53,13 @@ const DocViewer = createPart(
   async () => (await import('../../documents/viewer/DocViewer')).DocViewer,
 )
 
-/** Stays once it has been open, so that it can leave the screen as it came. */
+/** Stays what it was while it leaves the screen. */
 function Artifact() {
   const opened = useStore(openedArtifact)
-  const [isDoc, setIsDoc] = useState<boolean | null>(null)
-  const isDocNow = opened ? isDocArtifact(opened.artifact) : isDoc
-  if (isDocNow !== isDoc) setIsDoc(isDocNow)
-  if (isDocNow === null) return null
-  return isDocNow ? <DocViewer /> : <ArtifactViewer />
+  const shown = useLast(opened)
+  if (!shown) return null
+  const Viewer = isDocArtifact(shown.artifact) ? DocViewer : ArtifactViewer
+  return <Viewer key={shown.number} opened={shown} isOpen={opened !== null} />
 }
 
 const SettingsDialog = createPart(

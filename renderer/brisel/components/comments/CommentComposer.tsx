@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { IconButton, isComposing } from '../../../ui'
+import { IconButton, takeSendKey } from '../../../ui'
 import { AttachmentStrip } from '../composer/attachments/attachments'
 import { FileDropOverlay } from '../composer/attachments/use-file-drop'
 import { useCommentImages } from './use-comment-images'
@@ -61,11 +61,7 @@ export function CommentComposer(props: CommentComposerProps) {
           aria-label={ariaLabel ?? t('comments.composer.ariaLabel')}
           onChange={({ target }) => write(target.value)}
           onPaste={pictures.onPaste}
-          onKeyDown={(event) => {
-            if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
-            event.preventDefault()
-            void post()
-          }}
+          onKeyDown={(event) => takeSendKey(event) && void post()}
         />
         <IconButton
           of="arrowUp"

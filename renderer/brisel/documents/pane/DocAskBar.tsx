@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { IconButton, isComposing } from '../../../ui'
+import { IconButton, takeSendKey } from '../../../ui'
 import type { DocAskRequest } from '../../lib/artifacts/doc-request'
-import '../../components/composer/attachments/attachments.css'
+import '../../components/composer/composer.css'
 import '../viewer/viewer.css'
 
 interface DocAskBarProps {
@@ -29,11 +29,7 @@ export function DocAskBar({ tabId, onAsk }: DocAskBarProps) {
           aria-label={t('quickEdit.inputLabel')}
           placeholder={t('quickEdit.placeholder')}
           onChange={(event) => setText(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
-            event.preventDefault()
-            send()
-          }}
+          onKeyDown={(event) => takeSendKey(event) && send()}
         />
         <IconButton
           of="arrowUp"

@@ -1,14 +1,13 @@
 import { useEffect, useState } from 'react'
 import { sharedTranslator } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Modal } from '../../../ui'
-import { useSizeShortcut } from '../../components/common/use-size-shortcut'
+import { ViewerModal, type ViewerProps } from '../../components/artifact/ViewerModal'
 import { OpenChatButton } from '../../components/common/OpenChatButton'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { artifactOriginConversationId, artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { docRequestMessage, type DocAskRequest } from '../../lib/artifacts/doc-request'
-import { closeArtifact, openedArtifact, type OpenedArtifact } from '../../state/artifacts/opened'
+import { closeArtifact } from '../../state/artifacts/opened'
 import { isViewerMaximized, toggleViewerSize } from '../../state/artifacts/viewer-layout'
 import { selectTask } from '../../state/navigation'
 import { notify } from '../../state/store/notices'
@@ -17,14 +16,6 @@ import { DocumentPane } from '../DocumentPane'
 import { createDocReview, type AskAgent } from '../review/doc-review'
 import { useCommentsAvailable } from '../review/use-comments-available'
 import './viewer.css'
-
-/** A document that was opened elsewhere than in its task, above the screen. */
-export function DocViewer() {
-  const opened = useStore(openedArtifact)
-  const [last, setLast] = useState(opened)
-  if (opened && opened !== last) setLast(opened)
-  return last && <Viewer key={last.number} opened={last} isOpen={opened !== null} />
-}
 
 /** Goes to the task in which the document was made. */
 const askAbout =
@@ -47,19 +38,14 @@ const askAbout =
     notify({ type: 'success', title: t('quickEdit.sentToChat') })
   }
 
-interface ViewerProps {
-  readonly opened: OpenedArtifact
-  readonly isOpen: boolean
-}
-
-function Viewer({ opened, isOpen }: ViewerProps) {
+/** A document that was opened elsewhere than in its task, above the screen. */
+export function DocViewer({ opened, isOpen }: ViewerProps) {
   const { artifact, asksToShare } = opened
   const [ask] = useState(() => askAbout(artifact))
   const [review] = useState(() => createDocReview(artifact, ask))
   const isMaximized = useStore(isViewerMaximized)
   const canComment = useCommentsAvailable(artifact)
   useEffect(() => (canComment ? review.comments.begin() : undefined), [review, canComment])
-  useSizeShortcut(isOpen)
   const title = artifactTitle(artifact)
   const openTask = (id: string) => {
     closeArtifact()
@@ -68,14 +54,7 @@ function Viewer({ opened, isOpen }: ViewerProps) {
   const askFromPage = (request: DocAskRequest) =>
     void ask(request).catch((error: Error) => notify({ type: 'danger', title: error.message }))
   return (
-    <Modal
-      open={isOpen}
-      onClose={closeArtifact}
-      size="lg"
-      height="min(820px, 88vh)"
-      fullBleed={isMaximized}
-      ariaLabel={title}
-    >
+    <ViewerModal isOpen={isOpen} onClose={closeArtifact} ariaLabel={title}>
       <DocumentPane
         projectId={artifact.projectId ?? null}
         documentId={artifactUuid(artifact)}
@@ -89,6 +68,6 @@ function Viewer({ opened, isOpen }: ViewerProps) {
         canComment={canComment}
         reviewActions={<OpenChatButton artifact={artifact} shownTaskId={null} onOpen={openTask} />}
       />
-    </Modal>
+    </ViewerModal>
   )
 }

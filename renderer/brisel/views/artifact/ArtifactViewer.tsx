@@ -1,9 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from '../../../lib/store'
-import { Modal } from '../../../ui'
-import { useSizeShortcut } from '../../components/common/use-size-shortcut'
-import { openedArtifact, type OpenedArtifact } from '../../state/artifacts/opened'
-import { isViewerMaximized } from '../../state/artifacts/viewer-layout'
+import { ViewerModal, type ViewerProps } from '../../components/artifact/ViewerModal'
 import { useKnownArtifact } from '../../state/data/artifacts'
 import { VersionComparison } from './compare/Comparison'
 import { LiveEditPanel } from './edit/LiveEdit'
@@ -20,38 +17,16 @@ import { Stage } from './stage/Stage'
 import './viewer.css'
 
 /** Shows what the agent made, above whatever screen it was opened from. */
-export function ArtifactViewer() {
-  const opened = useStore(openedArtifact)
-  const [last, setLast] = useState(opened)
-  if (opened && opened !== last) setLast(opened)
-  return last && <Viewer key={last.number} opened={last} isOpen={opened !== null} />
-}
-
-interface ViewerProps {
-  readonly opened: OpenedArtifact
-  /** False while it leaves the screen. */
-  readonly isOpen: boolean
-}
-
-function Viewer({ opened, isOpen }: ViewerProps) {
+export function ArtifactViewer({ opened, isOpen }: ViewerProps) {
   const [session] = useState(() => createViewerSession(opened))
   useEffect(() => session.begin(), [session])
-  const maximized = useStore(isViewerMaximized)
-  useSizeShortcut(isOpen)
   const leave = () => void leaveArtifact(session)
   return (
-    <Modal
-      open={isOpen}
-      onClose={leave}
-      size="lg"
-      height="min(820px, 88vh)"
-      fullBleed={maximized}
-      labelledBy="artifact-viewer-title"
-    >
+    <ViewerModal isOpen={isOpen} onClose={leave} labelledBy="artifact-viewer-title">
       <SessionContext value={session}>
         <Surface onClose={leave} />
       </SessionContext>
-    </Modal>
+    </ViewerModal>
   )
 }
 

@@ -5,9 +5,9 @@ import {
   Button,
   Icon,
   IconButton,
-  isComposing,
   SegmentedControl,
   Select,
+  takeSendKey,
   Spinner,
 } from '../../../ui'
 import { useComposerDraft } from '../../components/chat/composer-draft'
@@ -119,11 +119,7 @@ export function FollowUp(props: FollowUpProps) {
         }
         value={text}
         onChange={(event) => setText(event.target.value)}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
-          event.preventDefault()
-          send()
-        }}
+        onKeyDown={(event) => takeSendKey(event) && send()}
       />
       <div className="composer-tools">
         <p className="versus-hint cut">

@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
+import { useLast } from '../../../lib/use-last'
 import { Modal } from '../../../ui'
 import { settingsPlace } from '../../state/settings-dialog'
 import { SettingsView } from './SettingsView'
@@ -10,8 +10,7 @@ const TITLE_ID = 'settings-modal-title'
 /** Stays what it was while it leaves the screen. */
 export function SettingsDialog() {
   const place = useStore(settingsPlace)
-  const [shown, setShown] = useState(place)
-  if (place && place !== shown) setShown(place)
+  const shown = useLast(place)
   const { isMobile } = useViewportBreakpoints()
   return (
     <Modal

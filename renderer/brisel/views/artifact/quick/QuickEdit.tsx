@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
-import { cx, IconButton, isComposing, useCloseOnFrameFocus } from '../../../../ui'
+import { cx, IconButton, takeSendKey, useCloseOnFrameFocus } from '../../../../ui'
 import { useCommentImages } from '../../../components/comments/use-comment-images'
 import { AttachmentStrip } from '../../../components/composer/attachments/attachments'
 import { ModelControls } from '../../../components/composer/ModelControls'
@@ -48,11 +48,6 @@ function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
     if (isDirty(workspace.state.get())) setIsAsking(true)
     else send()
   }
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
-    event.preventDefault()
-    submit()
-  }
   const isShown = isOpen && exchanges.length > 0
   return (
     <section className={cx('quick', isShown && 'is-open')} aria-label={t('quickEdit.ariaLabel')}>
@@ -88,7 +83,7 @@ function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
             aria-label={t('quickEdit.inputLabel')}
             placeholder={t(isDirect ? 'quickEdit.placeholder' : 'quickEdit.placeholderChat')}
             onChange={(event) => setText(event.target.value)}
-            onKeyDown={onKeyDown}
+            onKeyDown={(event) => takeSendKey(event) && submit()}
             onPaste={pictures.onPaste}
           />
           {isDirect && <ModelControls taskId={taskId ?? undefined} />}
