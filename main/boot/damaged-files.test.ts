@@ -1,5 +1,5 @@
 // A crash, a full disk or a container can leave any of the app's small files in any state.
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -8,6 +8,7 @@ import { readAccountClaim, readActiveAccount, writeActiveAccountSync } from '../
 import { briselEnvPath, readEnvFile } from '../home/brisel-home'
 import { getInstallationId } from '../home/installation-id'
 import { readActiveOrg, writeActiveOrgSync } from '../home/org-stores'
+import { setFallbackPassword } from '../keychain/keychain-fallback'
 import { openTokenFiles } from '../keychain/token-files'
 import { lastServer, rememberServer } from '../server/launch/last-server'
 import { serverOwnerSecret } from '../server/launch/owner'
@@ -114,6 +115,21 @@ test.each(files)('$path counts as absent when it is damaged, and is written anew
     await file.write()
     expect(await file.read(), name).toEqual(file.written)
   }
+})
+
+// Others write there too, and nobody can ask a person for all of it again.
+test.each([
+  ['state.json', () => storePick('me', 'org_1')],
+  ['keychain-fallback.json', async () => setFallbackPassword('service', 'me', 'secret')],
+])('%s is set aside when it is damaged, not replaced', async (name, write) => {
+  await write()
+  const path = join(home, name)
+  const half = readFileSync(path, 'utf8').slice(0, -8)
+  writeFileSync(path, half)
+  await write()
+  await write()
+  const others = readdirSync(home).filter((one) => one.startsWith(`${name}.`))
+  expect(others.map((one) => readFileSync(join(home, one), 'utf8'))).toEqual([half])
 })
 
 test.each([

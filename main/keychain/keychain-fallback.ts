@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
-import { isRecord } from '../../shared/json'
+import { isRecord, type JsonRecord } from '../../shared/json'
 import { errorCode } from '../system/fs-retry'
-import { replaceFileSync } from '../system/write-file-atomic'
+import { replaceFileSync, setAside } from '../system/write-file-atomic'
 import { briselHome } from '../home/brisel-home'
 import { makePrivateFolder } from '../home/claims'
 import { openSealedText, sealText } from './sealed-text'
@@ -17,34 +17,34 @@ const storeFile = () => join(briselHome(), 'keychain-fallback.json')
 /** Both names as one text that no name can imitate. */
 const entryOf = (service: string, account: string) => JSON.stringify([service, account])
 
-function readStore(): Readonly<Record<string, unknown>> {
+/** Null for a store that is there and cannot be read. */
+function readStore(): JsonRecord | null {
   let text: string
   try {
     text = readFileSync(storeFile(), 'utf8')
   } catch (error) {
-    if (errorCode(error) !== 'ENOENT') {
-      const event = 'keychain_fallback_could_not_read_fallback_store_treating_as_empty'
-      diagnostic(LOG, 'WARNING', event, error)
-    }
-    return {}
+    if (errorCode(error) === 'ENOENT') return {}
+    const event = 'keychain_fallback_could_not_read_fallback_store_treating_as_empty'
+    diagnostic(LOG, 'WARNING', event, error)
+    return null
   }
   try {
     const store: unknown = JSON.parse(text)
-    return isRecord(store) ? store : {}
+    return isRecord(store) ? store : null
   } catch (error) {
     const event = 'keychain_fallback_fallback_store_is_not_valid_json_treating_as_empty'
     diagnostic(LOG, 'WARNING', event, error)
-    return {}
+    return null
   }
 }
 
-function writeStore(entries: Readonly<Record<string, unknown>>): void {
+function writeStore(entries: JsonRecord): void {
   makePrivateFolder(briselHome())
   replaceFileSync(storeFile(), JSON.stringify(entries))
 }
 
 export function getFallbackPassword(service: string, account: string): string | null {
-  const sealed = readStore()[entryOf(service, account)]
+  const sealed = readStore()?.[entryOf(service, account)]
   if (typeof sealed !== 'string') return null
   try {
     return openSealedText(Buffer.from(sealed, 'base64'), SEED)
@@ -56,10 +56,12 @@ export function getFallbackPassword(service: string, account: string): string | 
 
 export function setFallbackPassword(service: string, account: string, value: string): void {
   const sealed = sealText(value, SEED).toString('base64')
-  writeStore({ ...readStore(), [entryOf(service, account)]: sealed })
+  const store = readStore()
+  if (store === null) setAside(storeFile())
+  writeStore({ ...store, [entryOf(service, account)]: sealed })
 }
 
 export function deleteFallbackPassword(service: string, account: string): void {
-  const { [entryOf(service, account)]: removed, ...others } = readStore()
+  const { [entryOf(service, account)]: removed, ...others } = readStore() ?? {}
   if (removed !== undefined) writeStore(others)
 }

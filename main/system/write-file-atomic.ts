@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { type JsonRecord, parseRecord } from '../../shared/json'
 import { isNoFile, retryOnTransientLock, type RetryOptions } from './fs-retry'
 
 /** Temporaries of a writer that died. Younger ones may belong to a writer at work. */
@@ -35,6 +36,21 @@ export function updateFileAtomic(
   })
 }
 
+/** The same for an object in JSON, empty where there is none. A damaged one is set aside. */
+export function updateRecordAtomic(
+  path: string,
+  change: (current: JsonRecord) => JsonRecord | null,
+): Promise<void> {
+  return inTurn(path, async () => {
+    const text = await readIfPresent(path)
+    const current = parseRecord(text ?? '')
+    const next = change(current ?? {})
+    if (next === null) return
+    if (text && !current) setAside(path)
+    await replaceFile(path, `${JSON.stringify(next, null, 2)}\n`)
+  })
+}
+
 /** Replaces an account's dotenv, in turn with all other changes of it. */
 export function writeEnvFileAtomic(
   path: string,
@@ -51,10 +67,13 @@ export function replaceFileSync(path: string, content: string | Uint8Array): voi
 
 /** A folder that lies where a file belongs, as some containers make them, is set aside as it is. */
 export function putInPlace(temporary: string, path: string): void {
-  if (statSync(path, { throwIfNoEntry: false })?.isDirectory())
-    renameSync(path, `${path}.aside-${randomBytes(4).toString('hex')}`)
+  if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) setAside(path)
   renameSync(temporary, path)
 }
+
+/** For what nobody can read before it is written anew: it may still be worth something to its person. */
+export const setAside = (path: string): void =>
+  renameSync(path, `${path}.aside-${randomBytes(4).toString('hex')}`)
 
 /** Writes a file of its own beside `path`, for `place` to put there. */
 export function withTemporary(

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { diagnostic } from '../../../shared/diagnostics'
 import { parseJson } from '../../../shared/json'
 import { readOrgPreference, writeOrgPreference } from '../../../shared/hosted/quorl-orgs'
-import { updateFileAtomic } from '../../system/write-file-atomic'
+import { updateRecordAtomic } from '../../system/write-file-atomic'
 import { briselStatePath, ensureAccountDataRoot } from '../../home/brisel-home'
 
 /** The organisation that the person picked earlier; null when they never did, or nobody can tell. */
@@ -19,13 +19,9 @@ export function storedPick(subject: string): string | null {
 export async function storePick(subject: string, orgId: string): Promise<void> {
   try {
     ensureAccountDataRoot()
-    await updateFileAtomic(briselStatePath(), (text) => {
-      const state = writeOrgPreference(parseJson(text ?? ''), subject, {
-        orgId,
-        chosenByUser: true,
-      })
-      return `${JSON.stringify(state, null, 2)}\n`
-    })
+    await updateRecordAtomic(briselStatePath(), (state) =>
+      writeOrgPreference(state, subject, { orgId, chosenByUser: true }),
+    )
   } catch (error) {
     const event = 'quorl_auth_failed_to_store_the_organization_pick'
     diagnostic('main.quorl-auth', 'WARNING', event, error)

@@ -37,14 +37,14 @@ test('the hosted service becomes the only provider, and keeps what was set for i
       ],
     },
   }
-  expect(JSON.parse(withHostedProvider(JSON.stringify(before)))).toEqual({
+  expect(withHostedProvider(before)).toEqual({
     theme: 'dark',
     preferences: {
       tone: 'calm',
       providers: [{ type: 'quorl-cloud', limit: 3, isDefault: true }],
     },
   })
-  expect(JSON.parse(withHostedProvider('broken'))).toEqual({
+  expect(withHostedProvider({})).toEqual({
     preferences: { providers: [{ type: 'quorl-cloud', isDefault: true }] },
   })
 })

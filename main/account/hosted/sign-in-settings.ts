@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '../../../shared/json'
+import { isRecord, type JsonRecord } from '../../../shared/json'
 import { isQuorlBaseUrl } from '../../../shared/hosted/quorl-endpoint'
 
 /** What a sign-in changes of an account's settings. Never a credential: those are handed over. */
@@ -41,15 +41,13 @@ export function buildQuorlEnvContent(env: string, host: string): string {
 }
 
 /** The account's state with the hosted service as its only provider. */
-export function withHostedProvider(text: string | null): string {
-  const parsed = parseJson(text ?? '')
-  const state = isRecord(parsed) ? parsed : {}
+export function withHostedProvider(state: JsonRecord): JsonRecord {
   const preferences = isRecord(state['preferences']) ? state['preferences'] : {}
   const { providers } = preferences
   const known = Array.isArray(providers) ? providers.filter(isRecord) : []
   const entry = known.find(({ type }) => type === 'quorl-cloud') ?? { type: 'quorl-cloud' }
   const next = { ...preferences, providers: [{ ...entry, isDefault: true }] }
-  return `${JSON.stringify({ ...state, preferences: next }, null, 2)}\n`
+  return { ...state, preferences: next }
 }
 
 /** What the running server is told, in this order. */

@@ -16,7 +16,7 @@ import {
 } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
 import { messageOf } from '../../system/fetch-error'
-import { updateFileAtomic } from '../../system/write-file-atomic'
+import { updateFileAtomic, updateRecordAtomic } from '../../system/write-file-atomic'
 import { briselEnvPath, briselStatePath, ensureAccountDataRoot } from '../../home/brisel-home'
 import { scheduleRefresh } from '../quorl-auth'
 import { syncQuorlCredential, syncUsableQuorlCredential } from '../quorl-credential'
@@ -178,7 +178,7 @@ async function writeSettings(): Promise<Written> {
     note('WARNING', 'quorl_auth_env_write_failed', error)
     failures.push(error)
   })
-  await updateFileAtomic(briselStatePath(), withHostedProvider).catch((error: unknown) =>
+  await updateRecordAtomic(briselStatePath(), withHostedProvider).catch((error: unknown) =>
     note('WARNING', 'quorl_auth_state_write_failed', error),
   )
   return { keepsProvider, error: failures[0] }

@@ -1,7 +1,7 @@
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { diagnostic } from '../../../shared/diagnostics'
-import { isRecord, parseJson } from '../../../shared/json'
+import { isRecord } from '../../../shared/json'
 import { SERVER_START_CAP_MS } from '../../../shared/server-status'
 import { endsWithin, registerQuitFlush } from '../../system/quit-flush'
 import { cancelCurrentOAuth } from '../../connectors/oauth/oauth-service'
@@ -13,7 +13,7 @@ import {
   isServerRunning,
   isServerStarting,
 } from '../../server/server-state'
-import { replaceFileSync, updateFileAtomic } from '../../system/write-file-atomic'
+import { replaceFileSync, updateRecordAtomic } from '../../system/write-file-atomic'
 import { accountDataHome, readActiveAccount } from '../../home/account-data'
 import { briselEnvPathIn, briselHome, briselStatePathIn } from '../../home/brisel-home'
 import { scrubEnvCredentials } from '../../home/logout-env'
@@ -192,11 +192,10 @@ const PROVIDER_STATE: readonly string[] = [
 ]
 
 export const clearStoredProviderState = (accountRoot: string): Promise<void> =>
-  updateFileAtomic(briselStatePathIn(accountRoot), (text) => {
-    const state = parseJson(text ?? '')
-    if (!isRecord(state) || !isRecord(state['preferences'])) return null
+  updateRecordAtomic(briselStatePathIn(accountRoot), (state) => {
+    if (!isRecord(state['preferences'])) return null
     const kept = Object.entries(state['preferences']).filter(
       ([key]) => !PROVIDER_STATE.includes(key),
     )
-    return `${JSON.stringify({ ...state, preferences: Object.fromEntries(kept) }, null, 2)}\n`
+    return { ...state, preferences: Object.fromEntries(kept) }
   })
