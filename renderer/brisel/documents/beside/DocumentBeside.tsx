@@ -14,6 +14,7 @@ import { forgetDocView, rememberDocView, takeDocContext } from '../../state/stor
 import { shownTask } from '../../state/store/shown-conversation'
 import { DocumentPane } from '../DocumentPane'
 import { placeCaret } from '../text/caret'
+import { textFieldIn } from '../text/text-fields'
 import { DocColumnResizer } from './DocColumnResizer'
 import './beside.css'
 
@@ -30,9 +31,8 @@ async function enterText(pane: HTMLElement): Promise<void> {
   const opener = document.activeElement
   if (!opener?.matches('button:focus-visible')) return
   const end = Date.now() + OPENS_WITHIN_MS
-  const find = () => pane.querySelector<HTMLElement>('.doc-editable[data-block]')
-  while (!find() && Date.now() < end) await nextPaint()
-  const text = find()
+  while (!textFieldIn(pane) && Date.now() < end) await nextPaint()
+  const text = textFieldIn(pane)
   if (text && document.activeElement === opener) placeCaret(text, 'start')
 }
 

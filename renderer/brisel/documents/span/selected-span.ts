@@ -4,6 +4,7 @@ import type { DocEditor } from '../body/editor'
 import type { EditResult } from '../editing/edit-result'
 import { inlinePlainText } from '../text/inline'
 import { serializeInline } from '../text/serialize'
+import { textFieldIn } from '../text/text-fields'
 
 /** What a selection over several blocks holds of each. */
 export interface SelectedSpan {
@@ -14,9 +15,6 @@ export interface SelectedSpan {
   /** And behind it in the last one. */
   readonly after: string
 }
-
-const fieldOf = (element: HTMLElement): HTMLElement | null =>
-  element.querySelector<HTMLElement>('.doc-editable[data-block]')
 
 /** The source of the part of a field that lies on one side of a range, or within it. */
 function partOf(field: HTMLElement, range: Range, part: 'before' | 'within' | 'after'): string {
@@ -56,7 +54,7 @@ export function readSpan(page: HTMLElement, editor: DocEditor): SelectedSpan | n
     },
   )
   if (touched.length < 2) return null
-  const fields = touched.map(({ element, block }) => isTextBlock(block) && fieldOf(element))
+  const fields = touched.map(({ element, block }) => isTextBlock(block) && textFieldIn(element))
   const [first, last] = [fields[0], fields.at(-1)]
   return {
     before: first ? partOf(first, range, 'before') : '',

@@ -4,14 +4,11 @@ import { splitText } from '../body/text-keys'
 import { indentBy, pasteCopied } from '../editing/block-keys'
 import { enterToolbar } from '../floating/selection'
 import { readPaste } from '../paste/pasted-text'
-import { caretInfo, caretOnEdgeLine, readableText, splitAtCaret } from '../text/caret'
+import { splitAtCaret } from '../text/caret'
+import { textFieldAround } from '../text/text-fields'
 import { copiedBlocks, copyBlocks, copyWords } from './clipboard'
+import { allTexts, leadsOut, passObjects } from './extend-selection'
 import { readSpan, replaceSpan } from './selected-span'
-
-const fieldAround = (node: Node | null): HTMLElement | null =>
-  (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>(
-    '.doc-editable[data-block]',
-  ) ?? null
 
 /**
  * Lets a selection go over several blocks. A browser keeps a selection within one editable element,
@@ -60,8 +57,8 @@ export class SpanMode {
   }
 
   private press(event: PointerEvent): void {
-    const field = event.button === 0 ? fieldAround(event.target as Node) : null
-    const anchor = fieldAround(getSelection()?.anchorNode ?? null)
+    const field = event.button === 0 ? textFieldAround(event.target as Node) : null
+    const anchor = textFieldAround(getSelection()?.anchorNode ?? null)
     this.dragFrom = field
     if (event.shiftKey && field && anchor && anchor !== field) this.enter()
     else this.leave()
@@ -78,10 +75,10 @@ export class SpanMode {
   private follow(): void {
     if (!this.isOn) return
     const selection = getSelection()
-    const field = fieldAround(selection?.anchorNode ?? null)
+    const field = textFieldAround(selection?.anchorNode ?? null)
     const isDragging = this.dragFrom?.matches(':active') ?? false
     if (selection?.anchorNode && !this.page.contains(selection.anchorNode)) this.leave()
-    if (!selection || isDragging || !field || field !== fieldAround(selection.focusNode)) return
+    if (!selection || isDragging || !field || field !== textFieldAround(selection.focusNode)) return
     const range = selection.rangeCount > 0 ? selection.getRangeAt(0).cloneRange() : null
     this.leave()
     field.focus({ preventScroll: true })
@@ -97,7 +94,7 @@ export class SpanMode {
     this.follow()
     if (wasOn && !this.isOn) this.passOn(event)
     else if (!this.isOn) this.begin(event)
-    else if ((event.shiftKey && this.passObjects(event)) || this.spanKey(event)) {
+    else if ((event.shiftKey && passObjects(this.page, event)) || this.spanKey(event)) {
       event.preventDefault()
       event.stopPropagation()
     }
@@ -112,53 +109,20 @@ export class SpanMode {
 
   /** Selecting on beyond the edge of a block, or everything after all of the block. */
   private begin(event: KeyboardEvent): void {
-    const field = fieldAround(event.target as Node)
+    const field = textFieldAround(event.target as Node)
     if (!field) return
     const isAll = event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)
     if (isAll && !event.shiftKey && !event.altKey) this.selectAll(event, field)
-    else if (event.shiftKey && this.leadsOut(event, field)) {
+    else if (event.shiftKey && leadsOut(event, field)) {
       this.enter()
-      this.passObjects(event)
+      passObjects(this.page, event)
     }
-  }
-
-  /** A selection by key goes from text to text: in a table or a chart between, it would stay. */
-  private passObjects(event: KeyboardEvent): boolean {
-    const selection = getSelection()
-    const field = fieldAround(selection?.focusNode ?? null)
-    const isUp = event.key === 'ArrowUp' || event.key === 'ArrowLeft'
-    if (!selection || !field || !event.key.startsWith('Arrow') || !this.leadsOut(event, field)) {
-      return false
-    }
-    const blocks = [...this.page.querySelectorAll('.doc-block')]
-    const at = blocks.findIndex((block) => block.contains(field))
-    const others = isUp ? blocks.slice(0, at).toReversed() : blocks.slice(at + 1)
-    const fields = others.map((block) => block.querySelector('.doc-editable[data-block]'))
-    const next = fields.find((one) => one !== null)
-    if (fields[0] || !next) return false
-    event.preventDefault()
-    selection.extend(next, isUp ? next.childNodes.length : 0)
-    return true
-  }
-
-  private leadsOut({ key, ctrlKey, metaKey }: KeyboardEvent, field: HTMLElement): boolean {
-    const selection = getSelection()
-    if (!selection?.focusNode) return false
-    const edge = document.createRange()
-    edge.setStart(selection.focusNode, selection.focusOffset)
-    if (key === 'ArrowLeft') return caretInfo(field, edge).atStart
-    if (key === 'ArrowRight') return caretInfo(field, edge).atEnd
-    if (key === 'ArrowUp') return caretOnEdgeLine(field, 'top', edge)
-    if (key === 'ArrowDown') return caretOnEdgeLine(field, 'bottom', edge)
-    return (ctrlKey || metaKey) && (key === 'Home' || key === 'End')
   }
 
   private selectAll(event: KeyboardEvent, field: HTMLElement): void {
-    const text = readableText(field)
-    const isWhole = text === '' || getSelection()?.toString().trim() === text.trim()
-    const fields = this.page.querySelectorAll<HTMLElement>('.doc-editable[data-block]')
-    const [first, last] = [fields[0], fields[fields.length - 1]]
-    if (!isWhole || !first || !last || first === last) return
+    const texts = allTexts(this.page, field)
+    if (!texts) return
+    const [first, last] = texts
     event.preventDefault()
     this.enter()
     getSelection()?.setBaseAndExtent(first, 0, last, last.childNodes.length)
@@ -183,7 +147,7 @@ export class SpanMode {
   }
 
   private splitHere(): void {
-    const id = fieldAround(document.activeElement)?.dataset['block'] ?? ''
+    const id = textFieldAround(document.activeElement)?.dataset['block'] ?? ''
     const [block, field] = [this.editor.textBlockOf(id), this.editor.field(id)]
     if (block && field) splitText(this.editor, block, field)
   }
@@ -223,7 +187,7 @@ export class SpanMode {
     const selection = getSelection()
     if (!event.clipboardData || !selection || selection.isCollapsed) return
     const span = this.isOn ? readSpan(this.page, this.editor) : null
-    const isField = fieldAround(selection.anchorNode) !== null
+    const isField = textFieldAround(selection.anchorNode) !== null
     if (!span && !isField) return
     if (span) copyBlocks(event.clipboardData, span.blocks)
     else copyWords(event.clipboardData, selection)
@@ -237,10 +201,10 @@ export class SpanMode {
     const { clipboardData } = event
     if (!clipboardData) return
     const blocks = copiedBlocks(clipboardData)
-    const field = fieldAround(event.target as Node)
+    const field = textFieldAround(event.target as Node)
     if (blocks.length === 0 && !this.isOn) return
     const wasSpan = this.replace('')
-    const id = (wasSpan ? fieldAround(document.activeElement) : field)?.dataset['block']
+    const id = (wasSpan ? textFieldAround(document.activeElement) : field)?.dataset['block']
     if (!id) return
     event.preventDefault()
     event.stopPropagation()

@@ -1,0 +1,13 @@
+/** In these the texts of blocks are written. Cells of tables, titles of charts and captions are others. */
+const TEXT_FIELD = '.doc-editable[data-block]'
+
+/** The first one in a block, or in the page. */
+export const textFieldIn = (place: Element | null | undefined): HTMLElement | null =>
+  place?.querySelector<HTMLElement>(TEXT_FIELD) ?? null
+
+export const textFieldsIn = (page: Element): readonly HTMLElement[] => [
+  ...page.querySelectorAll<HTMLElement>(TEXT_FIELD),
+]
+
+export const textFieldAround = (node: Node | null): HTMLElement | null =>
+  (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>(TEXT_FIELD) ?? null
