@@ -49,6 +49,19 @@ test('a component redraws in the language that is chosen, and follows the system
   expect(localStorage.getItem('brisel.language')).toBeNull()
 })
 
+test('figures are written as in the language that is chosen', async () => {
+  const written = () => [
+    i18n.formatTenths(1234.5),
+    i18n.formatDollars(0.5),
+    i18n.formatList(['a', 'b']),
+  ]
+  expect(written()).toEqual(['1,234.5', '$0.50', 'a, b'])
+  await i18n.setLanguagePreference('de')
+  expect(written()).toEqual(['1.234,5', '0,50\u00a0$', 'a, b'])
+  await i18n.setLanguagePreference('ja')
+  expect(written()).toEqual(['1,234.5', '$0.50', 'a、b'])
+})
+
 test('of two overlapping choices the later one holds', async () => {
   const first = i18n.setLanguagePreference('de')
   const second = i18n.setLanguagePreference('en')

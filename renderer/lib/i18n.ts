@@ -109,8 +109,25 @@ export function useTexts<N extends Namespace>(namespace: N): Translate<N> {
   return translate
 }
 
+/** As the page's language writes figures: 1.5 in English, 1,5 in German. */
+export const formatNumber = (value: number, options?: Intl.NumberFormatOptions): string =>
+  value.toLocaleString(currentUiLocale(), options)
+
+/** With one decimal. */
+export const formatTenths = (value: number): string =>
+  formatNumber(value, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
+
+export const formatDollars = (value: number, options?: Intl.NumberFormatOptions): string =>
+  formatNumber(value, {
+    style: 'currency',
+    currency: 'USD',
+    currencyDisplay: 'narrowSymbol',
+    ...options,
+  })
+
+/** Names and the like, also where more follow. Chinese and Japanese part them by a mark of their own. */
 export const formatList = (items: readonly string[]): string =>
-  new Intl.ListFormat(currentUiLocale(), { type: 'unit', style: 'short' }).format(items)
+  items.join(/^(ja|zh)/.test(currentUiLocale()) ? '、' : ', ')
 
 export function readLanguagePreference(): LanguagePreference {
   const stored = readStored(PREFERENCE_KEY)

@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
-import { sharedTranslator, useTexts } from '../../../lib/i18n'
+import { formatList, sharedTranslator, useTexts } from '../../../lib/i18n'
 import { cx, Icon, Kbd, Switch } from '../../../ui'
 import {
   hasInvisibleCharacters,
@@ -292,7 +292,8 @@ interface FooterProps {
 function AnswerFooter({ question, answer, isGone }: FooterProps) {
   const t = useTexts('chat')
   const given =
-    answer?.text || answer?.values.map((value) => labelOf(question.options, value)).join(', ')
+    answer?.text ||
+    formatList(answer?.values.map((value) => labelOf(question.options, value)) ?? [])
   return (
     <div className="ask-footer">
       {answer?.status === 'cancelled' && <p>{t('askUser.skipped')}</p>}

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
-import { useTexts } from '../../../lib/i18n'
+import { formatList, formatNumber, useTexts } from '../../../lib/i18n'
 import { Button, Callout } from '../../../ui'
 import type { PendingConnectionTest } from '../../state/store/data-vault-forms'
 import { CodeHighlight } from '../markdown/code/CodeHighlight'
@@ -68,7 +68,7 @@ function PrivateHost({ host }: Extract<PendingConnectionTest, { readonly kind: '
     request: REQUEST,
     target: TARGET,
     where,
-    addresses: addresses.join(', '),
+    addresses: formatList(addresses),
   })
   return (
     <>
@@ -91,8 +91,11 @@ function Preview({ preview }: Extract<PendingConnectionTest, { readonly kind: 'c
     [t('dataVault.connectionTest.tokenFrom'), tokenHost],
     [t('dataVault.connectionTest.dataFrom'), preview.data_host],
     [t('dataVault.connectionTest.answer'), [answer, type].filter(Boolean).join(', ')],
-    [t('dataVault.connectionTest.items'), preview.item_count?.toLocaleString()],
-    [t('dataVault.connectionTest.fields'), keys.join(', ')],
+    [
+      t('dataVault.connectionTest.items'),
+      preview.item_count === undefined ? '' : formatNumber(preview.item_count),
+    ],
+    [t('dataVault.connectionTest.fields'), formatList(keys)],
     [
       t('dataVault.connectionTest.hidden'),
       hidden > 0 ? t('dataVault.connectionTest.hiddenValue', { count: hidden }) : '',

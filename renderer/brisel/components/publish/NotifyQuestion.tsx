@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useTexts } from '../../../lib/i18n'
+import { formatList, useTexts } from '../../../lib/i18n'
 import type { AddedRecipients } from '../../lib/sharing/access-form'
 import type { OrgSharingBundle } from '../../state/people/org-sharing'
 import { useRecipientRows } from '../sharing/recipient-rows'
@@ -40,8 +40,8 @@ export function NotifyQuestion({ added, sharing, busy, onAnswer }: NotifyQuestio
     >
       <div className="share-question">
         {t('publish.notify.question', { count: rows.length })}
-        <span className="share-second cut" title={names.join(', ')}>
-          {names.slice(0, NAMES_SHOWN).join(', ')}
+        <span className="share-second cut" title={formatList(names)}>
+          {formatList(names.slice(0, NAMES_SHOWN))}
           {rest > 0 && ` ${t('comparison.more', { count: rest })}`}
         </span>
       </div>

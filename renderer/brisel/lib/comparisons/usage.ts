@@ -1,6 +1,6 @@
 /** What the sides of a comparison took, as it was measured. Nothing is shown that nobody knows. */
 import { isRecord, type JsonRecord } from '../../../../shared/json'
-import { sharedTranslator } from '../../../lib/i18n'
+import { formatDollars, formatNumber, sharedTranslator } from '../../../lib/i18n'
 import type { ComparisonCost } from '../analytics/comparisons'
 import { recordsOf, shaped, type Shaped } from '../records'
 import { SIDE_LABELS, type BySide, type SideLabel } from './comparison'
@@ -38,14 +38,13 @@ export function readComparisonUsage(answer: JsonRecord): ComparisonUsage {
 
 // --- Figures --------------------------------------------------------------------------------
 
-const twoDigits = new Intl.NumberFormat('en', { maximumSignificantDigits: 2 })
-
 export function formatCost(value: number | undefined): string | null {
   if (value === undefined || !(value >= 0)) return null
-  return `$${value >= 1 ? value.toFixed(2) : twoDigits.format(value)}`
+  return formatDollars(value, value >= 1 ? {} : { maximumSignificantDigits: 2 })
 }
 
-const oneDecimal = (value: number): string => value.toFixed(1).replace(/\.0$/, '')
+const oneDecimal = (value: number): string =>
+  formatNumber(value, { maximumFractionDigits: 1, useGrouping: false })
 
 export function formatTokens(count: number): string {
   if (count < 1000) return String(count)

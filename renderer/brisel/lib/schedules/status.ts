@@ -1,5 +1,5 @@
 /** How a schedule stands: whether it goes on, and how its last run ended. */
-import type { PlainTextKey } from '../../../lib/i18n'
+import { formatTenths, sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
 import { parseTime } from '../turn/parse-time'
 import type { ScheduleRecord, ScheduleRun } from './schedule'
 
@@ -101,10 +101,11 @@ export function isLateRun({ slotAt, startedAt }: ScheduleRun): boolean {
 /** "640ms", "12.5s", "2m 5s". Empty where it is not known. */
 export function formatRunDuration(ms: number | undefined): string {
   if (ms === undefined || !(ms > 0)) return ''
-  if (ms < 1000) return `${Math.round(ms)}ms`
+  const t = sharedTranslator('chat')
+  if (ms < 1000) return t('duration.milliseconds', { ms: Math.round(ms) })
   // Rounded before it is split, so that no minute has sixty seconds.
   const tenths = Math.round(ms / 100)
-  if (tenths < 600) return `${(tenths / 10).toFixed(1)}s`
+  if (tenths < 600) return t('duration.seconds', { seconds: formatTenths(tenths / 10) })
   const seconds = Math.round(ms / 1000)
-  return `${Math.floor(seconds / 60)}m ${seconds % 60}s`
+  return t('duration.minutesSeconds', { minutes: Math.floor(seconds / 60), seconds: seconds % 60 })
 }

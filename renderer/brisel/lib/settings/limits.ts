@@ -1,4 +1,5 @@
 /** The bounds of what the agent may spend on one turn. */
+import { formatNumber } from '../../../lib/i18n'
 import type { JsonRecord } from '../../../../shared/json'
 import { textOf } from '../records'
 
@@ -52,7 +53,7 @@ export function limitFromDisplay(value: LimitValue, { unitDivisor = 1 }: LimitSp
 /** @public for the settings */
 export function formatLimitNumber(value: LimitValue): string {
   const number = numberOf(value)
-  return Number.isFinite(number) ? number.toLocaleString('en-US') : String(value ?? '')
+  return Number.isFinite(number) ? formatNumber(number) : String(value ?? '')
 }
 
 export function clampLimit(value: LimitValue, { min, max, fallback }: LimitSpec): string {

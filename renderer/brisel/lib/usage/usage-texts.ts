@@ -1,5 +1,5 @@
 /** How usage is put into words and figures. */
-import { currentUiLocale, sharedTranslator } from '../../../lib/i18n'
+import { currentUiLocale, formatDollars, sharedTranslator } from '../../../lib/i18n'
 import type { PaidTier } from '../../../lib/hosted/plan-tiers'
 import { canShowActions, mobileTextKey } from '../turn/agent-errors'
 import { freeAllowanceStatus, runsOnAllowance, type UsageRecord } from './usage-record'
@@ -19,8 +19,7 @@ export function formatUsagePercent(fraction: unknown): string {
   return `${isNearEdge ? Math.round(percent * 10) / 10 : Math.round(percent)}%`
 }
 
-const dollars = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' })
-export const formatUsd = (amount: unknown): string => dollars.format(Number(amount) || 0)
+export const formatUsd = (amount: unknown): string => formatDollars(Number(amount) || 0)
 
 const timeOf = (text: string | null | undefined): number => Date.parse(text ?? '')
 

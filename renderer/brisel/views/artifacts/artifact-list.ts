@@ -2,6 +2,7 @@
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isHtmlArtifact, isLiveApp, isWidgetArtifact } from '../../lib/artifacts/artifact-kinds'
 import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
+import { compareNames } from '../../lib/compare-names'
 import { textOf } from '../../lib/records'
 import { artifactSection, type ArtifactSection } from '../../lib/sharing/sharing-texts'
 import type { ShareAudience } from '../../lib/sharing/audience'
@@ -83,7 +84,6 @@ export type ArtifactSort = (typeof SORTS)[number]
 
 type Compare = (one: ListedArtifact, other: ListedArtifact) => number
 
-const { compare } = new Intl.Collator('en', { numeric: true })
 const byTime: Compare = (one, other) => other.time - one.time
 
 /** Pages are known by their titles alone. */
@@ -96,11 +96,11 @@ const ORDERS: Readonly<Record<ArtifactSort, Compare>> = {
   recent: byTime,
   oldest: (one, other) => byTime(other, one),
   title: (one, other) =>
-    compare(one.title, other.title) ||
+    compareNames(one.title, other.title) ||
     (hasFileName(one) && hasFileName(other)
-      ? compare(artifactFileName(one.artifact), artifactFileName(other.artifact))
+      ? compareNames(artifactFileName(one.artifact), artifactFileName(other.artifact))
       : 0),
-  type: (one, other) => one.type.localeCompare(other.type),
+  type: (one, other) => compareNames(one.type, other.type),
 }
 
 export const sortArtifacts = (

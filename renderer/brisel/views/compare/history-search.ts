@@ -1,5 +1,5 @@
 /** Which past comparisons are listed, and in what order. */
-import { currentUiLocale } from '../../../lib/i18n'
+import { compareNames } from '../../lib/compare-names'
 import { comparisonModelName, SIDE_LABELS, type Comparison } from '../../lib/comparisons/comparison'
 import { timeOf } from '../../lib/relative-time'
 
@@ -29,7 +29,7 @@ export function filterComparisons(
     return [one.title, ...ids, ...names].join(' ').toLowerCase().includes(wanted)
   }
   return all.filter(fits).sort((one, other) => {
-    if (sort === 'prompt') return one.title.localeCompare(other.title, currentUiLocale())
+    if (sort === 'prompt') return compareNames(one.title, other.title)
     const later = timeOf(other.createdAt) - timeOf(one.createdAt)
     return sort === 'oldest' ? -later : later
   })

@@ -1,4 +1,4 @@
-import { sharedTranslator } from '../../../../lib/i18n'
+import { formatTenths, sharedTranslator } from '../../../../lib/i18n'
 import type { TurnStep } from '../../../lib/turn/types'
 
 type Milliseconds = number | null | undefined
@@ -19,7 +19,7 @@ export function formatDurationMs(ms: Milliseconds): string | null {
   if (typeof ms !== 'number' || !Number.isFinite(ms) || ms < 0) return null
   const t = sharedTranslator('chat')
   if (ms < 1000) return t('duration.milliseconds', { ms: Math.round(ms) })
-  if (ms < 60_000) return t('duration.seconds', { seconds: (ms / 1000).toFixed(1) })
+  if (ms < 60_000) return t('duration.seconds', { seconds: formatTenths(ms / 1000) })
   return formatStepDuration(ms)
 }
 

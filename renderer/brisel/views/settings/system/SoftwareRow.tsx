@@ -7,7 +7,7 @@ import {
   shellAutoOwnsBanner,
 } from '../../../../../shared/updates/update-banner'
 import { brandProductName } from '../../../../lib/display-styles'
-import { useTexts } from '../../../../lib/i18n'
+import { formatList, useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { Button, Icon } from '../../../../ui'
@@ -161,7 +161,7 @@ function UpdateReady({ found, restart }: UpdateReadyProps) {
   return (
     <UpdateBox
       title={t('updates.software.updateReady')}
-      hint={t('updates.software.restartToApplyWith', { changes: changes.join(', ') })}
+      hint={t('updates.software.restartToApplyWith', { changes: formatList(changes) })}
     >
       <Button
         size="sm"

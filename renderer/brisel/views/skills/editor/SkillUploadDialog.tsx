@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useTexts } from '../../../../lib/i18n'
+import { formatTenths, useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import {
   Button,
@@ -111,7 +111,7 @@ function DropZone({ file, disabled, onChange }: DropZoneProps) {
         <>
           <Icon of="doc" />
           <b className="cut">{file.name}</b>
-          <span>{t('skills.upload.sizeKb', { size: (file.size / BYTES_PER_KB).toFixed(1) })}</span>
+          <span>{t('skills.upload.sizeKb', { size: formatTenths(file.size / BYTES_PER_KB) })}</span>
           <Button variant="subtle" size="sm" disabled={disabled} onClick={() => onChange(null)}>
             {t('recipients.removeTooltip')}
           </Button>

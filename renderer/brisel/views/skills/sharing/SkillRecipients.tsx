@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { currentUiLocale, useTexts } from '../../../../lib/i18n'
+import { formatList, useTexts } from '../../../../lib/i18n'
 import { Icon, Popover } from '../../../../ui'
 import type { SkillRecord } from '../../../api/skills'
 import { useRecipientRows } from '../../../components/sharing/recipient-rows'
@@ -31,8 +31,8 @@ export function SkillRecipients({ skill }: { readonly skill: SkillRecord }) {
   const all = rows.map(({ primary }) => primary)
   const names =
     all.length > NAMES_SHOWN
-      ? `${all.slice(0, NAMES_SHOWN).join(', ')} +${all.length - NAMES_SHOWN}`
-      : new Intl.ListFormat(currentUiLocale(), { type: 'unit', style: 'short' }).format(all)
+      ? `${formatList(all.slice(0, NAMES_SHOWN))} +${all.length - NAMES_SHOWN}`
+      : formatList(all)
   return (
     <Popover
       open={isOpen}
