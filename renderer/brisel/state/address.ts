@@ -2,6 +2,8 @@
  * Keeps the address and the App in step. What a person chooses is on the screen at once; the address
  * follows, and what belongs to it is loaded. The first address, back and forward lead the App instead.
  */
+import { endAll } from '../../lib/end-all'
+import { onEvent } from '../../lib/page/on-event'
 import { host } from '../../platform/host'
 import { fetchProjects } from '../api/projects'
 import type { ProjectRecord } from '../lib/projects'
@@ -173,10 +175,7 @@ export function watchAddress(): () => void {
   const ends = [selection, selectedProject, pendingProjectId].map((store) =>
     store.subscribe(followSoon),
   )
-  if (host.isWeb) window.addEventListener('popstate', leadApp)
+  if (host.isWeb) ends.push(onEvent(window, 'popstate', leadApp))
   followApp()
-  return () => {
-    for (const end of ends) end()
-    window.removeEventListener('popstate', leadApp)
-  }
+  return endAll(ends)
 }

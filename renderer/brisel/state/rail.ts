@@ -1,5 +1,7 @@
 /** The rail at the side of a task or a project: what belongs to it. */
 import { useSyncExternalStore } from 'react'
+import { endAll } from '../../lib/end-all'
+import { onEvent } from '../../lib/page/on-event'
 import { createStore, useStore } from '../../lib/store'
 import type { ProjectRecord } from '../lib/projects'
 import type { TaskRecord } from '../lib/turn/types'
@@ -19,14 +21,8 @@ const COLUMN_FROM = 1040
 /** People ask about a form while they fill it in: form and chat need the room more. */
 const BESIDE_FORM_FROM = 1410
 
-const subscribeWidth = (changed: () => void): (() => void) => {
-  window.addEventListener('resize', changed)
-  const endForms = subscribeDataVaultForms(changed)
-  return () => {
-    window.removeEventListener('resize', changed)
-    endForms()
-  }
-}
+const subscribeWidth = (changed: () => void): (() => void) =>
+  endAll([onEvent(window, 'resize', changed), subscribeDataVaultForms(changed)])
 function hasRoom(): boolean {
   const { route, activeTaskId } = selection.get()
   const hasForm = route === 'task' && getDataVaultFormSpec(activeTaskId ?? '') !== null

@@ -4,6 +4,7 @@ import { isWindowVisible } from '../../lib/page/window-visibility'
 import { watchSso } from './account/sso'
 import { watchDrafts } from '../../lib/drafts/composer-drafts'
 import { endAll } from '../../lib/end-all'
+import { onEvent } from '../../lib/page/on-event'
 import { watchTyping } from '../../lib/page/user-typed'
 import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchPlace } from './beside'
@@ -102,8 +103,5 @@ function followServer(): () => void {
 }
 
 /** Screens tell by an event of the window that they changed a list. */
-function whenTold(event: string, reload: () => Promise<unknown>): () => void {
-  const onEvent = () => void reload()
-  window.addEventListener(event, onEvent)
-  return () => window.removeEventListener(event, onEvent)
-}
+const whenTold = (event: string, reload: () => Promise<unknown>): (() => void) =>
+  onEvent(window, event, () => void reload())

@@ -1,3 +1,4 @@
+import { onEvent } from '../page/on-event'
 import './copies.css'
 
 /**
@@ -18,6 +19,5 @@ export function watchCopies(): () => void {
     dataset['copying'] = 'now'
     requestAnimationFrame(restore)
   }
-  window.addEventListener('copy', onCopy)
-  return () => window.removeEventListener('copy', onCopy)
+  return onEvent(window, 'copy', onCopy)
 }

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { onEvent } from './on-event'
 
 const MOBILE_BELOW = 640
 const NARROW_BELOW = 900
@@ -13,8 +14,7 @@ const readClass = (): string => {
 }
 
 function subscribe(changed: () => void): () => void {
-  window.addEventListener('resize', changed, { passive: true })
-  return () => window.removeEventListener('resize', changed)
+  return onEvent(window, 'resize', changed, { passive: true })
 }
 
 /** How much room the window gives. Redraws only when that changes, not with every pixel. */

@@ -1,4 +1,6 @@
 /** Whether the person has typed in this page: then it is not replaced under their hands. */
+import { onEvent } from './on-event'
+
 let typed = false
 
 export const hasUserTyped = (): boolean => typed
@@ -13,6 +15,5 @@ export function watchTyping(): () => void {
   const look = ({ target }: Event) => {
     if (!(target instanceof HTMLInputElement && NOT_TYPING.includes(target.type))) markUserTyped()
   }
-  document.addEventListener('input', look, { capture: true })
-  return () => document.removeEventListener('input', look, { capture: true })
+  return onEvent(document, 'input', look, { capture: true })
 }

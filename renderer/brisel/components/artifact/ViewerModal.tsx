@@ -1,4 +1,5 @@
 import { useEffect, type ReactNode } from 'react'
+import { onEvent } from '../../../lib/page/on-event'
 import { useStore } from '../../../lib/store'
 import { Modal } from '../../../ui'
 import type { OpenedArtifact } from '../../state/artifacts/opened'
@@ -21,11 +22,7 @@ interface ViewerModalProps {
 /** Lies above the screen, or fills the window: that is remembered, and changed by a key, too. */
 export function ViewerModal({ isOpen, ...props }: ViewerModalProps) {
   const isMaximized = useStore(isViewerMaximized)
-  useEffect(() => {
-    if (!isOpen) return
-    window.addEventListener('keydown', changeSize)
-    return () => window.removeEventListener('keydown', changeSize)
-  }, [isOpen])
+  useEffect(() => (isOpen ? onEvent(window, 'keydown', changeSize) : undefined), [isOpen])
   return (
     <Modal open={isOpen} size="lg" height="min(820px, 88vh)" fullBleed={isMaximized} {...props} />
   )

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, type ReactNode } from 'react'
 import './items.css'
 import './collection.css'
+import { onEvent } from '../../../lib/page/on-event'
 
 /** How far people had scrolled, by screen. */
 const scrolled = new Map<string, number>()
@@ -19,8 +20,7 @@ export function CollectionPage({ name, children }: CollectionPageProps) {
     if (!box) return
     box.scrollTop = scrolled.get(name) ?? 0
     const note = () => scrolled.set(name, box.scrollTop)
-    box.addEventListener('scroll', note, { passive: true })
-    return () => box.removeEventListener('scroll', note)
+    return onEvent(box, 'scroll', note, { passive: true })
   }, [name])
   return (
     <div className="collection-scroller" ref={scroller}>

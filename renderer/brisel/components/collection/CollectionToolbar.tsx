@@ -1,5 +1,6 @@
 import { useEffect, useRef, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { onEvent } from '../../../lib/page/on-event'
 import { Icon, Input, Kbd, SegmentedControl, Select } from '../../../ui'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { shortcutLabel } from '../shell/shortcut-label'
@@ -85,8 +86,7 @@ function useSearchShortcut(
       event.stopPropagation()
       search.focus()
     }
-    window.addEventListener('keydown', focusSearch, true)
-    return () => window.removeEventListener('keydown', focusSearch, true)
+    return onEvent(window, 'keydown', focusSearch, true)
   }, [field, isEnabled])
 }
 

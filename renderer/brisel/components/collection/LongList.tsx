@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { observeSize } from '../../../lib/page/observe-size'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { cx } from '../../../ui'
 
 /** Lists up to this length are drawn whole. */
@@ -79,12 +81,10 @@ export function LongList<Item>({ items, className, children }: LongListProps<Ite
     if (!isLong || !box) return
     // In the frame of the scrolling itself: nobody sees a gap.
     const follow = () => flushSync(() => measure())
-    window.addEventListener('scroll', follow, { capture: true, passive: true })
-    const forget = observeSize(box, () => measure())
-    return () => {
-      window.removeEventListener('scroll', follow, true)
-      forget()
-    }
+    return endAll([
+      onEvent(window, 'scroll', follow, { capture: true, passive: true }),
+      observeSize(box, () => measure()),
+    ])
   }, [isLong])
 
   const start = isLong && near.from < items.length ? near.from : 0

@@ -1,6 +1,7 @@
 import { useEffect, useRef, type RefObject } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
+import { onEvent } from '../../../lib/page/on-event'
 import { changerOf, useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import {
@@ -90,8 +91,7 @@ function useGalleryKeys(step: ((by: number) => void) | null): void {
       else if (!isTyping && event.key === 'ArrowLeft') step?.(-1)
       else if (!isTyping && event.key === 'ArrowRight') step?.(1)
     }
-    window.addEventListener('keydown', onKeyDown)
-    return () => window.removeEventListener('keydown', onKeyDown)
+    return onEvent(window, 'keydown', onKeyDown)
   }, [step])
 }
 

@@ -1,5 +1,6 @@
 import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
+import { onEvent } from '../../../lib/page/on-event'
 import { saveBlobAs } from '../../state/auth-files'
 import { exportBlockPng } from './charts/export-png'
 import { copyTextToClipboard } from './clipboard'
@@ -83,6 +84,5 @@ export function answerClicks(answer: Element | null): (() => void) | undefined {
       if (found && answer.contains(found)) return void act(found, event)
     }
   }
-  answer.addEventListener('click', handle)
-  return () => answer.removeEventListener('click', handle)
+  return onEvent(answer, 'click', handle)
 }

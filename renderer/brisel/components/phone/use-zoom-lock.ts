@@ -1,4 +1,6 @@
 import { useEffect } from 'react'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 
 const NOT_TYPED_IN =
   /^(?:button|submit|reset|image|file|checkbox|radio|range|color|date|time|datetime-local|month|week)$/
@@ -29,13 +31,11 @@ export function useViewportZoomLock(): void {
     const onBlur = ({ target }: FocusEvent) => {
       if (takesText(target)) timer = window.setTimeout(unlock)
     }
-    document.addEventListener('focusin', onFocus)
-    document.addEventListener('focusout', onBlur)
-    return () => {
-      document.removeEventListener('focusin', onFocus)
-      document.removeEventListener('focusout', onBlur)
-      clearTimeout(timer)
-      unlock()
-    }
+    return endAll([
+      onEvent(document, 'focusin', onFocus),
+      onEvent(document, 'focusout', onBlur),
+      () => clearTimeout(timer),
+      unlock,
+    ])
   }, [])
 }

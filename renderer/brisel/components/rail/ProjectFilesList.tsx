@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { onEvent } from '../../../lib/page/on-event'
 import { usePassingTime } from '../../../lib/passing-time'
 import { useAct } from '../../../lib/use-act'
 import { host } from '../../../platform/host'
@@ -122,10 +123,7 @@ function useToldChanges(name: string, reload: () => Promise<void>): void {
     const { detail } = event as CustomEvent<{ readonly project?: string } | null>
     if (detail?.project === name) void reload()
   })
-  useEffect(() => {
-    window.addEventListener('vekko:project-files-changed', onTold)
-    return () => window.removeEventListener('vekko:project-files-changed', onTold)
-  }, [])
+  useEffect(() => onEvent(window, 'vekko:project-files-changed', onTold), [])
 }
 
 function useUpload(name: string, reload: () => Promise<void>) {

@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent, useRef, type RefObject } from 'react'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import type { UndoDirection } from '../store/undo-stacks'
 import { backToPlace, placeOf, type Place } from './caret-place'
 
@@ -81,11 +83,9 @@ export function useUndoKeys(
       event.preventDefault()
       if (Date.now() - pressedAt > SAME_PRESS_MS) void run(direction as UndoDirection, event.target)
     }
-    pane.addEventListener('keydown', onKey, true)
-    pane.addEventListener('beforeinput', onInput, true)
-    return () => {
-      pane.removeEventListener('keydown', onKey, true)
-      pane.removeEventListener('beforeinput', onInput, true)
-    }
+    return endAll([
+      onEvent(pane, 'keydown', onKey, true),
+      onEvent(pane, 'beforeinput', onInput, true),
+    ])
   }, [root, isEnabled])
 }

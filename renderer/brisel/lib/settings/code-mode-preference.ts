@@ -1,5 +1,7 @@
 /** Whether this computer offers the workspace for code. The choice stays on this device. */
 import { useSyncExternalStore } from 'react'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { readStored, writeStored } from '../../../lib/storage'
 import { host } from '../../../platform/host'
 
@@ -40,12 +42,7 @@ function subscribe(changed: () => void): () => void {
   const onStorage = ({ key }: StorageEvent) => {
     if (key === KEY || key === null) changed()
   }
-  window.addEventListener(CHANGED, changed)
-  window.addEventListener('storage', onStorage)
-  return () => {
-    window.removeEventListener(CHANGED, changed)
-    window.removeEventListener('storage', onStorage)
-  }
+  return endAll([onEvent(window, CHANGED, changed), onEvent(window, 'storage', onStorage)])
 }
 
 export const useCodeModePreference = (): CodeModePreference =>

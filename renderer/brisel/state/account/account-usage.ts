@@ -2,6 +2,8 @@
 import { useMemo } from 'react'
 import { setCurrentPlanTier } from '../../../lib/hosted/plan-signals'
 import { onOrganizationChange } from '../../../lib/organization/organizationChanges'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { fetchHubUsage } from '../../api/hub'
@@ -68,14 +70,10 @@ export function watchUsage(): () => void {
       if (size < running) look()
       running = size
     }),
+    onEvent(window, 'focus', look),
   ]
-  window.addEventListener('focus', look)
   void followAccount()
-  return () => {
-    clearInterval(timer)
-    for (const end of ends) end()
-    window.removeEventListener('focus', look)
-  }
+  return endAll([() => clearInterval(timer), ...ends])
 }
 
 export function useAccountUsage(): UsageContextValue {

@@ -12,6 +12,8 @@ import {
   onBillingReturnWatchChange,
   setBillingReturnPollStart,
 } from '../../../lib/hosted/plan-signals'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { canRefreshScope } from '../../lib/models/catalog-refresh'
 import { usageSignature } from '../../lib/usage/usage-record'
 import { accountUsage } from './account-usage'
@@ -86,17 +88,12 @@ export function watchBlockedModels(): () => void {
     if (signature !== null && canRefreshScope('quorl')) refresh()
     signature = next
   }
-  const ends = [
+  return endAll([
+    stop,
     onBillingReturnWatchChange(follow),
     settings.subscribe(follow),
     accountUsage.subscribe(onUsage),
-  ]
-  window.addEventListener('focus', onFocus)
-  window.addEventListener('blur', onBlur)
-  return () => {
-    stop()
-    for (const end of ends) end()
-    window.removeEventListener('focus', onFocus)
-    window.removeEventListener('blur', onBlur)
-  }
+    onEvent(window, 'focus', onFocus),
+    onEvent(window, 'blur', onBlur),
+  ])
 }

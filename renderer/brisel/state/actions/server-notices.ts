@@ -5,6 +5,8 @@ import {
   showDesktopNotification,
 } from '../../../lib/page/desktop-notifications'
 import { sharedTranslator } from '../../../lib/i18n'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { changerOf, createStore } from '../../../lib/store'
 import { fetchNotices, markAllNoticesRead, markNoticeRead } from '../../api/notices'
 import { describeNotice, noticeKindOf } from '../../lib/describe-notice'
@@ -159,12 +161,10 @@ export function watchServerNotices(): () => void {
   }
   const look = () => void poll()
   const timer = setInterval(look, MINUTE_MS)
-  const endSelection = selection.subscribe(look)
-  window.addEventListener('focus', look)
   look()
-  return () => {
-    clearInterval(timer)
-    endSelection()
-    window.removeEventListener('focus', look)
-  }
+  return endAll([
+    () => clearInterval(timer),
+    selection.subscribe(look),
+    onEvent(window, 'focus', look),
+  ])
 }

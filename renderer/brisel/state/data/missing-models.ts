@@ -1,4 +1,6 @@
 /** The hosted service's models may come long after the page: they are asked for until they are there. */
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { createStore } from '../../../lib/store'
 import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
 import { host } from '../../../platform/host'
@@ -69,13 +71,11 @@ export function watchMissingModels(): () => void {
     else ask()
   }
   const ends = [settings, settingsLoaded, health].map((store) => store.subscribe(follow))
-  const endVisibility = onWindowVisibilityChange(onReturn)
-  window.addEventListener('focus', onReturn)
   follow()
-  return () => {
-    stop()
-    for (const end of ends) end()
-    endVisibility()
-    window.removeEventListener('focus', onReturn)
-  }
+  return endAll([
+    stop,
+    ...ends,
+    onWindowVisibilityChange(onReturn),
+    onEvent(window, 'focus', onReturn),
+  ])
 }

@@ -1,4 +1,5 @@
 /** An update may replace the app's files while it runs: parts that were not loaded yet are gone then. */
+import { onEvent } from '../../../lib/page/on-event'
 import { readStored, writeStored } from '../../../lib/storage'
 import { host } from '../../../platform/host'
 
@@ -20,8 +21,5 @@ async function reloadPage(): Promise<void> {
   else location.replace(`/?at=${Date.now()}${location.hash}`)
 }
 
-export function watchMissingParts(): () => void {
-  const onMissing = () => void reloadPage()
-  addEventListener('vite:preloadError', onMissing)
-  return () => removeEventListener('vite:preloadError', onMissing)
-}
+export const watchMissingParts = (): (() => void) =>
+  onEvent(window, 'vite:preloadError', () => void reloadPage())

@@ -1,4 +1,5 @@
 /** The projects that this person wants to see first. */
+import { onEvent } from '../../../lib/page/on-event'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { createStore } from '../../../lib/store'
 import type { ProjectRecord } from '../../lib/projects'
@@ -27,6 +28,5 @@ export function togglePinnedProject(project: ProjectRecord): void {
 export function watchPinnedProjects(): () => void {
   const readAgain = () => pinnedProjects.set(readPinned())
   readAgain()
-  window.addEventListener('storage', readAgain)
-  return () => window.removeEventListener('storage', readAgain)
+  return onEvent(window, 'storage', readAgain)
 }

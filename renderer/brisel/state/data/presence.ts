@@ -1,3 +1,6 @@
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
+
 const AWAY_AFTER_MS = 20_000
 const SIGNS = ['focus', 'pointermove', 'keydown', 'wheel'] as const
 
@@ -17,11 +20,9 @@ export function watchPresence(): () => void {
     document.body.toggleAttribute('data-away', false)
   }
   come()
-  for (const sign of SIGNS) window.addEventListener(sign, come, { passive: true })
-  window.addEventListener('blur', leave)
-  return () => {
-    clearTimeout(timer)
-    for (const sign of SIGNS) window.removeEventListener(sign, come)
-    window.removeEventListener('blur', leave)
-  }
+  return endAll([
+    () => clearTimeout(timer),
+    ...SIGNS.map((sign) => onEvent(window, sign, come, { passive: true })),
+    onEvent(window, 'blur', leave),
+  ])
 }

@@ -2,6 +2,8 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
 import { messageOf } from '../../../lib/message-of'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { changerOf, createStore, type Store } from '../../../lib/store'
 import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
 import { refusalStatus } from '../../api/core'
@@ -227,15 +229,15 @@ export function createPublishController(
         if (url) set({ publishedUrl: url, accessLoaded: false, accessLoadFailed: false })
         return true
       }
-      const ends = [onWindowVisibilityChange(look), artifacts.subscribe(() => follow() && look())]
-      window.addEventListener('focus', look)
+      const ends = [
+        ask,
+        onEvent(window, 'focus', look),
+        onWindowVisibilityChange(look),
+        artifacts.subscribe(() => follow() && look()),
+      ]
       follow()
       look()
-      return () => {
-        ask()
-        window.removeEventListener('focus', look)
-        for (const end of ends) end()
-      }
+      return endAll(ends)
     },
   }
 }

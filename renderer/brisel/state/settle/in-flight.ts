@@ -1,4 +1,6 @@
 /** Asks the server which turns run, and notices those that ended out of this window's sight. */
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { fetchInFlightList } from '../../api/turns'
 import { loseTurn, reattachInFlightTurn } from './turn-ends'
 import { runsStarting } from '../store/run-starts'
@@ -103,10 +105,6 @@ export function watchInFlight(): () => void {
   const timer = setInterval(() => {
     if (inFlightIds.get().size > 0) look()
   }, POLL_EVERY_MS)
-  window.addEventListener('focus', look)
   look()
-  return () => {
-    clearInterval(timer)
-    window.removeEventListener('focus', look)
-  }
+  return endAll([() => clearInterval(timer), onEvent(window, 'focus', look)])
 }

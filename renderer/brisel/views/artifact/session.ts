@@ -1,5 +1,6 @@
 /** What goes on with one artifact while it is open. */
 import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { createContext, useContext } from 'react'
 import { createStore, useStore, type Store } from '../../../lib/store'
 import type { ArtifactCapabilities } from '../../api/artifact-workspace'
@@ -68,11 +69,9 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     isShareOpen: createStore(opened.asksToShare),
     failure: createStore(''),
     begin() {
-      // Whoever comes back may have changed the file in another program.
-      const lookAgain = () => void reloadArtifacts()
-      window.addEventListener('focus', lookAgain)
       const ends = [
-        () => window.removeEventListener('focus', lookAgain),
+        // Whoever comes back may have changed the file in another program.
+        onEvent(window, 'focus', () => void reloadArtifacts()),
         loading.begin(),
         onArtifactChange(artifact, () => void workspace.catchUp()),
         artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},

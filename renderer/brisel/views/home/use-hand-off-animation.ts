@@ -1,5 +1,6 @@
 /** How the greeting takes over from the loading mark. */
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react'
+import { onEvent } from '../../../lib/page/on-event'
 
 export type HandOffPhase =
   | 'loading'
@@ -69,8 +70,7 @@ export function useCenterOffset(
       setOffset(centerOf(container.current) - own)
     }
     measure()
-    window.addEventListener('resize', measure)
-    return () => window.removeEventListener('resize', measure)
+    return onEvent(window, 'resize', measure)
   }, [orb, container])
   return offset
 }

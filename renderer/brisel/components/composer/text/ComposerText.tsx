@@ -10,6 +10,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { onEvent } from '../../../../lib/page/on-event'
 import { isComposing } from '../../../../ui'
 import { useSkillCatalogue, useSkillLabels } from '../../chat/skill-catalogue'
 import { actionOfKey } from './composer-keys'
@@ -153,8 +154,7 @@ function Overlay({ text, area }: OverlayProps) {
       if (layer.current) layer.current.scrollTop = field.scrollTop
     }
     follow()
-    field.addEventListener('scroll', follow)
-    return () => field.removeEventListener('scroll', follow)
+    return onEvent(field, 'scroll', follow)
   })
 
   if (!isMarked) return null

@@ -2,6 +2,8 @@ import { memo, useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
 import { observeSize } from '../../../../lib/page/observe-size'
+import { endAll } from '../../../../lib/end-all'
+import { onEvent } from '../../../../lib/page/on-event'
 import { useColouring } from './colouring'
 import { PLAIN, codeLanguage } from './highlight-code'
 import './code.css'
@@ -122,12 +124,10 @@ function CodeBlockScroll({
       setReach((now) => (now.wide === next.wide && now.atEnd === next.atEnd ? now : next))
     }
     measure()
-    element.addEventListener('scroll', measure, { passive: true })
-    const stopWatching = observeSize(element, measure)
-    return () => {
-      element.removeEventListener('scroll', measure)
-      stopWatching()
-    }
+    return endAll([
+      onEvent(element, 'scroll', measure, { passive: true }),
+      observeSize(element, measure),
+    ])
   }, [text])
   return (
     <>

@@ -1,4 +1,5 @@
 import { useEffect, useState, type PointerEvent } from 'react'
+import { onEvent } from '../../../../lib/page/on-event'
 
 /**
  * For controls that show while the pointer is over their row, or for as long as `sticky` holds them.
@@ -17,8 +18,7 @@ export function useHoverReveal(sticky = false) {
     const look = ({ target }: Event) => {
       if (target instanceof Node && !hovered.contains(target)) setHovered(null)
     }
-    document.addEventListener('pointerover', look)
-    return () => document.removeEventListener('pointerover', look)
+    return onEvent(document, 'pointerover', look)
   }, [hovered])
   return {
     hovered: hovered !== null,

@@ -11,6 +11,7 @@ import {
 import { useTexts } from '../../../../lib/i18n'
 import { cx, Icon, usePrefersReducedMotion } from '../../../../ui'
 import { observeSize } from '../../../../lib/page/observe-size'
+import { onEvent } from '../../../../lib/page/on-event'
 import { focusComposer } from '../../../state/store/composer'
 import { TranscriptMinimap } from './TranscriptMinimap'
 import type { ScrollStick } from './use-scroll-stick'
@@ -72,8 +73,7 @@ function useTextSelection(stick: ScrollStick): void {
       const isWithin = scrollRef.current?.contains(selection?.anchorNode ?? null) ?? false
       setSelecting(isWithin && selection?.isCollapsed === false)
     }
-    document.addEventListener('selectionchange', look)
-    return () => document.removeEventListener('selectionchange', look)
+    return onEvent(document, 'selectionchange', look)
   }, [scrollRef, setSelecting])
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { isRecord } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
+import { onEvent } from '../../../../lib/page/on-event'
 import { SegmentedControl } from '../../../../ui'
 import { shortenChangeText } from '../../../lib/artifacts/change-steps'
 import { FROM_COMPARISON, TO_COMPARISON } from '../../../lib/artifacts/comparison-navigator'
@@ -88,11 +89,7 @@ function ComparedPage(props: ComparedPageProps) {
     if (data['source'] !== FROM_COMPARISON || data['token'] !== token) return
     if (data['type'] === 'step' && (direction === 1 || direction === -1)) props.onStep(direction)
   })
-  useEffect(() => {
-    const listen = (event: MessageEvent) => hear(event)
-    window.addEventListener('message', listen)
-    return () => window.removeEventListener('message', listen)
-  }, [])
+  useEffect(() => onEvent(window, 'message', hear), [])
   return (
     <section data-comparison-pane={side}>
       <p className="compare-side">{label}</p>

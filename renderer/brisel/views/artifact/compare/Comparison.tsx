@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { onEvent } from '../../../../lib/page/on-event'
 import { useStore } from '../../../../lib/store'
 import { Button, Icon, IconButton, Spinner } from '../../../../ui'
 import { changeStepFromKey } from '../../../lib/artifacts/change-steps'
@@ -161,11 +162,7 @@ function ChangeNavigator({ index, count, onStep }: ChangeNavigatorProps) {
     event.preventDefault()
     onStep(by)
   })
-  useEffect(() => {
-    const listen = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listen)
-    return () => window.removeEventListener('keydown', listen)
-  }, [])
+  useEffect(() => onEvent(window, 'keydown', onKeyDown), [])
   return (
     <fieldset className="change-nav" aria-label={t('comparison.changeNavigation')}>
       <output className="num">

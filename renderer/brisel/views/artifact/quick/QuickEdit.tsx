@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { onEvent } from '../../../../lib/page/on-event'
 import { useStore } from '../../../../lib/store'
 import { cx, IconButton, takeSendKey, useCloseOnFrameFocus } from '../../../../ui'
 import { useCommentImages } from '../../../components/comments/use-comment-images'
@@ -137,8 +138,7 @@ function useFold(
       const isElsewhere = target instanceof Element && !target.closest('.popup, .tooltip')
       if (isElsewhere && !frame.current?.contains(target)) setIsOpen(false)
     }
-    window.addEventListener('pointerdown', onPress, true)
-    return () => window.removeEventListener('pointerdown', onPress, true)
+    return onEvent(window, 'pointerdown', onPress, true)
   }, [canFold, frame])
   return [isOpen, setIsOpen]
 }

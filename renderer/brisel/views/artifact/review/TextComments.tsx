@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { endAll } from '../../../../lib/end-all'
+import { onEvent } from '../../../../lib/page/on-event'
 import { useStore } from '../../../../lib/store'
 import { Popover } from '../../../../ui'
 import { CommentComposer } from '../../../components/comments/CommentComposer'
@@ -32,12 +34,7 @@ export function TextComments({ children }: { readonly children: ReactNode }) {
       const isInside = range !== null && current.contains(range.commonAncestorContainer)
       setPassage(quote && isInside ? { quote, range } : null)
     }
-    document.addEventListener('pointerup', read)
-    document.addEventListener('keyup', read)
-    return () => {
-      document.removeEventListener('pointerup', read)
-      document.removeEventListener('keyup', read)
-    }
+    return endAll([onEvent(document, 'pointerup', read), onEvent(document, 'keyup', read)])
   }, [isOpen])
   return (
     <div className="text-preview" ref={area}>

@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react'
+import { endAll } from '../../../../lib/end-all'
+import { onEvent } from '../../../../lib/page/on-event'
 import type { JsonRecord } from '../../../../../shared/json'
 import { host } from '../../../../platform/host'
 import { fetchBrowseStatus } from '../../../api/browse'
@@ -50,13 +52,11 @@ export function useBrowseStatus(): BrowseAnswer & { readonly ask: () => void } {
     ask()
     // The server can offer the browser only once it has heard of it.
     const endRegistered = host.onInAppBrowserRegistered(ask)
-    window.addEventListener('focus', askWhenIdle)
-    document.addEventListener('visibilitychange', askWhenIdle)
-    return () => {
-      endRegistered()
-      window.removeEventListener('focus', askWhenIdle)
-      document.removeEventListener('visibilitychange', askWhenIdle)
-    }
+    return endAll([
+      endRegistered,
+      onEvent(window, 'focus', askWhenIdle),
+      onEvent(document, 'visibilitychange', askWhenIdle),
+    ])
   }, [reader])
   return { ...answer, ask: reader.ask }
 }
