@@ -1,6 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { createFrameReader } from '../../../shared/event-frames'
 import { isRecord, type JsonRecord } from '../../../shared/json'
+import { sharedTranslator } from '../../lib/i18n'
 import { messageOf } from '../../lib/message-of'
 import { textOf } from '../lib/records'
 import type { TurnStreamEvent } from '../lib/turn/types'
@@ -12,17 +13,8 @@ export const STREAM_IDLE_TIMEOUT_MS = 300_000
 const ASK_USER_DEFAULT_TIMEOUT_S = 300
 
 /** What a person reads where the server gives no reason. */
-export interface StreamWords {
-  readonly stalled: string
-  readonly failed: string
-  readonly interrupted: string
-}
-const TURN_WORDS: StreamWords = {
-  stalled:
-    'The connection stalled. The answer may still be running. Wait for it to finish before sending again.',
-  failed: 'The agent failed',
-  interrupted: 'The response was interrupted before it finished. Please try again.',
-}
+export type StreamWords = (end: 'stalled' | 'failed' | 'interrupted') => string
+const turnWords: StreamWords = (end) => sharedTranslator('chat')(`stream.${end}`)
 
 export interface TurnProgress {
   readonly type: 'progress'
@@ -112,7 +104,7 @@ interface TurnIds {
 /** Starts to follow a turn, and gives its controller back before anything is sent. */
 export function followTurn(source: TurnSource, callbacks: TurnCallbacks): StreamController {
   const controller = new StreamController(callbacks.onEvent)
-  const { idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS, errorCode, words = TURN_WORDS } = source
+  const { idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS, errorCode, words = turnWords } = source
   const { doneWith = ['response.completed', 'response.cancelled'], isNewTask = false } = source
   const ids: TurnIds = { conversationId: source.conversationId }
   const silence = watchSilence(idleTimeoutMs, () => controller.abort())
@@ -123,7 +115,7 @@ export function followTurn(source: TurnSource, callbacks: TurnCallbacks): Stream
     callbacks.onEvent?.(event)
     if (event.type === 'response.failed') {
       const told = textOf(event['error']) || textOf(event['message'])
-      return failed(told || words.failed, event)
+      return failed(told || words('failed'), event)
     }
     report(event, callbacks, ids)
     return doneWith.includes(event.type ?? '') ? { kind: 'done', event } : null
@@ -131,7 +123,7 @@ export function followTurn(source: TurnSource, callbacks: TurnCallbacks): Stream
   const finish = (end: TurnEnd): void => {
     const stalled = silence.stop()
     if (controller.signal.aborted && !stalled) return
-    const told = stalled ? failed(words.stalled, { code: 'stalled' }) : end
+    const told = stalled ? failed(words('stalled'), { code: 'stalled' }) : end
     if (told.kind === 'done') callbacks.onDone?.(ids.conversationId, told.event)
     else {
       const known = ids.userMessageId === undefined ? {} : { user_message_id: ids.userMessageId }
@@ -140,7 +132,7 @@ export function followTurn(source: TurnSource, callbacks: TurnCallbacks): Stream
   }
 
   readTurn(source, controller.signal, take)
-    .then((end) => end ?? failed(words.interrupted, { code: 'interrupted' }))
+    .then((end) => end ?? failed(words('interrupted'), { code: 'interrupted' }))
     .catch((error: unknown) => failed(messageOf(error), { code: errorCode }))
     .then(finish)
     // The one end has been told: what its callback throws must not become a second one.

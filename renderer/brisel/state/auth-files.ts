@@ -72,12 +72,11 @@ function decoded(text = ''): string {
   }
 }
 
-export const MOBILE_DOWNLOAD_MESSAGE =
-  'Downloads are not available in the mobile app yet. Open Brisel in your browser to download this file.'
+export const mobileDownloadMessage = (): string => sharedTranslator('artifacts')('mobileDownload')
 
 /** The phone app has no place for files. Whoever asks for one hears of a way. */
 function canSave(): boolean {
-  if (host.isMobileShell) notify({ type: 'info', title: MOBILE_DOWNLOAD_MESSAGE })
+  if (host.isMobileShell) notify({ type: 'info', title: mobileDownloadMessage() })
   return !host.isMobileShell
 }
 

@@ -972,6 +972,7 @@ export interface Messages {
     'liveEditPanel.changes.undoNamed': { label: Printed; text: Printed }
     'liveEditPanel.changes.was': { text: Printed }
     'liveEditPanel.changes.emptyText': None
+    'mobileDownload': None
   }
   chat: {
     'cardShell.notice': None
@@ -1650,6 +1651,9 @@ export interface Messages {
     'notionPicker.database': None
     'notionPicker.cancel': None
     'notionPicker.add': { count: number }
+    'notionPicker.opening': None
+    'notionPicker.addFailed': None
+    'notionPicker.removeMessage': None
     'generatedImage.fallbackName': None
     'generatedImage.alt': { name: Printed }
     'generatedImage.notShown': { name: Printed }
@@ -1682,6 +1686,9 @@ export interface Messages {
     'reportContent.failed': None
     'reportContent.rateLimited': None
     'reportContent.retryAt': { when: Moment }
+    'stream.stalled': None
+    'stream.failed': None
+    'stream.interrupted': None
   }
   code: {
     'workspaceCleanup.failed': None
@@ -3730,6 +3737,24 @@ export interface Messages {
     'dataVault.connectionTest.confirm': None
     'dataVault.browserInstead.title': None
     'dataVault.browserInstead.help': { name: Printed }
+    'dataVault.customConnect.stored': None
+    'dataVault.customConnect.storedWithoutKey': None
+    'dataVault.customConnect.failed': None
+    'dataVault.customConnect.answered': { status: Printed }
+    'dataVault.customConnect.said': { excerpt: Printed }
+    'dataVault.customConnect.reasons.public_check_failed': None
+    'dataVault.customConnect.reasons.check_not_protected': None
+    'dataVault.customConnect.reasons.authentication_failed': None
+    'dataVault.customConnect.reasons.provider_error': None
+    'dataVault.customConnect.reasons.check_path_not_found': None
+    'dataVault.customConnect.reasons.host_unresolved': None
+    'dataVault.customConnect.reasons.host_not_public': None
+    'dataVault.customConnect.reasons.address_refused': None
+    'dataVault.customConnect.reasons.timed_out': None
+    'dataVault.customConnect.reasons.unreachable': None
+    'dataVault.submission.stalled': None
+    'dataVault.submission.failed': None
+    'dataVault.submission.interrupted': None
     'legacyConnect.shapeChecked': None
     'legacyConnect.missingFields': { fields: Printed }
     'legacyConnect.fieldsPresent': None

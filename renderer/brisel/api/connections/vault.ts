@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
 import { shaped, textOf, type Shaped } from '../../lib/records'
 import { BASE, apiJson, apiRecord, authFetch, route, sending, toApiError, withQuery } from '../core'
 import {
@@ -53,11 +54,8 @@ const submit = (submission: VaultSubmission, signal?: AbortSignal): Promise<Resp
 const refusal = (response: Response) =>
   toApiError(response, `Form submit failed (${response.status})`)
 
-const SUBMISSION_WORDS: StreamWords = {
-  stalled: 'The form submission stalled and was ended. Please try again.',
-  failed: 'Form processing failed',
-  interrupted: 'The form submission was interrupted before it finished. Please try again.',
-}
+const submissionWords: StreamWords = (end) =>
+  sharedTranslator('library')(`dataVault.submission.${end}`)
 
 /** Submits a form and follows the turn with which the agent goes on. */
 export const streamDataVaultSubmission = (
@@ -73,7 +71,7 @@ export const streamDataVaultSubmission = (
       errorCode: 'stream_error',
       conversationId: submission.conversationId ?? null,
       idleTimeoutMs: submission.idleTimeoutMs,
-      words: SUBMISSION_WORDS,
+      words: submissionWords,
       doneWith: ['response.completed'],
     },
     submission,

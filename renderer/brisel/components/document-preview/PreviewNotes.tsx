@@ -4,7 +4,7 @@ import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { Button, EmptyState, PixelSprite } from '../../../ui'
 import type { PreviewFailure } from './preview-error'
-import { MOBILE_DOWNLOAD_MESSAGE } from '../../state/auth-files'
+import { mobileDownloadMessage } from '../../state/auth-files'
 import { previewFailureText, truncationNote } from './preview-texts'
 import './document-preview.css'
 
@@ -49,7 +49,7 @@ export function PreviewFailureNote(props: WholeFile & { readonly failure: Previe
         title={<p className="document-preview-note-title">{t(title)}</p>}
         description={<p className="document-preview-note-reason">{previewFailureText(failure)}</p>}
       >
-        {host.isMobileShell && <p>{MOBILE_DOWNLOAD_MESSAGE}</p>}
+        {host.isMobileShell && <p>{mobileDownloadMessage()}</p>}
         {!host.isMobileShell && isOffered && (
           <Button onClick={downloads ? save : openInDefaultApp}>
             {t(downloads ? 'documentPreview.download' : 'documentPreview.open')}

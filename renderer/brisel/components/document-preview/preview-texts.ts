@@ -1,7 +1,7 @@
 import { DOCUMENT_PREVIEW_LIMITS, type PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
-import { MOBILE_DOWNLOAD_MESSAGE } from '../../state/auth-files'
+import { mobileDownloadMessage } from '../../state/auth-files'
 import type { PreviewErrorCode, PreviewFailure, PreviewLimit } from './preview-error'
 
 const MIB = 1024 * 1024
@@ -45,6 +45,6 @@ export function truncationNote(type: PreviewType, units: number, downloads: bool
   } = DOCUMENT_PREVIEW_LIMITS
   const values = { action: downloads ? 'download' : 'open', count: units, rows, columns, pages }
   return host.isMobileShell
-    ? `${t(`documentPreview.truncatedMobile.${type}`, values)} ${MOBILE_DOWNLOAD_MESSAGE}`
+    ? `${t(`documentPreview.truncatedMobile.${type}`, values)} ${mobileDownloadMessage()}`
     : t(`documentPreview.truncated.${type}`, values)
 }

@@ -40,6 +40,7 @@ interface LinkedFilesMenuOptions {
 export function useLinkedFilesMenu(options: LinkedFilesMenuOptions): readonly MenuEntry[] {
   const { project, onChanged, onError } = options
   const t = useTexts('shell')
+  const chat = useTexts('chat')
   const isOrganization = useOrgMode()
   const wayTo = useWaysToFiles(onError)
   const drive = {
@@ -48,9 +49,9 @@ export function useLinkedFilesMenu(options: LinkedFilesMenuOptions): readonly Me
     failed: t('rail.context.addDriveFilesFailed'),
   }
   const notion = {
-    idle: 'Add pages from Notion',
-    busy: 'Opening Notion…',
-    failed: 'Could not add Notion pages.',
+    idle: chat('notionPicker.title'),
+    busy: chat('notionPicker.opening'),
+    failed: chat('notionPicker.addFailed'),
   }
   const addFromSharePoint = t('rail.context.addFromSharePoint')
   const sharePoint = { idle: addFromSharePoint, busy: addFromSharePoint, failed: '' }
@@ -81,6 +82,7 @@ interface LinkedFileRowProps extends LinkedFilesMenuOptions {
 /** A file that stays where it is, and that the agent may read. */
 export function LinkedFileRow({ linked, project, onChanged, onError }: LinkedFileRowProps) {
   const t = useTexts('shell')
+  const chat = useTexts('chat')
   const { service, file } = linked
   const [id, url] = [textOf(file['id']), textOf(file['url'])]
   const isPage = service.engine === 'notion'
@@ -89,7 +91,7 @@ export function LinkedFileRow({ linked, project, onChanged, onError }: LinkedFil
     const isSure = await confirm({
       title: t('rail.context.removeDriveFileTitle', { name }),
       message: isPage
-        ? 'The agent will no longer be pointed to this page in this project. The page itself is not affected in Notion.'
+        ? chat('notionPicker.removeMessage')
         : t('rail.context.removeDriveFileMessage'),
       confirmLabel: t('common.remove'),
       cancelLabel: t('common.keep'),

@@ -5,7 +5,7 @@ import { host } from '../../../platform/host'
 import { Button, Icon, IconButton } from '../../../ui'
 import { hasCapability } from '../../lib/shared-items'
 import type { SkillStepData } from '../../lib/turn/types'
-import { MOBILE_DOWNLOAD_MESSAGE, saveBlobAs } from '../../state/auth-files'
+import { mobileDownloadMessage, saveBlobAs } from '../../state/auth-files'
 import { openDialog } from '../../state/dialogs'
 import { SkillSharingSelect, type SkillSharing } from './SkillSharingSelect'
 import { useSkillCatalogue } from '../chat/skill-catalogue'
@@ -103,7 +103,7 @@ export function SkillChatCard({ skill, projectName }: SkillChatCardProps) {
 }
 
 function downloadSkill(skill: SkillStepData, t: Translate<'library'>): Told {
-  if (host.isMobileShell) return { tone: 'failed', text: MOBILE_DOWNLOAD_MESSAGE }
+  if (host.isMobileShell) return { tone: 'failed', text: mobileDownloadMessage() }
   try {
     const text = skill.skill_md || skill.instructions
     const file = new Blob([text], { type: 'text/markdown;charset=utf-8' })

@@ -1,8 +1,11 @@
 import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
 import { type DataVaultForm, type FieldValues, isBlank } from './form'
 
 /** Connecting a service for which the agent has written the connector. */
 const ADDRESS = '_api_address'
+
+const texts = () => sharedTranslator('library')
 
 export function customConnectBody(values: FieldValues, label: string): JsonRecord {
   const { [ADDRESS]: address, ...others } = values
@@ -24,26 +27,22 @@ export function customConnectSuccessText(
   const isLeftOut = (name: string) => skipped.includes(name) || isBlank(values[name])
   const hasOptional = fields.some(({ name, required }) => name !== ADDRESS && required === false)
   const secrets = fields.filter(({ secret }) => secret === true)
-  return hasOptional && secrets.every(({ name }) => isLeftOut(name))
-    ? 'The check passed and the connection is stored. With no key, the check proved only that the API answers, not that a key works. You can see it in Connect Apps and Data.'
-    : 'The check passed and your credentials are stored. You can see them in Connect Apps and Data.'
+  const isUnproven = hasOptional && secrets.every(({ name }) => isLeftOut(name))
+  return texts()(`dataVault.customConnect.${isUnproven ? 'storedWithoutKey' : 'stored'}`)
 }
 
-const REASONS: Readonly<Record<string, string>> = {
-  public_check_failed:
-    'The public check path did not answer, and no key was sent. Check the address, or connect with a key.',
-  check_not_protected:
-    'The check answered without your key, so it cannot prove the key works. Ask Vekko to build the connector again with an endpoint that needs the key.',
-  authentication_failed: 'The provider refused these credentials.',
-  provider_error: 'The provider answered with an error.',
-  check_path_not_found:
-    "The provider has no such path. The connector's paths may be missing a version such as /v2; ask Vekko to build the connector again.",
-  host_unresolved: 'That address could not be found.',
-  host_not_public: 'That address is not on the public internet.',
-  address_refused: 'That address cannot be used.',
-  timed_out: 'The provider did not answer in time.',
-  unreachable: 'The provider could not be reached.',
-}
+const REASONS = [
+  'public_check_failed',
+  'check_not_protected',
+  'authentication_failed',
+  'provider_error',
+  'check_path_not_found',
+  'host_unresolved',
+  'host_not_public',
+  'address_refused',
+  'timed_out',
+  'unreachable',
+] as const
 
 /** As the API client throws it. */
 interface Failure {
@@ -55,14 +54,17 @@ interface Failure {
 export function describeCustomConnectError({ message, code, body }: Failure): string {
   const detail = isRecord(body?.['detail']) ? body['detail'] : {}
   const { provider_status: status, excerpt } = detail
-  const known = code && Object.hasOwn(REASONS, code) ? REASONS[code] : undefined
+  const t = texts()
+  const known = REASONS.find((reason) => reason === code)
   const pieces = [
-    known ?? (message || 'Could not connect.'),
-    Number.isInteger(status) && `The provider answered ${String(status)}.`,
+    known
+      ? t(`dataVault.customConnect.reasons.${known}`)
+      : message || t('dataVault.customConnect.failed'),
+    Number.isInteger(status) && t('dataVault.customConnect.answered', { status: String(status) }),
     code !== 'public_check_failed' &&
       typeof excerpt === 'string' &&
       !isBlank(excerpt) &&
-      `It said: ${excerpt}`,
+      t('dataVault.customConnect.said', { excerpt }),
   ]
   return pieces.filter(Boolean).join(' ')
 }

@@ -33,8 +33,8 @@ export function useCloudFileItems(props: CloudFileItemsProps): readonly (MenuEnt
   }
   const notion = {
     idle: t('notionPicker.title'),
-    busy: 'Opening Notion…',
-    failed: 'Could not add Notion pages.',
+    busy: t('notionPicker.opening'),
+    failed: t('notionPicker.addFailed'),
   }
   const addFromSharePoint = t('composer.menu.addFromSharePoint')
   const sharePoint = { idle: addFromSharePoint, busy: addFromSharePoint, failed: '' }
