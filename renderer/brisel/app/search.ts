@@ -1,6 +1,6 @@
 /** What the search palette offers, and where it leads. */
 import { searchBrisel, type SearchResult } from '../api/search'
-import { recentSearchRows } from '../state/search-items'
+import { namedSearchRows, recentSearchRows } from '../state/search-items'
 import { artifactOriginConversationId } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { textOf } from '../lib/records'
@@ -52,10 +52,15 @@ export async function search(
   return { results: results.filter((_, at) => isOffered[at]) }
 }
 
+const canShow = (result: SearchResult): boolean =>
+  taskIdOf(result) !== '' || screenFor(result) !== undefined
+
 export const recentResults = (): readonly SearchResult[] =>
-  recentSearchRows(listedTasks.get(), projects.get()).filter(
-    (result) => taskIdOf(result) !== '' || screenFor(result),
-  )
+  recentSearchRows(listedTasks.get(), projects.get()).filter(canShow)
+
+/** What can be told at once, without the server. */
+export const namedResults = (query: string): readonly SearchResult[] =>
+  namedSearchRows(query, listedTasks.get(), projects.get()).filter(canShow)
 
 export function openSearchResult(result: SearchResult): void {
   const own = screenFor(result)

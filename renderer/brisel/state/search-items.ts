@@ -2,6 +2,7 @@
 import type { SearchResult } from '../api/search'
 import { sharedTranslator, type PlainTextKey, type Translate } from '../../lib/i18n'
 import type { IconName } from '../../ui'
+import { matchesSearch } from '../lib/matches-search'
 import { projectDisplayName } from '../lib/project-names'
 import type { ProjectRecord } from '../lib/projects'
 import { timeOf } from '../lib/relative-time'
@@ -9,6 +10,7 @@ import type { TaskRecord } from '../lib/turn/types'
 
 const MOST_TASKS = 5
 const MOST_PROJECTS = 3
+const MOST_NAMED = 40
 
 interface ItemKind {
   readonly label: PlainTextKey<'shell'>
@@ -47,23 +49,22 @@ export function groupSearchResults(
   })
 }
 
-/** The tasks touched last and the first projects, for a search that has not begun. */
-export function recentSearchRows(
-  tasks: readonly TaskRecord[],
-  projects: readonly ProjectRecord[],
-): readonly SearchResult[] {
-  const latest = tasks
-    .toSorted((one, other) => timeOf(other.updatedAt) - timeOf(one.updatedAt))
-    .slice(0, MOST_TASKS)
+type Tasks = readonly TaskRecord[]
+type Projects = readonly ProjectRecord[]
+
+const latestFirst = (tasks: Tasks): Tasks =>
+  tasks.toSorted((one, other) => timeOf(other.updatedAt) - timeOf(one.updatedAt))
+
+const rowsOf = (tasks: Tasks, projects: Projects, all: Projects): readonly SearchResult[] => {
   const untitled = sharedTranslator('app')('common.untitledTask')
   return [
-    ...latest.map((task) => ({
+    ...tasks.map((task) => ({
       type: 'task',
       id: task.id,
       title: task.title || untitled,
-      subtitle: projectNameOf(task, projects),
+      subtitle: projectNameOf(task, all),
     })),
-    ...projects.slice(0, MOST_PROJECTS).map((project) => ({
+    ...projects.map((project) => ({
       type: 'project',
       id: project.id ?? project.name,
       title: projectDisplayName(project),
@@ -71,9 +72,24 @@ export function recentSearchRows(
   ]
 }
 
+/** The tasks touched last and the first projects, for a search that has not begun. */
+export const recentSearchRows = (tasks: Tasks, projects: Projects): readonly SearchResult[] =>
+  rowsOf(latestFirst(tasks).slice(0, MOST_TASKS), projects.slice(0, MOST_PROJECTS), projects)
+
+/** What the page knows by name, while the server still looks through everything. */
+export function namedSearchRows(
+  query: string,
+  tasks: Tasks,
+  projects: Projects,
+): readonly SearchResult[] {
+  const named = tasks.filter(({ title }) => matchesSearch(query, title))
+  const known = projects.filter((project) => matchesSearch(query, projectDisplayName(project)))
+  return rowsOf(latestFirst(named), known, projects).slice(0, MOST_NAMED)
+}
+
 function projectNameOf(
   { projectName, projectPath }: TaskRecord,
-  projects: readonly ProjectRecord[],
+  projects: Projects,
 ): string | undefined {
   const known =
     projects.find(({ name }) => projectName && name === projectName) ??

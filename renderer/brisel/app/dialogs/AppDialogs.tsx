@@ -7,7 +7,7 @@ import { openedArtifact } from '../../state/artifacts/opened'
 import { settingsPlace } from '../../state/settings-dialog'
 import { searchOpen } from '../../state/store/frame'
 import { noticesWanted } from '../../state/store/notices'
-import { openSearchResult, recentResults, search } from '../search'
+import { namedResults, openSearchResult, recentResults, search } from '../search'
 import { DialogHost } from './DialogHost'
 
 /** What opens above the screens, whichever of them is shown. */
@@ -38,6 +38,7 @@ function Search() {
     <SearchPalette
       open={open}
       onClose={() => searchOpen.set(false)}
+      findNamed={namedResults}
       onSearch={search}
       onSelect={openSearchResult}
       recents={open ? recentResults() : []}

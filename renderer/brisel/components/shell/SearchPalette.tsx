@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { useDelayedFlag } from '../../../lib/use-delayed-flag'
 import {
   Command,
   CommandFooter,
@@ -20,10 +21,14 @@ import { groupSearchResults, iconOf, type SearchGroup } from '../../state/search
 import './palette.css'
 
 const SEARCH_AFTER_MS = 180
+/** A note that comes and goes with each letter would make the list jump. */
+const NOTE_AFTER_MS = 400
 
 interface SearchPaletteProps {
   readonly open: boolean
   readonly onClose: () => void
+  /** What is known by name, without a wait. */
+  readonly findNamed: (query: string) => readonly SearchResult[]
   readonly onSearch: (query: string) => Promise<{ readonly results: readonly SearchResult[] }>
   readonly onSelect: (item: SearchResult) => void
   readonly recents: readonly SearchResult[]
@@ -47,53 +52,62 @@ export function SearchPalette({ open, onClose, ...props }: SearchPaletteProps) {
 }
 
 interface Found {
-  /** Null until something was looked for. */
-  readonly results: readonly SearchResult[] | null
-  readonly isSearching: boolean
+  /** What was looked for. */
+  readonly query: string
+  readonly results: readonly SearchResult[]
   readonly error: string | null
 }
-const NOTHING: Found = { results: null, isSearching: false, error: null }
 
 /** Only the answer to the latest words counts. */
 function useSearch(query: string, onSearch: SearchPaletteProps['onSearch']): Found {
   const t = useTexts('shell')
-  const [found, setFound] = useState(NOTHING)
-  const latest = useRef(0)
-  const search = useEffectEvent(async (words: string) => {
-    latest.current += 1
-    const mine = latest.current
-    setFound((before) => ({ ...before, isSearching: true, error: null }))
-    const next = await onSearch(words).then(
-      ({ results }) => ({ results }),
-      (error: unknown) => ({
-        error: messageOf(error) || t('search.failed'),
-      }),
-    )
-    if (mine === latest.current) setFound((before) => ({ ...before, isSearching: false, ...next }))
-  })
-  const isBlank = query.trim() === ''
+  const [found, setFound] = useState<Found>({ query: '', results: [], error: null })
+  const search = useEffectEvent(() =>
+    onSearch(query).then(
+      ({ results }) => ({ query, results, error: null }),
+      (error: unknown) => ({ query, results: [], error: messageOf(error) || t('search.failed') }),
+    ),
+  )
   useEffect(() => {
-    const timer = setTimeout(() => {
-      if (!isBlank) void search(query)
-      else {
-        latest.current += 1
-        setFound(NOTHING)
-      }
+    if (query.trim() === '') return
+    let isLatest = true
+    const timer = setTimeout(async () => {
+      const next = await search()
+      if (isLatest) setFound(next)
     }, SEARCH_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [query, isBlank])
+    return () => {
+      isLatest = false
+      clearTimeout(timer)
+    }
+  }, [query])
   return found
 }
 
-function Palette({ onClose, onSearch, onSelect, recents }: Omit<SearchPaletteProps, 'open'>) {
+/** Whoever writes on keeps the rows so far, behind the names that fit: the list would jump without them. */
+function resultsMeanwhile(
+  query: string,
+  named: readonly SearchResult[],
+  before: Found,
+): readonly SearchResult[] {
+  const goesOn = query.startsWith(before.query) || before.query.startsWith(query)
+  const ids = new Set(named.map(({ id }) => id))
+  return goesOn ? [...named, ...before.results.filter(({ id }) => !ids.has(id))] : named
+}
+
+function Palette(props: Omit<SearchPaletteProps, 'open'>) {
+  const { onClose, findNamed, onSearch, onSelect, recents } = props
   const t = useTexts('shell')
   const [query, setQuery] = useState('')
   const found = useSearch(query, onSearch)
   const isBlank = query.trim() === ''
-  const showsRecents = isBlank && recents.length > 0
-  const groups = groupSearchResults(showsRecents ? recents : (found.results ?? []), t).map(
-    (group) =>
-      showsRecents && group.key === 'task' ? { ...group, label: t('search.recentTasks') } : group,
+  const isSearching = !isBlank && found.query !== query
+  const results = useMemo(() => {
+    if (isBlank) return recents
+    if (!isSearching && found.error === null) return found.results
+    return resultsMeanwhile(query, findNamed(query), found)
+  }, [isBlank, isSearching, recents, found, query, findNamed])
+  const groups = groupSearchResults(results, t).map((group) =>
+    isBlank && group.key === 'task' ? { ...group, label: t('search.recentTasks') } : group,
   )
   const select = (item: SearchResult) => {
     onClose()
@@ -127,7 +141,12 @@ function Palette({ onClose, onSearch, onSelect, recents }: Omit<SearchPalettePro
           </CommandGroup>
         )}
       </CommandList>
-      <PaletteNote {...found} isBlank={isBlank} hasRecents={recents.length > 0} />
+      <PaletteNote
+        isBlank={isBlank}
+        isSearching={isSearching}
+        isEmpty={results.length === 0}
+        error={found.error}
+      />
       <CommandFooter>
         <span>
           <Kbd>↑</Kbd> <Kbd>↓</Kbd> {t('search.toNavigate')}
@@ -143,22 +162,25 @@ function Palette({ onClose, onSearch, onSelect, recents }: Omit<SearchPalettePro
   )
 }
 
-interface PaletteNoteProps extends Found {
+interface PaletteNoteProps {
   readonly isBlank: boolean
-  readonly hasRecents: boolean
+  readonly isSearching: boolean
+  readonly isEmpty: boolean
+  readonly error: string | null
 }
 
-function PaletteNote({ isSearching, error, results, isBlank, hasRecents }: PaletteNoteProps) {
+function PaletteNote({ isBlank, isSearching, isEmpty, error }: PaletteNoteProps) {
   const t = useTexts('shell')
-  const note = isSearching
-    ? t('search.searching')
-    : (error ??
-      (isBlank
-        ? !hasRecents && t('search.hint')
-        : results?.length === 0 && t('search.noResults', { product: brandProductName() })))
+  const isSlow = useDelayedFlag(isSearching, NOTE_AFTER_MS)
+  const note = () => {
+    if (isBlank) return isEmpty && t('search.hint')
+    if (isSearching) return (isEmpty || isSlow) && t('search.searching')
+    return error ?? (isEmpty && t('search.noResults', { product: brandProductName() }))
+  }
+  const shown = note()
   return (
-    <CommandListEmpty aria-live="polite" className={note ? undefined : 'unseen'}>
-      {note}
+    <CommandListEmpty aria-live="polite" className={shown ? undefined : 'unseen'}>
+      {shown}
     </CommandListEmpty>
   )
 }

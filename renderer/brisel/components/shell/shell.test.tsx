@@ -38,23 +38,27 @@ describe('a confirmation', () => {
   })
 })
 
-test('a slow answer to older words never replaces the newer results', async () => {
+test('a search lists names at once, and a slow answer to older words never replaces the newer', async () => {
   const answers = new Map<string, (results: readonly SearchResult[]) => void>()
   const onSearch = (query: string) =>
     new Promise<{ readonly results: readonly SearchResult[] }>((resolve) =>
       answers.set(query, (results) => resolve({ results })),
     )
   const onSelect = vi.fn()
-  const props = { open: true, onClose: vi.fn(), onSearch, onSelect, recents: [] }
+  const findNamed = (query: string) => [{ type: 'task', id: '0', title: `Named ${query}` }]
+  const props = { open: true, onClose: vi.fn(), findNamed, onSearch, onSelect, recents: [] }
   render(<SearchPalette {...props} />)
   const field = screen.getByRole('combobox')
   await userEvent.type(field, 'a')
+  // What the page knows itself waits for nobody.
+  expect(screen.getByText('Named a')).toBeDefined()
   await vi.waitFor(() => expect(answers.has('a')).toBe(true))
   await userEvent.type(field, 'b')
   await vi.waitFor(() => expect(answers.has('ab')).toBe(true))
   await act(async () => answers.get('ab')?.([{ type: 'task', id: '2', title: 'Newer' }]))
   await act(async () => answers.get('a')?.([{ type: 'task', id: '1', title: 'Older' }]))
   expect(screen.queryByText('Older')).toBeNull()
+  expect(screen.queryByText('Named ab')).toBeNull()
   await userEvent.keyboard('{Enter}')
   expect(onSelect).toHaveBeenCalledWith(expect.objectContaining({ id: '2' }))
 })

@@ -1,6 +1,7 @@
 /** People and teams of an organisation, as the hosted service lists them. */
 import { isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { matchesSearch } from '../matches-search'
 import { recordsOf } from '../records'
 
 export interface Person {
@@ -82,22 +83,6 @@ export const withoutDefaultTeams = (
 }
 
 // --- Search -----------------------------------------------------------------------------------
-
-/** Who types without accents finds names that have them. */
-export const normalizeForSearch = (text: string | null | undefined): string =>
-  (text ?? '')
-    .normalize('NFD')
-    .replaceAll(/[\u0300-\u036F]/g, '')
-    .toLowerCase()
-    .trim()
-
-export function matchesSearch(
-  query: string | null | undefined,
-  ...fields: readonly (string | null | undefined)[]
-): boolean {
-  const wanted = normalizeForSearch(query)
-  return fields.some((field) => normalizeForSearch(field).includes(wanted)) || wanted === ''
-}
 
 /** Those that are picked stay in sight. */
 export const filterTeams = (

@@ -17,9 +17,9 @@ import {
   hubFailureText,
   includesDefaultTeam,
   initialsOf,
-  matchesSearch,
   withoutDefaultTeams,
 } from './directory'
+import { matchesSearch } from '../matches-search'
 import { groupArtifactsBySection, recipientSummary, skillSectionTitle } from './sharing-texts'
 import {
   alwaysOnControl,

@@ -4,6 +4,7 @@ import { route } from '../../../http/router'
 import type { Stores } from '../../store/stores'
 
 const MOST = 40
+const READ_TOGETHER = 50
 
 /** Looks through names first and then through what was said, the newest task first. */
 export const searchRoutes = ({ conversations, projects, artifacts, schedules }: Stores) => [
@@ -37,15 +38,14 @@ export const searchRoutes = ({ conversations, projects, artifacts, schedules }: 
         .filter(({ title, prompt }) => has(title) || has(prompt))
         .map(({ id, title }) => ({ type: 'schedule', id, title })),
     ]
-    for (const task of tasks) {
-      if (results.length >= MOST) break
-      if (named.includes(task)) continue
-      const messages = await conversations.messages(task.id).all()
-      const hit = messages.find(({ content }) => has(content))
-      if (hit) {
-        const subtitle = excerpt(hit.content, wanted)
-        results.push({ type: 'task', id: task.id, title: task.title, subtitle })
-      }
+    const others = tasks.filter((task) => !named.includes(task))
+    for (let at = 0; at < others.length && results.length < MOST; at += READ_TOGETHER) {
+      const read = others.slice(at, at + READ_TOGETHER).map(async ({ id, title }) => {
+        const messages = await conversations.messages(id).all()
+        const hit = messages.find(({ content }) => has(content))
+        return hit ? [{ type: 'task', id, title, subtitle: excerpt(hit.content, wanted) }] : []
+      })
+      results.push(...(await Promise.all(read)).flat())
     }
     return json({ results: results.slice(0, MOST) })
   }),

@@ -1,7 +1,7 @@
 /** Whom the picker offers for what is typed. */
+import { matchesSearch } from '../../../lib/matches-search'
 import {
   filterPeople,
-  matchesSearch,
   nonDefaultTeams,
   type Person,
   type Team,
