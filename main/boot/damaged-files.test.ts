@@ -1,5 +1,13 @@
 // A crash, a full disk or a container can leave any of the app's small files in any state.
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -131,6 +139,25 @@ test.each([
   const others = readdirSync(home).filter((one) => one.startsWith(`${name}.`))
   expect(others.map((one) => readFileSync(join(home, one), 'utf8'))).toEqual([half])
 })
+
+test.skipIf(process.platform === 'win32')(
+  'settings that their person may not read give way to new ones, and stay',
+  async () => {
+    const path = join(home, '.env')
+    writeFileSync(path, 'OLD=1', { mode: 0 })
+    chmodSync(home, 0o777)
+    // Root may read everything.
+    const isRoot = process.getuid?.() === 0
+    if (isRoot) process.seteuid?.('nobody')
+    try {
+      await saveSettings('NEW=1')
+      expect(readFileSync(path, 'utf8')).toBe('NEW=1\n')
+    } finally {
+      if (isRoot) process.seteuid?.(0)
+    }
+    expect(readdirSync(home).some((name) => name.startsWith('.env.aside-'))).toBe(true)
+  },
+)
 
 test.each([
   ['.server_owner', serverOwnerSecret, 32],

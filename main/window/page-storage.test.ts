@@ -89,6 +89,19 @@ test('what came while the disk was full is written once there is room', async ()
   await vi.waitFor(() => expect(readFileSync(file(), 'utf8')).toContain('Dear'))
 })
 
+test('a folder in the copy’s place gives way to it', async () => {
+  mkdirSync(join(file(), 'inside'), { recursive: true })
+  const { tell } = await startApp()
+  tell('ItemAdded', 'draft', 'Dear')
+  await vi.waitFor(() => expect(readFileSync(file(), 'utf8')).toContain('Dear'))
+})
+
+test('a copy that has lost count replaces nothing', async () => {
+  const { RESTORE_SOURCE } = await startApp()
+  const browser = { [COUNT]: '4', draft: 'Dear Mira' }
+  expect(loadPage(RESTORE_SOURCE, { [COUNT]: 'NaN', draft: 'Dear' }, browser)).toEqual(browser)
+})
+
 test.for(['', '{"draft":', '[]', '{"draft":{}}'])(
   'a damaged copy, %o, counts for nothing',
   async (text) => {

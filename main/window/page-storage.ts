@@ -3,7 +3,7 @@
  * minute later, and what it had not written is lost when it is killed: the next start puts it back.
  */
 import { readFileSync } from 'node:fs'
-import { rename, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { APP_ORIGIN } from '../../shared/app-origin'
 import { diagnostic } from '../../shared/diagnostics'
@@ -11,6 +11,7 @@ import { isRecord, parseJson } from '../../shared/json'
 import { STORAGE_CHANGES_KEY } from '../../shared/page-storage'
 import { folderPath } from '../../shell/application'
 import type { View } from '../../shell/types'
+import { putInPlace } from '../system/write-file-atomic'
 
 /** Null for what the page has removed. */
 type Stored = Readonly<Record<string, string | null>>
@@ -89,7 +90,7 @@ async function writeAll(): Promise<void> {
     while (hasMore) {
       hasMore = false
       await writeFile(temporary, JSON.stringify(pageStorage()), { mode: 0o600 })
-      await rename(temporary, file())
+      putInPlace(temporary, file())
     }
   } catch (error) {
     diagnostic('main.app', 'ERROR', 'main_page_storage_not_written', error)
@@ -110,7 +111,8 @@ declare const localStorage: {
  * killed: the page counts its changes, and both copies hold the count.
  */
 function restorePageStorage(copy: Stored, changesKey: string): void {
-  const count = (value: string | null | undefined) => Number(value ?? 0)
+  const count = (value: string | null | undefined) =>
+    Number.isSafeInteger(Number(value)) ? Number(value) : 0
   if (count(copy[changesKey]) <= count(localStorage.getItem(changesKey))) return
   for (const [key, value] of Object.entries(copy)) {
     if (value === null) localStorage.removeItem(key)

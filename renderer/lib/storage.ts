@@ -25,8 +25,8 @@ export const readStoredJson = (key: string, area?: Area): unknown =>
  */
 function countChange(): void {
   if (!('vekkotron' in globalThis)) return
-  const count = Number(localStorage.getItem(STORAGE_CHANGES_KEY) ?? 0)
-  localStorage.setItem(STORAGE_CHANGES_KEY, String(count + 1))
+  const count = Number(localStorage.getItem(STORAGE_CHANGES_KEY))
+  localStorage.setItem(STORAGE_CHANGES_KEY, String(Number.isSafeInteger(count) ? count + 1 : 1))
 }
 
 /** Whether it was kept. */

@@ -8,7 +8,8 @@ import { sendEvent } from '../../server/analytics'
 import { usageEventsOn, writeUsageEventsPref } from '../../server/analytics-env'
 import { envForRenderer } from '../../server/server-auth'
 import { httpRequest } from '../../system/http-request'
-import { updateFileAtomic } from '../../system/write-file-atomic'
+import { errorCode } from '../../system/fs-retry'
+import { setAside, updateFileAtomic } from '../../system/write-file-atomic'
 import { answer } from '../../system/ipc'
 
 /** The file's variables with the given lines over them: a known name keeps its place. */
@@ -23,7 +24,14 @@ export function mergeEnvLines(file: string, lines: string): string {
 
 export async function saveSettings(lines: string): Promise<true> {
   ensureAccountDataRoot()
-  await updateFileAtomic(briselEnvPath(), (file) => mergeEnvLines(file ?? '', lines))
+  const path = briselEnvPath()
+  const merge = () => updateFileAtomic(path, (file) => mergeEnvLines(file ?? '', lines))
+  await merge().catch((error: unknown) => {
+    if (errorCode(error) !== 'EACCES') throw error
+    // One start as another user leaves a file that its person may not read, and could never set up anew.
+    setAside(path)
+    return merge()
+  })
   if (lines.includes('VEKKO_TERMS_CONSENT=true')) sendEvent('VEKKOAPP_TERMS_ACCEPTED')
   if (lines.includes('VEKKO_QUORL_ENABLED=true')) sendEvent('VEKKOAPP_QUORLLLM')
   else if (/VEKKO_(?:ANTHROPIC|OPENAI)_API_KEY/.test(lines)) sendEvent('VEKKOAPP_BYOK')
