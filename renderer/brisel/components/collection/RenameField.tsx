@@ -5,8 +5,8 @@ interface RenameFieldProps {
   readonly name: string
   readonly label: string
   readonly className?: string
-  /** With what was typed, or null when it stays as it was. */
-  readonly onDone: (name: string | null) => void
+  /** With what was typed, or null when it stays as it was. After a key, the focus is free to go on. */
+  readonly onDone: (name: string | null, isByKey: boolean) => void
 }
 
 /** Stands in the place of a name. Enter and leaving it rename, Escape goes back. */
@@ -20,17 +20,18 @@ export function RenameField({ name, label, className, onDone }: RenameFieldProps
   }, [])
   // A key closes the field, which then loses the focus: that must not rename again.
   const isDone = useRef(false)
-  const close = (isCommitted: boolean) => {
+  const close = (isCommitted: boolean, isByKey = false) => {
     if (isDone.current) return
     isDone.current = true
     const next = text.trim()
-    onDone(isCommitted && next !== '' && next !== name ? next : null)
+    onDone(isCommitted && next !== '' && next !== name.trim() ? next : null, isByKey)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
     if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    // The key would go on to press what gets the focus now.
     event.preventDefault()
-    close(event.key === 'Enter')
+    close(event.key === 'Enter', true)
   }
   return (
     <Input

@@ -1,9 +1,10 @@
-import { memo, useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { memo, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { cx, Icon, IconButton, isComposing, type AnchorRectangle } from '../../../ui'
+import { cx, Icon, IconButton, type AnchorRectangle } from '../../../ui'
 import { haveSameFields } from '../../../lib/same-fields'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
+import { RenameField } from '../../components/collection/RenameField'
 import { RailToggle } from '../../components/rail/RailToggle'
 import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
 import { projectDisplayName } from '../../lib/project-names'
@@ -95,14 +96,17 @@ function ProjectPath({ task }: ChatHeaderProps) {
 
 function TaskTitle({ task }: ChatHeaderProps) {
   const t = useTexts('chat')
+  const shell = useTexts('shell')
   const [anchor, setAnchor] = useState<AnchorRectangle | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
   const [keepsFocus, setKeepsFocus] = useState(false)
   const { isMobile } = useViewportBreakpoints()
   if (isRenaming) {
     return (
-      <TitleField
-        title={task.title}
+      <RenameField
+        className="chat-title-field"
+        name={task.title}
+        label={shell('sidebar.renameTask')}
         onDone={(title, isByKey) => {
           setIsRenaming(false)
           setKeepsFocus(isByKey)
@@ -148,43 +152,5 @@ function TaskTitle({ task }: ChatHeaderProps) {
         onRename={() => setIsRenaming(true)}
       />
     </div>
-  )
-}
-
-interface TitleFieldProps {
-  readonly title: string
-  /** With the new title, or null when it stays as it was. */
-  readonly onDone: (title: string | null, isByKey: boolean) => void
-}
-
-function TitleField({ title, onDone }: TitleFieldProps) {
-  const t = useTexts('shell')
-  const [text, setText] = useState(title)
-  const field = useRef<HTMLInputElement>(null)
-  // The menu that asked for this gives the focus back first.
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => field.current?.select())
-    return () => cancelAnimationFrame(frame)
-  }, [])
-  const next = text.trim()
-  const changed = next !== '' && next !== title.trim() ? next : null
-  const act = (event: KeyboardEvent) => {
-    event.stopPropagation()
-    if (isComposing(event)) return
-    if (event.key !== 'Enter' && event.key !== 'Escape') return
-    // The key would go on to press what gets the focus now.
-    event.preventDefault()
-    onDone(event.key === 'Enter' ? changed : null, true)
-  }
-  return (
-    <input
-      ref={field}
-      className="chat-title-field"
-      aria-label={t('sidebar.renameTask')}
-      value={text}
-      onChange={({ target }) => setText(target.value)}
-      onBlur={() => onDone(changed, false)}
-      onKeyDown={act}
-    />
   )
 }

@@ -1,11 +1,12 @@
-import { memo, useRef, useState, type KeyboardEvent } from 'react'
+import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTexts } from '../../../../lib/i18n'
 import { usePassingTime } from '../../../../lib/passing-time'
-import { IconButton, Input, cx, type AnchorRectangle } from '../../../../ui'
+import { IconButton, cx, type AnchorRectangle } from '../../../../ui'
 import { relativeTimeAgo } from '../../../lib/relative-time'
 import { renameTask } from '../../../state/actions/tasks'
 import { openSchedule, selectTask } from '../../../state/navigation'
+import { RenameField } from '../../collection/RenameField'
 import type { SidebarRow } from './sidebar-rows'
 import { TaskMenu } from './TaskMenu'
 import { TaskState } from './TaskState'
@@ -38,10 +39,19 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
   const { group } = row
 
   if (isEditing) {
-    const rename = (next: string) => void renameTask(row.id, next)
-    const close = () => flushSync(() => setIsEditing(false))
-    const goBack = () => button.current?.focus()
-    return <RenameField title={title} onRename={rename} onClose={close} onKeyDone={goBack} />
+    return (
+      <li className="task-rename">
+        <RenameField
+          name={title}
+          label={t('sidebar.renameTask')}
+          onDone={(name, isByKey) => {
+            flushSync(() => setIsEditing(false))
+            if (name !== null) void renameTask(row.id, name)
+            if (isByKey) button.current?.focus()
+          }}
+        />
+      </li>
+    )
   }
   return (
     <li className={cx('task-row', revealed && 'is-revealed', group && 'is-group')} {...hoverProps}>
@@ -101,55 +111,4 @@ function Trailing({ row, isAsking, isActive, showTimestamp }: SidebarTaskRowProp
   if (isAsking || isActive) return <TaskState isAsking={isAsking} isActive={isActive} />
   const time = showTimestamp && (relativeTimeAgo(row.updatedAt || row.subtitle) ?? row.subtitle)
   return time ? <span className="task-trailing num">{time}</span> : null
-}
-
-interface RenameFieldProps {
-  readonly title: string
-  readonly onRename: (title: string) => void
-  readonly onClose: () => void
-  /** A key has closed the field, which takes the focus with it. */
-  readonly onKeyDone: () => void
-}
-
-function RenameField({ title, onRename, onClose, onKeyDone }: RenameFieldProps) {
-  const t = useTexts('shell')
-  const [text, setText] = useState(title)
-  // Enter closes the field, which then loses the focus: that must not rename again.
-  const isDone = useRef(false)
-  const close = (isCommitted: boolean) => {
-    if (isDone.current) return
-    isDone.current = true
-    onClose()
-    const next = text.trim()
-    if (isCommitted && next !== '' && next !== title.trim()) onRename(next)
-  }
-  const onKeyDown = (event: KeyboardEvent) => {
-    event.stopPropagation()
-    if (event.key !== 'Enter' && event.key !== 'Escape') return
-    // The focus goes to the row while the key is down, which would press it.
-    event.preventDefault()
-    close(event.key === 'Enter')
-    onKeyDone()
-  }
-  return (
-    <li className="task-rename">
-      <Input
-        size="sm"
-        aria-label={t('sidebar.renameTask')}
-        value={text}
-        onChange={setText}
-        ref={selectAll}
-        spellCheck={false}
-        autoCapitalize="off"
-        autoCorrect="off"
-        onKeyDown={onKeyDown}
-        onBlur={() => close(true)}
-      />
-    </li>
-  )
-}
-
-function selectAll(field: HTMLInputElement | null): void {
-  field?.focus()
-  field?.select()
 }
