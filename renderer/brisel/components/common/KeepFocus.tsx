@@ -108,6 +108,8 @@ function watch(): () => void {
   const options = { capture: true, signal: ended.signal }
   window.addEventListener('keydown', () => (isByKey = true), options)
   window.addEventListener('pointerdown', () => (isByKey = false), options)
+  // A screen reader presses as a mouse does, but counts no clicks.
+  window.addEventListener('mousedown', ({ detail }) => (isByKey ||= detail === 0), options)
   window.addEventListener('focusout', onFocusOut, options)
   return () => ended.abort()
 }

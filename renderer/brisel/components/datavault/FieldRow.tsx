@@ -32,7 +32,12 @@ export function FieldRow(props: FieldRowProps) {
           {required && !skipped && <span className="field-required"> *</span>}
         </label>
         {props.canSkip && (
-          <button type="button" className="vault-skip" onClick={() => onSkip(!skipped)}>
+          <button
+            type="button"
+            className="vault-skip"
+            aria-description={label}
+            onClick={() => onSkip(!skipped)}
+          >
             {t(skipped ? 'dataVault.unskip' : 'dataVault.skip')}
           </button>
         )}

@@ -7,7 +7,7 @@ import { ArcadeIndeterminateBar } from '../arcade-bars'
 import { ArcadeFrame } from '../ArcadeFrame'
 import { AgreementLine, BusyBlock, ErrorBlock } from './blocks'
 import type { OnboardingFlow } from './flow'
-import { focusAtOnce, focusMeanwhile } from './focus'
+import { focusAtOnce } from './focus'
 import type { OnboardingState } from './state'
 import '../arcade.css'
 
@@ -193,7 +193,7 @@ function BrowserWait({ spriteTitle, heading, body, onCancel }: BrowserWaitProps)
           <br />
           {body}
         </output>{' '}
-        <button type="button" className="arc-link" ref={focusMeanwhile} onClick={onCancel}>
+        <button type="button" className="arc-link" onClick={onCancel}>
           {t('onboarding.signupWait.cancel')}
         </button>
       </p>

@@ -7,6 +7,7 @@ import {
   patchDataVaultFormSpec,
   setDataVaultFormSpec,
 } from '../../../state/store/data-vault-forms'
+import { SpokenText } from '../../chat/SpokenText'
 import type { Fence, FenceProps } from '.'
 import './form-chip.css'
 
@@ -49,22 +50,27 @@ function FormFence({ name, text, complete, wasLive, conversationId }: FenceProps
   const { spec } = parsed
   const title = typeof spec['title'] === 'string' ? spec['title'] : ''
   return (
-    <button
-      type="button"
-      className="form-chip"
-      title={t('markdown.form.openInSidePanel')}
-      onClick={() => {
-        if (conversationId && !getDataVaultFormSpec(conversationId)) {
-          setDataVaultFormSpec(conversationId, spec)
-        }
-      }}
-    >
-      <Icon of="database" size={14} />
-      <span>
-        <b>{title || t('markdown.form.form')}</b>
-        {t('markdown.form.fillItOut')}
-      </span>
-    </button>
+    <>
+      {wasLive && (
+        <SpokenText>{`${title} ${t('chatView.connectIntro.fillOutForm')}`.trim()}</SpokenText>
+      )}
+      <button
+        type="button"
+        className="form-chip"
+        title={t('markdown.form.openInSidePanel')}
+        onClick={() => {
+          if (conversationId && !getDataVaultFormSpec(conversationId)) {
+            setDataVaultFormSpec(conversationId, spec)
+          }
+        }}
+      >
+        <Icon of="database" size={14} />
+        <span>
+          <b>{title || t('markdown.form.form')}</b>
+          {t('markdown.form.fillItOut')}
+        </span>
+      </button>
+    </>
   )
 }
 
