@@ -27,7 +27,7 @@ export function FieldRow(props: FieldRowProps) {
   return (
     <div className={cx('field vault-field', skipped && 'is-skipped')} data-field={field.name}>
       <div className="vault-field-line">
-        <label className="field-label" htmlFor={id}>
+        <label className="field-label" id={`${id}-label`} htmlFor={id}>
           {label}
           {required && !skipped && <span className="field-required"> *</span>}
         </label>
@@ -35,7 +35,7 @@ export function FieldRow(props: FieldRowProps) {
           <button
             type="button"
             className="vault-skip"
-            aria-description={label}
+            aria-describedby={`${id}-label`}
             onClick={() => onSkip(!skipped)}
           >
             {t(skipped ? 'dataVault.unskip' : 'dataVault.skip')}
