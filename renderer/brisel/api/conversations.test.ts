@@ -79,6 +79,8 @@ test('the first pages of the latest tasks follow the list, a few at a time', asy
   let [running, most] = [0, 0]
   trial.answer(({ path }, response) => {
     if (path.includes('?project=')) return send(response, { conversations: [null, ...rows(60)] })
+    // What the test before no longer waited for may still come.
+    if (!/\/c\d/.test(path)) return send(response, {})
     running += 1
     most = Math.max(most, running)
     return setTimeout(() => {

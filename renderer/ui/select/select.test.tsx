@@ -75,6 +75,7 @@ describe('a select', () => {
       </>,
     )
     await userEvent.click(screen.getByRole('combobox'))
+    await screen.findByRole('listbox')
     pressInto(screen.getByTitle('Preview'))
     await waitFor(() => expect(changes).toHaveBeenLastCalledWith(false, 'frame-focus'))
     expect(screen.queryByRole('option')).toBeNull()
