@@ -25,7 +25,7 @@ import { RailHint, RailRow } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
 import { shortAge } from './short-age'
 import { useAttempts } from './use-attempts'
-import { useLoaded } from './use-loaded'
+import { type Seen, useLoaded } from './use-loaded'
 import './rail.css'
 
 /** Servers name the time in different ways. */
@@ -46,12 +46,17 @@ interface TaskUploadsListProps {
   readonly refreshKey: string
 }
 
+const seenUploads: Seen<Awaited<ReturnType<typeof fetchAttachments>>> = new Map()
+
 /** The files that the person gave to this task alone. */
 export function TaskUploadsList({ projectName, taskId, refreshKey }: TaskUploadsListProps) {
   const t = useTexts('shell')
   const [isUploading, setIsUploading] = useState(false)
-  const { value, error, isLoading, reload } = useLoaded(taskId, refreshKey, () =>
-    fetchAttachments(projectName, taskId),
+  const { value, error, isLoading, reload } = useLoaded(
+    taskId,
+    refreshKey,
+    () => fetchAttachments(projectName, taskId),
+    seenUploads,
   )
   const uploads = (value?.attachments ?? []).toSorted(
     (one, other) => timeOf(timeOfUpload(other)) - timeOf(timeOfUpload(one)),

@@ -18,7 +18,7 @@ import { ItemActions } from '../collection/items'
 import { RailHeading } from './RailCard'
 import { RailHint } from './RailRow'
 import { useAttempts } from './use-attempts'
-import { useLoaded } from './use-loaded'
+import { type Seen, useLoaded } from './use-loaded'
 import '../collection/items.css'
 import './rail.css'
 
@@ -27,12 +27,17 @@ interface WorkingFoldersSectionProps {
   readonly refreshKey: string
 }
 
+const seenFolders: Seen<Awaited<ReturnType<typeof listConversationFolders>>> = new Map()
+
 /** Folders on this computer that the agent may work in for this task. */
 export function WorkingFoldersSection({ taskId, refreshKey }: WorkingFoldersSectionProps) {
   const t = useTexts('shell')
   const [isAdding, setIsAdding] = useState(false)
-  const { value, error, isLoading, reload } = useLoaded(taskId, refreshKey, () =>
-    listConversationFolders(taskId),
+  const { value, error, isLoading, reload } = useLoaded(
+    taskId,
+    refreshKey,
+    () => listConversationFolders(taskId),
+    seenFolders,
   )
   const { actionError, setActionError, attempt } = useAttempts(reload)
   // A server without such folders.

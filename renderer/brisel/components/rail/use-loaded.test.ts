@@ -20,3 +20,16 @@ test('what was read stays when a later look fails, and goes with its subject', a
   await waitFor(() => expect(result.current.error).toBeDefined())
   expect(result.current.value).toBeUndefined()
 })
+
+test('whoever comes back to a subject sees at once what was read last', async () => {
+  isServerOnline.set(true)
+  const seen = new Map<string, string>()
+  const load = vi.fn<() => Promise<string>>().mockResolvedValueOnce('old').mockResolvedValue('new')
+  const show = () => renderHook(() => useLoaded('one', '1', load, seen))
+  const first = show()
+  await waitFor(() => expect(first.result.current.value).toBe('old'))
+  first.unmount()
+  const second = show()
+  expect(second.result.current).toMatchObject({ value: 'old', isLoading: false })
+  await waitFor(() => expect(second.result.current.value).toBe('new'))
+})

@@ -2,6 +2,10 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useStore } from '../../../lib/store'
 import { isServerOnline } from '../../state/store/server'
 
+/** What was read last of the subjects that were shown last: whoever comes back sees it at once. */
+export type Seen<Value> = Map<string, Value>
+const MOST_SEEN = 50
+
 interface Loaded<Value> {
   readonly subject: string
   readonly value?: Value
@@ -22,8 +26,12 @@ export function useLoaded<Value>(
   subject: string,
   refreshKey: string,
   load: () => Promise<Value>,
+  seen?: Seen<Value>,
 ): LoadedValue<Value> {
-  const [loaded, setLoaded] = useState<Loaded<Value> | null>(null)
+  const [loaded, setLoaded] = useState<Loaded<Value> | null>(() => {
+    const value = seen?.get(subject)
+    return value === undefined ? null : { subject, value }
+  })
   const latest = useRef(0)
   const reload = async () => {
     latest.current += 1
@@ -33,6 +41,7 @@ export function useLoaded<Value>(
       (error: unknown) => ({ subject, error }),
     )
     if (mine !== latest.current) return
+    if (seen && 'value' in next) remember(seen, subject, next.value)
     setLoaded((before) =>
       'error' in next && before?.subject === subject ? { ...before, ...next } : next,
     )
@@ -47,4 +56,10 @@ export function useLoaded<Value>(
   }, [subject, refreshKey, isOnline])
   const known = loaded?.subject === subject ? loaded : undefined
   return { value: known?.value, error: known?.error, isLoading: known === undefined, reload }
+}
+
+function remember<Value>(seen: Seen<Value>, subject: string, value: Value): void {
+  seen.delete(subject)
+  seen.set(subject, value)
+  if (seen.size > MOST_SEEN) seen.delete(seen.keys().next().value ?? '')
 }
