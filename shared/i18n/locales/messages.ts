@@ -3752,6 +3752,15 @@ export interface Messages {
     'dataVault.customConnect.reasons.address_refused': None
     'dataVault.customConnect.reasons.timed_out': None
     'dataVault.customConnect.reasons.unreachable': None
+    'dataVault.customConnect.connected': { name: Printed }
+    'dataVault.customConnect.close': None
+    'dataVault.customConnect.apiAddress': None
+    'dataVault.customConnect.apiAddressHelp': None
+    'dataVault.customConnect.checkFields': None
+    'dataVault.customConnect.noCheck': None
+    'dataVault.customConnect.sentAsBasic': None
+    'dataVault.customConnect.sentAsHeader': { count: number; names: Printed }
+    'dataVault.customConnect.sentInUrl': { names: Printed }
     'dataVault.submission.stalled': None
     'dataVault.submission.failed': None
     'dataVault.submission.interrupted': None
@@ -3826,6 +3835,14 @@ export interface Messages {
     'customMcp.detail.disconnect': None
     'customMcp.detail.disconnectTitle': { name: Printed }
     'customMcp.detail.disconnectMessage': None
+    'connectFailures.signIn': None
+    'connectFailures.open': { name: Printed }
+    'connectFailures.removeServer': None
+    'connectFailures.connect': { name: Printed }
+    'connectFailures.notConnected': { name: Printed }
+    'connectFailures.removeFile': None
+    'connectFailures.removePage': None
+    'connectFailures.searchNotion': None
   }
   models: {
     'picker.placeholder': None

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { type SavedConnection, searchNotionPages } from '../../api/connections/connectors'
 import { textOf } from '../../lib/records'
@@ -66,5 +67,6 @@ async function searchAll(
   const pages = searches.flatMap((search) => (search.status === 'fulfilled' ? search.value : []))
   const failed = searches.find((search) => search.status === 'rejected')
   const error = pages.length === 0 && failed ? messageOf(failed.reason) : ''
-  return { pages, error: failed && pages.length === 0 ? error || 'Could not search Notion.' : '' }
+  const couldNot = sharedTranslator('library')('connectFailures.searchNotion')
+  return { pages, error: failed && pages.length === 0 ? error || couldNot : '' }
 }

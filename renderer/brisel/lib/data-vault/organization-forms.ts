@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../../shared/json'
-import { sharedTranslator } from '../../../lib/i18n'
+import { formatList, sharedTranslator } from '../../../lib/i18n'
 import type { toDatasourceConnections } from '../organization-connections'
 import { recordsOf, textOf } from '../records'
 import type { DataVaultFormSpec } from './form'
@@ -82,21 +82,18 @@ const storedValues = (
 
 // --- Connectors that the agent built -----------------------------------------------------------
 
-const ADDRESS_FIELD = {
+const texts = () => sharedTranslator('library')
+
+const addressField = () => ({
   name: '_api_address',
-  label: 'API address',
+  label: texts()('dataVault.customConnect.apiAddress'),
   type: 'text',
   required: true,
   secret: false,
   skipable: false,
   placeholder: '',
-  description:
-    "Only the host your provider's documentation gives for its API, such as api.example.com, with no path or version.",
-}
-const CHECK_WARNING =
-  'Vekko wrote the field names and help below. Check them against your provider before entering a key.'
-const NO_CHECK_WARNING =
-  'This connector has no connection check, so it cannot be connected. If the API takes a key, ask Vekko to build it again; if it takes none, Vekko can use it without a connector.'
+  description: texts()('dataVault.customConnect.apiAddressHelp'),
+})
 
 export function toCustomConnectSpec(
   spec: DataVaultFormSpec,
@@ -110,8 +107,15 @@ export function toCustomConnectSpec(
   const connectorId = textOf(spec['_connector_id']) || textOf(spec['engine'])
   const common = { ...spec, _custom_connect: { connectorId, label, hasCheck } }
   if (!hasCheck) {
-    const actions = [{ id: 'cancel', label: 'Close', kind: 'cancel' }]
-    return { ...common, form_warning: NO_CHECK_WARNING, actions, fields: [] }
+    const actions = [
+      { id: 'cancel', label: texts()('dataVault.customConnect.close'), kind: 'cancel' },
+    ]
+    return {
+      ...common,
+      form_warning: texts()('dataVault.customConnect.noCheck'),
+      actions,
+      fields: [],
+    }
   }
   const fields = recordsOf(spec['fields']).map((field) => {
     // A key may be left out where the service answers without one; all else is needed.
@@ -120,12 +124,14 @@ export function toCustomConnectSpec(
   })
   return {
     ...common,
-    form_warning: [CHECK_WARNING, authSentence(summary)].filter(Boolean).join(' '),
+    form_warning: [texts()('dataVault.customConnect.checkFields'), authSentence(summary)]
+      .filter(Boolean)
+      .join(' '),
     actions: [
-      { id: 'submit', label: 'Connect', kind: 'primary' },
-      { id: 'cancel', label: 'Cancel', kind: 'cancel' },
+      { id: 'submit', label: sharedTranslator('app')('common.connect'), kind: 'primary' },
+      { id: 'cancel', label: sharedTranslator('app')('common.cancel'), kind: 'cancel' },
     ],
-    fields: [ADDRESS_FIELD, ...fields],
+    fields: [addressField(), ...fields],
   }
 }
 
@@ -133,10 +139,11 @@ function authSentence(summary: unknown): string {
   if (!isRecord(summary)) return ''
   const { type, names } = summary
   const given = (Array.isArray(names) ? names : []).map(textOf).filter(Boolean)
-  if (type === 'basic') return 'Sent as HTTP Basic sign-in.'
+  if (type === 'basic') return texts()('dataVault.customConnect.sentAsBasic')
   if (given.length === 0) return ''
+  const list = formatList(given)
   if (type === 'header') {
-    return `Sent as the ${given.join(', ')} header${given.length > 1 ? 's' : ''}.`
+    return texts()('dataVault.customConnect.sentAsHeader', { names: list, count: given.length })
   }
-  return type === 'query' ? `Sent in the request URL as ${given.join(', ')}.` : ''
+  return type === 'query' ? texts()('dataVault.customConnect.sentInUrl', { names: list }) : ''
 }

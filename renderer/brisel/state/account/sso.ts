@@ -1,4 +1,5 @@
 /** Signing in to the hosted service from within the App. */
+import { sharedTranslator } from '../../../lib/i18n'
 import { endAll } from '../../../lib/end-all'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { readable } from '../../../lib/message-of'
@@ -52,7 +53,7 @@ async function signIn(): Promise<void> {
     return { ok: false, reason: undefined } as const
   })
   if (!answer.ok) {
-    ssoError.set(readable(answer.reason) || 'Sign in failed. Please try again.')
+    ssoError.set(readable(answer.reason) || sharedTranslator('library')('connectFailures.signIn'))
     openSettings('account')
     return
   }

@@ -97,7 +97,7 @@ export async function connectConnector(
     : [
         {
           role: 'assistant',
-          content: `Could not open ${name}. Try again from Connect Apps and Data.`,
+          content: sharedTranslator('library')('connectFailures.open', { name }),
         },
       ]
   const project = selectedRunnableProject()

@@ -1,4 +1,5 @@
 import { CUSTOM_MCP_ENGINE, isCustomMcpId } from '../../../../shared/custom-mcp'
+import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import {
   deleteCustomConnection,
@@ -53,7 +54,7 @@ export async function disconnectCustomConnection(
   const answer = isCustomMcpId(id) ? await host.customMcpDisconnect(id) : null
   if (answer?.ok) return
   if (answer && answer.code !== 'unavailable') {
-    throw new Error(answer.reason || 'Could not remove the server.')
+    throw new Error(answer.reason || sharedTranslator('library')('connectFailures.removeServer'))
   }
   await removeRecord()
 }

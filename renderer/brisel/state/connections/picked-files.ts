@@ -1,5 +1,6 @@
 /** Files and pages of connected services that people picked, each with the projects that may use it. */
 import { parseJson } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import {
@@ -18,6 +19,8 @@ export interface FileService {
   readonly engine: 'google_drive' | 'notion'
   readonly label: string
 }
+const texts = () => sharedTranslator('library')
+
 export const GOOGLE_DRIVE: FileService = { engine: 'google_drive', label: 'Google Drive' }
 export const NOTION: FileService = { engine: 'notion', label: 'Notion' }
 
@@ -33,7 +36,8 @@ export async function connectFileService({ engine, label }: FileService): Promis
   if (host.isDesktop) {
     const answer = await host.oauthConnect({ engine, name: '' })
     if (!answer.ok && answer.reason === 'cancelled') return
-    if (!answer.ok) throw new Error(answer.reason || `Could not connect ${label}.`)
+    if (!answer.ok)
+      throw new Error(answer.reason || texts()('connectFailures.connect', { name: label }))
   } else await connectInNewWindow(engine, label)
   connectionsChanged()
 }
@@ -62,12 +66,13 @@ export async function removeFromProject(
   { engine, label }: FileService,
   file: { readonly id: string; readonly connection: string; readonly project: string },
 ): Promise<Removal> {
-  if (!file.connection) return { ok: false, reason: `${label} is not connected.` }
+  if (!file.connection)
+    return { ok: false, reason: texts()('connectFailures.notConnected', { name: label }) }
   try {
     await deletePickedFile(engine, file.connection, file.id, file.project)
     return { ok: true }
   } catch (error) {
-    const what = engine === 'notion' ? 'the page' : 'file'
-    return { ok: false, reason: messageOf(error) || `Could not remove ${what}.` }
+    const what = engine === 'notion' ? 'removePage' : 'removeFile'
+    return { ok: false, reason: messageOf(error) || texts()(`connectFailures.${what}`) }
   }
 }

@@ -254,7 +254,10 @@ async function connectCustom(place: FormPlace, given: FormSubmission): Promise<v
     const answer = await connectCustomConnector(textOf(connectorId), body)
     const name = (isRecord(answer) && textOf(answer['name'])) || label
     const subtitle = customConnectSuccessText(place.form, given.values, given.skipped)
-    showSuccess(place, { title: `Connected ${name}`, subtitle })
+    showSuccess(place, {
+      title: sharedTranslator('library')('dataVault.customConnect.connected', { name }),
+      subtitle,
+    })
   } catch (error) {
     endProgress(place, describeCustomConnectError(error instanceof ApiError ? error : {}))
   }
