@@ -4975,6 +4975,19 @@ export interface Messages {
     'voice.agentHelp': { agent: Printed }
     'voice.voiceTitle': None
     'voice.voiceHelp': { agent: Printed }
+    'voice.accents.southernUs': None
+    'voice.accents.standard': None
+    'voice.accents.northAmerican': None
+    'voice.accents.british': None
+    'voice.accents.irish': None
+    'voice.accents.australian': None
+    'voice.accents.filipino': None
+    'voice.accents.portuguese': None
+    'voice.accents.french': None
+    'voice.accents.german': None
+    'voice.accents.hindi': None
+    'voice.accents.japanese': None
+    'voice.accents.korean': None
   }
   settingsSystem: {
     'updates.backendVersion.loading': None

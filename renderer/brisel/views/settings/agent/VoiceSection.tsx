@@ -9,8 +9,6 @@ import {
 import { agentLabel } from '../../../state/store/server'
 import { SettingsRow, SettingsSectionCard, SwitchRow } from '../layout/SettingsSectionCard'
 
-const options = VOICES.map(({ id, label, accent }) => ({ value: id, label, description: accent }))
-
 /** Takes effect at once, on this device alone. */
 export function VoiceSection() {
   const t = useTexts('settings')
@@ -35,7 +33,11 @@ export function VoiceSection() {
             menuMinWidth={220}
             ariaLabel={t('voice.voiceTitle')}
             value={voice}
-            options={options}
+            options={VOICES.map(({ id, label, accent }) => ({
+              value: id,
+              label,
+              description: t(`voice.accents.${accent}`),
+            }))}
             onValueChange={(next) => updateVoicePreference({ voice: next })}
           />
         </SettingsRow>
