@@ -1,5 +1,7 @@
 import { type DragEvent, type RefObject, useEffect, useEffectEvent, useState } from 'react'
+import { endAll } from '../../../../lib/end-all'
 import { useTexts } from '../../../../lib/i18n'
+import { onEvent } from '../../../../lib/page/on-event'
 import { cx } from '../../../../ui'
 import { filesFromDrop } from './file-transfer'
 import './attachments.css'
@@ -11,39 +13,43 @@ interface FileDropOptions {
 
 const carriesFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes('Files')
 
+/**
+ * Every element inside tells of its own leaving, but not what is drawn anew under the pointer: only where
+ * the pointer goes counts.
+ */
+const hasLeft = (
+  { relatedTarget }: { readonly relatedTarget: EventTarget | null },
+  place: Element,
+): boolean => !place.contains(relatedTarget as Node | null)
+
 /** Lets an element take files that are dropped on it. */
 export function useFileDrop({ onFiles, disabled = false }: FileDropOptions) {
-  // Every element inside tells of its own entering and leaving.
-  const [depth, setDepth] = useState(0)
-  const whileTaking = (act: (event: DragEvent) => void) => (event: DragEvent) => {
-    if (!disabled && carriesFiles(event)) act(event)
+  const [isDragging, setIsDragging] = useState(false)
+  const onOver = (event: DragEvent) => {
+    if (disabled || !carriesFiles(event)) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'copy'
+    setIsDragging(true)
   }
   const dropHandlers = {
-    onDragEnter: whileTaking((event) => {
-      event.preventDefault()
-      setDepth((entered) => entered + 1)
-    }),
-    onDragOver: whileTaking((event) => {
-      event.preventDefault()
-      event.dataTransfer.dropEffect = 'copy'
-    }),
-    onDragLeave: whileTaking(() => setDepth((entered) => Math.max(0, entered - 1))),
+    onDragEnter: onOver,
+    onDragOver: onOver,
+    onDragLeave: (event: DragEvent) => {
+      if (hasLeft(event, event.currentTarget)) setIsDragging(false)
+    },
     onDrop(event: DragEvent) {
       if (!carriesFiles(event)) return
       event.preventDefault()
       event.stopPropagation()
-      setDepth(0)
+      setIsDragging(false)
       const files = disabled ? [] : filesFromDrop(event)
       if (files.length > 0) void onFiles(files)
     },
   }
-  return { isDragging: depth > 0, dropHandlers }
+  return { isDragging, dropHandlers }
 }
 
-/**
- * Lets the whole screen around an element take files: people drop them anywhere. What an answer
- * draws anew under the pointer never tells that it was left, so only where the pointer goes counts.
- */
+/** Lets the whole screen around an element take files: people drop them anywhere. */
 export function useScreenDrop(around: RefObject<HTMLElement | null>, options: FileDropOptions) {
   const { onFiles, disabled = false } = options
   const [isDragging, setIsDragging] = useState(false)
@@ -69,16 +75,13 @@ export function useScreenDrop(around: RefObject<HTMLElement | null>, options: Fi
   })
   useEffect(() => {
     const screen = around.current?.closest<HTMLElement>('.screen-main') ?? around.current
-    const left = new AbortController()
-    const { signal } = left
-    screen?.addEventListener('dragenter', onOver, { signal })
-    screen?.addEventListener('dragover', onOver, { signal })
-    screen?.addEventListener('drop', onDrop, { signal })
-    const onLeave = ({ relatedTarget }: globalThis.DragEvent) => {
-      if (!screen?.contains(relatedTarget as Node | null)) setIsDragging(false)
-    }
-    screen?.addEventListener('dragleave', onLeave, { signal })
-    return () => left.abort()
+    if (!screen) return
+    return endAll([
+      onEvent(screen, 'dragenter', onOver),
+      onEvent(screen, 'dragover', onOver),
+      onEvent(screen, 'drop', onDrop),
+      onEvent(screen, 'dragleave', (event) => hasLeft(event, screen) && setIsDragging(false)),
+    ])
   }, [around])
   return isDragging
 }
