@@ -3,6 +3,7 @@ import { BUILD_HOSTED_DOMAIN } from '../../../shared/build-channel.gen'
 import { isRecord } from '../../../shared/json'
 import { CONSOLE_URL, HOSTED_API_URL } from '../../lib/hosted/hosted-links'
 import { hasComposerDrafts } from '../../lib/drafts/composer-drafts'
+import { endAll } from '../../lib/end-all'
 import { readStored, readStoredJson, writeStored } from '../../lib/storage'
 import { changerOf, createStore } from '../../lib/store'
 import { getConsoleOrigin, host } from '../../platform/host'
@@ -156,7 +157,5 @@ export function watchGallery(): () => void {
     tasks.subscribe(onTasks),
   ]
   decide()
-  return () => {
-    for (const end of endings) end()
-  }
+  return endAll(endings)
 }

@@ -1,4 +1,6 @@
 import { useEffect, useRef, type RefObject } from 'react'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { useStore } from '../../../lib/store'
 import { AskComposer } from '../floating/AskComposer'
 import { BlockMenu } from '../floating/BlockMenu'
@@ -24,16 +26,15 @@ function useCloseOnScroll(editor: DocEditor, page: RefObject<HTMLElement | null>
     const note = () => {
       openedAt = Date.now()
     }
-    const stops = [editor.slash.subscribe(note), editor.toolbar.subscribe(note)]
     const close = () => {
       if (Date.now() - openedAt > SCROLL_GRACE_MS) editor.dropOverlays()
     }
-    const view = page.current?.closest('.doc-scroll')
-    view?.addEventListener('scroll', close, { passive: true })
-    return () => {
-      for (const stop of stops) stop()
-      view?.removeEventListener('scroll', close)
-    }
+    const view = page.current?.closest<HTMLElement>('.doc-scroll')
+    return endAll([
+      editor.slash.subscribe(note),
+      editor.toolbar.subscribe(note),
+      view ? onEvent(view, 'scroll', close, { passive: true }) : () => undefined,
+    ])
   }, [editor, page])
 }
 

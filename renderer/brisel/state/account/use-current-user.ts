@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { onAnswer } from '../../../lib/on-answer'
 import { onOrganizationChange } from '../../../lib/organization/organizationChanges'
+import { endAll } from '../../../lib/end-all'
 import { host } from '../../../platform/host'
 import { readUserClaims, type CurrentUser } from '../../lib/account/user'
 
@@ -28,10 +29,7 @@ function useAccountChanges(active: boolean): number {
   useEffect(() => {
     if (!active) return
     const grow = () => setCount((before) => before + 1)
-    const stops = [host.onVerdileAuthChanged(grow), onOrganizationChange(grow)]
-    return () => {
-      for (const stop of stops) stop()
-    }
+    return endAll([host.onVerdileAuthChanged(grow), onOrganizationChange(grow)])
   }, [active])
   return count
 }

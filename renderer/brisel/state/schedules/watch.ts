@@ -1,4 +1,5 @@
 /** Keeps the list of schedules fresh, and the computer awake while a run is near. */
+import { endAll } from '../../../lib/end-all'
 import { host } from '../../../platform/host'
 import type { ScheduleRecord } from '../../lib/schedules/schedule'
 import { scheduleState } from '../../lib/schedules/status'
@@ -34,12 +35,8 @@ export function watchSchedules(): () => void {
     clearTimeout(timer)
     timer = setTimeout(() => void lookAgain(), nextSchedulePollDelay(schedules.get()))
   }
-  const ends = [schedules.subscribe(plan), watchRunEnds()]
   plan()
-  return () => {
-    for (const end of ends) end()
-    clearTimeout(timer)
-  }
+  return endAll([schedules.subscribe(plan), watchRunEnds(), () => clearTimeout(timer)])
 }
 
 /** A run that began by itself has a task that the list lacks, and works where nobody follows it yet. */
@@ -104,10 +101,10 @@ export function watchKeepAwake(): () => void {
         enabled: settings.get().scheduleKeepAwake !== false,
       }),
     )
-  const ends = [schedules.subscribe(tell), settings.subscribe(tell)]
   tell()
-  return () => {
-    for (const end of ends) end()
-    host.setScheduleKeepAwake(false)
-  }
+  return endAll([
+    schedules.subscribe(tell),
+    settings.subscribe(tell),
+    () => host.setScheduleKeepAwake(false),
+  ])
 }

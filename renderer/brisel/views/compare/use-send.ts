@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { setComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { endAll } from '../../../lib/end-all'
 import { uploadAttachments } from '../../api/attachments'
 import { trackComparisonFollowUpSent } from '../../lib/analytics/comparisons'
 import type { SendTarget, Starting } from '../../lib/comparisons/block-state'
@@ -87,10 +88,7 @@ export function useFirstSend(
   const isDue = firstSend !== null
   useEffect(() => {
     if (!isDue) return undefined
-    const endings = SIDE_LABELS.map((side) => sessions[side].state.subscribe(() => onChange()))
-    return () => {
-      for (const end of endings) end()
-    }
+    return endAll(SIDE_LABELS.map((side) => sessions[side].state.subscribe(() => onChange())))
   }, [isDue, sessions])
   const state: Starting | null = hasFailed ? 'firstFailed' : firstSend ? 'sending' : null
   return { state, retry: () => void send() }
