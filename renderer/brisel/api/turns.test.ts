@@ -94,13 +94,24 @@ describe('a turn', () => {
   })
 
   test('that stays silent has stalled, unless the agent waits for the person', async () => {
-    trial.answer(async (_, response) => {
+    // The clock goes by what was read: a busy machine may take its time for that.
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+    let goOn = () => {}
+    trial.answer((_, response) => {
       response.write(frame({ type: 'response.ask_user', timeout_s: '5' }))
-      await pause(300)
-      response.write(frame(delta('thanks')))
+      goOn = () => response.write(frame(delta('thanks')))
     })
-    const turn = follow({ idleTimeoutMs: 150 })
+    const turn = follow({
+      idleTimeoutMs: 150,
+      onEvent({ type }) {
+        if (type === 'response.ask_user') {
+          vi.advanceTimersByTime(5000)
+          goOn()
+        } else queueMicrotask(() => vi.advanceTimersByTime(150))
+      },
+    })
     await turn.end
+    vi.useRealTimers()
     expect(turn.calls.slice(-2)).toEqual([
       ['chunk', 'thanks', null],
       ['error', expect.stringContaining('stalled'), { code: 'stalled' }],

@@ -2,9 +2,10 @@ import { IDBFactory } from 'fake-indexeddb'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type * as Attachments from './composer-attachments'
 import type * as Drafts from './composer-drafts'
+import type * as Files from './draft-file-store'
 import type * as Typed from '../page/user-typed'
 
-type Window = typeof Attachments & typeof Drafts & typeof Typed
+type Window = typeof Attachments & typeof Drafts & typeof Files & typeof Typed
 
 /** Loads the drafts anew, as a reload or another window does. */
 async function openWindow(): Promise<Window> {
@@ -12,9 +13,10 @@ async function openWindow(): Promise<Window> {
   const modules = await Promise.all([
     import('./composer-attachments'),
     import('./composer-drafts'),
+    import('./draft-file-store'),
     import('../page/user-typed'),
   ])
-  const [, { watchDrafts }, { watchTyping }] = modules
+  const [, { watchDrafts }, , { watchTyping }] = modules
   watchDrafts()
   watchTyping()
   return Object.assign({}, ...modules)
@@ -103,14 +105,15 @@ describe('unsent files', () => {
     return { id, name: file.name, mime: file.type, pendingFile: file }
   }
   const idsOf = (page: Window, key: string) => page.getDraftAttachments(key).map(({ id }) => id)
-  const settle = () => new Promise((resolve) => setTimeout(resolve, 30))
+  /** The store answers in turn: what a window asked of it before is done by then. */
+  const settle = (page: Window) => page.draftFiles.keys()
 
   test('are back after a reload, in their order, with what was added meanwhile behind', async () => {
     const before = await openWindow()
     before.setDraftAttachments('a', [attachment('1'), { id: 'link' }, attachment('2')])
     before.setDraftAttachments('b', [attachment('3')])
     hidePage()
-    await settle()
+    await settle(before)
 
     const after = await openWindow()
     expect([idsOf(after, 'a'), idsOf(after, 'b')]).toEqual([['link'], []])
@@ -125,7 +128,7 @@ describe('unsent files', () => {
     before.setDraftAttachments('new', [attachment('1')])
     before.setComposerDraft('new', 'look at this')
     hidePage()
-    await settle()
+    await settle(before)
     const after = await openWindow()
     // The file is still on its way back when its task gets an id.
     after.setDraftAttachments('task', [attachment('2')])
@@ -133,9 +136,10 @@ describe('unsent files', () => {
     await vi.waitFor(() => expect(idsOf(after, 'task')).toEqual(['2', '1']))
     expect([after.getComposerDraft('task'), idsOf(after, 'new')]).toEqual(['look at this', []])
     after.clearComposerDrafts()
-    await settle()
+    await settle(after)
     const last = await openWindow()
-    await settle()
+    last.getDraftAttachments('task')
+    await settle(last)
     expect([last.getComposerDraft('task'), idsOf(last, 'task')]).toEqual(['', []])
     expect(localStorage).toHaveLength(0)
   })
@@ -145,7 +149,7 @@ describe('unsent files', () => {
     before.setDraftAttachments('new', [attachment('1')])
     before.setDraftAttachments('task', [attachment('2')])
     hidePage()
-    await settle()
+    await settle(before)
     const after = await openWindow()
     after.moveComposerDraft('new', 'task')
     await vi.waitFor(() => expect(idsOf(after, 'task')).toEqual(['2', '1']))
@@ -159,7 +163,7 @@ describe('unsent files', () => {
       ['1', '2', '3'].map((id) => attachment(id, large)),
     )
     hidePage()
-    await settle()
+    await settle(page)
     expect(idsOf(page, 'a')).toEqual(['1', '2', '3'])
     const after = await openWindow()
     after.getDraftAttachments('a')
@@ -170,12 +174,12 @@ describe('unsent files', () => {
     const page = await openWindow()
     page.setDraftAttachments('a', [attachment('1'), { id: 'link' }])
     hidePage()
-    await settle()
+    await settle(page)
     vi.stubGlobal('indexedDB', undefined)
     const after = await openWindow()
     after.getDraftAttachments('a')
-    await settle()
+    const stored = () => localStorage.getItem('vekko.composerDrafts.attachments')
+    await vi.waitFor(() => expect(stored()).not.toContain('storedFile'))
     expect(idsOf(after, 'a')).toEqual(['link'])
-    expect(localStorage.getItem('vekko.composerDrafts.attachments')).not.toContain('storedFile')
   })
 })
