@@ -40,7 +40,7 @@ export function Modal(props: ModalProps) {
   const { open, onClose, labelledBy, ariaLabel, fullBleed = false, placement = 'center' } = props
   const { dismissible = true, closeOnBackdrop = true, closeOnEsc = true } = props
   const zIndex = MODAL_LAYERS[props.layer ?? 'default'] ?? MODAL_LAYERS.default
-  const titleId = useId()
+  const [titleId, messageId] = [useId(), useId()]
   const popup = useRef<HTMLDivElement>(null)
   const actions = useUnmountSafetyNet(open, popup)
   const opener = useOpener(open)
@@ -87,13 +87,14 @@ export function Modal(props: ModalProps) {
             style={fullBleed ? undefined : popupStyle(props)}
             aria-labelledby={labelledBy || (ariaLabel ? undefined : titleId)}
             aria-label={ariaLabel || undefined}
+            aria-describedby={messageId}
             initialFocus={() => (popup.current && firstControl(popup.current)) ?? true}
             // Without an opener the toolkit goes back to where the person wrote before.
             finalFocus={() =>
               !isElsewhere() && (opener?.isConnected ? opener : opener !== undefined || !isPhone())
             }
           >
-            <ModalContext value={{ dismissible, titleId }}>
+            <ModalContext value={{ dismissible, titleId, messageId }}>
               <FloatLayer value={zIndex + FLOAT_ABOVE}>{props.children}</FloatLayer>
             </ModalContext>
           </Dialog.Popup>

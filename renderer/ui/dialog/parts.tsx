@@ -20,7 +20,7 @@ const isEmpty = (content: ReactNode) =>
 
 export function ModalHeader({ id, title, subtitle, onClose, right, leading }: ModalHeaderProps) {
   const t = useTexts('shell')
-  const { dismissible, titleId } = use(ModalContext)
+  const { dismissible, titleId, messageId } = use(ModalContext)
   const close = t('ui.modal.close')
   return (
     <header className="modal-header">
@@ -31,7 +31,11 @@ export function ModalHeader({ id, title, subtitle, onClose, right, leading }: Mo
             <span id={titleId}>{title}</span>
           </h2>
         )}
-        {!isEmpty(subtitle) && <div className="modal-subtitle">{subtitle}</div>}
+        {!isEmpty(subtitle) && (
+          <div className="modal-subtitle" id={messageId}>
+            {subtitle}
+          </div>
+        )}
       </div>
       {right}
       {onClose && dismissible && (
@@ -50,6 +54,11 @@ export function ModalHeader({ id, title, subtitle, onClose, right, leading }: Mo
     </header>
   )
 }
+
+/** What a dialog without a subtitle has to say. It is read out together with the title. */
+export const ModalMessage = ({ children }: { readonly children: ReactNode }) => (
+  <p id={use(ModalContext).messageId}>{children}</p>
+)
 
 export interface ModalSectionProps {
   readonly children?: ReactNode

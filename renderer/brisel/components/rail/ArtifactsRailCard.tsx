@@ -92,6 +92,7 @@ function ArtifactRow({ artifact, onMessage }: ArtifactRowProps) {
       actions={
         <MoreActionsMenu
           label={t('rail.artifacts.actionsAriaLabel')}
+          about={artifactTitle(artifact)}
           width={180}
           items={() => artifactMenu(artifact, { hasLiveApps, t, onMessage })}
         />

@@ -1,6 +1,15 @@
 import { useEffect, useEffectEvent, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader, Spinner } from '../../../ui'
+import {
+  Button,
+  Callout,
+  Modal,
+  ModalBody,
+  ModalFooter,
+  ModalHeader,
+  ModalMessage,
+  Spinner,
+} from '../../../ui'
 import './dialogs.css'
 
 export interface ConfirmOptions {
@@ -39,7 +48,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
       {(message || note || error) && (
         <ModalBody>
           <div className="paragraphs">
-            {message && <p>{message}</p>}
+            {message && <ModalMessage>{message}</ModalMessage>}
             {note && <p className="confirm-note">{note}</p>}
             {error && <Callout variant="danger">{error}</Callout>}
           </div>
