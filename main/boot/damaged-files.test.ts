@@ -20,7 +20,7 @@ import { setFallbackPassword } from '../keychain/keychain-fallback'
 import { openTokenFiles } from '../keychain/token-files'
 import { lastServer, rememberServer } from '../server/launch/last-server'
 import { serverOwnerSecret } from '../server/launch/owner'
-import { saveSettings } from '../window/handlers/settings-handlers'
+import { readSettings, saveSettings } from '../window/handlers/settings-handlers'
 
 let home: string
 beforeEach(() => {
@@ -150,8 +150,9 @@ test.skipIf(process.platform === 'win32')(
     const isRoot = process.getuid?.() === 0
     if (isRoot) process.seteuid?.('nobody')
     try {
+      expect(readSettings()).toEqual({})
       await saveSettings('NEW=1')
-      expect(readFileSync(path, 'utf8')).toBe('NEW=1\n')
+      expect(readSettings()).toEqual({ NEW: '1' })
     } finally {
       if (isRoot) process.seteuid?.(0)
     }

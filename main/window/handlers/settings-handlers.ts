@@ -1,6 +1,6 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { IPC } from '../../../shared/ipc-channels'
-import { briselEnvPath, ensureAccountDataRoot, readEnvFile } from '../../home/brisel-home'
+import { briselEnvPath, ensureAccountDataRoot } from '../../home/brisel-home'
 import { checkConfigured } from '../../account/configured-check'
 import { homeSettings } from '../../home/home-settings'
 import { validateProvider } from '../../connectors/provider-validation'
@@ -21,6 +21,8 @@ export function mergeEnvLines(file: string, lines: string): string {
   }
   return [...variables].map(([name, value]) => `${name}=${value}\n`).join('')
 }
+
+export const readSettings = () => envForRenderer(homeSettings())
 
 export async function saveSettings(lines: string): Promise<true> {
   ensureAccountDataRoot()
@@ -51,7 +53,7 @@ async function setUsageEvents(enabled: unknown): Promise<{ readonly ok: boolean 
 }
 
 export function registerSettingsHandlers(): void {
-  answer(IPC.SETTINGS_READ, () => envForRenderer(readEnvFile()))
+  answer(IPC.SETTINGS_READ, readSettings)
   answer(IPC.SETTINGS_SAVE, saveSettings)
   answer(IPC.SETTINGS_CHECK_CONFIGURED, checkConfigured)
   answer(IPC.SETTINGS_VALIDATE, (provider, apiKey, baseUrl, model) =>
