@@ -52,10 +52,11 @@ export function CopyDiagnosticsButton(props: CopyDiagnosticsButtonProps) {
     isBusy.current = false
   }
   return (
-    <span aria-live="polite">
+    <>
       <button type="button" className="link" onClick={() => void copyReport()} onBlur={forget}>
         {t(TEXTS[state])}
       </button>
-    </span>
+      <output className="unseen">{state !== 'idle' && t(TEXTS[state])}</output>
+    </>
   )
 }

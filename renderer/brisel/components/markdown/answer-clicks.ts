@@ -13,15 +13,18 @@ const confirmations = new WeakMap<Element, ReturnType<typeof setTimeout>>()
 /** Says on the button that it is done, and takes it back a moment later. */
 function confirmOn(button: Element, done: string, atRest: string): void {
   const label = button.querySelector('.vekko-code-block-copy-label')
-  const say = (text: string): void => {
-    if (label) label.textContent = text
+  const say = (text: string, isNews: boolean): void => {
+    if (!label) return
+    // A label that always speaks is read out whenever the page comes back from behind a dialog.
+    label.ariaLive = isNews ? 'polite' : 'off'
+    label.textContent = text
   }
   clearTimeout(confirmations.get(button))
   button.classList.add('is-copied')
-  say(done)
+  say(done, true)
   const restore = (): void => {
     button.classList.remove('is-copied')
-    say(atRest)
+    say(atRest, false)
   }
   confirmations.set(button, setTimeout(restore, CONFIRMED_MS))
 }

@@ -88,9 +88,7 @@ export function CopyFaces({ icon, label }: { readonly icon: ReactNode; readonly 
       <span className="vekko-code-block-copy-icon vekko-code-block-copy-icon--done">
         <Icon of="check" size={14} />
       </span>
-      <span className="vekko-code-block-copy-label" aria-live="polite">
-        {label}
-      </span>
+      <span className="vekko-code-block-copy-label">{label}</span>
     </>
   )
 }

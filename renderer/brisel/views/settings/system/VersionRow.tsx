@@ -139,7 +139,7 @@ function Details({ rows }: { readonly rows: readonly DiagnosticsRow[] }) {
           </div>
         ))}
       </dl>
-      <div aria-live="polite">
+      <div>
         <Button
           size="xs"
           variant="subtle"
@@ -152,6 +152,9 @@ function Details({ rows }: { readonly rows: readonly DiagnosticsRow[] }) {
           <Icon of={state === 'copied' ? 'check' : 'copy'} size={12} />
           {t(`updates.currentVersion.${COPY_TEXTS[state]}`)}
         </Button>
+        <output className="unseen">
+          {state !== 'idle' && t(`updates.currentVersion.${COPY_TEXTS[state]}`)}
+        </output>
       </div>
     </>
   )
