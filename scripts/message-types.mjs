@@ -20,6 +20,8 @@ const saidAtHome = [
   'chat.attachmentThumbnail',
   'chat.chatView.errors',
   'chat.composer',
+  'chat.notionPicker.addFailed',
+  'chat.notionPicker.opening',
   'chat.notionPicker.title',
   'chat.ownWork',
   'chat.taskModes',
