@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { Button, Callout, Icon, IconButton, Spinner } from '../../../ui'
+import { Button, Callout, cx, Icon, IconButton, Spinner } from '../../../ui'
 import {
   type DataVaultForm,
   type DataVaultMethod,
@@ -145,7 +145,7 @@ function Header({ id, form, method, busy, isAsked }: HeaderProps) {
     }
   }
   return (
-    <header className="modal-header" key="header">
+    <header className={cx('modal-header', form._is_success && 'is-bare')} key="header">
       {form._is_success ? (
         <span className="grow" />
       ) : canGoBack ? (
