@@ -45,3 +45,20 @@ test('whoever never touches the mouse is never without a place', () =>
     await app.notSee('Actions for /scenario hello Two')
     await expectAt(app, '/scenario hello One')
   }))
+
+/** A screen reader's press: the events of a mouse, which count no clicks. */
+const PRESS = `(() => {
+  const button = document.activeElement
+  for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
+    button.dispatchEvent(new MouseEvent(type, { bubbles: true, detail: 0 }))
+  }
+})()`
+
+test('whoever hears the page learns which screen came, and stays where they pressed', () =>
+  journey('by screen reader', { isSetUp: true }, async (app) => {
+    await tabTo(app, 'Memories')
+    await app.evaluate(PRESS)
+    const heard = `[...document.querySelectorAll('output')].map((output) => output.textContent)`
+    await expect.poll(() => app.evaluate(heard)).toContain('Memories')
+    await expectAt(app, 'Memories')
+  }))
