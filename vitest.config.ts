@@ -30,7 +30,7 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['renderer/**/*.test.{ts,tsx}'],
-          setupFiles: ['tests/fresh-page.ts', 'renderer/lib/english.ts'],
+          setupFiles: ['tests/fresh-page.ts', 'renderer/lib/i18n/english.ts'],
           environment: 'jsdom',
           // One DOM for all files of a worker: to make one takes longer than most of them run.
           isolate: false,

@@ -18,7 +18,7 @@ function createLoader<Props>(fetchPart: () => Promise<ComponentType<Props>>) {
   async function fetch(): Promise<void> {
     state.set({ kind: 'loading' })
     try {
-      const [Component] = await Promise.all([fetchPart(), import('./english')])
+      const [Component] = await Promise.all([fetchPart(), import('./i18n/english')])
       state.set({ kind: 'here', Component })
     } catch (error) {
       loading = null

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import '../../renderer/lib/english'
+import '../../renderer/lib/i18n/english'
 import { writeTogether } from './tools/document-writers'
 
 /** `BRISEL_RUNS=10000` takes some minutes. */

@@ -1,7 +1,7 @@
 /** What a person saw while the agent worked is what they find after a reload. */
 import { expect, test } from 'vitest'
 // Steps have names, which would come later.
-import '../../renderer/lib/english'
+import '../../renderer/lib/i18n/english'
 import { normalizeHistory } from '../../renderer/brisel/lib/turn/history'
 import {
   answerOf,

@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
-import '../../../renderer/lib/english'
+import '../../../renderer/lib/i18n/english'
 import { MarkdownContent } from '../../../renderer/brisel/components/markdown/MarkdownContent'
 import { longAnswer } from '../../../stand-ins/local-server/agent/scenarios/report'
 

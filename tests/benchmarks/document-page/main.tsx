@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
-import '../../../renderer/lib/english'
+import '../../../renderer/lib/i18n/english'
 import '../../../renderer/brisel/components/shell/app-shell.css'
 import { DocumentPane } from '../../../renderer/brisel/documents/DocumentPane'
 import type { DocAskRequest } from '../../../renderer/brisel/lib/artifacts/doc-request'

@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
-import '../../../renderer/lib/english'
+import '../../../renderer/lib/i18n/english'
 import type { PreviewType } from '../../../shared/document-preview'
 import { DocumentPreview } from '../../../renderer/brisel/components/document-preview/DocumentPreview'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import '../../../renderer/lib/english'
+import '../../../renderer/lib/i18n/english'
 import { createStore, useStore } from '../../../renderer/lib/store'
 import { Input, Modal, ModalBody, ModalHeader } from '../../../renderer/ui'
 import { PROVIDER_DEFAULTS } from '../../../renderer/brisel/lib/settings/settings-model'

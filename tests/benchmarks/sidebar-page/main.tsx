@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { flushSync } from 'react-dom'
 import '../../../renderer/ui'
-import '../../../renderer/lib/english'
+import '../../../renderer/lib/i18n/english'
 import { sidebarEntries } from '../../../renderer/brisel/app/screens'
 import { Sidebar } from '../../../renderer/brisel/components/shell/sidebar/Sidebar'
 import { AppDialogs } from '../../../renderer/brisel/app/dialogs/AppDialogs'

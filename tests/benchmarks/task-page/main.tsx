@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
-import '../../../renderer/lib/english'
+import '../../../renderer/lib/i18n/english'
 import type { DisplayMessage, TaskRecord } from '../../../renderer/brisel/lib/turn/types'
 import { ChatView } from '../../../renderer/brisel/views/chat/ChatView'
 

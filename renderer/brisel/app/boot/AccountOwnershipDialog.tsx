@@ -3,7 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { host, type PendingOwnership } from '../../../platform/host'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
 import '../../components/shell/dialogs.css'
-import { emphasised } from '../../../lib/emphasised'
+import { emphasised } from '../../../lib/i18n/emphasised'
 import { onAnswer } from '../../../lib/on-answer'
 import type { BootState } from './boot'
 

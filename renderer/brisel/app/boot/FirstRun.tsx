@@ -1,4 +1,4 @@
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { InstallScreen } from '../../../pages/arcade/InstallScreen'
 import { OnboardingScreen } from '../../../pages/arcade/OnboardingScreen'
 import { completeOnboarding, completeSetup } from './boot'

@@ -1,7 +1,7 @@
 import { isNoted, note } from '../../../lib/noted'
 import { pause } from '../../../lib/pause'
 import { createStore } from '../../../lib/store'
-import { replayModelSettings, syncProviderSettings } from '../../../lib/syncSettings'
+import { replayModelSettings, syncProviderSettings } from '../../../lib/sync-settings'
 import { host } from '../../../platform/host'
 import { reportUpdateJournal, trackBootScreenResolved } from '../../lib/analytics'
 import {

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { CollectionContainer } from './CollectionContainer'
 import { CollectionSearch, CollectionSort } from './CollectionToolbar'
 import { ActiveFilterChips, CollectionFilterMenu, type FilterDescriptor } from './filters'

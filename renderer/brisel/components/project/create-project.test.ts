@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { connectNotices } from '../../state/store/notices'
 import { createProjectFrom, FolderUnsupported, type ProjectDraft } from './create-project'
 

@@ -1,6 +1,6 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { artifacts } from '../../state/data/artifacts'
 import { duplicateSharedApp, sharedLiveApps } from '../../state/data/live-apps'
 import { SharedLiveAppsSection } from './SharedLiveAppsSection'

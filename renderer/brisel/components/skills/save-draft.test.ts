@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { tryApi } from '../../api/testing'
 
 const trial = tryApi()

@@ -5,7 +5,7 @@ import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { resolveDraftImage } from '../blocks/draft-images'
 import { deleteNoticeText } from './delete-notice'
 import { docExportFormats } from './ExportMenu'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 
 const table = createBlock('table', {
   id: 'table',

@@ -11,7 +11,7 @@ import {
   versionSummary,
   versionTitle,
 } from './labels'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 
 vi.mock('../api/history-api')
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { nthWeekdayOfMonth, weekOfMonth } from '../dates/calendar'
 import { formatRunTime } from '../dates/formats'
 import { localTimeZone, timeZoneChoices, timeZoneLabel, zonedToUtc } from '../dates/zones'

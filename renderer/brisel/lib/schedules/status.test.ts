@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { scheduleRunAlertOf } from './run-alert'
 import { readSchedule } from './schedule'
 import {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { billingNoticeFor, providerErrorText, providerStatusOf } from './provider-status'
 
 const failed = { providerStatus: { openai: 'fail', 'quorl-cloud': 'fail' } }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { EMPTY_SKILL_ACCESS } from './skill-access'
 import { skillAccessFor, skillAudienceSummary, visibilityOfSkillAccess } from './skill-audience'
 

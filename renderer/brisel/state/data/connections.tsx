@@ -19,7 +19,7 @@ import { isOrgMode } from '../../lib/feature-flags'
 import { toCustomConnections, toDatasourceConnections } from '../../lib/organization-connections'
 import { textOf } from '../../lib/records'
 import type { ConnectionRef } from '../../lib/turn/types'
-import { emphasised } from '../../../lib/emphasised'
+import { emphasised } from '../../../lib/i18n/emphasised'
 import { closeNotice, notify } from '../store/notices'
 
 type Connections = readonly SavedConnection[]

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import { readSchedule } from '../../lib/schedules/schedule'
 import { schedules } from '../data/schedules'
 import { markReviewed, reviewedAutoPauses, unseenAutoPauses, watchAutoPauses } from './auto-pauses'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import '../../../lib/english'
+import '../../../lib/i18n/english'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import {
   findArtifacts,

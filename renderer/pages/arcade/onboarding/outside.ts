@@ -1,5 +1,5 @@
 import { fetchRecommendedModels } from '../../../brisel/api/settings'
-import { syncModelSettings, syncProviderSettings } from '../../../lib/syncSettings'
+import { syncModelSettings, syncProviderSettings } from '../../../lib/sync-settings'
 import { host } from '../../../platform/host'
 
 /** All that the first run asks of the desktop and the local server. */

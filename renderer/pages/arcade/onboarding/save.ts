@@ -1,7 +1,7 @@
 import { diagnostic } from '../../../../shared/diagnostics'
 import type { InstallStatus } from '../../../../shared/ipc-records'
 import { sharedTranslator } from '../../../lib/i18n'
-import { pickRoleModelLines } from '../../../lib/syncSettings'
+import { pickRoleModelLines } from '../../../lib/sync-settings'
 import { failureText } from '../failure-text'
 
 type Lines = readonly string[]

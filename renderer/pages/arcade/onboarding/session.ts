@@ -1,5 +1,5 @@
 import { createStore, type Store } from '../../../lib/store'
-import { pickRoleModelLines } from '../../../lib/syncSettings'
+import { pickRoleModelLines } from '../../../lib/sync-settings'
 import type { Outside } from './outside'
 import { installResultAction, saveOnboardingSettings } from './save'
 import { initialState, modelOptions, type OnboardingState } from './state'

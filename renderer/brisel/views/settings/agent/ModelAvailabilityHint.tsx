@@ -1,4 +1,4 @@
-import { emphasised } from '../../../../lib/emphasised'
+import { emphasised } from '../../../../lib/i18n/emphasised'
 import { BUDGETS_URL, BUDGET_DENIED_URL } from '../../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'

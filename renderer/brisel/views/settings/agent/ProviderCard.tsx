@@ -1,5 +1,5 @@
 import { useId, useLayoutEffect, useRef } from 'react'
-import { emphasised } from '../../../../lib/emphasised'
+import { emphasised } from '../../../../lib/i18n/emphasised'
 import { registrationUrl } from '../../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'

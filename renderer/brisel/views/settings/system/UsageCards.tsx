@@ -1,6 +1,6 @@
 import type { WindowUsage } from '../../../../lib/hosted/plan-tiers'
 import { useTexts } from '../../../../lib/i18n'
-import { emphasised } from '../../../../lib/emphasised'
+import { emphasised } from '../../../../lib/i18n/emphasised'
 import { Badge, ProgressBar, type BadgeProps } from '../../../../ui'
 import type { PlanUsage } from '../../../lib/usage/plan-usage'
 import {

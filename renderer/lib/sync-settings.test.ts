@@ -4,7 +4,7 @@ import {
   replayModelSettings,
   syncModelSettings,
   syncProviderSettings,
-} from './syncSettings'
+} from './sync-settings'
 
 let status = 200
 const stored: string[] = []

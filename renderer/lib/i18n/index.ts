@@ -13,8 +13,8 @@
  * `PlainTextKey<'chat'>`. After changing an English text run `node scripts/message-types.mjs`.
  */
 import { useSyncExternalStore } from 'react'
-import englishApp from '../../shared/i18n/locales/en/app.json'
-import englishAtHome from '../../shared/i18n/locales/home.json'
+import englishApp from '../../../shared/i18n/locales/en/app.json'
+import englishAtHome from '../../../shared/i18n/locales/home.json'
 import {
   SOURCE_LOCALE,
   SYSTEM_PREFERENCE,
@@ -24,13 +24,13 @@ import {
   type LanguagePreference,
   type Locale,
   type SupportedLocale,
-} from '../../shared/i18n/locales'
-import type { Catalogue, Namespace, Translate, Values } from '../../shared/i18n/translate'
+} from '../../../shared/i18n/locales'
+import type { Catalogue, Namespace, Translate, Values } from '../../../shared/i18n/translate'
 import { addCatalogue, hasCatalogue, isEnglishWhole, namespaceOf, textIn } from './messages'
-import { readStored, removeStored, writeStored } from './storage'
-import { createStore, useStore } from './store'
+import { readStored, removeStored, writeStored } from '../storage'
+import { createStore, useStore } from '../store'
 
-export type { PlainTextKey, Translate } from '../../shared/i18n/translate'
+export type { PlainTextKey, Translate } from '../../../shared/i18n/translate'
 
 const PREFERENCE_KEY = 'brisel.language'
 
@@ -47,8 +47,8 @@ if (!isEnglishWhole()) {
 const CATALOGUE_LOADERS = Object.entries(
   import.meta.glob<Catalogue>(
     [
-      '../../shared/i18n/locales/*/*.json',
-      '!../../shared/i18n/locales/en/*.json',
+      '../../../shared/i18n/locales/*/*.json',
+      '!../../../shared/i18n/locales/en/*.json',
       '!**/desktop.json',
     ],
     { import: 'default' },

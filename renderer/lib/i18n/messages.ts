@@ -1,12 +1,12 @@
-import { PSEUDO_LOCALE, SOURCE_LOCALE, type Locale } from '../../shared/i18n/locales'
-import { pseudoLocalize } from '../../shared/i18n/pseudo'
+import { PSEUDO_LOCALE, SOURCE_LOCALE, type Locale } from '../../../shared/i18n/locales'
+import { pseudoLocalize } from '../../../shared/i18n/pseudo'
 import {
   formatMessage,
   textAt,
   type Catalogue,
   type Notation,
   type Values,
-} from '../../shared/i18n/translate'
+} from '../../../shared/i18n/translate'
 
 const loaded = new Map<string, Catalogue>()
 const nameOf = (locale: Locale, namespace: string): string => `${locale} ${namespace}`

@@ -1,6 +1,6 @@
 import { act, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type * as I18n from './i18n'
+import type * as I18n from './index'
 import { addCatalogue, textIn } from './messages'
 
 let i18n: typeof I18n
@@ -12,7 +12,7 @@ beforeEach(async () => {
   localStorage.clear()
   vi.resetModules()
   systemLanguages('en-US')
-  i18n = await import('./i18n')
+  i18n = await import('./index')
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -72,7 +72,7 @@ test('of two overlapping choices the later one holds', async () => {
 
 test('a language whose texts do not arrive leaves the page in English, until they do', async () => {
   let isOffline = true
-  vi.doMock('../../shared/i18n/locales/de/chat.json', async (load) => {
+  vi.doMock('../../../shared/i18n/locales/de/chat.json', async (load) => {
     if (isOffline) throw new Error('offline')
     return load()
   })
