@@ -69,6 +69,7 @@ export function ComposerText(props: ComposerTextProps) {
   }
   const menu = useSlashMenu({ ...props, caret, isFocused, insert })
 
+  useLayoutEffect(() => keepTextOnce(area.current), [])
   useLayoutEffect(() => {
     if (!pending.current) return
     area.current?.setSelectionRange(...pending.current)
@@ -128,6 +129,14 @@ export function ComposerText(props: ComposerTextProps) {
       {menu.element}
     </div>
   )
+}
+
+/**
+ * React also writes each new text down as the one that a form would go back to. For every key, the
+ * browser would copy the whole text and look through the styles around the field.
+ */
+function keepTextOnce(area: HTMLTextAreaElement | null): void {
+  if (area) Object.defineProperty(area, 'defaultValue', { get: () => area.value, set: () => {} })
 }
 
 const nothingAt = (caret: number): TextInsertion => ({ from: caret, to: caret, text: '' })
