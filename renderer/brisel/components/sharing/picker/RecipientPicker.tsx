@@ -1,7 +1,6 @@
 import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react'
-import { useTexts } from '../../../../lib/i18n'
+import { formatList, useTexts } from '../../../../lib/i18n'
 import { Icon, isComposing } from '../../../../ui'
-import { displayLocale } from '../../../lib/dates/display-locale'
 import { hubFailureText, isRetryableHubFailure } from '../../../lib/sharing/directory'
 import { recipientsSummary, type Recipients } from '../../../lib/sharing/share-state'
 import { orgNameOrYours } from '../../../lib/sharing/sharing-texts'
@@ -160,11 +159,10 @@ function NotAdded({ refused, orgName }: Pick<Picker, 'refused'> & { orgName: str
   const t = useTexts('library')
   if (refused.length === 0) return null
   const org = orgNameOrYours(orgName)
-  const list = new Intl.ListFormat(displayLocale() ?? 'en', { type: 'unit', style: 'short' })
   const entries = refused.map(([token, why]) => `${token} (${t(REASONS[why], { org })})`)
   return (
     <p className="recipient-refused" role="alert">
-      {t('recipients.notAdded', { list: list.format(entries) })}
+      {t('recipients.notAdded', { list: formatList(entries) })}
     </p>
   )
 }
