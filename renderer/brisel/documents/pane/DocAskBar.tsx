@@ -3,7 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { IconButton, takeSendKey } from '../../../ui'
 import type { DocAskRequest } from '../../lib/artifacts/doc-request'
 import '../../components/composer/composer.css'
-import '../viewer/viewer.css'
+import './doc-ask-bar.css'
 
 interface DocAskBarProps {
   readonly tabId: string
