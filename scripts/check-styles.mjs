@@ -1,5 +1,6 @@
 // Holds that a component can be drawn wherever it loads: each class that it uses stands in the kit or in a
-// sheet that its file imports. Also, that the list of the kit's sheets is whole. `--fix` writes the imports.
+// sheet that its file imports. Also, that the list of the kit's sheets is whole, and that no rule slows down the
+// whole page. `--fix` writes the imports.
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -161,6 +162,15 @@ for (const path of pageFiles) {
   for (const { sheet, names } of found) {
     broken += 1
     console.error(`${path} must import ${sheet} for ${names.join(', ')}`)
+  }
+}
+
+/** With one such rule, each key and each new element has the browser style much of the page anew. */
+const COSTLY = /:has\((?:[^()]|\([^()]*\))*(?::not\(|:empty|\)\s*[ >+~]\s*(?::not\(|\*))[^{;]*/g
+for (const path of sheets.keys()) {
+  for (const [selector] of read(path).matchAll(COSTLY)) {
+    broken += 1
+    console.error(`${path}: name a class instead in ${selector.trim()} (docs/speed.md)`)
   }
 }
 
