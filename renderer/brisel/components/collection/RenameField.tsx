@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
-import { Input, isComposing } from '../../../ui'
+import { Input } from '../../../ui'
 
 interface RenameFieldProps {
   readonly name: string
@@ -28,7 +28,7 @@ export function RenameField({ name, label, className, onDone }: RenameFieldProps
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
-    if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
     // The key would go on to press what gets the focus now.
     event.preventDefault()
     close(event.key === 'Enter', true)
