@@ -106,7 +106,8 @@ test('a page goes to one person, comes back with a comment, and is taken back in
 
     await app.click('Unshared changes')
     await app.click('Update')
-    await app.see('Up to date')
+    // The page's own state says so even before.
+    await app.see('.share-foot .up-to-date')
     await jonas.reload()
     await shown.getByText('Rye and honey').waitFor()
 
