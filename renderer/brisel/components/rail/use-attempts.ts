@@ -1,16 +1,10 @@
-import { useState } from 'react'
-import { messageOf } from '../../../lib/message-of'
+import { useAct } from '../../../lib/use-act'
 
 /** Changes a list on the server. What went wrong stands above the list, which is read again either way. */
 export function useAttempts(reload: () => Promise<void>) {
-  const [actionError, setActionError] = useState('')
+  const { error: actionError, setError: setActionError, run } = useAct()
   const attempt = async (act: () => Promise<unknown>, failure: string): Promise<void> => {
-    setActionError('')
-    try {
-      await act()
-    } catch (thrown) {
-      setActionError(messageOf(thrown) || failure)
-    }
+    await run(act, failure)
     await reload()
   }
   return { actionError, setActionError, attempt }
