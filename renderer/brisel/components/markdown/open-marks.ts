@@ -16,11 +16,13 @@ function closeCode(line: string): string {
   return pieces.at(-1) === '' ? line.slice(0, -1) : `${line}\``
 }
 
+const WHOLE_EMPHASIS = /(?<![\w*\\])\*[^\s*][^*]*(?<!\s)\*(?!\*)/g
 const OPEN_EMPHASIS = /(?<![\w*\\])\*[^\s*][^*]*$/
 const ONLY_BEGUN = /(?<=\S\s+)\*$/
+const blank = (whole: string): string => ' '.repeat(whole.length)
 
 function closeEmphasis(line: string): string {
-  const words = line.replaceAll(/`[^`]*`/g, (code) => ' '.repeat(code.length))
+  const words = line.replaceAll(/`[^`]*`/g, blank).replaceAll(WHOLE_EMPHASIS, blank)
   const signs = [...words.matchAll(/\*\*/g)]
   const open = signs.at(-1)?.index
   if (signs.length % 2 === 0 || open === undefined) {
