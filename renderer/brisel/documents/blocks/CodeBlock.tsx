@@ -1,7 +1,7 @@
-import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
+import { useId, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, IconButton, isComposing } from '../../../ui'
-import { copyTextToClipboard } from '../../components/markdown/clipboard'
+import { useCopy } from '../../components/common/use-copy'
 import {
   CODE_FENCE_ALIASES,
   highlightCode,
@@ -81,19 +81,11 @@ function LanguageField({
 
 function CopyButton({ code }: { readonly code: string }) {
   const t = useTexts('docs')
-  const [copies, setCopies] = useState(0)
-  useEffect(() => {
-    if (copies === 0) return undefined
-    const timer = setTimeout(() => setCopies(0), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [copies])
-  const copy = async () => {
-    if (await copyTextToClipboard(code)) setCopies((count) => count + 1)
-  }
-  return copies > 0 ? (
+  const { state, copy } = useCopy(COPIED_MS)
+  return state === 'copied' ? (
     <span className="code-copied">{t('code.copied')}</span>
   ) : (
-    <IconButton of="copy" size="xs" label={t('code.copy')} onClick={() => void copy()} />
+    <IconButton of="copy" size="xs" label={t('code.copy')} onClick={() => void copy(code)} />
   )
 }
 
