@@ -48,8 +48,9 @@ export function useUndoKeys(
     if (pane && isInside) focusPane(pane)
     await takeBack(direction)
     now.count -= 1
-    if (now.count > 0) return
-    if (root.current && isInside && now.place) backToPlace(root.current, now.place)
+    // Of a document that was closed meanwhile, nothing may go into what has the focus now.
+    if (now.count > 0 || !root.current) return
+    if (isInside && now.place) backToPlace(root.current, now.place)
     if (!now.typed) return
     // A selection over several blocks ends when it hears of the caret, which would be too late.
     document.dispatchEvent(new Event('selectionchange'))
