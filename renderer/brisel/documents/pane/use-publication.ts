@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import type { JsonRecord } from '../../../../shared/json'
+import { lastPart } from '../../../lib/last-part'
 import { createStore, type Store } from '../../../lib/store'
 import { readArtifact, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { useOrgMode } from '../../lib/feature-flags'
@@ -14,7 +15,7 @@ const SETTLED_MS = 1200
 function docPageArtifact(card: JsonRecord): ArtifactRecord | null {
   const page = textOf(card['htmlPath'])
   if (page === '') return null
-  const name = encodeURIComponent(page.split(/[/\\]/).at(-1) ?? '')
+  const name = encodeURIComponent(lastPart(page))
   return readArtifact({
     ...card,
     folder: undefined,
