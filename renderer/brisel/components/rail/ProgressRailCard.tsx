@@ -22,7 +22,7 @@ function useTurnOnScreen(taskId: string) {
     const turn = find()
     const messages = findTask(taskId)?.messages ?? []
     const next = turn && messages[messages.indexOf(turn) + 1]
-    return turn?.incompleteReason === 'user_stopped' || isFailure(turn) || isFailure(next)
+    return Boolean(turn?.incompleteReason) || isFailure(turn) || isFailure(next)
   }
   // Words come many times a second. Only steps are news here.
   const steps = useSyncExternalStore(tasks.subscribe, () => find()?.steps ?? NO_STEPS)
