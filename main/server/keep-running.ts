@@ -30,14 +30,13 @@ export function keepServerRunning(delays: readonly number[] = DELAYS_MS): void {
     const delay = delays[Math.min(falls, delays.length - 1)]
     falls += 1
     clearTimeout(timer)
-    const { stops } = server
-    timer = outsideOfTurn(() => setTimeout(() => startAgain(stops), delay)).unref()
+    timer = outsideOfTurn(() => setTimeout(startAgain, delay)).unref()
   })
 }
 
-/** Unless somebody did, or it was stopped on purpose meanwhile. */
-function startAgain(stopsBefore: number): void {
-  if (isServerRunning() || server.stops !== stopsBefore) return
+/** Unless somebody did, or it was stopped on purpose. */
+function startAgain(): void {
+  if (isServerRunning() || !server.isWanted) return
   diagnostic('main.server-process', 'INFO', 'server_ended_by_itself_starting_it_again')
   void startServer()
 }

@@ -158,6 +158,16 @@ it('brings back a server that fell, also when it falls again, and never one that
   await stopServer()
   await sleep(200)
   expect([isServerRunning(), isServerStarting()]).toEqual([false, false])
+
+  for (const end of [stopServer, forceReapServer]) {
+    behave('refuse')
+    const starting = startServer()
+    await sleep(20)
+    await Promise.all([end(), starting])
+    behave('serve')
+    await sleep(200)
+    expect([isServerRunning(), isServerStarting()]).toEqual([false, false])
+  }
 })
 
 it('starts a server even where the app can keep nothing', async () => {

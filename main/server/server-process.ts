@@ -11,7 +11,14 @@ import { probeHealthOnce } from './server-health'
 import { withServerLifecycle } from './server-lifecycle'
 import { ADOPTION_PROBE_MS, resolveServerPort } from './server-port'
 import { getDevServerDir } from './server-source'
-import { beginAttempt, joinStart, server, startFailed, moveToPort } from './server-state'
+import {
+  beginAttempt,
+  joinStart,
+  moveToPort,
+  noteWanted,
+  server,
+  startFailed,
+} from './server-state'
 import { stopServerUnlocked } from './server-stop'
 import { getBriselServerBin, resolveUv } from './uv-paths'
 
@@ -36,6 +43,7 @@ export function setServerStartedHook(hook: StartedHook): void {
 
 /** Starts the local server, or confirms the one that runs. An expected failure is an answer. */
 export async function startServer(options: StartOptions = {}): Promise<ServerStartResult> {
+  noteWanted(true)
   // A quit also ends the starts that still wait for their turn.
   const { reaps } = server
   const result = await withServerLifecycle(async () => {

@@ -34,8 +34,8 @@ interface ServerState {
   pendingStart: Promise<ServerStartResult> | null
   /** Rises with every forced reap, so that a start under way sees that it must not spawn. */
   reaps: number
-  /** Rises with every stop that was asked for, so that nobody brings back what people stopped. */
-  stops: number
+  /** Whether a start was asked for last, and no stop: nobody brings back what people stopped. */
+  isWanted: boolean
 
   port: number
   portResolved: boolean
@@ -62,7 +62,7 @@ const state: ServerState = {
   handedOff: false,
   pendingStart: null,
   reaps: 0,
-  stops: 0,
+  isWanted: false,
   port: DEFAULT_PORT,
   portResolved: false,
   portPinned: false,
@@ -178,8 +178,9 @@ export function leaveServer(): void {
   state.running = null
 }
 
-export function noteStopAsked(): void {
-  state.stops += 1
+/** At once, however long the start or the stop then waits for its turn. */
+export function noteWanted(isWanted: boolean): void {
+  state.isWanted = isWanted
 }
 
 /** The next start may take another port. */
@@ -197,6 +198,7 @@ export function noteStoppedWithoutChild(): void {
 /** A start that is under way sees it, and spawns nothing. */
 export function noteReap(): void {
   state.reaps += 1
+  state.isWanted = false
 }
 
 // --- What others ask -------------------------------------------------------------------------

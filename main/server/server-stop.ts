@@ -12,8 +12,8 @@ import {
   noteChildGone,
   noteReap,
   noteSignalled,
-  noteStopAsked,
   noteStoppedWithoutChild,
+  noteWanted,
   server,
 } from './server-state'
 
@@ -101,7 +101,7 @@ export async function stopServerUnlocked(): Promise<void> {
 
 /** Stops the server and waits until it is gone. Never throws for an unhealthy one. */
 export function stopServer(): Promise<void> {
-  noteStopAsked()
+  noteWanted(false)
   return withServerLifecycle(stopServerUnlocked)
 }
 
