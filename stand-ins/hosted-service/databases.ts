@@ -40,6 +40,7 @@ function databaseRoutes(databases: Collection<Database>): readonly Route[] {
   async function check(id: string, given: JsonRecord, before?: Database) {
     const values = { ...given, password: text(given.password) || before?.given.password }
     const fault = await tryDatabase(text(given.connector_id), values)
+    if (databases.get(id) !== before) return STALE
     const times = { created_at: before?.created_at ?? now(), updated_at: now() }
     const outcome = {
       status: fault ? 'failed' : 'verified',
@@ -64,7 +65,7 @@ function databaseRoutes(databases: Collection<Database>): readonly Route[] {
         const { expected_revision: expected, ...changes } = await call.json()
         return expected === found.revision
           ? check(found.id, { ...found.given, ...changes }, found)
-          : refuse(409, 'Somebody else has changed this connection.', 'stale_version')
+          : STALE
       }),
     ),
     route(
@@ -82,6 +83,8 @@ function databaseRoutes(databases: Collection<Database>): readonly Route[] {
     route('GET /connectors/custom-connections', () => json([])),
   ]
 }
+
+const STALE = refuse(409, 'Somebody else has changed this connection.', 'stale_version')
 
 const now = () => new Date().toISOString()
 
