@@ -7,7 +7,8 @@ const YEAR_MS = 365 * 86_400_000
 function field(tag, ...parts) {
   const content = Buffer.concat(parts)
   const { length } = content
-  const size = length < 128 ? [length] : [0x82, length >> 8, length & 0xff]
+  const bytes = length < 256 ? [length] : [length >> 8, length & 0xff]
+  const size = length < 128 ? bytes : [0x80 + bytes.length, ...bytes]
   return Buffer.concat([Buffer.from([tag, ...size]), content])
 }
 /** @param {Buffer[]} parts */
