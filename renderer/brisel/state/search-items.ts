@@ -84,7 +84,7 @@ export function namedSearchRows(
 ): readonly SearchResult[] {
   const named = tasks.filter(({ title }) => matchesSearch(query, title))
   const known = projects.filter((project) => matchesSearch(query, projectDisplayName(project)))
-  return rowsOf(latestFirst(named), known, projects).slice(0, MOST_NAMED)
+  return rowsOf(latestFirst(named).slice(0, MOST_NAMED), known.slice(0, MOST_NAMED), projects)
 }
 
 function projectNameOf(
