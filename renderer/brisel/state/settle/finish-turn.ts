@@ -1,13 +1,13 @@
-import { fetchSessions } from '../../api/conversations'
 import { trackFirstOutcome } from '../../lib/analytics'
 import { isProviderSetupError } from '../../lib/turn/agent-errors'
 import { answerOf, promoteBodyToAnswer } from '../../lib/turn/turn-activity'
 import { saveTurnSteps } from '../../lib/turn/turn-cache'
 import { refreshSettledConversation } from '../data/history'
 import { reloadArtifacts } from '../data/artifacts'
+import { reloadTasks } from '../data/refresh'
 import { releaseConversationId } from '../store/held-ids'
 import { taskFree } from '../store/task-free'
-import { changeTask, findTask, receiveServerTasks } from '../store/tasks'
+import { changeTask, findTask } from '../store/tasks'
 import { inFlightIds, removeId, settleWaiters } from '../store/work'
 import type { EndedTurn } from './follow-turn'
 import { withFinishedTurn } from './live-row'
@@ -35,7 +35,7 @@ export function finishTurn({ work, activity }: EndedTurn): void {
   // The turn had ended before anything of it could be followed: only the history has it.
   if (activity.status === 'pending') void refreshSettledConversation(work.id)
   void reloadArtifacts()
-  if (isFirstTurn(work.id)) void fetchSessions().then(receiveServerTasks)
+  if (isFirstTurn(work.id)) void reloadTasks()
   taskFree(work.id)
 }
 

@@ -2,7 +2,6 @@
 import {
   fetchConversationStatus,
   fetchSessionResult,
-  fetchSessions,
   type SessionResult,
 } from '../../api/conversations'
 import { recordTaskVisit } from '../../api/pins'
@@ -21,7 +20,6 @@ import {
   isDeleted,
   knownMessageIds,
   putTaskFirst,
-  receiveServerTasks,
 } from '../store/tasks'
 import {
   inFlightIds,
@@ -32,6 +30,7 @@ import {
 } from '../store/work'
 import { pageOf, withPage } from '../data/history'
 import { reloadPins } from '../data/pins'
+import { reloadTasks } from '../data/refresh'
 
 interface LoadedConversation {
   readonly id: string
@@ -81,7 +80,7 @@ export async function loadOpenedConversation(
 
 async function rememberVisit(task: TaskRecord): Promise<void> {
   await recordTaskVisit(task, false).catch(() => undefined)
-  await Promise.all([reloadPins(), fetchSessions().then(receiveServerTasks)])
+  await Promise.all([reloadPins(), reloadTasks()])
 }
 
 function receiveOpened({ task: session, knownIds }: LoadedConversation): void {
