@@ -1,13 +1,11 @@
 import { readStoredJson, writeStored } from '../../lib/storage'
 import { isTemporaryId } from '../../lib/temporary-id'
+import { textsOf } from './records'
 
 const STORAGE_KEY = 'brisel.browserOffTasks'
 const MOST_REMEMBERED = 500
 
-function readIds(): readonly string[] {
-  const stored = readStoredJson(STORAGE_KEY)
-  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
-}
+const readIds = (): readonly string[] => textsOf(readStoredJson(STORAGE_KEY))
 
 /** Whether the person switched the browser off in a task. */
 export const isBrowserOff = (conversationId: string): boolean =>

@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect } from 'react'
 import { readStoredJson, removeStored, writeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'
+import { textsOf } from '../../lib/records'
 import type { UsageRecord } from '../../lib/usage/usage-record'
 
 /** The latest figures of the account, for every screen that speaks of them. */
@@ -18,12 +19,7 @@ export const useUsageContext = (): UsageContextValue | null => useContext(UsageC
 
 const DISMISSED_KEY = 'vekko.usageBar.dismissed'
 
-function readDismissed(): readonly string[] {
-  const stored = readStoredJson(DISMISSED_KEY)
-  return Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : []
-}
-
-const dismissed = createStore(readDismissed())
+const dismissed = createStore(textsOf(readStoredJson(DISMISSED_KEY)))
 
 function setDismissed(keys: readonly string[]): void {
   dismissed.set(keys)

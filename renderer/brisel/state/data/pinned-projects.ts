@@ -3,16 +3,14 @@ import { onEvent } from '../../../lib/page/on-event'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { createStore } from '../../../lib/store'
 import type { ProjectRecord } from '../../lib/projects'
+import { textsOf } from '../../lib/records'
 
 const KEY = 'vekko:pinned-projects'
 
 /** What is shared keeps its pin when its owner renames it. */
 export const pinKey = ({ shared, id, name }: ProjectRecord): string => (shared ? id : name) ?? ''
 
-function readPinned(): ReadonlySet<string> {
-  const stored = readStoredJson(KEY)
-  return new Set(Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : [])
-}
+const readPinned = (): ReadonlySet<string> => new Set(textsOf(readStoredJson(KEY)))
 
 export const pinnedProjects = createStore<ReadonlySet<string>>(readPinned())
 

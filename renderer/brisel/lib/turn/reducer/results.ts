@@ -1,6 +1,7 @@
 /** Reads what tools and pieces of code gave back. It may be cut short in the middle of its JSON. */
 import type { JsonRecord } from '../../../../../shared/json'
 import { isRecord, parseJson } from '../../../../../shared/json'
+import { lastPart } from '../../../../lib/last-part'
 import { textOf } from '../../records'
 import type { CellStatus, GeneratedImage, TurnStreamEvent } from '../types'
 
@@ -34,7 +35,7 @@ export function cellStatusOf(status: unknown, parsed: unknown): CellStatus {
 const sizeOf = (value: unknown): number | null =>
   typeof value === 'number' && Number.isInteger(value) && value > 0 ? value : null
 
-const nameOfPath = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? path
+const nameOfPath = (path: string): string => lastPart(path) || path
 
 const isImageType = (mime: unknown): boolean => /^image\//i.test(textOf(mime))
 
