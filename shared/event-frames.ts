@@ -1,4 +1,4 @@
-import { isRecord, parseJson, type JsonRecord } from './json'
+import { type JsonRecord, parseRecord } from './json'
 
 /**
  * Reads the events of a stream from its text, as the pieces arrive. A frame ends at an empty line
@@ -35,6 +35,5 @@ function eventOf(frame: string): JsonRecord | null {
   const start = frame.startsWith('data:') ? 0 : frame.indexOf('\ndata:') + 1
   if (start === 0 && !frame.startsWith('data:')) return null
   const end = frame.indexOf('\n', start)
-  const event = parseJson(frame.slice(start + 'data:'.length, end < 0 ? undefined : end))
-  return isRecord(event) ? event : null
+  return parseRecord(frame.slice(start + 'data:'.length, end < 0 ? undefined : end))
 }

@@ -7,7 +7,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { APP_ORIGIN } from '../../shared/app-origin'
 import { diagnostic } from '../../shared/diagnostics'
-import { isRecord, parseJson } from '../../shared/json'
+import { parseRecord } from '../../shared/json'
 import { STORAGE_CHANGES_KEY } from '../../shared/page-storage'
 import { folderPath } from '../../shell/application'
 import type { View } from '../../shell/types'
@@ -40,10 +40,10 @@ const file = (): string => join(folderPath('sessionData'), 'page-storage.json')
 /** A damaged file is read as empty: the browser's own copy counts then. */
 function read(): Stored {
   try {
-    const record: unknown = parseJson(readFileSync(file(), 'utf8'))
+    const record = parseRecord(readFileSync(file(), 'utf8')) ?? {}
     const isEntry = (entry: [string, unknown]): entry is [string, string | null] =>
       typeof entry[1] === 'string' || entry[1] === null
-    return Object.fromEntries(Object.entries(isRecord(record) ? record : {}).filter(isEntry))
+    return Object.fromEntries(Object.entries(record).filter(isEntry))
   } catch {
     return {}
   }

@@ -1,4 +1,4 @@
-import { isRecord, isText, type JsonRecord, parseJson } from '../../../shared/json'
+import { isText, type JsonRecord, parseRecord } from '../../../shared/json'
 import type { GuardedFetch } from './guarded-fetch'
 
 /**
@@ -251,7 +251,5 @@ export async function revokeToken(
   return (await fetchFn(revocationEndpoint, request)).status === 200
 }
 
-export async function readObject(response: Response): Promise<JsonRecord | null> {
-  const value = parseJson(await response.text())
-  return isRecord(value) ? value : null
-}
+export const readObject = async (response: Response): Promise<JsonRecord | null> =>
+  parseRecord(await response.text())

@@ -1,4 +1,4 @@
-import { isRecord, isText, parseJson } from '../../../shared/json'
+import { isText, parseRecord } from '../../../shared/json'
 import { diagnostic } from '../../../shared/diagnostics'
 import { fetchWithSecret } from '../../system/system-fetch'
 import type { ConnectorClientValues } from './connector-spec'
@@ -73,8 +73,7 @@ export function refreshRequest({ tokenAuthStyle, refreshToken, client }: Renewal
 }
 
 function judge(status: number, body: string): Renewed {
-  const parsed = parseJson(body)
-  const answer = isRecord(parsed) ? parsed : {}
+  const answer = parseRecord(body) ?? {}
   const { error, access_token: accessToken, refresh_token: refreshToken } = answer
   if (status === 401 || (status === 400 && error === 'invalid_grant')) return { kind: 'refused' }
   if (status < 200 || status > 299) throw Object.assign(new Error('Renewal refused'), { status })

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
 import type { PickedFile, Refusal } from '../../../shared/ipc-records'
-import { isRecord, isText, type JsonRecord, parseJson } from '../../../shared/json'
+import { isRecord, isText, type JsonRecord, parseRecord } from '../../../shared/json'
 import { escapeHtml, roomPage } from '../../../shared/room-page'
 import { openExternal } from '../../../shell/os/open'
 import { messageOf } from '../../system/fetch-error'
@@ -107,8 +107,8 @@ function createAttempt(page: PickerPage) {
       response.writeHead(200, { 'Content-Type': 'text/html', 'Cache-Control': 'no-store' })
       response.end(pickerPage(page, state))
     } else if (request.method === 'POST' && pathname === '/result') {
-      const report = parseJson(await text(request).catch(() => ''))
-      if (!isRecord(report)) return say(response, 400, 'Bad request.')
+      const report = parseRecord(await text(request).catch(() => ''))
+      if (!report) return say(response, 400, 'Bad request.')
       // Any page and any program here can post to this port.
       if (!isSame(String(report['state']), state)) return say(response, 403, 'Invalid state.')
       response.writeHead(200, { 'Content-Type': 'application/json' }).end('{"ok":true}')
