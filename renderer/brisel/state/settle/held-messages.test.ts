@@ -16,7 +16,9 @@ const OLD = {
   'with an unsent message': [...stored, unsent],
   'with a failure': [...stored, failure],
   'at work': stored,
-}
+  // Connects a service: the server never hears of it.
+  'tmp-connect-1': [{ role: 'assistant', content: 'Connect Drive' }],
+} satisfies Record<string, readonly DisplayMessage[]>
 const RECENT = Array.from({ length: 50 }, (_, at) => `recent ${at}`)
 
 test('of tasks that nobody has opened for long, only what the server lacks stays in the window', () => {

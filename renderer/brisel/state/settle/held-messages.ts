@@ -1,5 +1,6 @@
 import { isFailure } from '../../lib/turn/history'
 import type { TaskRecord } from '../../lib/turn/types'
+import { isOptimisticConversationId } from '../store/held-ids'
 import { changeTask, findTask } from '../store/tasks'
 import { inFlightIds, isBusy, workOf, type TaskWork } from '../store/work'
 import { rowsNeverStored } from './deletion'
@@ -29,6 +30,7 @@ function canBeReadAgain(work: TaskWork, task: TaskRecord | undefined): boolean {
   const isUnsettled = isBusy(work) || work.unconfirmedPrompt || work.pendingDeletion
   return (
     !isUnsettled &&
+    !isOptimisticConversationId(work.id) &&
     !inFlightIds.get().has(work.id) &&
     !isFailure(messages.at(-1)) &&
     rowsNeverStored(messages).length === 0
