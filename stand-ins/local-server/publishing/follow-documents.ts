@@ -3,7 +3,7 @@ import type { Artifact } from '../store/artifacts'
 import type { Stores } from '../store/stores'
 import type { HostedPages } from './hosted-pages'
 import { filesToShare } from './page-files'
-import { sharedPage } from './shared-pages'
+import { isShared, sharedPage } from './shared-pages'
 
 /** Who writes goes on writing: one page is sent for all of it. */
 const QUIET_MS = 1500
@@ -17,7 +17,7 @@ export function publishDocumentsAnew(
   const waiting = new Map<string, NodeJS.Timeout>()
   const send = async (artifact: Artifact) => {
     waiting.delete(artifact.id)
-    if (!sharedPages.get(artifact.id)) return
+    if (!isShared(sharedPages, artifact)) return
     const { title } = documents.read(artifact)
     const [head] = await artifacts.revisions(artifact)
     const body = { title, ...(await filesToShare(artifact)) }
@@ -28,7 +28,7 @@ export function publishDocumentsAnew(
     documents.tellPublished(artifact)
   }
   documents.onSaved((artifact) => {
-    if (!sharedPages.get(artifact.id)) return
+    if (!isShared(sharedPages, artifact)) return
     clearTimeout(waiting.get(artifact.id))
     const timer = setTimeout(() => {
       hosted.inTurn(artifact.id, () => send(artifact)).catch(() => {})

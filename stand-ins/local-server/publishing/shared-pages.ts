@@ -17,6 +17,10 @@ interface Shared {
   readonly revisions: readonly { readonly id: string; readonly path: string }[]
 }
 
+/** Until that is certain, all that was said about an artifact stays here. */
+export const isShared = (pages: Collection<SharedPage>, { id }: Pick<Shared, 'id'>): boolean =>
+  Boolean(pages.get(id)?.url)
+
 /** What lists say of an artifact that is shared, or not. */
 export function sharedFields(pages: Collection<SharedPage>, { id, file, revisions }: Shared) {
   const page = pages.get(id)

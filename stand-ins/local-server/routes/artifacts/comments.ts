@@ -10,6 +10,7 @@ import type { Route } from '../../../http/router'
 import { readUploads } from '../../../http/uploads'
 import type { CommentStore } from '../../publishing/comment-store'
 import type { HostedPages } from '../../publishing/hosted-pages'
+import { isShared } from '../../publishing/shared-pages'
 import type { Artifact } from '../../store/artifacts'
 import type { Stores } from '../../store/stores'
 
@@ -42,7 +43,7 @@ export function artifactCommentRoutes(
   })
   const shared = (call: Call): Artifact | null => {
     const artifact = artifactOf(call)
-    return artifact && sharedPages.get(artifact.id)?.url ? artifact : null
+    return artifact && isShared(sharedPages, artifact) ? artifact : null
   }
   const passOn = (
     artifact: Artifact,

@@ -8,7 +8,7 @@ import { route } from '../../../http/router'
 import type { CommentStore } from '../../publishing/comment-store'
 import type { Answer, HostedPages } from '../../publishing/hosted-pages'
 import { filesToShare } from '../../publishing/page-files'
-import { sharedFields, sharedPage } from '../../publishing/shared-pages'
+import { isShared, sharedFields, sharedPage } from '../../publishing/shared-pages'
 import { takeDown } from '../../publishing/take-down'
 import type { Artifact } from '../../store/artifacts'
 import type { Stores } from '../../store/stores'
@@ -48,13 +48,12 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
     if (!known?.url) await comments.forget(artifact)
     return json(answer)
   }
-  const isShared = ({ id }: Artifact) => Boolean(sharedPages.get(id)?.url)
   const forget = (artifact: Artifact) => sharedPages.remove(({ id }) => id === artifact.id)
 
   /** Sends what it is now. Who may open it stays as it was where nothing else is said. */
   const publish = async (artifact: Artifact, call: Call, access?: JsonRecord): Promise<Reply> => {
     const [head] = await artifacts.revisions(artifact)
-    const isFirst = !isShared(artifact)
+    const isFirst = !isShared(sharedPages, artifact)
     const body = {
       title: artifact.title,
       ...(await filesToShare(artifact)),
@@ -70,7 +69,7 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
   }
   const changeAccess: Act = (artifact, call, { access }) => {
     if (!isRecord(access)) return refuse(400, 'Nobody said who may open it.')
-    return isShared(artifact)
+    return isShared(sharedPages, artifact)
       ? answered(hosted.ask(call, 'PATCH', at(artifact), { access }), (answer) =>
           keep(artifact, answer),
         )
@@ -78,7 +77,7 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
   }
   /** Where nobody knew that it is there, what was said here belongs there, too. */
   const look = async (artifact: Artifact, call: Call) =>
-    isShared(artifact)
+    isShared(sharedPages, artifact)
       ? hosted.ask(call, 'GET', at(artifact))
       : hosted.ask(call, 'PATCH', at(artifact), await comments.toMove(artifact))
   /** What the service says now. A page that is gone there is gone here, too. */
@@ -129,7 +128,7 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
     route(
       'POST /publish',
       byPath(async (artifact, call, body) =>
-        isShared(artifact)
+        isShared(sharedPages, artifact)
           ? changeAccess(artifact, call, body)
           : publish(
               artifact,
