@@ -3,7 +3,6 @@ import { IPC } from '../../../shared/ipc-channels'
 import type { ServerStartResult, ServerToggleResult } from '../../../shared/ipc-records'
 import { startServer } from '../../server/server-process'
 import {
-  fetchHealth,
   getServerDiagnostics,
   getServerOrigin,
   getServerPort,
@@ -14,11 +13,7 @@ import {
 import { stopServer } from '../../server/server-stop'
 import { answer } from '../../system/ipc'
 
-/** Who asks for a start may have found the running one silent. */
-const ANSWERS_WITHIN_MS = 3000
-
 async function start(): Promise<ServerToggleResult> {
-  if (isServerRunning() && !(await fetchHealth(ANSWERS_WITHIN_MS))) await stopServer()
   const result = await startServer()
   return {
     running: result.ok,

@@ -32,3 +32,22 @@ test('follows a server that falls, starts and is back', async () => {
   expect(await seen({ startedAt: 2 })).toEqual([true, null])
   expect(back).toHaveBeenCalledTimes(1)
 })
+
+test.each([
+  ['a silent', () => Promise.reject(new TypeError('fetch failed')), ['stop', 'start']],
+  ['an answering', async () => Response.json({ status: 'ok' }), ['start']],
+])('who starts %s server gets one that answers', async (_which, fetch, steps) => {
+  vi.resetModules()
+  const asked: string[] = []
+  const step = (name: string) => async () => {
+    asked.push(name)
+    return { running: name === 'start' }
+  }
+  const serverInfo = async () => ({ ...server, running: true })
+  const desktop = { isDesktop: true, serverInfo, serverStart: step('start') }
+  vi.stubGlobal('vekkotron', { ...desktop, serverStop: step('stop') })
+  vi.stubGlobal('fetch', fetch)
+  const { handleServerStart } = await import('./local-server')
+  await handleServerStart()
+  expect(asked).toEqual(steps)
+})

@@ -2,6 +2,7 @@
 import { SERVER_START_CAP_MS } from '../../../../shared/server-status'
 import { createStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
+import { fetchHealth } from '../../api/core'
 import { isServerOnline } from '../store/server'
 
 /** A start may take so long. */
@@ -9,15 +10,26 @@ const SOON_MS = SERVER_START_CAP_MS + 60_000
 const WHILE_STARTING_MS = 600
 const OTHERWISE_MS = 1000
 const AT_REST_MS = 5000
+/** One that takes longer counts as silent when a start is asked for. */
+const ANSWERS_WITHIN_MS = 3000
 
 /** What is being done with the server right now. */
 export const serverActivity = createStore<'starting' | 'stopping' | null>(null)
+
+/** Only its person replaces a silent server: it may be busy with their work. */
+async function start() {
+  const { running } = await host.serverInfo()
+  const isSilent =
+    running && (await fetchHealth({ timeoutMs: ANSWERS_WITHIN_MS })).status === 'offline'
+  if (isSilent) await host.serverStop()
+  return host.serverStart()
+}
 
 /** What the desktop did not manage shows in its diagnostics. */
 async function toggle(kind: 'starting' | 'stopping'): Promise<void> {
   serverActivity.set(kind)
   try {
-    const { running } = await (kind === 'starting' ? host.serverStart() : host.serverStop())
+    const { running } = await (kind === 'starting' ? start() : host.serverStop())
     isServerOnline.set(running)
   } catch {
     // The state stays as it was last known.
