@@ -3,6 +3,7 @@ import { normalizeExternalBrowserUrl } from '../../../../../shared/external-url'
 import { parseJson } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
+import { openAddress } from '../../../../lib/open-address'
 import { host } from '../../../../platform/host'
 import { Button, Callout, Icon, type IconName, Spinner } from '../../../../ui'
 import type { SavedConnection } from '../../../api/connections/connectors'
@@ -159,7 +160,7 @@ function Files({ files, failed }: FilesProps) {
                   type="button"
                   className="cut"
                   title={name}
-                  onClick={() => void host.openExternal(address)}
+                  onClick={() => openAddress(address)}
                 >
                   {name}
                 </button>
