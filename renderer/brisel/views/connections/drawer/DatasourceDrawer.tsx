@@ -1,6 +1,5 @@
-import { useState } from 'react'
 import { type Translate, useTexts } from '../../../../lib/i18n'
-import { messageOf } from '../../../../lib/message-of'
+import { useAct } from '../../../../lib/use-act'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../../ui'
 import { connectService } from '../../../components/connections/connect-service'
 import { ConnectionLogo } from '../../../components/connections/ConnectionLogo'
@@ -22,22 +21,14 @@ export function DatasourceDrawer({ open, onClose, entry }: DatasourceDrawerProps
   const t = useTexts('library')
   const { connection } = entry
   const { name, engine, status } = connection
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState('')
+  const { isBusy, error, run } = useAct()
   const close = () => onClose()
 
-  const retry = async () => {
-    setIsBusy(true)
-    setError('')
-    try {
+  const retry = () =>
+    run(async () => {
       await retryDatasource(connection.datasourceId)
       close()
-    } catch (failure) {
-      setError(messageOf(failure) || t('datasource.failed'))
-    } finally {
-      setIsBusy(false)
-    }
-  }
+    }, t('datasource.failed'))
   const remove = async () => {
     const isGone = await confirm({
       title: t('datasource.removeTitle', { name }),

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { messageOf } from '../../../../lib/message-of'
 import { onAnswer } from '../../../../lib/on-answer'
+import { useAct } from '../../../../lib/use-act'
 import type { JsonRecord } from '../../../../../shared/json'
 import {
   createChannelBinding,
@@ -24,7 +24,7 @@ interface ChannelRoutesProps {
 
 function useRoutes(channelType: string, refreshToken: number) {
   const [loads, setLoads] = useState(0)
-  const [error, setError] = useState('')
+  const { error, setError, run } = useAct()
   const [shown, setShown] = useState<{
     readonly routes: readonly Route[]
     readonly projects: readonly Named[]
@@ -44,17 +44,11 @@ function useRoutes(channelType: string, refreshToken: number) {
     })
   }, [channelType, refreshToken, loads])
   /** Whether it was done. */
-  const change = async (work: () => Promise<unknown>, fallback: string): Promise<boolean> => {
-    setError('')
-    try {
+  const change = (work: () => Promise<unknown>, fallback: string): Promise<boolean> =>
+    run(async () => {
       await work()
       setLoads((before) => before + 1)
-      return true
-    } catch (failure) {
-      setError(messageOf(failure) || fallback)
-      return false
-    }
-  }
+    }, fallback)
   return { ...shown, error, setError, change }
 }
 
