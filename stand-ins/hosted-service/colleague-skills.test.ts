@@ -46,3 +46,12 @@ test('a skill reaches the colleagues that are meant, and nobody else', async () 
   await mira.call('DELETE', '/skills/rye')
   expect(await aino.list()).toEqual([])
 })
+
+test('of two colleagues’ skills with one name, one is offered', async () => {
+  const rye = { id: 'Rye', label: 'Rye', section: 'org' }
+  const done = () => Promise.resolve()
+  const colleagueSkills = { reach: () => [rye, { ...rye }], share: done, withdraw: done }
+  const { json } = await startTestServer({ colleagueSkills })
+  const { skills } = await json('GET', '/skills')
+  expect(rows(skills).filter(({ label }) => label === 'Rye')).toHaveLength(1)
+})

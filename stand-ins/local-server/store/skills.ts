@@ -60,14 +60,13 @@ export const isOwn = ({ isBuiltin, section }: Item): boolean => isBuiltin !== tr
 
 /** The person's own, then those of colleagues and the built-in ones, as far as no name is taken. */
 export function allSkills(skills: Skills): readonly Item[] {
-  const own = skills.all().filter(isOwn)
-  const others = [...(skills.shared?.reach() ?? []), ...BUILT_IN]
-  return [
-    ...own,
-    ...others
-      .filter(({ id }) => !own.some((skill) => skill.id === id))
-      .map((skill) => ({ ...skill, enabled: skills.get(skill.id)?.enabled !== false })),
-  ]
+  const others = [...(skills.shared?.reach() ?? []), ...BUILT_IN].map((skill) => ({
+    ...skill,
+    enabled: skills.get(skill.id)?.enabled !== false,
+  }))
+  return [...skills.all().filter(isOwn), ...others].filter(
+    ({ id }, at, all) => all.findIndex((skill) => skill.id === id) === at,
+  )
 }
 
 export const findSkill = (skills: Skills, name: string): Item | undefined =>
