@@ -109,9 +109,15 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     /** The comments go back to whoever had them before. */
     route(
       `DELETE ${AT}`,
-      onPage(async (publication) =>
-        json({ takenDown: true, ...(await publications.takeDown(publication)) }),
-      ),
+      onPage(async (publication) => {
+        const said = await publications.said(publication)
+        await publications.takeDown(publication)
+        return json({ takenDown: true, ...said })
+      }),
+    ),
+    route(
+      `GET ${AT}/said`,
+      onPage(async (publication) => json(await publications.said(publication))),
     ),
     route(
       `GET ${AT}/stats`,

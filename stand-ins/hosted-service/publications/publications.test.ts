@@ -23,12 +23,12 @@ async function start() {
     ...publicationRoutes(accounts, tokens, publications),
     ...visitorRoutes(accounts, publications),
   ]
-  const service = { delayMs: 0, losesAnswers: false }
+  const service = { delayMs: 0, losesAnswers: false as boolean | 'DELETE' }
   const http = serve(async (request, url) => {
     await wait(service.delayMs)
     const found = findRoute(routes, methodOf(request), url.pathname)
     const reply = await found?.handler(callOf(request, url, found.params))
-    if (service.losesAnswers) request.socket.destroy()
+    if ([true, request.method].includes(service.losesAnswers)) request.socket.destroy()
     return reply ?? notFound('This address')
   })
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
@@ -191,6 +191,16 @@ test('a page whose service fell silent is found again, and goes when its artifac
   service.losesAnswers = false
   expect((await remove()).status).toBe(200)
   expect((await fetch(String(publishedUrl))).status).toBe(404)
+})
+
+test('comments come back though the service falls silent as it takes their page down', async () => {
+  const { service, share, status, stop, comment, said } = await start()
+  await share({ mode: 'public' })
+  await comment('Too much salt')
+  service.losesAnswers = 'DELETE'
+  expect(await stop()).toHaveProperty('detail')
+  expect(await status()).toMatchObject({ publishedUrl: '' })
+  expect(await said()).toEqual(['Too much salt'])
 })
 
 test('who sends a reply slowly takes nobody’s words away', async () => {

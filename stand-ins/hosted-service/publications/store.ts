@@ -30,8 +30,9 @@ export interface Publications {
     page: Pick<Publication, 'artifact' | 'title' | 'entry' | 'access'>,
     files: readonly PageFile[],
   ) => Promise<Publication>
-  /** Answers all that was said about it. */
-  readonly takeDown: (publication: Publication) => Promise<object>
+  /** All that was said about it, to go back to its owner. */
+  readonly said: (publication: Publication) => Promise<object>
+  readonly takeDown: (publication: Publication) => Promise<void>
   readonly file: (publication: Publication, path: string) => Promise<string | null>
   readonly comments: (publication: Publication) => Threads
   /** What was said before others could open it. */
@@ -89,14 +90,15 @@ export async function openPublications(folder: string | null): Promise<Publicati
       const older = publication.versions.filter((one) => one.md5 !== md5)
       return publications.put({ ...publication, versions: [version, ...older] })
     },
-    async takeDown(publication) {
+    async said(publication) {
       const images = await packImages(imagesOf(publication))
-      const threads = discussions.of(publication.id).all()
+      return { threads: discussions.of(publication.id).all(), images }
+    },
+    async takeDown(publication) {
       await publications.remove(({ id }) => id === publication.id)
       await visits.remove(ofPublication(publication))
       await discussions.of(publication.id).forget()
       await rm(homeOf(publication), { recursive: true, force: true })
-      return { threads, images }
     },
     file: (publication, path) => inside(join(homeOf(publication), publication.current), path),
     comments: ({ id }) => discussions.of(id),

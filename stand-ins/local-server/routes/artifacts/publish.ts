@@ -91,6 +91,9 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
     return json({ modified: false, ...sharedFields(sharedPages, artifacts.find(now.id) ?? now) })
   }
   const unpublish: Act = async (artifact, call) => {
+    // The page may go although its last answer, with all that was said, never arrives.
+    const said = await hosted.ask(call, 'GET', at(artifact, '/said'))
+    if (said.ok) await comments.takeBack(artifact, said.body)
     const answer = await takeDown(stores, hosted, call, artifact.id)
     if (!answer.ok) return answer.reply
     const { takenDown } = answer.body
