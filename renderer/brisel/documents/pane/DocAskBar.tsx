@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { IconButton, takeSendKey } from '../../../ui'
 import type { DocAskRequest } from '../../lib/artifacts/doc-request'
 import '../../components/composer/composer.css'
+import '../../components/composer/composer-line.css'
 import './doc-ask-bar.css'
 
 interface DocAskBarProps {
@@ -22,7 +23,7 @@ export function DocAskBar({ tabId, onAsk }: DocAskBarProps) {
   }
   return (
     <div className="doc-ask-bar">
-      <div className="composer-frame">
+      <div className="composer-frame composer-line">
         <textarea
           rows={1}
           value={text}

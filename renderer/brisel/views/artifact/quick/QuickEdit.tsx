@@ -12,6 +12,7 @@ import { useCapabilities, useSession } from '../session'
 import { QuickThread } from './QuickThread'
 import { QuickQueue } from './QuickQueue'
 import { UnsavedQuestion } from './UnsavedQuestion'
+import '../../../components/composer/composer-line.css'
 import './quick.css'
 
 /** Long enough for whoever is about to do something else. */
@@ -76,7 +77,7 @@ function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
             {pictures.error}
           </p>
         )}
-        <div className="quick-line">
+        <div className="composer-line">
           <textarea
             ref={field}
             rows={1}
