@@ -123,7 +123,9 @@ test('a sign-out takes the credentials out of the file and the process', async (
   vi.stubEnv('VEKKO_OPENAI_API_KEY', 'sk')
   ensureAccountDataRoot()
   writeFileSync(briselEnvPath(), 'A=1\nVEKKO_OPENAI_API_KEY=sk\nVEKKO_OPENAI_API_KEY_NOTE=x\n')
+  writeFileSync(`${briselEnvPath()}.aside-1a2b3c4d`, 'VEKKO_OPENAI_API_KEY=older\n')
   await scrubEnvCredentials(briselEnvPath())
+  expect(existsSync(`${briselEnvPath()}.aside-1a2b3c4d`)).toBe(false)
   expect([...readEnvFile().keys()]).toEqual(['A', 'VEKKO_OPENAI_API_KEY_NOTE'])
   expect(process.env['VEKKO_OPENAI_API_KEY']).toBeUndefined()
 

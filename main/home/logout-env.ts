@@ -1,4 +1,4 @@
-import { updateFileAtomic } from '../system/write-file-atomic'
+import { removeSetAside, updateFileAtomic } from '../system/write-file-atomic'
 import { CREDENTIAL_ENV_KEYS } from './credential-env-keys'
 
 export const LOGOUT_ENV_KEYS: readonly string[] = CREDENTIAL_ENV_KEYS
@@ -12,6 +12,7 @@ export async function scrubEnvCredentials(
   try {
     await updateFileAtomic(path, (text) => text && text.split('\n').filter(isKept).join('\n'))
   } finally {
+    await removeSetAside(path)
     for (const key of keys) delete process.env[key]
   }
 }

@@ -75,6 +75,11 @@ export function putInPlace(temporary: string, path: string): void {
 export const setAside = (path: string): void =>
   renameSync(path, `${path}.aside-${randomBytes(4).toString('hex')}`)
 
+/** Takes away what was set aside, where it may hold secrets. A folder stays. */
+export async function removeSetAside(path: string): Promise<void> {
+  for (const file of await filesBeside(path, 'aside')) removeQuietly(file)
+}
+
 /** Writes a file of its own beside `path`, for `place` to put there. */
 export function withTemporary(
   path: string,
@@ -147,11 +152,15 @@ async function readIfPresent(path: string): Promise<string | null> {
   }
 }
 
-async function removeAbandoned(path: string): Promise<void> {
+async function filesBeside(path: string, mark: 'tmp' | 'aside'): Promise<readonly string[]> {
   const folder = dirname(path)
-  const prefix = `${basename(path)}.tmp-`
+  const prefix = `${basename(path)}.${mark}-`
   const names = await readdir(folder).catch(() => [])
-  const left = names.filter((name) => name.startsWith(prefix)).map((name) => join(folder, name))
+  return names.filter((name) => name.startsWith(prefix)).map((name) => join(folder, name))
+}
+
+async function removeAbandoned(path: string): Promise<void> {
+  const left = await filesBeside(path, 'tmp')
   await Promise.allSettled(
     left.map(async (file) => {
       const { mtimeMs } = await stat(file)
