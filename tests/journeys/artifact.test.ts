@@ -63,6 +63,8 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
     await app.click('Compare with revision')
     await app.click('Revision 1')
     await app.see('1 text change')
+    // The list of revisions is still on its way out.
+    await expect.poll(() => app.evaluate(`document.querySelector('[role=listbox]')`)).toBeNull()
     expect(await accessFaults(app)).toEqual([])
     await app.click('Restore as new revision')
     await app.see('Draft · Revision 5')
