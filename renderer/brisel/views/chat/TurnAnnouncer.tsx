@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { formatStepDuration, personsTime } from '../../components/chat/steps/durations'
+import { incompleteText } from '../../components/transcript/turns/incomplete-text'
 import type { TaskRecord } from '../../lib/turn/types'
 import { agentLabel } from '../../state/store/server'
 
@@ -26,7 +27,7 @@ export function TurnAnnouncer({ task }: TurnAnnouncerProps) {
     const last = task.messages.at(-1)
     if (last?.role !== 'assistant') return ''
     const { startedAt, endedAt, steps = [], incompleteReason } = last
-    if (incompleteReason === 'user_stopped') return t('chatView.incomplete.userStopped')
+    if (incompleteReason) return t(incompleteText(incompleteReason))
     const duration =
       startedAt && endedAt ? formatStepDuration(endedAt - startedAt - personsTime(steps)) : null
     return t('thinking.workedFor', { duration: duration ?? '' })

@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react'
-import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
+import { useTexts } from '../../../../lib/i18n'
 import { Callout } from '../../../../ui'
 import { ReportContentButton } from '../../common/ReportContentButton'
 import { FirstTakeFold } from '../../chat/steps/FirstTakeFold'
@@ -10,22 +10,11 @@ import { formatTurnTime, messageTime } from '../../../lib/turn/message-rules'
 import { useTranscript } from '../transcript-context'
 import { AnswerBody } from './AnswerBody'
 import { AnswerTurn } from './AnswerTurn'
+import { incompleteText } from './incomplete-text'
 import { ArtifactStepCards } from './StepCards'
 import { TurnSteps, type LiveState } from './TurnSteps'
 
 const NO_STEPS: readonly TurnStep[] = []
-
-const INCOMPLETE: Readonly<Record<string, PlainTextKey<'chat'>>> = {
-  spend_ceiling: 'chatView.incomplete.spendCeiling',
-  round_cap: 'chatView.incomplete.roundCap',
-  handback_budget: 'chatView.incomplete.handbackBudget',
-  handback_verifier_failure: 'chatView.incomplete.handbackVerifierFailure',
-  handback_stuck: 'chatView.incomplete.handbackStuck',
-  retry_exhausted: 'chatView.incomplete.retryExhausted',
-  question_unanswered: 'chatView.incomplete.questionUnanswered',
-  content_filter: 'chatView.incomplete.contentFilter',
-  user_stopped: 'chatView.incomplete.userStopped',
-}
 
 function IncompleteNote({ reason }: { readonly reason: string }) {
   const t = useTexts('chat')
@@ -35,7 +24,7 @@ function IncompleteNote({ reason }: { readonly reason: string }) {
       data-testid="incomplete-reason"
       {...(reason === 'user_stopped' ? { variant: 'info', icon: null } : { variant: 'warning' })}
     >
-      {t(INCOMPLETE[reason] ?? 'chatView.incomplete.fallback')}
+      {t(incompleteText(reason))}
     </Callout>
   )
 }
