@@ -151,6 +151,16 @@ describe('in the text', () => {
     await expectSaved('paragraph dOne', 'paragraph Twob', 'paragraph aThreec')
   })
 
+  test('in Arabic the right arrow goes back, and the left one on to the next block', async () => {
+    await open('One\n\nمرحبا\n\nTwo')
+    await click('مرحبا', 2)
+    await keys('End', 'ArrowRight')
+    await type('?')
+    await keys('End', 'ArrowLeft')
+    await type('!')
+    await expectSaved('paragraph One', 'paragraph مرحب?ا', 'paragraph !Two')
+  })
+
   test('Tab leads to the next block, and back by the handles of this one', async () => {
     await open('# One\n\nTwo')
     await click('One', 1)

@@ -7,6 +7,7 @@ import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import remarkParse from 'remark-parse'
 import { unified } from 'unified'
+import { isRightToLeft } from '../../lib/right-to-left'
 import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, flattenDeepNesting, normalizeMathDelimiters } from './prepare-text'
 import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showMarkup } from './tree-steps'
@@ -124,14 +125,11 @@ function fitCells(parent: Elements | Element): void {
   }
 }
 
-const RIGHT_TO_LEFT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u
-
 /** An item in Arabic or Hebrew has its mark on the right. */
 function turnItems(parent: Elements | Element): void {
   for (const child of parent.children) {
     if (child.type !== 'element') continue
-    if (child.tagName === 'li' && RIGHT_TO_LEFT.test(textWithin(child)))
-      child.properties.dir = 'rtl'
+    if (child.tagName === 'li' && isRightToLeft(textWithin(child))) child.properties.dir = 'rtl'
     turnItems(child)
   }
 }

@@ -1,8 +1,9 @@
-import { caretInfo, caretOnEdgeLine, readableText } from '../text/caret'
+import { caretInfo, caretOnEdgeLine, keyAsRead, readableText } from '../text/caret'
 import { textFieldAround, textFieldIn, textFieldsIn } from '../text/text-fields'
 
 /** Whether a key takes the end of a selection out of the text in which it lies. */
-export function leadsOut({ key, ctrlKey, metaKey }: KeyboardEvent, field: HTMLElement): boolean {
+export function leadsOut(event: KeyboardEvent, field: HTMLElement): boolean {
+  const key = keyAsRead(event.key, field)
   const selection = getSelection()
   if (!selection?.focusNode) return false
   const edge = document.createRange()
@@ -11,7 +12,7 @@ export function leadsOut({ key, ctrlKey, metaKey }: KeyboardEvent, field: HTMLEl
   if (key === 'ArrowRight') return caretInfo(field, edge).atEnd
   if (key === 'ArrowUp') return caretOnEdgeLine(field, 'top', edge)
   if (key === 'ArrowDown') return caretOnEdgeLine(field, 'bottom', edge)
-  return (ctrlKey || metaKey) && (key === 'Home' || key === 'End')
+  return (event.ctrlKey || event.metaKey) && (key === 'Home' || key === 'End')
 }
 
 /**
@@ -21,10 +22,10 @@ export function leadsOut({ key, ctrlKey, metaKey }: KeyboardEvent, field: HTMLEl
 export function passObjects(page: HTMLElement, event: KeyboardEvent): boolean {
   const selection = getSelection()
   const field = textFieldAround(selection?.focusNode ?? null)
-  const isUp = event.key === 'ArrowUp' || event.key === 'ArrowLeft'
   if (!selection || !field || !event.key.startsWith('Arrow') || !leadsOut(event, field)) {
     return false
   }
+  const isUp = ['ArrowUp', 'ArrowLeft'].includes(keyAsRead(event.key, field))
   const blocks = [...page.querySelectorAll('.doc-block')]
   const at = blocks.findIndex((block) => block.contains(field))
   const others = isUp ? blocks.slice(0, at).toReversed() : blocks.slice(at + 1)

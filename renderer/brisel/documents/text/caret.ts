@@ -1,3 +1,4 @@
+import { isRightToLeft } from '../../lib/right-to-left'
 import type { CaretPlace } from '../editing/edit-result'
 import { serializeInline } from './serialize'
 
@@ -104,6 +105,17 @@ export function caretOnEdgeLine(
   return distance < line * OF_A_LINE
 }
 
+const TURNED: Readonly<Record<string, string>> = {
+  ArrowLeft: 'ArrowRight',
+  ArrowRight: 'ArrowLeft',
+}
+
+/** The key that does the same in English: in Arabic and Hebrew, the left arrow leads on. */
+export function keyAsRead(key: string, element: HTMLElement): string {
+  const turned = TURNED[key]
+  return turned && isRightToLeft(readableText(element)) ? turned : key
+}
+
 /** Which way an arrow key leads out of a text, if it does. */
 export function arrowWay(
   event: Pick<KeyboardEvent, 'key' | 'shiftKey' | 'altKey' | 'ctrlKey' | 'metaKey'>,
@@ -116,8 +128,9 @@ export function arrowWay(
     ArrowDown: () => caretOnEdgeLine(element, 'bottom'),
     ArrowRight: () => caretInfo(element).atEnd,
   }
-  if (!leads[event.key]?.()) return null
-  return event.key === 'ArrowUp' || event.key === 'ArrowLeft' ? 'up' : 'down'
+  const key = keyAsRead(event.key, element)
+  if (!leads[key]?.()) return null
+  return key === 'ArrowUp' || key === 'ArrowLeft' ? 'up' : 'down'
 }
 
 /** The source before and after the caret. What was selected is gone. */
