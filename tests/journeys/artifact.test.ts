@@ -63,10 +63,6 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
     await app.click('Compare with revision')
     await app.click('Revision 1')
     await app.see('1 text change')
-    // The list of revisions is still on its way out.
-    await expect
-      .poll(() => app.evaluate(`document.querySelectorAll('[role=listbox]').length`))
-      .toBe(0)
     expect(await accessFaults(app)).toEqual([])
     await app.click('Restore as new revision')
     await app.see('Draft · Revision 5')

@@ -152,12 +152,9 @@ function SearchList(props: SearchListProps) {
   const t = useTexts('shell')
   const { footer, searchPlaceholder, searchAriaLabel, emptyText, isGrid } = props
   const search = searchAriaLabel ?? t('ui.combobox.search')
+  const name = props.ariaLabel ?? search
   return (
-    <ComboboxBase.Popup
-      className="popup combobox-popup"
-      aria-label={props.ariaLabel ?? search}
-      {...rowActionHandlers}
-    >
+    <ComboboxBase.Popup className="popup combobox-popup" aria-label={name} {...rowActionHandlers}>
       <PopupLabel>{props.menuLabel}</PopupLabel>
       <div className="search-row">
         <Icon of="search" size={14} />
@@ -170,7 +167,11 @@ function SearchList(props: SearchListProps) {
       <ComboboxBase.Empty className="combobox-empty">
         {emptyText ?? t('ui.combobox.empty')}
       </ComboboxBase.Empty>
-      <ComboboxBase.List className="combobox-list" style={listHeight(Boolean(footer))}>
+      <ComboboxBase.List
+        className="combobox-list"
+        aria-label={name}
+        style={listHeight(Boolean(footer))}
+      >
         {(group: ComboboxGroup) => (
           <ComboboxBase.Group key={group.key} items={group.items} className={group.className}>
             {group.name && (

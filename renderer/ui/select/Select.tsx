@@ -32,7 +32,7 @@ export function Select({
   required,
   ...trigger
 }: SelectProps) {
-  const { variant, ariaLabel } = trigger
+  const { variant, ariaLabel = textOf(label) } = trigger
   const t = useTexts('shell')
   const [shown, change] = usePopupOpen({ open, onOpenChange })
   const layer = useFloatLayer(zIndex)
@@ -54,12 +54,7 @@ export function Select({
       modal={false}
       {...{ id, name, disabled, required }}
     >
-      <SelectBase.Trigger
-        {...triggerProps(
-          { ...trigger, ariaLabel: ariaLabel ?? textOf(label) },
-          chosenText && chosenId,
-        )}
-      >
+      <SelectBase.Trigger {...triggerProps({ ...trigger, ariaLabel }, chosenText && chosenId)}>
         {leading}
         {prefix && <span className="select-prefix">{prefix}:</span>}
         <TriggerContent
@@ -86,7 +81,7 @@ export function Select({
             style={{ minWidth: menuMinWidth ?? 'var(--anchor-width, 160px)' }}
           >
             <PopupLabel>{menuLabel}</PopupLabel>
-            <SelectBase.List>{renderSelectOptions(options)}</SelectBase.List>
+            <SelectBase.List aria-label={ariaLabel}>{renderSelectOptions(options)}</SelectBase.List>
           </SelectBase.Popup>
         </SelectBase.Positioner>
       </SelectBase.Portal>
