@@ -7,18 +7,17 @@ import { parseSync } from 'vite'
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..')
 
 /** The rooms of the main process, from the top floor down: each may import only what lies below. */
-const mainRooms = [
-  'main/html-lint',
-  'main/boot',
-  'main/window',
-  'main/coding',
-  'main/account',
-  'main/connectors',
-  'main/server',
-  'main/updates',
-  'main/keychain',
-  'main/home',
-  'main/system',
+const mainFloors = [
+  ['main/html-lint'],
+  ['main/boot'],
+  ['main/window'],
+  ['main/browser', 'main/coding', 'main/updates'],
+  ['main/account'],
+  ['main/connectors'],
+  ['main/server'],
+  ['main/keychain'],
+  ['main/home'],
+  ['main/system'],
 ]
 
 /** The floors of the workspace's page, from the top down. Each may import what lies below. */
@@ -44,7 +43,10 @@ const stateRooms = [
 ].map((rooms) => rooms.map((room) => `renderer/brisel/state/${room}`))
 const pageGround = ['renderer/lib', 'renderer/platform', 'shared']
 
-/** From the most particular folder to the least; each may import itself and what it lists. */
+/**
+ * From the most particular folder to the least; each may import itself and what it lists. What falls
+ * through to a null stands in a folder that has no place in the house yet.
+ */
 const rules = [
   // No screen knows another: what two of them need lies below.
   ...readdirSync(join(root, 'renderer/brisel/views')).map((view) => [
@@ -69,9 +71,15 @@ const rules = [
   ['renderer/ui', ['renderer/lib/i18n', 'shared']],
   ['renderer/platform', ['shared']],
   ['renderer/frames', ['shared']],
+  ['renderer/brisel', null],
   ['renderer', ['renderer', 'shared']],
-  ...mainRooms.map((room, floor) => [room, [...mainRooms.slice(floor + 1), 'shell', 'shared']]),
-  ['main', ['shell', 'shared']],
+  // Pages that nobody here wrote run in it. It has no business with connections and their secrets.
+  ['main/browser', ['main/account', 'main/server', 'main/home', 'main/system', 'shell', 'shared']],
+  ...mainFloors.flatMap((rooms, floor) =>
+    rooms.map((room) => [room, [...mainFloors.slice(floor + 1).flat(), 'shell', 'shared']]),
+  ),
+  ['main/index.ts', ['main', 'shell', 'shared']],
+  ['main', null],
   ['shell', ['shared']],
   ['stand-ins', ['shared']],
   ['shared', []],
@@ -138,6 +146,11 @@ for (const top of ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'tests'])
     const rule = rules.find(([folder]) => inside(path, folder))
     if (!rule) continue
     const [home, allowed] = rule
+    if (!allowed) {
+      broken += 1
+      console.error(`${path} lies in none of the rooms that scripts/check-imports.mjs knows`)
+      continue
+    }
     for (const target of targets) {
       if (inside(target, home) || allowed.some((folder) => inside(target, folder))) continue
       broken += 1

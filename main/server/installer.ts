@@ -1,5 +1,4 @@
 import type { InstallStatus } from '../../shared/ipc-records'
-import { installerStepPlan } from '../updates/update-logic'
 import { sendEvent } from './analytics'
 import { installGit, installXcodeTools } from './install/git'
 import { inspectBriselServerInstall } from './install/inspect'
@@ -12,6 +11,22 @@ import { getChannel } from './server-source'
 export async function checkInstallStatus(): Promise<InstallStatus> {
   const { installed } = await inspectBriselServerInstall()
   return { vekkoInstalled: installed, serverDepsReady: installed }
+}
+
+interface InstallerStepPlan {
+  readonly needsXcodeStep: boolean
+  readonly showGitStep: boolean
+  readonly gitRequired: boolean
+}
+
+/** Only an install from git needs git, and on macOS the command line tools that bring it. */
+function installerStepPlan(platform: string, channel: string): InstallerStepPlan {
+  const fromGit = channel === 'git'
+  return {
+    needsXcodeStep: fromGit && platform === 'darwin',
+    showGitStep: fromGit,
+    gitRequired: fromGit,
+  }
 }
 
 function planSteps(): readonly PlannedStep[] {

@@ -5,7 +5,7 @@ import { basename, delimiter, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { briselHome, buildKind } from '../home/brisel-home'
 import { startable } from '../system/programs'
-import { parseInstalledVersion } from '../updates/update-logic'
+import { parseInstalledVersion } from './install/versions'
 import { killTree } from './launch/process-tree'
 
 /**

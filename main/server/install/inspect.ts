@@ -1,7 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
-import { meetsMinVersion } from '../../updates/update-logic'
 import { getDevServerDir, getMinServerVersion } from '../server-source'
 import { getBriselServerBin, inspectInstalledVersion } from '../uv-paths'
+import { meetsMinVersion } from './versions'
 
 const LOG = 'main.installer'
 

@@ -3,12 +3,6 @@ import { diagnostic } from '../../../shared/diagnostics'
 import type { ServerStartResult } from '../../../shared/ipc-records'
 import { loadBundledServerCredentials } from '../../keychain/credential-provisioning'
 import { PENDING_CLEAR_FAILURE_LOG } from '../../home/pending-credential-clear'
-import {
-  decideStartWait,
-  serverStartRefusal,
-  startFailureMessage,
-  type StartWaitStep,
-} from '../../updates/update-logic'
 import { judgeServer, newAppChallenge, newAppSecret, setServerTrust } from '../app-secret'
 import { releaseRequestsHeldForStart } from '../request-hold'
 import {
@@ -22,6 +16,12 @@ import { handOver, type ServerChild, type ServerCommand, spawnServer } from './c
 import { endServersOnPort, findPortHolders } from './port-holders'
 import { endTree } from './process-tree'
 import { noteServerClearsPendingCredentials } from './server-capability'
+import {
+  decideStartWait,
+  serverStartRefusal,
+  startFailureMessage,
+  type StartWaitStep,
+} from './start-wait'
 
 const LOG = 'main.server-process'
 const HEALTH_POLL_INTERVAL_MS = 250
