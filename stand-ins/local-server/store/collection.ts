@@ -2,7 +2,8 @@ import { join } from 'node:path'
 import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { list } from '../../http/calls'
-import { oneAtATime, readJsonFile, writeJson } from '../../files'
+import { readJsonFile, writeJson } from '../../files'
+import { writtenMap } from './written-map'
 
 export type Item = JsonRecord & { readonly id: string }
 
@@ -18,24 +19,23 @@ export interface Collection<T extends Item = Item> {
 /** The records of a type are trusted to have its fields: nobody else writes the file. */
 export function openCollection<T extends Item = Item>(root: string, name: string): Collection<T> {
   const path = join(root, `${name}.json`)
-  const inTurn = oneAtATime()
-  let items = list(readJsonFile(path)).filter((value): value is T => isItem(value))
-  const save = () => inTurn(() => writeJson(path, items))
+  const known = list(readJsonFile(path)).filter((value): value is T => isItem(value))
+  const items = writtenMap<T>(
+    known.map((item) => [item.id, item]),
+    (all) => writeJson(path, [...all.values()]),
+  )
 
   return {
-    all: () => items,
-    get: (id) => items.find((item) => item.id === id),
+    all: () => [...items.all.values()],
+    get: (id) => items.all.get(id),
     async put(item) {
-      const known = items.some(({ id }) => id === item.id)
-      items = known ? items.map((old) => (old.id === item.id ? item : old)) : [...items, item]
-      await save()
+      await items.change(new Map([[item.id, item]]))
       return item
     },
     async remove(test) {
-      const before = items.length
-      items = items.filter((item) => !test(item))
-      if (items.length !== before) await save()
-      return before - items.length
+      const gone = [...items.all.values()].filter(test)
+      if (gone.length > 0) await items.change(new Map(gone.map(({ id }) => [id, undefined])))
+      return gone.length
     },
   }
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { cp, mkdir, rm } from 'node:fs/promises'
+import { cp, mkdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import { freeName, namesIn, oneAtATime } from '../../files'
 import { openCollection } from './collection'
@@ -70,7 +70,13 @@ export async function openProjects(root: string, folder: string): Promise<Projec
     if (made === false) return { ok: false, reason: 'path' }
     const now = new Date().toISOString()
     const project = { id: randomUUID(), name, path: resolve(path), createdAt: now, updatedAt: now }
-    return { ok: true, project: await collection.put(project) }
+    try {
+      return { ok: true, project: await collection.put(project) }
+    } catch (error) {
+      // Only where it is still empty.
+      if (!chosen) await rmdir(path).catch(() => undefined)
+      throw error
+    }
   }
 
   if (!find(GENERAL)) await create(GENERAL)
