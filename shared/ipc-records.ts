@@ -420,6 +420,21 @@ export interface BrowserDownload {
   /** "waiting", "progressing", "completed", "cancelled", "interrupted" or another end. */
   readonly state: string
 }
+/** A dialog of a page's own, which the app draws. */
+export interface BrowserDialog {
+  readonly host: string
+  readonly kind: 'alert' | 'confirm' | 'prompt' | 'beforeunload'
+  readonly message: string
+  readonly defaultText: string
+  /** The page has shown others before, so the person may stop them. */
+  readonly canStop: boolean
+}
+export interface BrowserDialogAnswer {
+  readonly accept: boolean
+  readonly text?: string
+  /** Whether the page may open no more of them until it loads anew. */
+  readonly stop?: boolean
+}
 export interface BrowserState {
   readonly sessionId: string
   readonly open: boolean

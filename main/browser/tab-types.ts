@@ -1,0 +1,110 @@
+import type {
+  BrowserDialog,
+  BrowserDialogAnswer,
+  BrowserDownload,
+  LoginAnswer,
+  StageBounds,
+} from '../../shared/ipc-records'
+import type { AppWindow, Partition, View } from '../../shell/types'
+import type { StepRequest } from '../../shared/browser/steps'
+
+/** What the agent reads of a page. */
+export interface PageAnswer {
+  readonly url: string
+  readonly title: string
+  readonly scroll: { readonly y: number; readonly height: number; readonly viewport: number }
+  readonly elements: readonly PageElement[]
+  readonly text: string
+  readonly truncated: boolean
+  readonly challenges: readonly { readonly host: string; readonly kind: string }[]
+}
+export interface PageElement {
+  readonly id: number
+  readonly role: string
+  readonly name: string
+  readonly value_hidden?: true
+  readonly type?: 'password'
+  readonly value?: string
+  readonly options?: readonly string[]
+  readonly checked?: boolean
+  readonly disabled?: true
+  readonly offscreen?: true
+}
+
+/** What the host gives every tab. Each is asked again when it is needed. */
+export interface TabContext {
+  window(): AppWindow | null
+  /** The storage of the account that the browser works for, from `openBrowserProfile`. */
+  profile(): Partition
+  /** Whose page this is, so that a download finds its task: `Download.view` is this view. */
+  register(view: View, hooks: TabHooks): void
+}
+
+/** What a task gives each of its tabs. */
+export interface TabHooks {
+  readonly sessionId: string
+  /** What the tab reports is different now, its `dialog` included. */
+  changed(): void
+  /** The person pressed a key or a button in the page. */
+  personInput(): void
+  popupAllowed(): boolean
+  /** A pop-up that became a tab. */
+  adopt(tab: BrowserTab): void
+  /** A site asks for a name and a password. */
+  login(request: LoginRequest): void
+  download(entry: BrowserDownload): void
+  /** Whether the person took the browser by themselves. */
+  personHolds(): boolean
+}
+
+export interface LoginRequest {
+  readonly host: string
+  /** Null cancels. Only the first answer counts. */
+  respond(answer: LoginAnswer | null): void
+}
+
+export interface Screenshot {
+  readonly jpeg: Buffer
+  readonly width: number
+  readonly height: number
+}
+
+/**
+ * One page of a task's browser. It is there at once, while its view still opens: all calls wait for that,
+ * and until then the address is empty.
+ */
+export interface BrowserTab {
+  /** Empty before anything has loaded, "about:blank" for a blank page. */
+  readonly url: string
+  readonly title: string
+  readonly loading: boolean
+  readonly canGoBack: boolean
+  readonly canGoForward: boolean
+  /** A dialog of the page's own that waits for the person. Until then the page stands still. */
+  readonly dialog: BrowserDialog | null
+  answerDialog(answer: BrowserDialogAnswer): void
+
+  read(maxText: number): Promise<PageAnswer>
+  /** Returns at once, and never throws. */
+  watchSecrets(): void
+  act(request: StepRequest): Promise<void>
+  screenshot(annotate: boolean, quality: number): Promise<Screenshot>
+
+  load(url: string): Promise<void>
+  back(): Promise<void>
+  forward(): Promise<void>
+  reload(): Promise<void>
+
+  /** In the window's own units. */
+  show(bounds: StageBounds): void
+  /** Out of sight at the same size, where the agent goes on. */
+  park(bounds: StageBounds): void
+  /** Ends the step in flight: the person takes over. */
+  abortInput(): void
+  close(): void
+}
+
+export interface TabFactory {
+  /** Opens a blank page for null. */
+  create(hooks: TabHooks, url: string | null): BrowserTab
+}
