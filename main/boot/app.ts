@@ -32,6 +32,7 @@ import { endsWithin } from '../system/quit-flush'
 import { installQuitSignalHandlers } from './quit-signals'
 import { saveScreenshot } from './screenshot'
 import { runServerChain } from './server-chain'
+import { startServices } from './services'
 
 /** A browser that is still opening the window does not take in that it should close. */
 const OPENING_CEILING_MS = 5000
@@ -142,7 +143,14 @@ async function openLastingWindow(
   address?: string,
 ): Promise<AppWindow> {
   const isQuitting = () => quitting
-  const window = await createWindow({ shell: running, apiPort, quit, isQuitting, address })
+  const window = await createWindow({
+    shell: running,
+    apiPort,
+    quit,
+    isQuitting,
+    startServices: (opened) => startServices(running, opened),
+    address,
+  })
   const openedAt = Date.now()
   window.onClosed((hasCrashed) => {
     if (hasCrashed && !quitting && Date.now() - openedAt > CRASHES_AT_ONCE_MS)

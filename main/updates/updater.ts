@@ -1,7 +1,8 @@
 import { IPC } from '../../shared/ipc-channels'
 import type { ShellUpdateSnapshot, UpdateCheckResult } from '../../shared/ipc-records'
 import { getAppDisplayVersion } from '../home/app-version'
-import { answer } from '../system/ipc'
+import type { Off } from '../../shell/types'
+import { answerAll } from '../system/ipc'
 
 /** This build never updates itself. It says so, and never that everything is up to date. */
 const SNAPSHOT: ShellUpdateSnapshot = {
@@ -20,15 +21,19 @@ const NOT_CHECKED: UpdateCheckResult = {
   shellUpdateAvailable: false,
 }
 
-export function registerUpdateHandlers(): void {
-  answer(IPC.UI_UPDATE_CHECK, () => NOT_CHECKED)
-  answer(IPC.UI_UPDATE_APPLY, () => false)
-  answer(IPC.UI_SHELL_UPDATE_GET, () => ({ available: false }))
-  answer(IPC.SHELL_UPDATE_GET, () => SNAPSHOT)
-  answer(IPC.SHELL_UPDATE_CHECK, () => SNAPSHOT)
-  answer(IPC.SHELL_UPDATE_DOWNLOAD, () => SNAPSHOT)
-  answer(IPC.SHELL_UPDATE_INSTALL, () => false)
-}
+/** The page's questions about updates, and about the outcomes that it reports. */
+export const updateAnswers = (): Off =>
+  answerAll({
+    [IPC.UI_UPDATE_CHECK]: () => NOT_CHECKED,
+    [IPC.UI_UPDATE_APPLY]: () => false,
+    [IPC.UI_SHELL_UPDATE_GET]: () => ({ available: false }),
+    [IPC.SHELL_UPDATE_GET]: () => SNAPSHOT,
+    [IPC.SHELL_UPDATE_CHECK]: () => SNAPSHOT,
+    [IPC.SHELL_UPDATE_DOWNLOAD]: () => SNAPSHOT,
+    [IPC.SHELL_UPDATE_INSTALL]: () => false,
+    [IPC.UPDATE_JOURNAL_DRAIN]: () => [],
+    [IPC.UPDATE_JOURNAL_ACK]: () => {},
+  })
 
 /** Looks for updates, and calls back once those found at the start are applied or declined. */
 export const initUpdater = (onBootPollComplete: () => void): void => onBootPollComplete()

@@ -1,8 +1,5 @@
 import type { OsServices } from '../../shell/types'
-import { registerCodingHandlers } from '../coding/coding-terminal'
 import { registerConnectorHandlers } from '../connectors/connector-handlers'
-import { registerUpdateJournalHandlers } from '../updates/update-journal'
-import { registerUpdateHandlers } from '../updates/updater'
 import { registerAccountHandlers } from './handlers/account-handlers'
 import { registerInstallHandlers } from './handlers/install-handlers'
 import { registerServerHandlers } from './handlers/server-handlers'
@@ -10,7 +7,7 @@ import { registerSettingsHandlers } from './handlers/settings-handlers'
 import { registerSystemHandlers } from './handlers/system-handlers'
 import { focusMainWindow } from './main-window'
 
-/** Answers every request that a page can make. Called once, before there is a window. */
+/** Answers what does not depend on a window. Called once, before there is one; `boot/services.ts` holds the rest. */
 export function setupIPC(os: OsServices): void {
   registerInstallHandlers()
   registerServerHandlers()
@@ -18,7 +15,4 @@ export function setupIPC(os: OsServices): void {
   registerSystemHandlers(os)
   registerAccountHandlers()
   registerConnectorHandlers(focusMainWindow)
-  registerCodingHandlers()
-  registerUpdateHandlers()
-  registerUpdateJournalHandlers()
 }

@@ -4,11 +4,18 @@ import { diagnostic } from '../../shared/diagnostics'
 import { normalizeExternalBrowserUrl } from '../../shared/external-url'
 import { IPC } from '../../shared/ipc-channels'
 import { isPackaged } from '../../shell/application'
-import type { AppWindow, Download, Navigation, Shell, View, ViewRules } from '../../shell/types'
+import type {
+  AppWindow,
+  Download,
+  Navigation,
+  Off,
+  Shell,
+  View,
+  ViewRules,
+} from '../../shell/types'
 import { devMode } from '../home/home-settings'
 import { restoreAppIcon } from '../account/hosted/org-branding'
 import { gateQuorlResponseCreationRequest } from '../account/quorl-response-request-gate'
-import { killAllCodingTerminals } from '../coding/coding-terminal'
 import {
   type DocumentPreviewGuard,
   guardDocumentPreviewFrames,
@@ -45,6 +52,8 @@ export interface MainWindowOptions {
   readonly apiPort: number
   readonly quit: () => void
   readonly isQuitting: () => boolean
+  /** Begins what lives as long as the window. */
+  readonly startServices: (window: AppWindow) => Off
   /** Where the page of the window was that this one replaces. */
   readonly address?: string
 }
@@ -54,7 +63,7 @@ const info = (event: string) => diagnostic('main.app', 'INFO', event)
 let mainWindow: AppWindow | null = null
 
 export async function createWindow(options: MainWindowOptions): Promise<AppWindow> {
-  const { shell, apiPort, quit, isQuitting, address } = options
+  const { shell, apiPort, quit, isQuitting, startServices, address } = options
   const main = mainWindowWebPreferences(shell, apiPort)
   const window = await shell.openWindow({
     min: { width: 640, height: 440 },
@@ -64,6 +73,7 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
     main,
   })
   mainWindow = window
+  const endServices = startServices(window)
   void restoreAppIcon(showAppIcon)
   installHideOnClose(window, process.platform, isQuitting)
 
@@ -88,7 +98,7 @@ export async function createWindow(options: MainWindowOptions): Promise<AppWindo
   window.onClosed(() => {
     mainWindow = null
     endDownloads()
-    killAllCodingTerminals()
+    endServices()
   })
   if (process.env.VEKKO_DEVTOOLS === '1') {
     const off = window.main.onLoaded(() => {

@@ -40,7 +40,7 @@ function load(given: Partial<VekkotronValues> = {}) {
 test('offers every member, each on a channel of its own', async () => {
   const { vekkotron, requests } = load()
   expect(Object.keys(vekkotron)).toHaveLength(95)
-  expect(Object.keys(vekkotron.browser ?? {})).toHaveLength(15)
+  expect(Object.keys(vekkotron.browser ?? {})).toHaveLength(16)
   expect(vekkotron).toMatchObject({ serverPort: 26_900, accountSession: { accountId: 'ann' } })
 
   await vekkotron.validateProvider('anthropic', 'key', '', 'model')

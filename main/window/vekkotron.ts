@@ -43,6 +43,7 @@ function exposeVekkotron(bridge: PageBridge, channels: typeof IPC): void {
     takeOver: ask(channels.BROWSER_TAKE_OVER),
     handBack: ask(channels.BROWSER_HAND_BACK),
     answerLogin: ask(channels.BROWSER_ANSWER_LOGIN),
+    answerDialog: ask(channels.BROWSER_ANSWER_DIALOG),
     answerDownload: ask(channels.BROWSER_ANSWER_DOWNLOAD),
     clearData: ask(channels.BROWSER_CLEAR_DATA),
     onState: listen(channels.BROWSER_STATE),
