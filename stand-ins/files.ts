@@ -84,15 +84,43 @@ export function plainFileName(given: string) {
   return /^\.*$/.test(name) ? 'file' : name
 }
 
-/** The name, with a number where others have it already: notes.md, notes-2.md, ... */
+/** notes.md, notes-2.md, notes-3.md, ... */
+function numbered(name: string, number: number) {
+  if (number === 1) return name
+  const ending = extname(name)
+  return `${name.slice(0, name.length - ending.length)}-${number}${ending}`
+}
+
+/** The name, with a number where others have it already. */
 export function freeName(name: string, others: readonly string[]) {
   const taken = new Set(others)
-  const ending = extname(name)
-  const stem = name.slice(0, name.length - ending.length)
-  const numbered = (n: number) => (n === 1 ? name : `${stem}-${n}${ending}`)
-  let n = 1
-  while (taken.has(numbered(n))) n += 1
-  return numbered(n)
+  let number = 1
+  while (taken.has(numbered(name, number))) number += 1
+  return numbered(name, number)
+}
+
+/** Writes a new file, beside one that has the name already. Answers its path. */
+export async function writeBeside(path: string, content: string | Buffer): Promise<string> {
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+  for (let number = 1; ; number += 1) {
+    const free = join(dirname(path), numbered(basename(path), number))
+    // Only the disk knows which names are the same there, and who else is writing.
+    const isTaken = await writeFile(free, '', { flag: 'wx', mode: 0o600 }).then(
+      () => false,
+      (error: NodeJS.ErrnoException) => {
+        if (error.code === 'EEXIST') return true
+        throw error
+      },
+    )
+    if (isTaken) continue
+    try {
+      await writeWhole(free, content)
+      return free
+    } catch (error) {
+      await rm(free, { force: true })
+      throw error
+    }
+  }
 }
 
 /**

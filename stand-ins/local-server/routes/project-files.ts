@@ -1,7 +1,8 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import { isUtf8 } from 'node:buffer'
+import { relative, sep } from 'node:path'
 import type { Call } from '../../http/calls'
-import { inside, isFile, writeWhole } from '../../files'
+import { inside, isFile, writeBeside, writeWhole } from '../../files'
 import { json, notFound, refuse } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
@@ -39,9 +40,9 @@ export const projectFileRoutes = ({ projects }: Stores) => {
       const results = []
       for (const { name, bytes } of await readUploads(call)) {
         const file = await inside(project.path, name)
-        const written = file && writeWhole(file, bytes).then(() => true)
-        const ok = (await Promise.resolve(written).catch(() => false)) ?? false
-        results.push({ path: name, name, ok, size: bytes.length })
+        const written = file && (await writeBeside(file, bytes).catch(() => null))
+        const path = written ? relative(project.path, written).replaceAll(sep, '/') : name
+        results.push({ path, name, ok: written !== null, size: bytes.length })
       }
       return json({ results })
     }),

@@ -70,6 +70,24 @@ test('get a task with what it made, which its chat still finds', async () => {
   })
 })
 
+test('keep a file beside a new one of its name', async () => {
+  const { json, root } = await startTestServer()
+  const folder = join(root, 'projects', 'general')
+  await writeFile(join(folder, 'README.md'), 'Mine')
+  const form = new FormData()
+  for (const content of ['Yours', 'Theirs']) form.append('files', new File([content], 'README.md'))
+  const general = rows((await json('GET', '/projects/')).projects)[0]
+  const answer = await json('POST', `/projects/${text(general?.id)}/files/upload`, form)
+  expect(rows(answer.results)).toMatchObject([
+    { path: 'README-2.md', name: 'README.md', ok: true },
+    { path: 'README-3.md', name: 'README.md', ok: true },
+  ])
+  const texts = ['README.md', 'README-2.md', 'README-3.md'].map((name) =>
+    readFile(join(folder, name), 'utf8'),
+  )
+  expect(await Promise.all(texts)).toEqual(['Mine', 'Yours', 'Theirs'])
+})
+
 test.each([
   '..%2fgeneral',
   'a%2f..',
