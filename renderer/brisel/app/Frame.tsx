@@ -3,17 +3,18 @@ import { createPart } from '../../lib/part'
 import { useStore } from '../../lib/store'
 import { cx, useInFront, useOverlayPresence } from '../../ui'
 import { AppShell } from '../components/shell/AppShell'
+import { FailureBoundary } from '../components/shell/FailureBoundary'
+import { ScreenFailed } from '../components/shell/screen-states'
 import { useViewportBreakpoints } from '../../lib/page/use-viewport-breakpoints'
 import { Sidebar } from '../components/shell/sidebar/Sidebar'
 import { AppDialogs } from './dialogs/AppDialogs'
 import { DisplayEntry } from './DisplayEntry'
 import { closePopout, isCollapsible, togglePopout, toggleSidebar } from '../state/navigation'
-import { Screen } from './Screen'
 import { ScreenAnnouncer } from './ScreenAnnouncer'
-import { sidebarEntries } from './screens'
-import { navPopoutOpen, sidebarCollapsed, workspace } from '../state/store/frame'
+import { navPopoutOpen, openedWorkspaces, sidebarCollapsed, workspace } from '../state/store/frame'
 import { selection } from '../state/store/selection'
 import { useShortcuts } from './use-shortcuts'
+import { workspaces } from './workspaces'
 import '../components/shell/app-shell.css'
 
 const SAFE_TOP = 52
@@ -26,7 +27,9 @@ const MobileShell = createPart(
 export function Frame() {
   const { isMobile, isNarrow } = useViewportBreakpoints()
   const { route } = useStore(selection)
-  const canCollapse = isCollapsible(route, useStore(workspace))
+  const shown = useStore(workspace)
+  const { Navigation } = workspaces[shown]
+  const canCollapse = isCollapsible(route, shown)
   const isPopoutOpen = useStore(navPopoutOpen)
   const isCollapsed = useStore(sidebarCollapsed) && canCollapse
   const toggle = isNarrow ? togglePopout : toggleSidebar
@@ -37,29 +40,42 @@ export function Frame() {
         <MobileShell />
       ) : isNarrow ? (
         <Popout isOpen={isPopoutOpen}>
-          <Sidebar entries={sidebarEntries} onToggle={toggle} />
+          <Sidebar onToggle={toggle}>
+            <Navigation isHidden={!isPopoutOpen} />
+          </Sidebar>
         </Popout>
       ) : (
-        <Sidebar
-          entries={sidebarEntries}
-          collapsed={isCollapsed}
-          onToggle={canCollapse ? toggle : undefined}
-        />
+        <Sidebar collapsed={isCollapsed} onToggle={canCollapse ? toggle : undefined}>
+          <Navigation isHidden={isCollapsed} />
+        </Sidebar>
       )}
       <AppShell
         titlebarSafeTop={!isMobile && (isNarrow || isCollapsed) ? SAFE_TOP : 0}
         showFloatingHamburger={isNarrow ? !isPopoutOpen : isCollapsed}
         onOpenSidebar={isMobile ? undefined : toggle}
       >
-        <main className="workspace-panel">
-          <Screen />
-        </main>
+        <Workspaces />
       </AppShell>
       <ScreenAnnouncer />
       {!isMobile && <DisplayEntry />}
       <AppDialogs />
     </div>
   )
+}
+
+/** Each that was opened stays as it was left, out of sight and out of reach. */
+function Workspaces() {
+  const shown = useStore(workspace)
+  return [...useStore(openedWorkspaces)].map((name) => {
+    const { Part } = workspaces[name]
+    return (
+      <main key={name} className="workspace-panel" hidden={name !== shown}>
+        <FailureBoundary of={name} fallback={(retry) => <ScreenFailed onRetry={retry} />}>
+          <Part isActive={name === shown} />
+        </FailureBoundary>
+      </main>
+    )
+  })
 }
 
 interface PopoutProps {

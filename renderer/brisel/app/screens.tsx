@@ -2,7 +2,7 @@
 import type { ComponentType } from 'react'
 import { createPart, type Part } from '../../lib/part'
 import type { SearchResult } from '../api/search'
-import type { SidebarEntry } from '../components/shell/sidebar/Sidebar'
+import type { SidebarEntry } from '../components/shell/sidebar/ChatNavigation'
 import { reloadArtifacts } from '../state/data/artifacts'
 import { reloadProjects } from '../state/data/projects'
 import { navigateTo, openProjectById } from '../state/navigation'

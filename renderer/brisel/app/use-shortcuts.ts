@@ -1,7 +1,9 @@
 import { useEffectEvent, useLayoutEffect } from 'react'
 import { host } from '../../platform/host'
 import { goInHistory } from '../state/address'
-import { closePopout, openSearch, showNewTask } from '../state/navigation'
+import { closePopout, openSearch } from '../state/navigation'
+import { workspace } from '../state/store/frame'
+import { workspaces } from './workspaces'
 
 const MOUSE_STEPS: Readonly<Record<number, number>> = { 3: -1, 4: 1 }
 const KEY_STEPS: Readonly<Record<string, number>> = host.isMac()
@@ -49,7 +51,7 @@ export function useShortcuts(toggleSidebar: () => void): void {
       b: toggleSidebar,
       k: openSearch,
       // The key's own handling finishes first.
-      n: () => queueMicrotask(showNewTask),
+      n: () => queueMicrotask(workspaces[workspace.get()].startTask),
     }
     const isPlain = (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey
     const run = isPlain && shortcuts[event.key.toLowerCase()]

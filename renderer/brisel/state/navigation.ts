@@ -1,6 +1,12 @@
 /** Moves between the App's screens. The address follows: see `address.ts`. */
 import { deleteComposerDraft } from '../../lib/drafts/composer-drafts'
+import { useStore } from '../../lib/store'
 import type { ProjectRecord } from '../lib/projects'
+import {
+  onCodeModeChange,
+  readCodeModePreference,
+  useCodeModePreference,
+} from '../lib/settings/code-mode-preference'
 import {
   composerPrefill,
   focusComposer,
@@ -8,7 +14,9 @@ import {
   prefillComposer,
 } from './store/composer'
 import {
+  builtWorkspaces,
   navPopoutOpen,
+  openedWorkspaces,
   searchOpen,
   sidebarCollapsed,
   workspace,
@@ -79,11 +87,29 @@ export function openSchedule(id: string): void {
   select({ route: 'schedule-detail', selectedScheduleId: id })
 }
 
-/** @public for the workspace for code */
+/** The workspace for code can be chosen: it is built, and the person has not switched it off. */
+const offersCode = (): boolean =>
+  builtWorkspaces.get().has('code') && readCodeModePreference().enabled
+
+export function useOffersCode(): boolean {
+  const isBuilt = useStore(builtWorkspaces).has('code')
+  return useCodeModePreference().enabled && isBuilt
+}
+
 export function changeWorkspace(next: AppWorkspace): void {
+  if (next === 'code' && !offersCode()) return
   navPopoutOpen.set(false)
+  openedWorkspaces.set(new Set([...openedWorkspaces.get(), next]))
   workspace.set(next)
 }
+
+/** Whoever switches the workspace for code off leaves it, and finds it new when they come back. */
+export const watchCodeMode = (): (() => void) =>
+  onCodeModeChange(() => {
+    if (offersCode()) return
+    workspace.set('brisel')
+    openedWorkspaces.set(new Set(['brisel']))
+  })
 
 /** Only where the page gains by the room. */
 const COLLAPSIBLE_ROUTES: ReadonlySet<AppRouteName> = new Set<AppRouteName>(['task'])

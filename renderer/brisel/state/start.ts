@@ -8,6 +8,7 @@ import { onEvent } from '../../lib/page/on-event'
 import { watchTyping } from '../../lib/page/user-typed'
 import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchPlace } from './beside'
+import { watchCodeMode } from './navigation'
 import { watchRail } from './rail'
 import { watchSettingsPlace } from './settings-dialog'
 import { watchQueue } from './send/follow-up'
@@ -70,6 +71,7 @@ const watchers: readonly (() => () => void)[] = [
   watchKeepAwake,
   watchAutoPauses,
   watchNotifyChoices,
+  watchCodeMode,
   watchPlace,
   watchRail,
   watchSettingsPlace,

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import '../../../renderer/ui'
 import '../../../renderer/lib/i18n/english'
 import { sidebarEntries } from '../../../renderer/brisel/app/screens'
+import { ChatNavigation } from '../../../renderer/brisel/components/shell/sidebar/ChatNavigation'
 import { Sidebar } from '../../../renderer/brisel/components/shell/sidebar/Sidebar'
 import { AppDialogs } from '../../../renderer/brisel/app/dialogs/AppDialogs'
 import { selectTask } from '../../../renderer/brisel/state/navigation'
@@ -46,7 +47,9 @@ Object.assign(window, {
       setTasks(tasksOf(count))
       root.render(
         <>
-          <Sidebar entries={sidebarEntries} />
+          <Sidebar>
+            <ChatNavigation entries={sidebarEntries} />
+          </Sidebar>
           <TaskComposer taskId="task-3" />
           <AppDialogs />
         </>,

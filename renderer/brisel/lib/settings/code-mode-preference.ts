@@ -37,8 +37,8 @@ export function setCodeModeEnabled(isEnabled: boolean): void {
   window.dispatchEvent(new Event(CHANGED))
 }
 
-function subscribe(changed: () => void): () => void {
-  // Another window may change it too.
+/** Calls back when it may have changed, here or in another window. */
+export function onCodeModeChange(changed: () => void): () => void {
   const onStorage = ({ key }: StorageEvent) => {
     if (key === KEY || key === null) changed()
   }
@@ -46,7 +46,7 @@ function subscribe(changed: () => void): () => void {
 }
 
 export const useCodeModePreference = (): CodeModePreference =>
-  useSyncExternalStore(subscribe, readCodeModePreference)
+  useSyncExternalStore(onCodeModeChange, readCodeModePreference)
 
 // --- The terminal's shell --------------------------------------------------------------------
 

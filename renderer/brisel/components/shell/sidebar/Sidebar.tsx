@@ -1,89 +1,63 @@
-import { useState, type Ref } from 'react'
+import { useState, type ReactNode } from 'react'
 import { STOCK_WORDMARK } from '../../../../../shared/product-name'
 import { brandProductName } from '../../../../lib/display-styles'
-import type { PlainTextKey } from '../../../../lib/i18n'
 import { useTexts } from '../../../../lib/i18n'
 import { look } from '../../../../lib/look/look'
-import { createPart } from '../../../../lib/part'
 import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
-import { Icon, IconButton, Kbd, cx, type IconName } from '../../../../ui'
+import { IconButton, cx } from '../../../../ui'
 import { showsDesktopOffers } from '../../../lib/desktop-offers'
-import { DesktopOfferDialog } from '../DesktopOfferDialog'
-import { shortcutLabel } from '../shortcut-label'
 import {
   openNotice,
   readAllNotices,
   serverNotices,
   showNotices,
 } from '../../../state/actions/server-notices'
-import { useConnectors } from '../../../state/data/connections'
-import { schedules } from '../../../state/data/schedules'
-import { settings } from '../../../state/data/settings'
-import { navigateTo, openSearch, showNewTask } from '../../../state/navigation'
-import { isArtifactTipOpen } from '../../../state/onboarding'
-import { selection, type AppRouteName } from '../../../state/store/selection'
-import { OnboardingChecklist } from '../../checklist/OnboardingChecklist'
+import { changeWorkspace, openSearch, useOffersCode } from '../../../state/navigation'
+import { workspace } from '../../../state/store/frame'
 import { UpdatePill } from '../../checklist/UpdatePill'
+import { DesktopOfferDialog } from '../DesktopOfferDialog'
 import { NoticesMenu } from '../NoticesMenu'
+import { shortcutLabel } from '../shortcut-label'
 import { DesktopTag, WorkspaceModeSwitch } from '../WorkspaceModeSwitch'
-import { NavRow } from './NavRow'
 import { SidebarFooter } from './SidebarFooter'
-import { TaskSections } from './TaskSections'
 import './sidebar.css'
 
-const FirstArtifactTip = createPart(
-  async () => (await import('../../checklist/FirstArtifactTip')).FirstArtifactTip,
-)
-
-/** A screen that the sidebar leads to. */
-export interface SidebarEntry {
-  readonly label: PlainTextKey<'shell'>
-  readonly icon: IconName
-  /** What the agent knows and can do stands apart. */
-  readonly group?: 'agent'
-}
-
-interface NavEntry extends SidebarEntry {
-  readonly route: AppRouteName
-}
-
-export interface SidebarProps {
-  readonly entries: readonly NavEntry[]
+interface SidebarProps {
   readonly collapsed?: boolean
   /** Missing where the layout has no room to gain. */
   readonly onToggle?: () => void
+  /** What the workspace lists there. */
+  readonly children: ReactNode
 }
 
-export function Sidebar({ entries, collapsed = false, onToggle }: SidebarProps) {
-  const t = useTexts('shell')
-  const [artifactsRow, setArtifactsRow] = useState<HTMLButtonElement | null>(null)
+/** What stands around every workspace's own list. */
+export function Sidebar({ collapsed = false, onToggle, children }: SidebarProps) {
   return (
     <aside className={cx('sidebar', collapsed && 'is-collapsed')} inert={collapsed}>
       <div className="sidebar-inner">
         <TitleBar collapsed={collapsed} onToggle={onToggle} />
-        <div className="sidebar-top">
-          {showsDesktopOffers() && <CodeOffer />}
-          <button type="button" className="new-task" onClick={showNewTask}>
-            <Icon of="plus" />
-            {t('sidebar.newTask')}
-            <Kbd>{shortcutLabel('N')}</Kbd>
-          </button>
-        </div>
-        <Sections entries={entries.filter(({ group }) => !group)} artifactsRef={setArtifactsRow} />
-        <Sections
-          entries={entries.filter(({ group }) => group === 'agent')}
-          heading={t('sidebar.agent')}
-        />
-        <TaskSections />
-        <OnboardingChecklist />
+        <WorkspaceSwitch />
+        {children}
         <UpdatePill />
         <SidebarFooter />
       </div>
-      {useStore(isArtifactTipOpen) && (
-        <FirstArtifactTip anchor={artifactsRow} isHidden={collapsed} />
-      )}
     </aside>
+  )
+}
+
+function WorkspaceSwitch() {
+  const shown = useStore(workspace)
+  const offersCode = useOffersCode()
+  if (!offersCode && !showsDesktopOffers()) return null
+  return (
+    <div className="sidebar-top">
+      {offersCode ? (
+        <WorkspaceModeSwitch value={shown} onChange={changeWorkspace} />
+      ) : (
+        <CodeOffer />
+      )}
+    </div>
   )
 }
 
@@ -103,40 +77,6 @@ function CodeOffer() {
         onClose={() => setIsOpen(false)}
       />
     </>
-  )
-}
-
-interface SectionsProps extends Pick<SidebarProps, 'entries'> {
-  readonly heading?: string
-  readonly artifactsRef?: Ref<HTMLButtonElement>
-}
-
-function Sections({ entries, heading, artifactsRef }: SectionsProps) {
-  const t = useTexts('shell')
-  const { route: shown } = useStore(selection)
-  const showCounters = useStore(settings).showCounters === true
-  const counts: Partial<Readonly<Record<AppRouteName, number>>> = {
-    scheduled: useStore(schedules).length,
-    customize: useConnectors().length,
-  }
-  if (entries.length === 0) return null
-  return (
-    <nav aria-label={heading ?? t('workspace.label')}>
-      {heading && <h2 className="nav-heading">{heading}</h2>}
-      <div className="nav">
-        {entries.map(({ route, label, icon }) => (
-          <NavRow
-            key={route}
-            ref={route === 'artifacts' ? artifactsRef : undefined}
-            icon={icon}
-            label={t(route === 'customize' && counts[route] ? 'sidebar.nav.connectedApps' : label)}
-            active={(shown === 'schedule-detail' ? 'scheduled' : shown) === route}
-            badge={showCounters ? counts[route] : null}
-            onClick={() => navigateTo(route)}
-          />
-        ))}
-      </div>
-    </nav>
   )
 }
 

@@ -1,0 +1,40 @@
+/** The App's workspaces. One loads when it is first opened, and then stays, hidden, as it was left. */
+import type { ComponentType } from 'react'
+import { createPart } from '../../lib/part'
+import { ScreenLoading } from '../components/shell/screen-states'
+import { ChatNavigation } from '../components/shell/sidebar/ChatNavigation'
+import { showNewTask } from '../state/navigation'
+import type { AppWorkspace } from '../state/store/frame'
+import { Screen } from './Screen'
+import { sidebarEntries } from './screens'
+
+interface WorkspaceEntry {
+  /** Everything else it reads from stores. One that is not active asks nobody for anything. */
+  readonly Part: ComponentType<{ readonly isActive: boolean }>
+  /** The sidebar's own part for it, between the switch and the footer. */
+  readonly Navigation: ComponentType<{ readonly isHidden: boolean }>
+  /** What Ctrl+N does. */
+  readonly startTask: () => void
+  /** People are not led there yet. Take this away once there is something to do. */
+  readonly isUnfinished?: boolean
+}
+
+const ToScreens: WorkspaceEntry['Navigation'] = ({ isHidden }) => (
+  <ChatNavigation entries={sidebarEntries} isHidden={isHidden} />
+)
+
+export const workspaces: Readonly<Record<AppWorkspace, WorkspaceEntry>> = {
+  brisel: { Part: Screen, Navigation: ToScreens, startTask: showNewTask },
+  code: {
+    Part: createPart(
+      async () => (await import('../code/workspace/CodeWorkspaceView')).CodeWorkspaceView,
+      ScreenLoading,
+    ),
+    Navigation: ToScreens,
+    startTask: showNewTask,
+    isUnfinished: true,
+  },
+}
+
+const names = Object.keys(workspaces) as readonly AppWorkspace[]
+export const usableWorkspaces = names.filter((name) => !workspaces[name].isUnfinished)
