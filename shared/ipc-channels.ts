@@ -4,7 +4,7 @@ import type {
   AccountOwnership,
   AccountOwnershipDecision,
   BrandImages,
-  BrowserControl,
+  BrowserDialogAnswer,
   BrowserState,
   BuiltInOAuthOptions,
   BuiltInOAuthResult,
@@ -156,6 +156,7 @@ export const IPC = {
   BROWSER_TAKE_OVER: 'browser:take-over',
   BROWSER_HAND_BACK: 'browser:hand-back',
   BROWSER_ANSWER_LOGIN: 'browser:answer-login',
+  BROWSER_ANSWER_DIALOG: 'browser:answer-dialog',
   BROWSER_ANSWER_DOWNLOAD: 'browser:answer-download',
   BROWSER_CLEAR_DATA: 'browser:clear-data',
   BROWSER_STATE: 'browser:state',
@@ -282,9 +283,10 @@ export interface Requests {
   'browser:navigate': (sessionId: string, where: 'back' | 'forward' | 'reload') => void
   'browser:open': (sessionId: string, url: string | null) => void
   'browser:activate-tab': (sessionId: string, tabId: string) => void
-  'browser:take-over': (sessionId: string) => BrowserControl
-  'browser:hand-back': (sessionId: string) => BrowserControl
+  'browser:take-over': (sessionId: string) => void
+  'browser:hand-back': (sessionId: string) => void
   'browser:answer-login': (sessionId: string, answer: LoginAnswer | null) => void
+  'browser:answer-dialog': (sessionId: string, answer: BrowserDialogAnswer) => void
   'browser:answer-download': (sessionId: string, downloadId: string, save: boolean) => void
   'browser:clear-data': () => { readonly ok: boolean }
 

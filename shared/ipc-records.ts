@@ -447,5 +447,7 @@ export interface BrowserState {
   readonly control: BrowserControl
   readonly watching?: boolean
   readonly login: { readonly host: string } | null
+  /** That of the active tab. */
+  readonly dialog: BrowserDialog | null
   readonly downloads: readonly BrowserDownload[]
 }

@@ -15,6 +15,7 @@ export interface VekkotronBrowser {
   readonly takeOver: Ask<'browser:take-over'>
   readonly handBack: Ask<'browser:hand-back'>
   readonly answerLogin: Ask<'browser:answer-login'>
+  readonly answerDialog: Ask<'browser:answer-dialog'>
   readonly answerDownload: Ask<'browser:answer-download'>
   readonly clearData: Ask<'browser:clear-data'>
   readonly onState: Listen<'browser:state'>

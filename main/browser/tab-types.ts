@@ -6,30 +6,8 @@ import type {
   StageBounds,
 } from '../../shared/ipc-records'
 import type { AppWindow, Partition, View } from '../../shell/types'
+import type { PageAnswer } from '../../shared/browser/page'
 import type { StepRequest } from '../../shared/browser/steps'
-
-/** What the agent reads of a page. */
-export interface PageAnswer {
-  readonly url: string
-  readonly title: string
-  readonly scroll: { readonly y: number; readonly height: number; readonly viewport: number }
-  readonly elements: readonly PageElement[]
-  readonly text: string
-  readonly truncated: boolean
-  readonly challenges: readonly { readonly host: string; readonly kind: string }[]
-}
-export interface PageElement {
-  readonly id: number
-  readonly role: string
-  readonly name: string
-  readonly value_hidden?: true
-  readonly type?: 'password'
-  readonly value?: string
-  readonly options?: readonly string[]
-  readonly checked?: boolean
-  readonly disabled?: true
-  readonly offscreen?: true
-}
 
 /** What the host gives every tab. Each is asked again when it is needed. */
 export interface TabContext {

@@ -17,6 +17,7 @@ const NO_PANE = {
   takeOver: done,
   handBack: done,
   answerLogin: done,
+  answerDialog: done,
   answerDownload: done,
   clearData: async () => ({ ok: false }),
   onState: () => nothing,

@@ -1,0 +1,79 @@
+import type { PageAnswer, PageElement } from '../../../shared/browser/page'
+
+/** What a page can be asked, and what it answers. */
+export interface PageRequests {
+  readonly snapshot: [{ readonly maxText: number; readonly maxElements: number }, PageRead]
+  readonly locate: [{ readonly id: number; readonly reveal: boolean }, LocateAnswer]
+  readonly viewport: [object, ViewportSize]
+  readonly focusedSecret: [object, { readonly secret: boolean }]
+  readonly typingFocus: [
+    { readonly id: number },
+    { readonly secret: boolean; readonly inField: boolean },
+  ]
+  readonly focusField: [{ readonly id: number; readonly select: boolean }, FocusFieldAnswer]
+  readonly focus: [{ readonly id: number; readonly editing: boolean }, FocusAnswer]
+  readonly select: [{ readonly id: number; readonly values: readonly string[] }, SelectAnswer]
+  readonly atPoint: [{ readonly x: number; readonly y: number }, ControlAtPoint | null]
+  readonly watch: [object, { readonly ok: true }]
+}
+export type PageRequestKind = keyof PageRequests
+export type PageRequest<K extends PageRequestKind = PageRequestKind> = {
+  [Kind in K]: { readonly kind: Kind } & PageRequests[Kind][0]
+}[K]
+export type PageReply<K extends PageRequestKind> = PageRequests[K][1]
+
+export interface ViewportSize {
+  readonly width: number
+  readonly height: number
+}
+export interface Box extends ViewportSize {
+  readonly x: number
+  readonly y: number
+}
+/** Where a listed element lies in the view, in whole pixels of the page. */
+export interface ElementBox extends Box {
+  readonly id: number
+}
+export interface PageFrame {
+  readonly url: string
+  readonly visible: boolean
+}
+
+/** Everything that a read finds. The agent gets less: frames and boxes stay in the main process. */
+export interface PageRead extends Omit<PageAnswer, 'challenges'> {
+  readonly elements: readonly PageElement[]
+  readonly frames: readonly PageFrame[]
+  readonly boxes: readonly ElementBox[]
+  readonly viewport: ViewportSize
+}
+
+export type LocateAnswer =
+  | { readonly found: false }
+  | {
+      readonly found: true
+      readonly box: Box
+      readonly shown: boolean
+      /** Wholly in view. */
+      readonly inViewport: boolean
+      readonly secret: boolean
+      readonly disabled: boolean
+      readonly tag: string
+      readonly viewport: ViewportSize
+    }
+
+type Refusal<Reason extends string> = { readonly ok: false; readonly reason: Reason }
+export type FocusFieldAnswer =
+  | { readonly ok: true; readonly selected: boolean }
+  | Refusal<'not_found' | 'secret' | 'not_text' | 'unfocusable'>
+export type FocusAnswer = { readonly ok: true } | Refusal<'not_found' | 'secret' | 'unfocusable'>
+export type SelectAnswer =
+  | { readonly ok: true; readonly chosen: readonly string[] }
+  | Refusal<'not_found' | 'secret' | 'not_select' | 'single'>
+  | (Refusal<'no_option'> & { readonly options: readonly string[] })
+
+/** A control that a press at this point would reach. */
+export interface ControlAtPoint {
+  readonly id: number
+  readonly role: string
+  readonly name: string
+}

@@ -1,0 +1,33 @@
+/** One thing in a page that the agent can act on, with its fields as the agent reads them. */
+export interface PageElement {
+  /** Numbers begin anew with each document, and are never given twice in one. */
+  readonly id: number
+  readonly role: string
+  readonly name: string
+  /** A secret field: its value is never read. */
+  readonly value_hidden?: true
+  readonly type?: 'password'
+  readonly value?: string
+  readonly options?: readonly string[]
+  readonly checked?: boolean
+  readonly disabled?: true
+  /** Out of view: a step there scrolls first. */
+  readonly offscreen?: true
+}
+
+/** A check whether somebody human is there, which the person can see. */
+export interface ChallengeEntry {
+  readonly host: string
+  readonly kind: 'cloudflare' | 'recaptcha' | 'hcaptcha' | 'arkose' | 'datadome'
+}
+
+/** A page as the agent reads it. */
+export interface PageAnswer {
+  readonly url: string
+  readonly title: string
+  readonly scroll: { readonly y: number; readonly height: number; readonly viewport: number }
+  readonly elements: readonly PageElement[]
+  readonly text: string
+  readonly truncated: boolean
+  readonly challenges: readonly ChallengeEntry[]
+}
