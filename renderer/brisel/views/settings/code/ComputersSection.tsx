@@ -3,7 +3,8 @@ import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { getCodeControlPlaneOrigin } from '../../../../platform/host'
 import { Badge, Button, Icon, IconButton, Input, type IconName } from '../../../../ui'
-import { codingApi, type CodeComputer } from '../../../api/coding'
+import { codingApi } from '../../../api/coding/client'
+import type { CodeComputer } from '../../../api/coding/records/computers'
 import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
 import { SettingsRow, SettingsSectionCard } from '../layout/SettingsSectionCard'
 import { computerSummary, isLoopbackOrigin, lastSeenText } from './computer-name'
@@ -95,7 +96,7 @@ export function ComputersSection() {
           <p className="setting-note device-note">{t('computers.empty')}</p>
         )}
         {computers?.map((computer) => {
-          const { id = '' } = computer
+          const { id } = computer
           return (
             <ComputerRow
               key={id}
@@ -165,8 +166,8 @@ interface ComputerRowProps {
 
 function ComputerRow({ computer, isEditing, onEdit, onRename, onRevoke }: ComputerRowProps) {
   const t = useTexts('settingsTools')
-  const { id, name = '', is_local: isLocal, status, active_run_count: count = 0 } = computer
-  const isHere = isLocal === true || id === 'local'
+  const { id, name, is_local: isLocal, status, active_run_count: count } = computer
+  const isHere = isLocal || id === 'local'
   const facts = [
     computerSummary(computer),
     t(status === 'online' ? 'computers.online' : 'computers.offline'),

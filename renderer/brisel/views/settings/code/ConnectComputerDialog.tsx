@@ -14,7 +14,7 @@ import {
   ModalHeader,
   Select,
 } from '../../../../ui'
-import { codingApi } from '../../../api/coding'
+import { codingApi } from '../../../api/coding/client'
 import { copyTextToClipboard } from '../../../components/markdown/clipboard'
 import {
   COMPUTER_PLATFORMS,
@@ -71,7 +71,7 @@ function useCode(isLocal: boolean) {
   const request = useCallback(
     () =>
       codingApi.computerRegistrationToken().then(
-        ({ registration_token: token = '', expires_in_seconds: seconds = 0 }) => {
+        ({ registration_token: token, expires_in_seconds: seconds }) => {
           setNow(Date.now())
           setCode({ token, endsAt: Date.now() + seconds * 1000 })
           setIsCreating(false)

@@ -1,7 +1,6 @@
 /** Names and facts of the computers that run code tasks. */
 import { sharedTranslator } from '../../../../lib/i18n'
-import type { CodeComputer } from '../../../api/coding'
-import { textOf } from '../../../lib/records'
+import type { CodeComputer } from '../../../api/coding/records/computers'
 
 const MOST_CHARACTERS = 120
 
@@ -54,13 +53,17 @@ export function setupCommand(origin: string, code: string, name: string): string
 
 const PLATFORM_NAMES: Readonly<Record<string, string>> = { darwin: 'macOS', windows: 'Windows' }
 
-export function computerSummary({ capabilities = {} }: CodeComputer): string {
-  const architecture = textOf(capabilities['architecture'])
-  const runtime = textOf(capabilities['runtime_version'])
+interface Described {
+  readonly capabilities?: Partial<CodeComputer['capabilities']>
+}
+
+export function computerSummary({ capabilities = {} }: Described): string {
+  const { platform = '', architecture = '', runtime_version: version = '' } = capabilities
+  const runtime = version
     .replace(/^brisel-code-runtime-?/, 'Runtime ')
     .replace(/^brisel-desktop-?/, 'Desktop ')
   return [
-    PLATFORM_NAMES[textOf(capabilities['platform'])] ?? 'Linux',
+    PLATFORM_NAMES[platform] ?? 'Linux',
     architecture === 'arm64' ? 'Apple silicon' : architecture,
     runtime.trim(),
   ]

@@ -1,0 +1,115 @@
+import { flag, listOf, maybe, number, recordOf, text } from './fields'
+
+export const readDiffFile = recordOf({
+  path: text,
+  status: text,
+  additions: number,
+  deletions: number,
+  binary: flag,
+  patch: text,
+  folder_id: maybe(text),
+  folder_name: maybe(text),
+  staged: flag,
+  unstaged: flag,
+})
+/** One changed file of a task. */
+export type CodeDiffFile = ReturnType<typeof readDiffFile>
+
+export const readPullRequest = recordOf({
+  state: text,
+  review_state: text,
+  ci_state: text,
+  number: number,
+  title: text,
+  url: text,
+  updated_at: text,
+  detail: text,
+  checks: listOf(
+    recordOf({
+      id: maybe(text),
+      name: text,
+      state: text,
+      url: text,
+      detail: text,
+      annotations: listOf(
+        recordOf({
+          path: text,
+          start_line: number,
+          end_line: number,
+          level: text,
+          title: text,
+          message: text,
+        }),
+      ),
+    }),
+  ),
+  feedback: listOf(
+    recordOf({
+      id: text,
+      author: text,
+      state: text,
+      body: text,
+      url: text,
+      path: maybe(text),
+      line: maybe(number),
+      thread_id: maybe(text),
+      resolved: flag,
+      outdated: flag,
+      created_at: text,
+    }),
+  ),
+})
+export type PullRequestStatus = ReturnType<typeof readPullRequest>
+
+export const readDeliveryPlan = recordOf({
+  integrations: listOf(
+    recordOf({
+      provider: text,
+      connection_name: text,
+      label: text,
+      status: text,
+      detail: maybe(text),
+    }),
+  ),
+  items: listOf(
+    recordOf({
+      folder_id: text,
+      folder_name: text,
+      workspace_path: text,
+      remote_url: maybe(text),
+      base_branch: maybe(text),
+      task_branch: maybe(text),
+      head_revision: maybe(text),
+      status: text,
+      detail: maybe(text),
+      connection_name: maybe(text),
+      external_url: maybe(text),
+      pull_request_status: maybe(readPullRequest),
+      status_error: maybe(text),
+    }),
+  ),
+})
+/** What of a task can become pull requests, and how those stand that exist. */
+export type DeliveryPlan = ReturnType<typeof readDeliveryPlan>
+
+export const readProjectAction = recordOf({
+  id: text,
+  label: text,
+  resource_id: text,
+  resource_name: text,
+})
+/** A command of the project that the person can start. */
+export type ProjectAction = ReturnType<typeof readProjectAction>
+
+export const readTerminal = recordOf({
+  id: text,
+  label: text,
+  created_at: text,
+  status: text,
+  exit_code: maybe(number),
+})
+export type CodeTerminal = ReturnType<typeof readTerminal>
+
+export const readGitState = recordOf({ branch: maybe(text), revision: maybe(text), dirty: flag })
+/** How the repository of a task's working copy stands. */
+export type GitState = ReturnType<typeof readGitState>
