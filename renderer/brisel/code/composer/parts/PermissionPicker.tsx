@@ -20,7 +20,7 @@ export function PermissionPicker(props: PermissionPickerProps) {
       ariaLabel={t('permissions.ariaLabel')}
       menuLabel={t('permissions.menuLabel')}
       menuMinWidth={320}
-      title={disabled && disabledReason ? disabledReason : String(chosen?.description ?? '')}
+      title={disabled && disabledReason ? disabledReason : chosen?.description}
       disabled={disabled}
       value={value}
       options={options}

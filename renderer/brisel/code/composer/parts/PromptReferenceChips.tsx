@@ -1,6 +1,6 @@
 import { useTexts } from '../../../../lib/i18n'
 import { Icon, IconButton } from '../../../../ui'
-import type { PromptReference } from './references'
+import type { PromptReference } from '../../../api/coding/records/session'
 import './composer-parts.css'
 
 interface PromptReferenceChipsProps {

@@ -1,6 +1,5 @@
 /** How much the agent of a code task may do without asking. */
 import type { Translate } from '../../../../lib/i18n'
-import type { SelectOption } from '../../../../ui'
 
 /** From the least to the most, each with the name of its texts. */
 export const PERMISSION_LEVELS = [
@@ -16,7 +15,7 @@ export const isPermissionLevel = (value: unknown): value is PermissionLevel =>
   PERMISSION_LEVELS.some((level) => level.value === value)
 
 /** Nobody can go back to reading alone: it is offered only where it is in force. */
-export const permissionOptions = (current: string, t: Translate<'code'>): readonly SelectOption[] =>
+export const permissionOptions = (current: string, t: Translate<'code'>) =>
   PERMISSION_LEVELS.filter(({ value }) => value !== 'read_only' || value === current).map(
     ({ value, text }) => ({
       value,

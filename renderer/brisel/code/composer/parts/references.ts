@@ -1,21 +1,7 @@
 /** Files and places in files that go along with a prompt. */
 import { sharedTranslator } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
-
-export interface PromptReference {
-  readonly name: string
-  /** No two references of a prompt share it; the server finds the file by it. */
-  readonly path: string
-  readonly kind: 'local_image' | 'mention'
-  /** The project's resource that holds the file. */
-  readonly resource_id?: string
-  readonly relative_path?: string
-  /** The first and last line that were picked, from 1. */
-  readonly line_start?: number
-  readonly line_end?: number
-  /** Of the text that the lines were picked in. */
-  readonly content_hash?: string
-}
+import type { PromptReference } from '../../../api/coding/records/session'
 
 export const MAX_PROMPT_REFERENCES = 20
 

@@ -1,0 +1,93 @@
+import { type KeyboardEvent, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { useAct } from '../../../../lib/use-act'
+import { Textarea } from '../../../../ui'
+import { CodeDecisionTray } from './CodeDecisionTray'
+import { isOnButton, isPlainKeyPress } from './decision-keys'
+import './decisions.css'
+
+/** What the agent is told when a plan is to be built. It reads English in every language of the page. */
+export const PLAN_BUILD_PROMPT =
+  'Implement the plan we just reviewed. Verify the result and report what changed.'
+
+interface CodePlanDecisionProps {
+  readonly busy: boolean
+  readonly onBuild: () => Promise<unknown>
+  readonly onRevise: (changes: string) => Promise<unknown>
+}
+
+/** What becomes of a finished plan. Draw it anew for each task. */
+export function CodePlanDecision({ busy, onBuild, onRevise }: CodePlanDecisionProps) {
+  const t = useTexts('code')
+  const [isRevising, setIsRevising] = useState(false)
+  const [changes, setChanges] = useState('')
+  const { isBusy, error, run } = useAct()
+  const isWorking = busy || isBusy
+  const build = () => {
+    if (!isWorking) void run(onBuild, t('planDecision.error'))
+  }
+  const onKey = (event: KeyboardEvent) => {
+    if (isRevising || !isPlainKeyPress(event, 'Enter') || isOnButton(event)) return
+    event.preventDefault()
+    build()
+  }
+  const actions = isRevising
+    ? {
+        secondary: {
+          label: t('planDecision.cancelRevision'),
+          onClick: () => setIsRevising(false),
+        },
+        primary: {
+          label: t('planDecision.update'),
+          disabled: isWorking || changes.trim() === '',
+          onClick: () => void run(() => onRevise(changes.trim()), t('planDecision.error')),
+        },
+      }
+    : {
+        secondary: {
+          label: t('planDecision.revise'),
+          disabled: isWorking,
+          onClick: () => setIsRevising(true),
+        },
+        primary: {
+          label: t('planDecision.build'),
+          shortcut: 'Enter',
+          tooltip: t('planDecision.buildTooltip'),
+          disabled: isWorking,
+          onClick: build,
+        },
+      }
+  return (
+    <CodeDecisionTray
+      label={t('planDecision.label')}
+      kind={t('planDecision.kind')}
+      icon="list"
+      actions={{
+        ...actions,
+        leading: error && (
+          <span className="decision-error" role="alert">
+            {error}
+          </span>
+        ),
+      }}
+      onKey={onKey}
+    >
+      <h3 className="decision-question">{t('planDecision.question')}</h3>
+      {isRevising && (
+        <div className="decision-changes">
+          <Textarea
+            rows={3}
+            // The person has just asked to write here.
+            // oxlint-disable-next-line jsx-a11y/no-autofocus
+            autoFocus
+            aria-label={t('planDecision.changesAriaLabel')}
+            placeholder={t('planDecision.changesPlaceholder')}
+            disabled={isWorking}
+            value={changes}
+            onChange={setChanges}
+          />
+        </div>
+      )}
+    </CodeDecisionTray>
+  )
+}

@@ -1,0 +1,178 @@
+import { useEffect, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { messageOf } from '../../../../lib/message-of'
+import { onAnswer } from '../../../../lib/on-answer'
+import {
+  Button,
+  Callout,
+  Icon,
+  Modal,
+  ModalBody,
+  ModalHeader,
+  ModalSection,
+  Select,
+  Spinner,
+} from '../../../../ui'
+import { codingApi } from '../../../api/coding/client'
+import type { SkillDocument, SkillLibraryItem } from '../../../api/coding/records/skills'
+import { useLast } from '../../../../lib/use-last'
+import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
+import { parseSkillFrontMatter } from './front-matter'
+import { skillKindLabel } from './palette-items'
+import './skill-dialog.css'
+
+interface SkillDetailDialogProps {
+  /** The dialog is open as long as there is one. */
+  readonly item: SkillLibraryItem | null
+  readonly onClose: () => void
+}
+
+export function SkillDetailDialog({ item, onClose }: SkillDetailDialogProps) {
+  const shown = useLast(item)
+  return (
+    <Modal
+      open={item !== null}
+      onClose={onClose}
+      size="md"
+      maxHeight="min(760px, 88vh)"
+      labelledBy="skill-detail-title"
+    >
+      {shown && <SkillDetail key={shown.id} item={shown} onClose={onClose} />}
+    </Modal>
+  )
+}
+
+interface SkillDetailProps {
+  readonly item: SkillLibraryItem
+  readonly onClose: () => void
+}
+
+function SkillDetail({ item, onClose }: SkillDetailProps) {
+  const t = useTexts('code')
+  const [isSource, setIsSource] = useState(false)
+  const { document, isLoading, error, choose, retry } = useSkillDocument(item.id)
+  const version = item.version?.slice(0, 8)
+  return (
+    <>
+      <ModalHeader
+        id="skill-detail-title"
+        title={item.name || t('skills.kind.skill')}
+        subtitle={[item.source_name, skillKindLabel(item.kind), version]
+          .filter(Boolean)
+          .join(' · ')}
+        onClose={onClose}
+        right={
+          document &&
+          !isLoading && (
+            <Button variant="subtle" size="sm" onClick={() => setIsSource(!isSource)}>
+              {t(isSource ? 'skillDetail.rendered' : 'skillDetail.viewSource')}
+            </Button>
+          )
+        }
+      />
+      {document && !error && (
+        <ModalSection flush>
+          <div className="skill-files">
+            <Icon of={item.kind === 'skill' ? 'cube' : 'code'} size={14} />
+            {document.files.length > 1 ? (
+              <Select
+                variant="quiet"
+                menuLabel={t('skillDetail.files')}
+                ariaLabel={t('personalSkill.import.fileAriaLabel')}
+                value={document.selected_path}
+                options={document.files.map((path) => ({ value: path, label: path }))}
+                onValueChange={choose}
+              />
+            ) : (
+              <code>{document.selected_path}</code>
+            )}
+            {isLoading && <Spinner />}
+          </div>
+        </ModalSection>
+      )}
+      <ModalBody>
+        {isLoading && !document && (
+          <output className="skill-wait">
+            <Spinner /> {t('personalSkill.loading')}
+          </output>
+        )}
+        {error && (
+          <Callout
+            variant="danger"
+            actions={
+              <Button size="sm" onClick={retry}>
+                {t('personalSkill.tryAgain')}
+              </Button>
+            }
+          >
+            {error}
+          </Callout>
+        )}
+        {document && !error && <SkillText document={document} isSource={isSource} />}
+      </ModalBody>
+    </>
+  )
+}
+
+interface SkillTextProps {
+  readonly document: SkillDocument
+  readonly isSource: boolean
+}
+
+function SkillText({ document, isSource }: SkillTextProps) {
+  if (isSource) return <pre className="skill-source">{document.content}</pre>
+  const { metadata, body } = parseSkillFrontMatter(document.content)
+  return (
+    <>
+      {metadata.length > 0 && (
+        <dl className="skill-facts">
+          {metadata.map(([label, value]) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
+      <MarkdownContent
+        id={`skill-document-${document.item.id}-${document.selected_path}`}
+        text={body}
+        complete
+        enableForms={false}
+        enableCharts={false}
+        isAssistant={false}
+      />
+    </>
+  )
+}
+
+/** One file of a skill at a time. The server picks the first. */
+function useSkillDocument(itemId: string) {
+  const t = useTexts('code')
+  const [wanted, setWanted] = useState<{ readonly path?: string; readonly attempt: number }>({
+    attempt: 0,
+  })
+  const [answer, setAnswer] = useState<{
+    readonly to: typeof wanted
+    readonly document?: SkillDocument
+    readonly error?: string
+  }>()
+  useEffect(
+    () =>
+      onAnswer(
+        codingApi.skillDocument(itemId, wanted.path),
+        (document) => setAnswer({ to: wanted, document }),
+        (error) =>
+          setAnswer({ to: wanted, error: messageOf(error) || t('skillDetail.loadFailed') }),
+      ),
+    [itemId, wanted, t],
+  )
+  const isLoading = answer?.to !== wanted
+  return {
+    document: answer?.document,
+    isLoading,
+    error: isLoading ? undefined : answer?.error,
+    choose: (path: string) => setWanted({ path, attempt: 0 }),
+    retry: () => setWanted({ ...wanted, attempt: wanted.attempt + 1 }),
+  }
+}
