@@ -1,6 +1,12 @@
 import { isRecord } from '../../../shared/json'
 import { normalizeUuid } from '../lib/artifacts/artifact-keys'
-import { groupMemoryFiles, normalizeMemoryScope, type GroupedMemory } from '../lib/memory-files'
+import {
+  findMemoryFile,
+  groupMemoryFiles,
+  normalizeMemoryScope,
+  type GroupedMemory,
+  type MemoryFile,
+} from '../lib/memory-files'
 import type { ProjectRecord } from '../lib/projects'
 import { apiJson, dedupeRequest, sending, whenRefused, withQuery } from './core'
 import { fetchProjects } from './projects'
@@ -52,6 +58,15 @@ export async function saveMemory(
 ): Promise<unknown> {
   const body = { ...keyOf(entry), content: entry.content ?? '' }
   return apiJson('/memory/', sending('PUT', body))
+}
+
+/** What stands there now. Empty where the entry is gone. */
+export async function readMemory({
+  path,
+  projectId,
+}: Pick<MemoryFile, 'path' | 'projectId'>): Promise<string> {
+  const { sections } = await fetchMemory(projectId, { forceFresh: true })
+  return findMemoryFile(sections, path)?.content ?? ''
 }
 
 export async function deleteMemory(entry: MemoryEntry): Promise<unknown> {

@@ -1,8 +1,9 @@
 /**
- * What somebody writes in place of a text, kept through whatever ends the page. It comes back only while
- * that text is the one it was written from: otherwise saving it would undo what others wrote since.
+ * What somebody writes in place of a text, kept through whatever ends the page. It comes back onto the text
+ * that stands there then, together with what others wrote meanwhile.
  */
 import { parseJson } from '../../../shared/json'
+import { mergeWritten } from '../merge-changes'
 import { getComposerDraft, setComposerDraft } from './composer-drafts'
 
 /** The browser keeps a few million characters in all. */
@@ -16,8 +17,11 @@ export function keepTextDraft(name: string, from: string, text: string | null): 
   setComposerDraft(keyOf(name), isKept ? JSON.stringify([from, text]) : '')
 }
 
-export function keptTextDraft(name: string, from: string): string | null {
+/** @param now what stands there */
+export function keptTextDraft(name: string, now: string): string | null {
   const kept = parseJson(getComposerDraft(keyOf(name)))
-  const [source, text]: readonly unknown[] = Array.isArray(kept) ? kept : []
-  return source === from && typeof text === 'string' ? text : null
+  const [from, written]: readonly unknown[] = Array.isArray(kept) ? kept : []
+  if (typeof from !== 'string' || typeof written !== 'string') return null
+  const text = from === now ? written : mergeWritten(from, now, written)
+  return text === now ? null : text
 }

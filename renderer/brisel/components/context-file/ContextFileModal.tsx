@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { useTexts } from '../../../lib/i18n'
+import { mergeWritten } from '../../../lib/merge-changes'
 import { useAct } from '../../../lib/use-act'
 import {
   Button,
@@ -12,6 +13,7 @@ import {
   Textarea,
   Tooltip,
 } from '../../../ui'
+import { whenRefused } from '../../api/core'
 import { confirm, type DialogProps } from '../../state/dialogs'
 import { ResourceAttribution } from '../collection/ResourceAttribution'
 import { confirmDiscard } from '../common/confirm-discard'
@@ -127,8 +129,9 @@ function useEditing(
   }
   const save = () =>
     run(async () => {
-      await file.save?.(draft ?? '')
-      onSaved(draft ?? '')
+      const merged = mergeWritten(text ?? '', await readNow(file), draft ?? '')
+      await file.save?.(merged)
+      onSaved(merged)
       leave()
     }, t('contextFileModal.couldNotSave'))
   const begin = () => setTyped(text ?? '')
@@ -143,6 +146,10 @@ function useEditing(
   }
   return { draft, setDraft: write, begin, cancel, mayGo, save, isSaving, error }
 }
+
+/** The agent may have written there since it was opened. Who saves what was deleted makes it again. */
+const readNow = async (file: ContextFile): Promise<string> =>
+  whenRefused([404], '', file.readText?.() ?? Promise.resolve(''))
 
 function useRemoving(file: ContextFile, onRemoved: () => void) {
   const t = useTexts('projects')

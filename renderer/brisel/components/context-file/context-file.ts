@@ -1,7 +1,7 @@
 /** What the agent works from, one by one: a project's files, uploads, and what it remembers. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { attachmentRawUrl, type StoredAttachment } from '../../api/attachments'
-import { deleteMemory, saveMemory } from '../../api/memory'
+import { deleteMemory, readMemory, saveMemory } from '../../api/memory'
 import {
   VEKKO_PROJECT_INSTRUCTIONS_PATH,
   deleteProjectFile,
@@ -126,7 +126,7 @@ export function memoryFile(entry: MemoryFile, projectName: string): ContextFile 
     title: memoryCategoryTitle(entry.category),
     subtitle: place[entry.scope] || entry.scope,
     name: '',
-    readText: () => Promise.resolve(entry.content),
+    readText: () => readMemory(entry),
     save: (content) => saveMemory({ ...entry, content }),
     remove: () => deleteMemory(entry),
     canEdit: hasCapability(entry, 'canEdit'),

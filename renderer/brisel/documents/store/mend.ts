@@ -13,7 +13,7 @@ import type {
   DocOp,
   DocOpOf,
 } from '../../../../shared/documents/operations/operation'
-import { addText, mergeText } from '../model/merge-text'
+import { addText, mergeText } from '../../../lib/merge-text'
 import { stepsOf, WRITTEN, type Step } from './batch'
 import { typedText } from './typed-text'
 

@@ -1,7 +1,7 @@
 import { findTab, isTextBlock, type DocRecord } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import type { SavedBatch } from '../api/documents-api'
-import { mergeText } from '../model/merge-text'
+import { mergeText } from '../../../lib/merge-text'
 import { WRITTEN, type Batch, type Step } from './batch'
 import { typedText } from './typed-text'
 

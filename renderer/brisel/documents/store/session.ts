@@ -14,7 +14,7 @@ import {
   type SavedBatch,
 } from '../api/documents-api'
 import type { StreamHandlers } from '../../api/event-stream'
-import { addText } from '../model/merge-text'
+import { addText } from '../../../lib/merge-text'
 import { createAgentSigns, NO_SIGNS, type AgentSigns } from './agent-signs'
 import { opsOf, type BatchKind, type Step } from './batch'
 import type { Journal } from './journal'

@@ -1,5 +1,5 @@
 import { rewriteInline } from '../../../../shared/documents/inline/write'
-import { mergeText } from '../model/merge-text'
+import { mergeText } from '../../../lib/merge-text'
 import type { CaretPlace } from '../editing/edit-result'
 import { caretOffset, movedOffset, placeCaret, readableText } from './caret'
 import { escapeHtml, renderInline } from './inline'

@@ -2,12 +2,14 @@
 import { brandProductName } from '../../../lib/display-styles'
 import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { sharedTranslator } from '../../../lib/i18n'
+import { mergeWritten } from '../../../lib/merge-changes'
 import { messageOf } from '../../../lib/message-of'
 import { changerOf, createStore } from '../../../lib/store'
 import {
   deleteMemory,
   fetchMemory,
   fetchMemoryCapabilities,
+  readMemory,
   resetMemory,
   saveMemory,
 } from '../../api/memory'
@@ -29,6 +31,8 @@ export interface Memories {
   readonly path: string | null
   /** What is being written in its place. Null while it is only read. */
   readonly draft: string | null
+  /** The text that the draft began with. */
+  readonly draftFrom: string
   readonly isSaving: boolean
   readonly canReset: boolean
   readonly told: Told | null
@@ -38,6 +42,7 @@ export const memories = createStore<Memories>({
   all: null,
   path: null,
   draft: null,
+  draftFrom: '',
   isSaving: false,
   canReset: false,
   told: null,
@@ -52,8 +57,8 @@ export const shownMemory = ({ all, path }: Memories): MemoryFile | null =>
   findMemoryFile(all?.sections ?? [], path)
 
 const isChanged = (): boolean => {
-  const { draft } = memories.get()
-  return draft !== null && draft !== shownMemory(memories.get())?.content
+  const { draft, draftFrom } = memories.get()
+  return draft !== null && draft !== draftFrom
 }
 
 export async function loadMemories(): Promise<void> {
@@ -76,7 +81,7 @@ const draftName = ({ path }: MemoryFile): string => `memory ${path}`
 
 function writeDraft(draft: string | null): void {
   const file = shownMemory(memories.get())
-  if (file) keepTextDraft(draftName(file), file.content, draft)
+  if (file) keepTextDraft(draftName(file), memories.get().draftFrom, draft)
   change({ draft })
 }
 
@@ -90,11 +95,13 @@ async function leaveDraft(): Promise<boolean> {
 export async function showMemory(file: MemoryFile): Promise<void> {
   const { path, content } = file
   if (path === memories.get().path || !(await leaveDraft())) return
-  change({ path, draft: keptTextDraft(draftName(file), content), told: null })
+  const draft = keptTextDraft(draftName(file), content)
+  change({ path, draft, draftFrom: content, told: null })
 }
 
 export function editMemory(file: MemoryFile): void {
-  if (hasCapability(file, 'canEdit')) change({ draft: file.content, told: null })
+  const { content } = file
+  if (hasCapability(file, 'canEdit')) change({ draft: content, draftFrom: content, told: null })
 }
 
 export const writeMemory = (draft: string): void => writeDraft(draft)
@@ -104,7 +111,7 @@ export async function cancelEdit(): Promise<void> {
 }
 
 export async function keepMemory(file: MemoryFile): Promise<void> {
-  const { draft, isSaving } = memories.get()
+  const { draft, draftFrom, isSaving } = memories.get()
   if (draft === null || isSaving) return
   const t = texts()
   if (!hasCapability(file, 'canEdit')) return fail(t('memory.noEditPermission'))
@@ -112,7 +119,9 @@ export async function keepMemory(file: MemoryFile): Promise<void> {
   if (file.scope === 'Project' && !file.projectId) return fail(t('memory.pickProject'))
   change({ isSaving: true, told: null })
   try {
-    await saveMemory({ ...file, content: draft })
+    // The agent may have added something since.
+    const content = mergeWritten(draftFrom, await readMemory(file), draft)
+    await saveMemory({ ...file, content })
     writeDraft(null)
     await loadMemories()
     succeed(t('memory.saved', { name: memoryCategoryTitle(file.category) }))

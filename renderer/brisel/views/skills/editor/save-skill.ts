@@ -1,6 +1,7 @@
 import { sharedTranslator } from '../../../../lib/i18n'
+import { mergeFields } from '../../../../lib/merge-changes'
 import { messageOf } from '../../../../lib/message-of'
-import type { SkillRecord } from '../../../api/skills'
+import { fetchSkills, type SkillRecord } from '../../../api/skills'
 import {
   saveSkillAndRefresh,
   setSkillAccessAndRefresh,
@@ -79,15 +80,20 @@ const SAVED = {
 } as const
 
 export async function saveSkillForm(form: SkillForm, saving: Saving): Promise<SaveResult> {
-  const { skill, offers } = saving
+  const { offers } = saving
   const t = texts()
-  if (skill && !hasCapability(skill, 'canEdit')) return refuse(t('skillModal.noEditPermission'))
-  const label = skill?.label ?? form.label.trim()
-  const { description, declarative, project, sharing, access } = form
-  const isShared = sharing === 'everyone'
-  const body = { label, description, declarative, projects: project ? [project] : [] }
-  const isNewlyShared = !skill && offers === 'everyone'
+  if (saving.skill && !hasCapability(saving.skill, 'canEdit')) {
+    return refuse(t('skillModal.noEditPermission'))
+  }
   try {
+    const { skill, written } = await onNewest(saving.skill, form)
+    const label = skill?.label ?? written.label.trim()
+    const { description, declarative, project, sharing, access } = written
+    const isShared = sharing === 'everyone'
+    const isAsItWas = skill !== null && project === skillProject(skill)
+    const projects = isAsItWas ? skill.projects : project ? [project] : []
+    const body = { label, description, declarative, projects: projects ?? [] }
+    const isNewlyShared = !skill && offers === 'everyone'
     const sent = isNewlyShared ? { ...body, shared: isShared } : body
     const saved = await saveSkillAndRefresh(sent, skill !== null)
     if (offers === 'audience' && isOtherAudience(skill, access)) {
@@ -101,6 +107,15 @@ export async function saveSkillForm(form: SkillForm, saving: Saving): Promise<Sa
   } catch (error) {
     return refuse(messageOf(error) || t('skillCard.saveFailed'))
   }
+}
+
+/** Another window, or the agent, may have changed the skill since it was opened. */
+async function onNewest(skill: SkillRecord | null, form: SkillForm) {
+  if (!skill) return { skill, written: form }
+  const { skills = [] } = await fetchSkills()
+  const newest = skills.find(({ label }) => label === skill.label) ?? skill
+  const forms = [draftOf(skill), draftOf(newest), form] as const
+  return { skill: newest, written: mergeFields(forms, ['description', 'declarative']) }
 }
 
 const isOtherAudience = (skill: SkillRecord | null, access: SkillAccess): boolean =>
