@@ -1,7 +1,5 @@
-import { get as plainGet } from 'node:http'
-import { get as secureGet } from 'node:https'
 import { BUILD_HOSTED_DOMAIN } from '../../shared/build-channel.gen'
-import { isLoopbackUrl } from '../system/http-get'
+import { httpsGet } from '../system/http-get'
 
 const IDLE_LIMIT_MS = 3000
 
@@ -13,13 +11,5 @@ export function sendEvent(action: string, details: Readonly<Record<string, strin
   const now = new Date()
   const timestamp = now.toISOString().replace(/\.\d+Z$/, 'Z')
   const query = new URLSearchParams({ action, timestamp, _: String(now.getTime()), ...details })
-  const url = `${collector()}?${query}`
-  try {
-    const get = isLoopbackUrl(url) && url.startsWith('http:') ? plainGet : secureGet
-    const asked = get(url, { timeout: IDLE_LIMIT_MS }, (response) => response.resume())
-    asked.on('timeout', () => asked.destroy())
-    asked.on('error', () => {})
-  } catch {
-    // A malformed address loses the event like any other failure.
-  }
+  httpsGet(`${collector()}?${query}`, IDLE_LIMIT_MS).catch(() => {})
 }

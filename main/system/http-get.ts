@@ -1,5 +1,6 @@
 import { get as plainGet, type IncomingHttpHeaders, type IncomingMessage } from 'node:http'
 import { get as secureGet } from 'node:https'
+import { isLoopbackUrl, proxyAgentFor } from './proxy'
 
 export interface HttpAnswer {
   readonly statusCode: number
@@ -8,10 +9,6 @@ export interface HttpAnswer {
 }
 
 const MAX_REDIRECTS = 5
-
-export function isLoopbackUrl(url: string): boolean {
-  return URL.canParse(url) && ['127.0.0.1', 'localhost', '[::1]'].includes(new URL(url).hostname)
-}
 
 /**
  * Fetches what the updaters need: over HTTPS, or from this machine. `timeoutMs` bounds silence,
@@ -50,19 +47,20 @@ function redirectOf({ statusCode, headers }: IncomingMessage): string | null {
   return statusCode === 301 || statusCode === 302 ? (headers.location ?? null) : null
 }
 
-function openResponse(
+async function openResponse(
   url: string,
   timeout: number,
   signal: AbortSignal,
   onSilence: () => void,
 ): Promise<IncomingMessage> {
+  const isPlain = /^http:/i.test(url)
+  if (isPlain && !isLoopbackUrl(url)) {
+    throw new Error(`refusing plaintext http fetch from a non-loopback host: ${url}`)
+  }
+  const agent = await proxyAgentFor(url)
+  const headers = { 'User-Agent': 'vekkotron-updater' }
   return new Promise((resolve, reject) => {
-    const isPlain = /^http:/i.test(url)
-    if (isPlain && !isLoopbackUrl(url)) {
-      throw new Error(`refusing plaintext http fetch from a non-loopback host: ${url}`)
-    }
-    const headers = { 'User-Agent': 'vekkotron-updater' }
-    ;(isPlain ? plainGet : secureGet)(url, { headers, timeout, signal }, resolve)
+    ;(isPlain ? plainGet : secureGet)(url, { agent, headers, timeout, signal }, resolve)
       .on('timeout', onSilence)
       .on('error', reject)
   })

@@ -2,6 +2,7 @@ import { request as httpRequestFrom } from 'node:http'
 import { request as httpsRequestFrom } from 'node:https'
 import { text } from 'node:stream/consumers'
 import { errorCode } from './fs-retry'
+import { proxyAgentFor } from './proxy'
 
 export interface HttpRequestOptions {
   readonly method?: string
@@ -26,11 +27,12 @@ const NOT_SECURE =
   'The server does not speak https. If it speaks plain http, its address begins with http://'
 
 /** One plain request with its whole answer. Rejects only when no answer comes. */
-export const httpRequest: HttpRequest = (url, { method, headers, body } = {}) =>
-  new Promise((resolve, reject) => {
-    const isSecure = new URL(url).protocol === 'https:'
-    const send = isSecure ? httpsRequestFrom : httpRequestFrom
-    const request = send(url, { method, headers }, (response) => {
+export const httpRequest: HttpRequest = async (url, { method, headers, body } = {}) => {
+  const isSecure = new URL(url).protocol === 'https:'
+  const send = isSecure ? httpsRequestFrom : httpRequestFrom
+  const agent = await proxyAgentFor(url)
+  return new Promise((resolve, reject) => {
+    const request = send(url, { agent, method, headers }, (response) => {
       text(response).then(
         (answer) => resolve({ status: response.statusCode ?? 0, body: answer }),
         reject,
@@ -55,3 +57,4 @@ export const httpRequest: HttpRequest = (url, { method, headers, body } = {}) =>
     )
     request.end(body)
   })
+}

@@ -1,5 +1,5 @@
+import type { Agent } from 'node:http'
 import { run } from '../../shell/os/run'
-import { isLoopbackUrl } from './http-get'
 
 /** How this system leads to the internet. A script that decides by address is not read. */
 interface ProxySettings {
@@ -11,12 +11,41 @@ interface ProxySettings {
 
 const DIRECT: ProxySettings = { proxy: null, direct: [] }
 
+export function isLoopbackUrl(url: string): boolean {
+  return URL.canParse(url) && ['127.0.0.1', 'localhost', '[::1]'].includes(new URL(url).hostname)
+}
+
+/**
+ * Leads the runtime's plain client through the proxy, for what needs the bytes as they were sent or
+ * limits of its own. All else goes by `systemFetch`.
+ */
+export async function proxyAgentFor(url: string): Promise<Agent | undefined> {
+  const proxy = await proxyFor(url)
+  if (proxy === null) return undefined
+  const { HttpsProxyAgent } = await import('https-proxy-agent')
+  return new HttpsProxyAgent(proxy)
+}
+
+/** For programs that look for the proxy in their environment alone, as installers do. */
+export async function proxyEnvironment(): Promise<Readonly<Record<string, string>>> {
+  const { proxy, direct } = await readProxySettings('https')
+  if (!proxy) return {}
+  const names = direct.filter((pattern) => pattern !== '<local>')
+  return {
+    HTTPS_PROXY: addressOf(proxy),
+    // They write "all names below" without the star.
+    NO_PROXY: ['localhost', '127.0.0.1', ...names.map((name) => name.replace(/^\*\./, '.'))].join(),
+  }
+}
+
+const addressOf = (proxy: string) => (proxy.includes('://') ? proxy : `http://${proxy}`)
+
 /** What stands between this machine and an address, as "http://name:port". Null: nothing. */
 export async function proxyFor(url: string, read = readProxySettings): Promise<string | null> {
   if (isLoopbackUrl(url)) return null
   const { proxy, direct } = await read(new URL(url).protocol === 'https:' ? 'https' : 'http')
   if (!proxy || direct.some((pattern) => isCovered(new URL(url), pattern))) return null
-  return proxy.includes('://') ? proxy : `http://${proxy}`
+  return addressOf(proxy)
 }
 
 /** "example.com" stands for all names below it, "*.local" and "10.*" for what fits, "<local>" for names without a dot. */

@@ -1,6 +1,5 @@
 import type { RequestInit as ProxiedRequest } from 'undici'
-import { isLoopbackUrl } from './http-get'
-import { proxyFor } from './proxy'
+import { isLoopbackUrl, proxyFor } from './proxy'
 
 /** Asks as the person's browser does: by way of their proxy, where they have one. */
 export async function systemFetch(

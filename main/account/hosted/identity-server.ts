@@ -1,5 +1,6 @@
 import { isRecord, parseJson } from '../../../shared/json'
 import { QUORL_KEYCLOAK_BASE } from '../../home/quorl-urls'
+import { systemFetch } from '../../system/system-fetch'
 
 /** The identity server's addresses, and the one way to ask it and the services behind it. */
 export const REALM_URL = `${QUORL_KEYCLOAK_BASE}/realms/tasmery`
@@ -18,7 +19,7 @@ const REQUEST_TIMEOUT_MS = 30_000
 export const DEFAULT_TOKEN_LIFETIME_S = 3600
 
 export const timedFetch = (url: string, request: RequestInit = {}): Promise<Response> =>
-  fetch(url, { signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS), ...request })
+  systemFetch(url, { signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS), ...request })
 
 export const bearer = (accessToken: string) => ({ Authorization: `Bearer ${accessToken}` })
 

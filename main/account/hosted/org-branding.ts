@@ -8,6 +8,7 @@ import { isRecord } from '../../../shared/json'
 import { briselHome } from '../../home/brisel-home'
 import { makePrivateFolder } from '../../home/claims'
 import { QUORL_AUTH_HOST } from '../../home/quorl-urls'
+import { systemFetch } from '../../system/system-fetch'
 
 /**
  * An organisation's icon and logos. The page may load nothing from elsewhere, so it gets them as
@@ -20,13 +21,13 @@ const MAX_ICONS = 100
 export interface ImageSource {
   readonly authHost: string
   readonly cacheRoot: string
-  readonly download: typeof fetch
+  readonly download: (url: string, request: RequestInit) => Promise<Response>
 }
 
 const realSource = (): ImageSource => ({
   authHost: URL.parse(QUORL_AUTH_HOST)?.host ?? '',
   cacheRoot: join(briselHome(), 'org-branding'),
-  download: fetch,
+  download: systemFetch,
 })
 
 let generation = 0

@@ -5,7 +5,7 @@ import { isPackaged } from '../../../shell/application'
 import { openExternal } from '../../../shell/os/open'
 import { describeFetchError, messageOf } from '../../system/fetch-error'
 import { errorCode } from '../../system/fs-retry'
-import { isLoopbackUrl } from '../../system/http-get'
+import { isLoopbackUrl } from '../../system/proxy'
 import { fetchWithSecret, isSafeForSecrets } from '../../system/system-fetch'
 import { listenForRedirect, type RedirectListener } from './oauth-redirect'
 

@@ -1,6 +1,7 @@
 import type { Pushes } from '../../../shared/ipc-channels'
 import type { InstallStep, InstallStepStatus } from '../../../shared/ipc-records'
 import { messageOf } from '../../system/fetch-error'
+import { proxyEnvironment } from '../../system/proxy'
 import { ABORT_POLL_MS, type CommandResult, runCommand } from './command'
 
 type InstallPush = Extract<keyof Pushes, `install:${string}`>
@@ -60,7 +61,10 @@ export async function runSteps(
       if (!shouldAbort()) show(`${line}\n`)
     },
     unlessCancelled: (asking) => untilCancelled(asking, shouldAbort),
-    command: (file, args, env) => runCommand(file, args, { env, onOutput: show, shouldAbort }),
+    async command(file, args, env) {
+      const surroundings = { ...(await proxyEnvironment()), ...env }
+      return runCommand(file, args, { env: surroundings, onOutput: show, shouldAbort })
+    },
   }
   const cancel = (): InstallEnd => {
     mark('skipped', ({ status }) => status === 'running' || status === 'pending')
