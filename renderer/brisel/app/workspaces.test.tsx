@@ -1,13 +1,14 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import type * as platform from '../../platform/host'
 import { setCodeModeEnabled } from '../lib/settings/code-mode-preference'
 import { changeWorkspace, navigateTo, watchCodeMode } from '../state/navigation'
 import { builtWorkspaces } from '../state/store/frame'
 import { Frame } from './Frame'
 
 vi.mock('../../platform/host', async (original) => {
-  const real = await original<typeof import('../../platform/host')>()
+  const real = await original<typeof platform>()
   return { ...real, host: { ...real.host, isDesktop: true, codeModeAvailable: true } }
 })
 
