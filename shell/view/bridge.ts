@@ -134,7 +134,7 @@ export const secretName = () => `_${randomBytes(16).toString('hex')}`
  */
 export const inScope = (modules: readonly string[], call: string) => {
   const bodies = modules.map((text) =>
-    text.replaceAll(/^import .*$/gm, '').replaceAll(/^export /gm, ''),
+    text.replaceAll(/^import [^']*'.*'$/gm, '').replaceAll(/^export /gm, ''),
   )
   return `(() => {\n'use strict'\n${bodies.join('\n')}\n${call}\n})()`
 }

@@ -1,0 +1,193 @@
+import { attributeOf, clean, contentOf, isEditable, matches, tagOf } from './dom.js'
+import { isPasswordInput, isSecret } from './secrets.js'
+import { textOf, wordsOf } from './text.js'
+
+/** @import { PageElement } from '../../../shared/browser/page' */
+/** @import { PageWorld } from './world.js' */
+
+const INTERACTIVE_ROLES = new Set(
+  (
+    'button link checkbox radio switch tab menuitem menuitemcheckbox menuitemradio option combobox ' +
+    'listbox textbox searchbox slider spinbutton treeitem'
+  ).split(' '),
+)
+const NOT_TEXT_INPUTS = /^(?:button|checkbox|color|file|hidden|image|radio|range|reset|submit)$/
+/** Fields that tell by a hint what they are for. */
+const HINTED_ROLES = /^(?:textbox|searchbox|combobox|listbox|spinbutton)$/
+const SWITCHES = /^(?:checkbox|radio|switch)$/
+
+const MAX_NAME = 120
+const MAX_VALUE = 200
+const MAX_OPTIONS = 50
+
+/** @param {Element} element */
+const inputType = (element) => (attributeOf(element, 'type') || 'text').toLowerCase()
+
+/** @param {Element} element */
+const hasEditorAttribute = (element) =>
+  /^(?:|true|plaintext-only)$/i.test(attributeOf(element, 'contenteditable') ?? 'none')
+
+/** @param {Element} element */
+export const isDisabled = (element) =>
+  matches(element, ':disabled') || attributeOf(element, 'aria-disabled') === 'true'
+
+/** Whether text can be typed there. @param {Element} element */
+export const isTextField = (element) =>
+  tagOf(element) === 'textarea' ||
+  (tagOf(element) === 'input' && !NOT_TEXT_INPUTS.test(inputType(element))) ||
+  isEditable(element)
+
+/** What an element is to somebody who uses the page. Null for what nobody acts on. @param {Element} element */
+export function roleOf(element) {
+  const stated = attributeOf(element, 'role')?.trim().split(/\s+/)[0]?.toLowerCase()
+  if (stated !== undefined && INTERACTIVE_ROLES.has(stated)) return stated
+  switch (tagOf(element)) {
+    case 'a':
+      return attributeOf(element, 'href') === null ? null : 'link'
+    case 'button':
+    case 'summary':
+      return 'button'
+    case 'select':
+      return element instanceof HTMLSelectElement && element.multiple ? 'listbox' : 'combobox'
+    case 'textarea':
+      return 'textbox'
+    case 'iframe':
+      return 'clickable'
+    case 'input':
+      return inputRole(inputType(element))
+  }
+  if (hasEditorAttribute(element)) return 'textbox'
+  const tabIndex = attributeOf(element, 'tabindex')
+  const isClickable =
+    attributeOf(element, 'onclick') !== null || (tabIndex !== null && tabIndex.trim() !== '-1')
+  return isClickable ? 'clickable' : null
+}
+
+/** @param {string} type */
+function inputRole(type) {
+  switch (type) {
+    case 'hidden':
+      return null
+    case 'checkbox':
+    case 'radio':
+      return type
+    case 'button':
+    case 'submit':
+    case 'reset':
+    case 'image':
+    case 'file':
+      return 'button'
+    case 'range':
+      return 'slider'
+    case 'search':
+      return 'searchbox'
+    case 'number':
+      return 'spinbutton'
+    default:
+      return 'textbox'
+  }
+}
+
+/**
+ * What people would call an element.
+ * @param {PageWorld} world @param {Document} document @param {Element} element @param {string} role
+ */
+function nameOf(world, document, element, role) {
+  const label =
+    clean(attributeOf(element, 'aria-label'), MAX_NAME) ||
+    clean(labelledBy(world, document, element), MAX_NAME) ||
+    clean(ownLabels(world, document, element), MAX_NAME)
+  if (label) return label
+  const title = attributeOf(element, 'title')
+  const placeholder = attributeOf(element, 'placeholder')
+  if (tagOf(element) === 'iframe')
+    return clean(title || attributeOf(element, 'name') || 'frame', MAX_NAME)
+  if (element instanceof HTMLInputElement && /^(?:button|submit|reset)$/.test(inputType(element)))
+    return clean(element.value || inputType(element), MAX_NAME)
+  const hint = HINTED_ROLES.test(role) && (placeholder || title || attributeOf(element, 'name'))
+  const picture = Element.prototype.querySelector.call(element, 'img[alt]:not([alt=""])')
+  return (
+    clean(hint || '', MAX_NAME) ||
+    clean(textOf(world, element), MAX_NAME) ||
+    clean((picture && attributeOf(picture, 'alt')) || title || placeholder, MAX_NAME)
+  )
+}
+
+/** @param {PageWorld} world @param {Document} document @param {Element} element */
+function labelledBy(world, document, element) {
+  const ids = attributeOf(element, 'aria-labelledby')?.trim().split(/\s+/) ?? []
+  const root = Node.prototype.getRootNode.call(element)
+  return ids
+    .map((id) =>
+      root instanceof ShadowRoot
+        ? root.getElementById(id)
+        : Document.prototype.getElementById.call(document, id),
+    )
+    .map((label) => (label ? wordsOf(world, document, label) : ''))
+    .join(' ')
+}
+
+/**
+ * A label's own words: one that wraps a list doesn't name it after all that the list holds.
+ * @param {PageWorld} world @param {Document} document @param {Element} element
+ */
+function ownLabels(world, document, element) {
+  if (!matches(element, 'button, input, meter, output, progress, select, textarea')) return ''
+  const { labels } = /** @type {HTMLInputElement} */ (element)
+  return [...(labels ?? [])].map((label) => wordsOf(world, document, label, element)).join(' ')
+}
+
+/**
+ * An element as the agent reads it.
+ * @param {PageWorld} world @param {Document} document
+ * @param {{ readonly element: Element, readonly role: string, readonly id: number }} listed
+ * @returns {PageElement}
+ */
+export function describe(world, document, { element, role, id }) {
+  return {
+    id,
+    role,
+    name: nameOf(world, document, element, role),
+    ...valueOf(world, element, role),
+    ...(SWITCHES.test(role) ? { checked: isChecked(element) } : {}),
+    ...(isDisabled(element) ? { disabled: true } : {}),
+  }
+}
+
+/**
+ * @param {PageWorld} world @param {Element} element @param {string} role
+ * @returns {Pick<PageElement, 'value_hidden' | 'type' | 'value' | 'options'>}
+ */
+function valueOf(world, element, role) {
+  if (isSecret(world, element))
+    return { value_hidden: true, ...(isPasswordInput(element) ? { type: 'password' } : {}) }
+  if (element instanceof HTMLSelectElement) {
+    const chosen = [...element.selectedOptions].map((option) => option.label || option.text)
+    return { value: clean(chosen.join(', '), MAX_VALUE), options: optionLabels(element) }
+  }
+  const value = textValue(element, role)
+  return value ? { value } : {}
+}
+
+/** @param {Element} element @param {string} role */
+function textValue(element, role) {
+  if (element instanceof HTMLTextAreaElement) return element.value.slice(0, MAX_VALUE)
+  if (element instanceof HTMLInputElement)
+    return /^(?:button|checkbox|radio)$/.test(role) ? '' : element.value.slice(0, MAX_VALUE)
+  return hasEditorAttribute(element) ? clean(contentOf(element), MAX_VALUE) : ''
+}
+
+/** @param {HTMLOptionElement} option @param {number} [most] */
+export const optionLabel = (option, most = MAX_NAME) => clean(option.label || option.text, most)
+
+/** @param {HTMLSelectElement} list */
+export const optionLabels = (list) =>
+  [...list.options].slice(0, MAX_OPTIONS).map((option) => optionLabel(option))
+
+/** @param {Element} element */
+function isChecked(element) {
+  const stated = attributeOf(element, 'aria-checked')
+  return stated === null
+    ? element instanceof HTMLInputElement && element.checked
+    : stated === 'true'
+}

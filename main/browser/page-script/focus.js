@@ -1,0 +1,88 @@
+import { activeInDocument, activeInShadow, bodyOf, contains } from './dom.js'
+import { contentOf, isEditable, parentOf, shadowOf } from './dom.js'
+import { isTextField } from './elements.js'
+import { isSecret } from './secrets.js'
+
+/** @import { FocusAnswer, FocusFieldAnswer } from './types' */
+/** @import { PageWorld } from './world.js' */
+
+/** The element that gets the keys, in whatever shadow root it lies. @param {Document} document */
+function focused(document) {
+  let active = activeInDocument(document)
+  for (;;) {
+    const shadow = active && shadowOf(active)
+    const deeper = shadow ? activeInShadow(shadow) : null
+    if (!deeper) return active
+    active = deeper
+  }
+}
+
+/** A node and what it stands in, out through shadow roots. @param {Node | null} node */
+export function* outwards(node) {
+  for (let at = node; at; at = at instanceof ShadowRoot ? at.host : parentOf(at)) yield at
+}
+
+/** @param {Document} document @param {Element} element */
+function hasFocus(document, element) {
+  const active = focused(document)
+  if (!active) return false
+  // A paragraph of an editor takes the keys while the editor has the focus.
+  if (isEditable(element) && isEditable(active) && contains(active, element)) return true
+  for (const node of outwards(active)) if (node === element) return true
+  return false
+}
+
+/** @param {PageWorld} world @param {Document} document */
+export function isFocusSecret(world, document) {
+  const active = focused(document)
+  return active !== null && active !== bodyOf(document) && isSecret(world, active)
+}
+
+/** @param {Document} document @param {Element | null} element */
+export const isInField = (document, element) => element !== null && hasFocus(document, element)
+
+/** @param {Element} element */
+const takeFocus = (element) => {
+  if (element instanceof HTMLElement) HTMLElement.prototype.focus.call(element)
+  else if (element instanceof SVGElement) element.focus()
+}
+
+/**
+ * Puts the caret into a field. `select` also marks what stands there, so that it can be replaced.
+ * @param {PageWorld} world @param {Document} document
+ * @param {Element | null} element @param {boolean} select
+ * @returns {FocusFieldAnswer}
+ */
+export function focusField(world, document, element, select) {
+  if (!element) return { ok: false, reason: 'not_found' }
+  if (isSecret(world, element)) return { ok: false, reason: 'secret' }
+  if (!isTextField(element)) return { ok: false, reason: 'not_text' }
+  takeFocus(element)
+  if (!hasFocus(document, element)) return { ok: false, reason: 'unfocusable' }
+  return { ok: true, selected: select && selectText(element) }
+}
+
+/**
+ * @param {PageWorld} world @param {Document} document
+ * @param {Element | null} element @param {boolean} editing
+ * @returns {FocusAnswer}
+ */
+export function focusElement(world, document, element, editing) {
+  if (!element) return { ok: false, reason: 'not_found' }
+  if (editing && isSecret(world, element)) return { ok: false, reason: 'secret' }
+  if (!hasFocus(document, element)) takeFocus(element)
+  return hasFocus(document, element) ? { ok: true } : { ok: false, reason: 'unfocusable' }
+}
+
+/** Whether there was anything to select. @param {Element} element */
+function selectText(element) {
+  if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
+    if (element.value === '') return false
+    element.select()
+    return true
+  }
+  const selection = getSelection()
+  if (!selection || !contentOf(element)) return false
+  selection.selectAllChildren(element)
+  return true
+}

@@ -1,0 +1,46 @@
+import { childrenOf, contentOf, isDrawn, shownTextOf } from './dom.js'
+import { isSecret } from './secrets.js'
+
+/** @import { PageWorld } from './world.js' */
+
+// What somebody wrote into a secret editor stands in the page as text. It is read nowhere.
+
+/** Where typed text is part of the page's own. */
+const EDITORS = '[contenteditable], textarea'
+
+/** @param {PageWorld} world @param {Element} element */
+const holdsSecret = (world, element) =>
+  [...Element.prototype.querySelectorAll.call(element, EDITORS)].some((editor) =>
+    isSecret(world, editor),
+  )
+
+/** An element's text as it is shown. @param {PageWorld} world @param {Element} element @returns {string} */
+export function textOf(world, element) {
+  if (isSecret(world, element)) return ''
+  if (!holdsSecret(world, element)) return shownTextOf(element)
+  return [...childrenOf(element)]
+    .map((child) => {
+      if (!(child instanceof Element)) return contentOf(child) ?? ''
+      return isDrawn(child) ? textOf(world, child) : ''
+    })
+    .join('\n')
+}
+
+/**
+ * The words that an element holds, beside one of those in it.
+ * @param {PageWorld} world @param {Document} document @param {Element} element @param {Element} [beside]
+ */
+export function wordsOf(world, document, element, beside) {
+  if (isSecret(world, element)) return ''
+  /** @param {Node} node */
+  const accept = (node) => {
+    if (!(node instanceof Element)) return NodeFilter.FILTER_ACCEPT
+    const isLeftOut = node === beside || isSecret(world, node)
+    return isLeftOut ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
+  }
+  const kinds = NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT
+  const walker = Document.prototype.createTreeWalker.call(document, element, kinds, accept)
+  let words = ''
+  while (walker.nextNode()) words += contentOf(walker.currentNode)
+  return words
+}

@@ -1,0 +1,209 @@
+import { bodyOf, boxOf, clean, elementsIn, isConnected, isShown } from './dom.js'
+import { rootElementOf, scrollerOf, shadowOf, tagOf, titleOf, viewportSize } from './dom.js'
+import { describe, isDisabled, roleOf } from './elements.js'
+import { focusElement, focusField, isFocusSecret, isInField, outwards } from './focus.js'
+import { selectOptions } from './options.js'
+import { isSecret, watchRoot, watchSecrets } from './secrets.js'
+import { textOf } from './text.js'
+
+/** @import { Box, ControlAtPoint, LocateAnswer, PageRead, PageRequest, ViewportSize } from './types' */
+
+/**
+ * What is remembered of one document, hidden from its page.
+ * @typedef {object} PageWorld
+ * @property {Map<number, Element>} ids
+ * @property {WeakMap<Element, number>} byElement
+ * @property {number} next
+ * @property {WeakSet<Element>} secret A field stays secret, whatever a page makes of it.
+ * @property {MutationObserver | null} observer
+ * @property {WeakSet<Node>} watched
+ */
+
+/** Roles on which a press by position is refused: nobody could judge what it does. */
+const POINT_CONTROLS =
+  /^(?:button|link|menuitem|menuitemcheckbox|menuitemradio|tab|option|treeitem|clickable)$/
+const MAX_TITLE = 300
+
+/** @returns {PageWorld} */
+export const newWorld = () => ({
+  ids: new Map(),
+  byElement: new WeakMap(),
+  next: 1,
+  secret: new WeakSet(),
+  observer: null,
+  watched: new WeakSet(),
+})
+
+/** @param {Document} document @param {PageWorld} world @param {PageRequest} request */
+export function pageWorld(document, world, request) {
+  switch (request.kind) {
+    case 'snapshot':
+      return snapshot(document, world, request)
+    case 'locate':
+      return locate(world, elementOf(world, request.id), request.reveal)
+    case 'viewport':
+      return viewportSize()
+    case 'focusedSecret':
+      return { secret: isFocusSecret(world, document) }
+    case 'typingFocus': {
+      const inField = isInField(document, elementOf(world, request.id))
+      return { secret: isFocusSecret(world, document), inField }
+    }
+    case 'focusField':
+      return focusField(world, document, elementOf(world, request.id), request.select)
+    case 'focus':
+      return focusElement(world, document, elementOf(world, request.id), request.editing)
+    case 'select':
+      return selectOptions(world, elementOf(world, request.id), request.values)
+    case 'atPoint':
+      return controlAt(document, world, request)
+    case 'watch':
+      watchSecrets(world, document)
+      return { ok: true }
+  }
+}
+
+/** @param {PageWorld} world @param {number} id */
+function elementOf(world, id) {
+  const element = world.ids.get(id)
+  return element && isConnected(element) ? element : null
+}
+
+/** An element keeps its first number. @param {PageWorld} world @param {Element} element */
+function idOf(world, element) {
+  const known = world.byElement.get(element)
+  if (known !== undefined) return known
+  const id = world.next++
+  world.ids.set(id, element)
+  world.byElement.set(element, id)
+  return id
+}
+
+/** @param {Box} box @param {ViewportSize} viewport */
+const isInView = (box, viewport) =>
+  box.x < viewport.width &&
+  box.y < viewport.height &&
+  box.x + box.width > 0 &&
+  box.y + box.height > 0
+
+/**
+ * @param {Document} document @param {PageWorld} world
+ * @param {{ readonly maxText: number, readonly maxElements: number }} limits
+ * @returns {PageRead}
+ */
+function snapshot(document, world, { maxText, maxElements }) {
+  for (const [id, element] of world.ids) {
+    if (isConnected(element)) continue
+    world.ids.delete(id)
+    world.byElement.delete(element)
+  }
+  const viewport = viewportSize()
+  const body = bodyOf(document)
+  const text = body ? tidy(textOf(world, body)) : ''
+  const scroller = scrollerOf(document) ?? rootElementOf(document)
+  return {
+    url: location.href,
+    title: clean(titleOf(document), MAX_TITLE),
+    scroll: {
+      y: Math.round(scrollY),
+      height: Math.round(scroller?.scrollHeight ?? 0),
+      viewport: viewport.height,
+    },
+    text: text.slice(0, maxText),
+    truncated: text.length > maxText,
+    viewport,
+    ...listElements(document, world, viewport, maxElements),
+  }
+}
+
+/** No blank lines, and no runs of spaces. @param {string} text */
+const tidy = (text) =>
+  text
+    .replaceAll(/[ \t]+/g, ' ')
+    .replaceAll(/\n\s*\n+/g, '\n')
+    .trim()
+
+/**
+ * @param {Document} document @param {PageWorld} world
+ * @param {ViewportSize} viewport @param {number} maxElements
+ * @returns {Pick<PageRead, 'elements' | 'boxes' | 'frames'>}
+ */
+function listElements(document, world, viewport, maxElements) {
+  const elements = []
+  const boxes = []
+  const frames = []
+  for (const element of elementsIn(document, bodyOf(document) ?? rootElementOf(document))) {
+    const shadow = shadowOf(element)
+    if (shadow) watchRoot(world, shadow)
+    const role = roleOf(element)
+    if (role === null) continue
+    const box = boxOf(element)
+    const shown = isShown(element, box)
+    const visible = shown && isInView(box, viewport)
+    if (element instanceof HTMLIFrameElement && element.src)
+      frames.push({ url: element.src, visible })
+    if (!shown || elements.length >= maxElements) continue
+    const id = idOf(world, element)
+    const entry = describe(world, document, { element, role, id })
+    elements.push(visible ? entry : { ...entry, offscreen: /** @type {const} */ (true) })
+    if (visible) boxes.push({ id, ...rounded(box) })
+  }
+  return { elements, boxes, frames }
+}
+
+/** @param {Box} box */
+const rounded = ({ x, y, width, height }) => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  width: Math.round(width),
+  height: Math.round(height),
+})
+
+/**
+ * @param {PageWorld} world @param {Element | null} element @param {boolean} reveal
+ * @returns {LocateAnswer}
+ */
+function locate(world, element, reveal) {
+  if (!element) return { found: false }
+  if (reveal)
+    Element.prototype.scrollIntoView.call(element, {
+      block: 'center',
+      inline: 'center',
+      behavior: 'instant',
+    })
+  const viewport = viewportSize()
+  const { x, y, width, height } = boxOf(element)
+  const box = { x, y, width, height }
+  return {
+    found: true,
+    box,
+    shown: isShown(element, box),
+    inViewport: x >= 0 && y >= 0 && x + width <= viewport.width && y + height <= viewport.height,
+    secret: isSecret(world, element),
+    disabled: isDisabled(element),
+    tag: tagOf(element),
+    viewport,
+  }
+}
+
+/**
+ * @param {Document} document @param {PageWorld} world
+ * @param {{ readonly x: number, readonly y: number }} point
+ * @returns {ControlAtPoint | null}
+ */
+function controlAt(document, world, { x, y }) {
+  let top = Document.prototype.elementFromPoint.call(document, x, y)
+  for (;;) {
+    const deeper = top && shadowOf(top)?.elementFromPoint(x, y)
+    if (!deeper || deeper === top) break
+    top = deeper
+  }
+  for (const element of outwards(top)) {
+    const role = element instanceof Element ? roleOf(element) : null
+    if (role === null || !(element instanceof Element)) continue
+    if (!POINT_CONTROLS.test(role) || tagOf(element) === 'iframe') return null
+    const { id, name } = describe(world, document, { element, role, id: idOf(world, element) })
+    return { id, role, name }
+  }
+  return null
+}
