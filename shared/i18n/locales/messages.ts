@@ -2361,7 +2361,7 @@ export interface Messages {
     'composerNotices.authFailed.body': None
     'composerNotices.modelUnavailable.title': { model: Printed }
     'composerNotices.modelUnavailable.body': None
-    'composerNotices.rateLimited.title': None
+    'composerNotices.rateLimited.title': { product: Printed }
     'composerNotices.rateLimited.body': None
     'composerNotices.allowanceExhausted.title': None
     'composerNotices.allowanceExhausted.body': None
@@ -4502,6 +4502,7 @@ export interface Messages {
     'newProjectModal.folderUnsupported': { name: Printed }
     'newProjectModal.couldNotCreate': None
     'newProjectModal.couldNotOpenPicker': None
+    'newProjectModal.instructionsNotSaved': { name: Printed }
     'newProjectModal.filesNotUploaded': { name: Printed }
     'newProjectModal.someFilesNotUploaded': { name: Printed }
     'newProjectModal.filesUploadUnconfirmed': { name: Printed }
