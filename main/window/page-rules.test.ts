@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isSelfReload } from './external-url'
+import { isSelfReload } from './page-rules'
 
 test.each([
   ['http://app.localhost/', 'http://app.localhost/', true],

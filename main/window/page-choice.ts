@@ -1,0 +1,36 @@
+import { diagnostic } from '../../shared/diagnostics'
+import { isPackaged } from '../../shell/application'
+import type { View } from '../../shell/types'
+import { devMode } from '../home/home-settings'
+import { getBundledPath, resolveRendererLoad, rollbackUI } from '../updates/ui-updater'
+import { armOtaBootSelfHeal } from './boot-self-heal'
+import { PAGE_URL, servePageFrom, servePageFromDevServer } from './page-files'
+
+const info = (event: string) => diagnostic('main.app', 'INFO', event)
+
+/** Decides which build of the page is served, and answers its address. */
+export function choosePage(page: View): string {
+  const mode = devMode()
+  const live = mode === 'live' || (!isPackaged && process.env.VITE_DEV === '1')
+  if (live) {
+    info('main_dev_mode_live_loading_from_http_localhost')
+    servePageFromDevServer(
+      process.env.VITE_RENDERER_URL ?? `http://localhost:${process.env.VITE_RENDERER_PORT ?? 5173}`,
+    )
+    return PAGE_URL
+  }
+  const chosen = mode === 'full' ? null : resolveRendererLoad()
+  info(
+    chosen
+      ? 'main_loading_renderer_from'
+      : 'main_dev_mode_full_using_bundled_renderer_skipping_ota_cache',
+  )
+  if (chosen?.kind === 'ota') {
+    armOtaBootSelfHeal(page, rollbackUI, () => {
+      servePageFrom(getBundledPath())
+      void page.load(PAGE_URL)
+    })
+  }
+  servePageFrom(chosen?.path ?? getBundledPath())
+  return PAGE_URL
+}
