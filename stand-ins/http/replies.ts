@@ -28,7 +28,8 @@ type Headers = Readonly<Record<string, string>>
 
 /** One listener of an event stream. `drop` cuts the connection as a lost network would. */
 export interface EventChannel {
-  readonly send: (event: unknown) => void
+  /** @param name for clients that listen to events by their names */
+  readonly send: (event: unknown, name?: string) => void
   readonly end: () => void
   readonly drop: () => void
 }
@@ -64,8 +65,8 @@ export function openEventChannel(response: ServerResponse): EventChannel {
     waiting = ''
   }
   return {
-    send(event) {
-      waiting += `data: ${JSON.stringify(event)}\n\n`
+    send(event, name) {
+      waiting += `${name ? `event: ${name}\n` : ''}data: ${JSON.stringify(event)}\n\n`
       timer ??= setTimeout(flush, FRAME_INTERVAL_MS)
     },
     end() {

@@ -50,7 +50,7 @@ async function main() {
   const opened = once(http, 'listening').then(() =>
     createLocalServer(keys, createAgent(process.env)),
   )
-  const { turns, scheduler } = await opened
+  const { turns, scheduler, coding } = await opened
   console.log(`brisel-server ${options.release} on port ${launch.port}, data in ${launch.root}`)
 
   const runDue = () => {
@@ -60,7 +60,7 @@ async function main() {
   setInterval(runDue, SCHEDULE_CHECK_MS)
 
   // Turns that run are written down before the program goes.
-  stop = () => void turns.close().finally(() => process.exit(0))
+  stop = () => void Promise.all([turns.close(), coding.work.close()]).finally(() => process.exit(0))
   process.once('SIGTERM', stop)
   process.once('SIGINT', stop)
 }

@@ -15,7 +15,9 @@ import { comparisonRoutes } from './routes/tasks/comparisons'
 import { artifactCommentRoutes } from './routes/artifacts/comments'
 import { conversationRoutes } from './routes/tasks/conversations'
 import { channelRoutes } from './routes/channels'
-import { codingRoutes } from './routes/coding'
+import { openCoding } from './coding/coding'
+import type { Coding } from './coding/coding'
+import { codingRoutes } from './routes/coding/coding'
 import { connectorRoutes } from './routes/connectors'
 import { customMcpRoutes, customMcpRows } from './routes/custom-mcp'
 import { documentRoutes } from './routes/artifacts/docs'
@@ -59,6 +61,7 @@ export interface LocalServer {
   readonly answer: Answer
   readonly turns: Turns
   readonly scheduler: Scheduler
+  readonly coding: Coding
 }
 
 export async function createLocalServer(
@@ -77,6 +80,8 @@ export async function createLocalServer(
   await settleBrokenTurns(journals, stores.conversations)
   const turns = createTurns({ ...stores, documents, agent: chooseAgent(stores), journals })
   const scheduler = await openScheduler(stores, turns)
+  const speed = Number(process.env.BRISEL_AGENT_SPEED) || 1
+  const coding = openCoding(join(root, 'server'), stores, { speed })
   const hostedPages = openHostedPages(stores, launch.hostedOrigin)
   const comments = openCommentStore(join(root, 'server'))
   publishDocumentsAnew(documents, stores, hostedPages)
@@ -118,10 +123,10 @@ export async function createLocalServer(
     ...hostedAccountRoutes(stores.hosted, hostedPages),
     ...orgBrandingRoutes(hostedPages),
     ...channelRoutes(openCollection(join(root, 'server'), 'channels')),
-    ...codingRoutes(openCollection(join(root, 'server'), 'computers'), launch.release),
+    ...codingRoutes(coding, openCollection(join(root, 'server'), 'computers'), launch.release),
     ...emptyListRoutes,
     ...responseRoutes(stores, turns),
   ]
   const open = [...healthRoutes(launch, stores), ...previewRoutes(previews)]
-  return { answer: guardedApi({ ...launch, open, routes }), turns, scheduler }
+  return { answer: guardedApi({ ...launch, open, routes }), turns, scheduler, coding }
 }

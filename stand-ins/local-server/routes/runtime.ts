@@ -23,5 +23,4 @@ export const runtimeRoutes = ({ hosted }: Stores) => [
   ),
   route('POST /runtime-credential/quorl/prepare-shutdown', () => empty),
   route('POST /coding/runtime/prepare-shutdown', () => empty),
-  route('GET /coding/sessions', () => json({ items: [] })),
 ]

@@ -1,24 +1,26 @@
 import { randomBytes } from 'node:crypto'
 import { arch, hostname, platform } from 'node:os'
-import { text } from '../../http/calls'
-import { json, notFound } from '../../http/replies'
-import { route } from '../../http/router'
-import type { Collection } from '../store/collection'
+import { text } from '../../../http/calls'
+import { json, notFound } from '../../../http/replies'
+import { route } from '../../../http/router'
+import type { Coding } from '../../coding/coding'
+import { isActive } from '../../coding/records'
+import type { Collection } from '../../store/collection'
 
 const CODE_LASTS_S = 600
 
 /** As the runtime names them. */
 const PLATFORMS: Readonly<Record<string, string>> = { darwin: 'darwin', win32: 'windows' }
 
-/** What the settings ask of the service for code, which runs no tasks here yet. */
-export function codingRoutes(computers: Collection, release: string) {
+/** The computers that tasks can run on, which here is this one. */
+export function computerRoutes({ engines, tasks }: Coding, computers: Collection, release: string) {
   const here = () => ({
     id: 'local',
     name: text(computers.get('local')?.name) || hostname(),
     is_local: true,
     status: 'online',
     last_seen_at: new Date().toISOString(),
-    active_run_count: 0,
+    active_run_count: tasks.all().filter((task) => isActive(task.session())).length,
     capabilities: {
       platform: PLATFORMS[platform()] ?? 'linux',
       architecture: arch() === 'x64' ? 'x86_64' : arch(),
@@ -27,11 +29,9 @@ export function codingRoutes(computers: Collection, release: string) {
   })
   const shells = platform() === 'win32' ? ['pwsh', 'powershell', 'cmd'] : ['bash', 'zsh', 'fish']
   return [
-    route('GET /coding/engines', () =>
-      json([
-        { id: 'codex', label: 'Codex', available: true },
-        { id: 'vekko', label: 'Vekko', available: false, reason: 'Comes with code mode.' },
-      ]),
+    route('GET /coding/engines', () => json(engines.all())),
+    route('GET /coding/models', async ({ query }) =>
+      json({ items: await engines.modelsOf(query.get('engineId') ?? '') }),
     ),
     route('GET /coding/terminal-shells', () =>
       json({
@@ -42,7 +42,6 @@ export function codingRoutes(computers: Collection, release: string) {
         ],
       }),
     ),
-    route('GET /coding/sessions', () => json({ items: [] })),
     route('GET /coding/computers', () => json({ items: [here()] })),
     route('PATCH /coding/computers/{id}', async (call) => {
       if (call.params.id !== 'local') return notFound('This computer')

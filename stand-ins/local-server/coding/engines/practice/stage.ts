@@ -1,0 +1,66 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { openBench } from '../../tools/bench'
+import type { Bench } from '../../tools/bench'
+import type { Turn } from '../../work/turn'
+import { openSpeech } from '../speech'
+
+/** What a scene of the practice agent works with: the tools of a real one, and a pace to follow. */
+export interface Stage extends Bench {
+  readonly turn: Turn
+  readonly say: (text: string) => Promise<void>
+  readonly think: (text: string) => Promise<void>
+  /** Shows the steps of the work, of which so many are done. */
+  readonly steps: (names: readonly string[], done: number) => void
+  readonly pause: (ms: number) => Promise<void>
+  /** What the person wrote meanwhile, which it answers. */
+  readonly listen: () => Promise<readonly string[]>
+}
+
+export type Scene = (stage: Stage) => Promise<void>
+
+const WORD_MS = 25
+const STEP_MS = 500
+
+export function openStage(turn: Turn, speed: number): Stage {
+  const bench = openBench(turn)
+  const pause = (ms: number) => wait(ms / speed, undefined, { signal: turn.signal })
+  const write = async (type: 'agent_message' | 'reasoning', text: string) => {
+    const speech = openSpeech(turn.tell, type)
+    for (const piece of text.match(/\S+\s*|\s+/g) ?? []) {
+      speech.add(piece)
+      await pause(WORD_MS)
+    }
+    speech.end()
+  }
+  const say = (text: string) => write('agent_message', text)
+  /** People want to see what happens. */
+  const atEase =
+    <Given extends readonly unknown[], T>(act: (...given: Given) => Promise<T>) =>
+    async (...given: Given) => {
+      await pause(STEP_MS)
+      return act(...given)
+    }
+  return {
+    turn,
+    say,
+    pause,
+    think: (text) => write('reasoning', text),
+    steps(names, done) {
+      const status = (at: number) =>
+        at < done ? 'completed' : at === done ? 'in_progress' : 'pending'
+      const plan = names.map((step, at) => ({ step, status: status(at) }))
+      turn.tell({ type: 'plan', phase: 'progress', data: { plan } })
+    },
+    async listen() {
+      const heard = turn.takeSteers().map(({ prompt }) => prompt)
+      if (heard.length > 0)
+        await say(`Understood: “${heard.join('” and “')}”. I’ll keep to that from here on.`)
+      return heard
+    },
+    list: atEase(bench.list),
+    search: atEase(bench.search),
+    read: atEase(bench.read),
+    edit: atEase(bench.edit),
+    run: atEase(bench.run),
+  }
+}

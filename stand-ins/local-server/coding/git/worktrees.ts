@@ -1,0 +1,82 @@
+import { cp, mkdir, readdir, realpath, rename, rm, symlink } from 'node:fs/promises'
+import { constants } from 'node:fs'
+import { dirname, join, relative } from 'node:path'
+import { isFile, isFolder } from '../../../files'
+import type { TaskFolder } from '../records'
+import { askGit, git } from './git'
+
+/** The app's own doings are no occasion for the hooks of a person's repository. */
+const QUIETLY = ['-c', 'core.hooksPath=/dev/null'] as const
+
+/**
+ * Makes the copy in which a task works, on a branch of its own. What the repository does not keep but
+ * needs, such as installed packages, is copied too: links would let the task change the person's.
+ * What a killed server has begun is completed.
+ *
+ * @returns where the folder of the task is in that copy
+ */
+export async function addWorktree(folder: TaskFolder, tree: string, signal: AbortSignal) {
+  const { source_path: source, repository_root: root, task_branch: branch } = folder
+  if (root === null || branch === null) throw new Error(`${source} is in no repository.`)
+  // In a worktree this is a file that names the repository.
+  if (!(await isFile(join(tree, '.git')))) {
+    await mkdir(dirname(tree), { recursive: true, mode: 0o700 })
+    const isKnown = await askGit(root, ['rev-parse', '-q', '--verify', `refs/heads/${branch}`])
+    const base = folder.base_revision ?? 'HEAD'
+    const how = isKnown ? [tree, branch] : ['--no-track', '-b', branch, tree, base]
+    await git(root, [...QUIETLY, 'worktree', 'add', '--force', ...how], { signal })
+  }
+  for (const path of await installedPackages(root)) {
+    await copyOnce(join(root, path), join(tree, path))
+    signal.throwIfAborted()
+  }
+  const place = join(tree, relative(root, await realpath(source)))
+  await mkdir(place, { recursive: true })
+  return place
+}
+
+const PACKAGES = 'node_modules'
+
+async function installedPackages(root: string): Promise<readonly string[]> {
+  const untracked = ['ls-files', '--others', '--directory', '-z']
+  const found = ((await askGit(root, untracked)) ?? '').split('\0')
+  return found
+    .map((path) => path.replace(/\/$/, ''))
+    .filter((path) => path.split('/').at(-1) === PACKAGES)
+}
+
+/** Where the file system can, both share their room on the disk until one is changed. */
+async function copyOnce(from: string, to: string) {
+  if (await isFolder(to)) return
+  const draft = `${to}.new`
+  await rm(draft, { recursive: true, force: true })
+  const mode = constants.COPYFILE_FICLONE
+  await cp(from, draft, { recursive: true, verbatimSymlinks: true, mode })
+  await rename(draft, to)
+}
+
+/** Removes the copy. Its branch stays where it holds commits that are nowhere else. */
+export async function removeWorktree(root: string, tree: string, branch: string | null) {
+  if (!(await isFolder(root))) return rm(tree, { recursive: true, force: true })
+  await askGit(root, ['worktree', 'remove', '--force', '--force', tree])
+  // Git refuses a copy that it doesn't know any more.
+  await rm(tree, { recursive: true, force: true })
+  if (branch !== null && (await holdsNothingOwn(root, branch))) {
+    await askGit(root, ['branch', '-D', '--', branch])
+  }
+}
+
+async function holdsNothingOwn(root: string, branch: string) {
+  const ref = `refs/heads/${branch}`
+  const others = ['--not', `--exclude=${ref}`, '--branches', '--remotes', '--tags']
+  return (await askGit(root, ['rev-list', '--max-count=1', ref, ...others])) === ''
+}
+
+/** One folder through which a task reaches all of its folders, by their names. */
+export async function linkFolders(desk: string, folders: readonly TaskFolder[]) {
+  await mkdir(desk, { recursive: true, mode: 0o700 })
+  const known = new Set(await readdir(desk))
+  for (const { folder_name: name, workspace_path: path } of folders) {
+    if (!known.has(name)) await symlink(path, join(desk, name), 'junction')
+  }
+}

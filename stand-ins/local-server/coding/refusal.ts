@@ -1,0 +1,15 @@
+/** Why something that was asked for cannot be done, in words for the person. */
+export class Refusal extends Error {
+  /**
+   * @param code one that the page has words or a form of its own for
+   * @param folder the folder that those words name
+   */
+  constructor(
+    readonly status: number,
+    message: string,
+    readonly code?: string,
+    readonly folder?: string,
+  ) {
+    super(message)
+  }
+}

@@ -1,0 +1,88 @@
+import { appendFileSync, existsSync, readFileSync, truncateSync } from 'node:fs'
+import type { CodingEvent, NewEvent } from '../records'
+
+/** What happened in one task, in a file to which lines are only ever added. */
+export interface EventLog {
+  /** The number of the newest event, 0 where there is none. */
+  readonly last: () => number
+  readonly after: (seq: number) => readonly CodingEvent[]
+  readonly append: (event: NewEvent) => CodingEvent
+  readonly follow: (listener: (event: CodingEvent) => void) => () => void
+}
+
+export function openEventLog(path: string): EventLog {
+  const { events, size } = readEvents(path)
+  const listeners = new Set<(event: CodingEvent) => void>()
+  let whole = size
+  const last = () => events.at(-1)?.seq ?? 0
+
+  /** Written before anybody hears of it: a killed server must not take back what was shown. */
+  function write(event: CodingEvent) {
+    const line = `${JSON.stringify(event)}\n`
+    try {
+      appendFileSync(path, line, { mode: 0o600 })
+      whole += Buffer.byteLength(line)
+    } catch (error) {
+      // A full disk takes half a line, which the next one must not continue.
+      console.error(`${path} lacks an event:`, error)
+      if (existsSync(path)) truncateSync(path, whole)
+    }
+  }
+
+  return {
+    last,
+    after: (seq) => events.slice(firstAfter(events, seq)),
+    append({ type, title = '', text = '', phase = null, item_id = null, turn_id = null, data }) {
+      const event: CodingEvent = {
+        schema_version: 1,
+        seq: last() + 1,
+        timestamp: new Date().toISOString(),
+        type,
+        title,
+        text,
+        phase,
+        item_id,
+        turn_id,
+        data: data ?? {},
+      }
+      write(event)
+      events.push(event)
+      for (const listener of listeners) listener(event)
+      return event
+    },
+    follow(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}
+
+/** Numbers rise, and can have gaps where a full disk kept an event out. */
+function firstAfter(events: readonly CodingEvent[], seq: number) {
+  let [low, high] = [0, events.length]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if ((events[middle]?.seq ?? 0) > seq) high = middle
+    else low = middle + 1
+  }
+  return low
+}
+
+/** A killed server can leave half a line at the end. */
+function readEvents(path: string): { readonly events: CodingEvent[]; readonly size: number } {
+  if (!existsSync(path)) return { events: [], size: 0 }
+  const bytes = readFileSync(path)
+  const size = bytes.lastIndexOf('\n') + 1
+  if (size < bytes.length) truncateSync(path, size)
+  const lines = bytes.subarray(0, size).toString('utf8').split('\n')
+  return { events: lines.flatMap(parseLine), size }
+}
+
+function parseLine(line: string): readonly CodingEvent[] {
+  if (line === '') return []
+  try {
+    return [JSON.parse(line)]
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,13 @@
+/** Names that belong to this server or to the program that started it, and what looks like a secret. */
+const LEFT_OUT =
+  /^(GIT_(?!SSH|ASKPASS)|BRISEL|VEKKO|VERDILE|npm_|NODE_|VITEST|ELECTRON)|KEY|TOKEN|SECRET|PASSW|CREDENTIAL/i
+
+/** What programs get that work on a person's code: their own environment, in which nobody can be asked. */
+export const environmentForPrograms = (): Record<string, string | undefined> => ({
+  ...Object.fromEntries(Object.entries(process.env).filter(([name]) => !LEFT_OUT.test(name))),
+  GIT_TERMINAL_PROMPT: '0',
+  GIT_OPTIONAL_LOCKS: '0',
+  GIT_PAGER: 'cat',
+  PAGER: 'cat',
+  GIT_EDITOR: 'true',
+})

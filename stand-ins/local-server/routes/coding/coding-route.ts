@@ -1,0 +1,54 @@
+import type { Call } from '../../../http/calls'
+import { json, notFound } from '../../../http/replies'
+import type { Reply } from '../../../http/replies'
+import { route } from '../../../http/router'
+import type { Route } from '../../../http/router'
+import type { Coding } from '../../coding/coding'
+import { GitError } from '../../coding/git/git'
+import { Refusal } from '../../coding/refusal'
+import type { Task } from '../../coding/store/task-store'
+import { OutsideError } from '../../coding/tools/place'
+
+type Pattern = Parameters<typeof route>[0]
+
+/** A route whose refusals the page can tell apart: it reads the code and the folder from headers. */
+export const codingRoute = (
+  pattern: Pattern,
+  handler: (call: Call) => Reply | Promise<Reply>,
+): Route =>
+  route(pattern, async (call) => {
+    try {
+      return await handler(call)
+    } catch (error) {
+      if (error instanceof Refusal) return refusalOf(error)
+      if (error instanceof GitError) return refusalOf(new Refusal(409, error.message))
+      if (error instanceof OutsideError) return refusalOf(new Refusal(400, error.message))
+      throw error
+    }
+  })
+
+const refusalOf = ({ status, message, code, folder }: Refusal): Reply => ({
+  kind: 'json',
+  status,
+  body: { detail: message },
+  headers: {
+    ...(code !== undefined && { 'X-Verdile-Error-Code': code }),
+    ...(folder !== undefined && { 'X-Verdile-Error-Folder': encodeURIComponent(folder) }),
+    'Access-Control-Expose-Headers': 'X-Verdile-Error-Code, X-Verdile-Error-Folder',
+  },
+})
+
+/** A route below `/coding/sessions/{id}`. */
+export function taskRoute(
+  { tasks }: Coding,
+  pattern: `${string} ${'/' | ''}${string}`,
+  handler: (task: Task, call: Call) => Reply | Promise<Reply>,
+): Route {
+  const [method = '', path = ''] = pattern.split(' ')
+  return codingRoute(`${method} /coding/sessions/{id}${path}`, (call) => {
+    const task = tasks.get(call.params.id ?? '')
+    return task ? handler(task, call) : notFound('This task')
+  })
+}
+
+export const items = (list: readonly unknown[]) => json({ items: list })

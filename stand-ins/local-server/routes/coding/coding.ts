@@ -1,0 +1,34 @@
+import { json } from '../../../http/replies'
+import { route } from '../../../http/router'
+import type { Route } from '../../../http/router'
+import type { Coding } from '../../coding/coding'
+import type { Collection } from '../../store/collection'
+import { computerRoutes } from './computers'
+import { reviewRoutes } from './review'
+import { sessionRoutes } from './sessions'
+import { turnRoutes } from './turns'
+import { workspaceRoutes } from './workspace'
+
+/** Nothing of these exists here yet, and the page asks for them when it opens. */
+const notYet = [
+  route('GET /coding/projects', () => json({ items: [] })),
+  route('GET /coding/skills/library', () => json({ sources: [], items: [] })),
+  route('GET /coding/workspace-cleanup', () => json({ failed: 0, running: false })),
+  route('GET /coding/sessions/{id}/project-actions', () =>
+    json({ items: [], preview_url: null, preview_pending: false }),
+  ),
+]
+
+/** All routes for code, a file for each subject. */
+export const codingRoutes = (
+  coding: Coding,
+  computers: Collection,
+  release: string,
+): readonly Route[] => [
+  ...computerRoutes(coding, computers, release),
+  ...workspaceRoutes(),
+  ...sessionRoutes(coding),
+  ...turnRoutes(coding),
+  ...reviewRoutes(coding),
+  ...notYet,
+]

@@ -1,0 +1,32 @@
+import { hostname } from 'node:os'
+import { json } from '../../../http/replies'
+import type { Session } from '../../coding/records'
+import type { Task } from '../../coding/store/task-store'
+
+/** What the tasks of this computer allow. */
+const CAPABILITIES = {
+  slash_commands: true,
+  fork: true,
+  task_controls: true,
+  terminal: false,
+  extensions: true,
+  review: true,
+  files: true,
+  open_workspace: true,
+  project_actions: true,
+} as const
+
+/** A task as the page reads it: with what is the same for all tasks here. */
+export const sessionRecord = (session: Session) => ({
+  ...session,
+  engine_adapter_version: '1',
+  engine_session_id: session.id,
+  computer_id: 'local',
+  computer_name: hostname(),
+  computer_status: 'online',
+  computer_is_local: true,
+  task_capabilities: CAPABILITIES,
+  deliveries: [],
+})
+
+export const answerWith = (task: Task) => json(sessionRecord(task.session()))
