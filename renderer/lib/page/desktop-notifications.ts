@@ -19,11 +19,14 @@ interface DesktopNotification {
   readonly onOpen: () => void
 }
 
-export function showDesktopNotification({ title, body, tag, onOpen }: DesktopNotification): void {
+/** Answers how to take it away again. */
+export function showDesktopNotification(message: DesktopNotification): () => void {
+  const { title, body, tag, onOpen } = message
   const shown = new Notification(title, { body, tag })
   shown.addEventListener('click', () => {
     window.focus()
     onOpen()
     shown.close()
   })
+  return () => shown.close()
 }
