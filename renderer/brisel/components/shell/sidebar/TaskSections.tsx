@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react'
+import { useMemo } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
@@ -16,6 +16,7 @@ import { inFlightIds } from '../../../state/store/work'
 import { surfaceNotes } from '../surface-notes'
 import { buildPinnedRows, buildRecentRows, type SidebarRow } from './sidebar-rows'
 import { SidebarTaskRow } from './SidebarTaskRow'
+import { useRovingRows } from './use-roving-rows'
 import './sidebar.css'
 
 const BAR_WIDTHS = ['72%', '63%', '54%', '45%', '36%']
@@ -132,33 +133,4 @@ function NoTasks({ status }: { readonly status: Status }) {
         </div>
       )
   }
-}
-
-const STEPS: Readonly<Record<string, (at: number, last: number) => number>> = {
-  ArrowDown: (at, last) => Math.min(at + 1, last),
-  ArrowUp: (at) => Math.max(at - 1, 0),
-  Home: () => 0,
-  End: (_, last) => last,
-}
-
-/** Tab stops at one row; the arrow keys go on from there. Nobody has to tab through a hundred tasks. */
-function useRovingRows(rows: readonly SidebarRow[], activeTaskId: string | null) {
-  const ref = useRef<HTMLDivElement>(null)
-  const [focusedId, setFocusedId] = useState<string | null>(null)
-  const has = (id: string | null) => rows.some((row) => row.id === id)
-  useEffect(() => {
-    // A new task stands at the top, where somebody who has scrolled down does not see it.
-    ref.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
-  }, [activeTaskId])
-  const tabStop = has(focusedId) ? focusedId : has(activeTaskId) ? activeTaskId : rows[0]?.id
-
-  const onKeyDown = (event: KeyboardEvent) => {
-    const step = STEPS[event.key]
-    const buttons = [...(ref.current?.querySelectorAll<HTMLElement>('[data-task-row]') ?? [])]
-    const at = buttons.findIndex((button) => button === event.target)
-    if (!step || at === -1) return
-    event.preventDefault()
-    buttons[step(at, buttons.length - 1)]?.focus()
-  }
-  return { ref, tabStop, onKeyDown, onFocusRow: setFocusedId }
 }
