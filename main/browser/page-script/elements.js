@@ -105,12 +105,17 @@ function nameOf(world, document, element, role) {
   if (element instanceof HTMLInputElement && /^(?:button|submit|reset)$/.test(inputType(element)))
     return clean(element.value || inputType(element), MAX_NAME)
   const hint = HINTED_ROLES.test(role) && (placeholder || title || attributeOf(element, 'name'))
-  const picture = Element.prototype.querySelector.call(element, 'img[alt]:not([alt=""])')
   return (
     clean(hint || '', MAX_NAME) ||
     clean(textOf(world, element), MAX_NAME) ||
-    clean((picture && attributeOf(picture, 'alt')) || title || placeholder, MAX_NAME)
+    clean(pictureText(element) || title || placeholder, MAX_NAME)
   )
+}
+
+/** @param {Element} element */
+function pictureText(element) {
+  const picture = Element.prototype.querySelector.call(element, 'img[alt]:not([alt=""])')
+  return picture && attributeOf(picture, 'alt')
 }
 
 /** @param {PageWorld} world @param {Document} document @param {Element} element */

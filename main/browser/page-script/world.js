@@ -135,6 +135,8 @@ function listElements(document, world, viewport, maxElements) {
   for (const element of elementsIn(document, bodyOf(document) ?? rootElementOf(document))) {
     const shadow = shadowOf(element)
     if (shadow) watchRoot(world, shadow)
+    const isFull = elements.length >= maxElements
+    if (isFull && !(element instanceof HTMLIFrameElement)) continue
     const role = roleOf(element)
     if (role === null) continue
     const box = boxOf(element)
@@ -142,7 +144,7 @@ function listElements(document, world, viewport, maxElements) {
     const visible = shown && isInView(box, viewport)
     if (element instanceof HTMLIFrameElement && element.src)
       frames.push({ url: element.src, visible })
-    if (!shown || elements.length >= maxElements) continue
+    if (!shown || isFull) continue
     const id = idOf(world, element)
     const entry = describe(world, document, { element, role, id })
     elements.push(visible ? entry : { ...entry, offscreen: /** @type {const} */ (true) })
