@@ -7,12 +7,11 @@ import { describeCodeTaskStatus, type CodeTask } from './status'
 const NAVIGATION_KEY = 'brisel:code-task-navigation:v1'
 const SEEN_KEY = 'brisel:code-task-seen:v1'
 
-interface CodeTaskNavigation {
+export interface CodeTaskNavigation {
   readonly organization: 'list' | 'project'
   readonly sortOrder: 'priority' | 'updated'
 }
 
-/** @public for the sidebar of the code workspace */
 export function readCodeTaskNavigation(): CodeTaskNavigation {
   const stored = readStoredJson(NAVIGATION_KEY)
   const { organization, sortOrder } = isRecord(stored) ? stored : {}
@@ -21,6 +20,9 @@ export function readCodeTaskNavigation(): CodeTaskNavigation {
     sortOrder: sortOrder === 'updated' ? 'updated' : 'priority',
   }
 }
+
+export const saveCodeTaskNavigation = (navigation: CodeTaskNavigation): void =>
+  void writeStored(NAVIGATION_KEY, JSON.stringify(navigation))
 
 // --- Order and search -----------------------------------------------------------------------
 
@@ -33,7 +35,6 @@ function codeTaskPriorityRank(task: CodeTask): number {
 
 const timeOf = (text: string): number => Date.parse(text) || 0
 
-/** @public for the sidebar of the code workspace */
 export const compareCodeTasks = (
   one: CodeTask,
   other: CodeTask,
@@ -44,27 +45,21 @@ export const compareCodeTasks = (
 
 const segmentsOf = (path: string): readonly string[] => path.split(/[/\\]/).filter(Boolean)
 
-/** @public for the sidebar of the code workspace */
 export const codeTaskProjectLabel = ({ project_name: name }: CodeTask): string =>
   name?.trim() || sharedTranslator('code')('sidebarSessions.noProject')
 
-/** @public for the sidebar of the code workspace */
 export function codeTaskProjectName(task: CodeTask): string {
   const path = task.repository_root || task.source_path || ''
   return task.project_name || segmentsOf(path).at(-1) || path
 }
 
-/**
- * @public for the sidebar of the code workspace
- * @param query in small letters
- */
+/** @param query in small letters */
 export const matchesCodeTaskQuery = (task: CodeTask, query: string): boolean =>
   [task.title, codeTaskProjectName(task), codeTaskProjectLabel(task)]
     .join(' ')
     .toLowerCase()
     .includes(query)
 
-/** @public for the rows of the code workspace */
 export function shortenPath(path: string): string {
   const segments = segmentsOf(path)
   if (segments.length <= 3) return path
@@ -81,11 +76,9 @@ interface CodeTaskSeen {
   readonly seen: Readonly<Record<string, string>>
 }
 
-/** @public for the rows of the code workspace */
 export const saveCodeTaskSeen = (state: CodeTaskSeen): void =>
   void writeStored(SEEN_KEY, JSON.stringify(state))
 
-/** @public for the rows of the code workspace */
 export function loadCodeTaskSeen(): CodeTaskSeen {
   const stored = readStoredJson(SEEN_KEY)
   if (isRecord(stored) && typeof stored['baseline'] === 'string' && isRecord(stored['seen'])) {
@@ -101,11 +94,9 @@ export function loadCodeTaskSeen(): CodeTaskSeen {
 
 const isLater = (time: string, than: string): boolean => Date.parse(time) > Date.parse(than)
 
-/** @public for the rows of the code workspace */
 export const laterTime = (known: string, next: string): string =>
   isLater(next, known) ? next : known
 
-/** @public for the rows of the code workspace */
 export const isUnseenCompletion = (
   task: CodeTask,
   { seen, baseline }: CodeTaskSeen,
