@@ -6,6 +6,10 @@ export interface StreamHandlers {
   readonly onEvent: (event: JsonRecord) => void
   /** The stream is back after a failure. What happened meanwhile was missed. */
   readonly onReconnect?: () => void
+  /** The stream has begun, for the first time or again. */
+  readonly onOpen?: () => void
+  /** The connection is gone. Tells whether the stream will be asked for again by itself. */
+  readonly onLost?: (goesOn: boolean) => void
 }
 
 const FIRST_WAIT_MS = 500
@@ -44,8 +48,14 @@ async function readStream(
   }
 }
 
-/** Follows a stream, over any number of connections, until the returned function is called. */
-export function followEventStream(path: string, handlers: StreamHandlers): () => void {
+/**
+ * Follows a stream, over any number of connections, until the returned function is called.
+ * @param path a function where it tells from where the stream goes on
+ */
+export function followEventStream(
+  path: string | (() => string),
+  handlers: StreamHandlers,
+): () => void {
   const stopped = new AbortController()
   const { signal } = stopped
   let failures = 0
@@ -54,12 +64,19 @@ export function followEventStream(path: string, handlers: StreamHandlers): () =>
     if (failures > 0) handlers.onReconnect?.()
     failures = 0
     hasBegun = true
+    handlers.onOpen?.()
   }
   const follow = async () => {
     while (!signal.aborted) {
-      const goesOn = await readStream(path, signal, onOpen, handlers.onEvent).catch(() => true)
+      const address = typeof path === 'string' ? path : path()
+      const isWorthIt = await readStream(address, signal, onOpen, handlers.onEvent).catch(
+        () => true,
+      )
+      if (signal.aborted) return
       failures += 1
-      if (!goesOn || signal.aborted || (!hasBegun && failures >= FIRST_TRIES)) return
+      const goesOn = isWorthIt && (hasBegun || failures < FIRST_TRIES)
+      handlers.onLost?.(goesOn)
+      if (!goesOn) return
       const wait = Math.min(
         FIRST_WAIT_MS * 2 ** Math.min(failures, MOST_DOUBLINGS),
         LONGEST_WAIT_MS,

@@ -1,0 +1,66 @@
+import { followEventStream } from '../event-stream'
+import { route } from '../core'
+import {
+  isCodingEvent,
+  isTerminalFrame,
+  isTerminalSnapshot,
+  type CodingEvent,
+  type TerminalOutputFrame,
+  type TerminalSnapshot,
+} from './records/events'
+
+interface Connection {
+  /** The stream has begun, for the first time or again. */
+  readonly onOpen?: () => void
+  /** The connection is gone. Tells whether it will be made again by itself. */
+  readonly onLost: (goesOn: boolean) => void
+}
+
+interface EventStream extends Connection {
+  /** The number of the last event that the caller has, asked for anew with each connection. */
+  readonly after: () => number
+  /** Events may come a second time. */
+  readonly onEvent: (event: CodingEvent) => void
+}
+
+/** Follows what happens in a task, until the returned function is called. */
+export function subscribeCodingEvents(sessionId: string, stream: EventStream): () => void {
+  const path = () => `/coding${route`/sessions/${sessionId}/stream`}?after=${stream.after()}`
+  return followEventStream(path, {
+    ...stream,
+    onEvent: (event) => {
+      if (isCodingEvent(event)) stream.onEvent(event)
+    },
+  })
+}
+
+interface TerminalStream extends Connection {
+  readonly after: () => number
+  readonly onFrame: (frame: TerminalOutputFrame) => void
+  /** The terminal has ended or changed its state, and the stream with it. */
+  readonly onState: (state: TerminalSnapshot) => void
+}
+
+/**
+ * Follows what a terminal writes, until its state changes or the returned function is called.
+ * @public for the terminals of the code workspace
+ */
+export function subscribeTerminalStream(
+  sessionId: string,
+  terminalId: string,
+  stream: TerminalStream,
+): () => void {
+  const terminal = route`/sessions/${sessionId}/terminals/${terminalId}`
+  const path = () => `/coding${terminal}/stream?after=${stream.after()}`
+  const end = followEventStream(path, {
+    ...stream,
+    onEvent: (event) => {
+      if (isTerminalFrame(event)) stream.onFrame(event)
+      else if (isTerminalSnapshot(event)) {
+        end()
+        stream.onState(event)
+      }
+    },
+  })
+  return end
+}

@@ -1,0 +1,113 @@
+import { sharedTranslator } from '../../../../lib/i18n'
+import type { CodingEvent } from '../../../api/coding/records/events'
+import { formatWorkedDuration } from './durations'
+import type { TimelineItem } from './fold'
+import { activitySteps } from './steps'
+
+/** An item as it is, or what of a finished turn stands in its place. */
+export type TimelineEntry =
+  | TimelineItem
+  | {
+      readonly kind: 'worked'
+      readonly key: string
+      readonly items: readonly TimelineItem[]
+      readonly label: string
+    }
+  | {
+      readonly kind: 'answer'
+      readonly key: string
+      readonly event: CodingEvent
+      /** What the turn changed. */
+      readonly diff?: CodingEvent
+    }
+
+const isOfType = (item: TimelineItem, type: 'user_message' | 'agent_message'): boolean =>
+  item.kind === 'event' && item.event.type === type
+
+/** The last thing that the agent said in each turn that has ended. */
+export function finalAnswerSeqs(
+  items: readonly TimelineItem[],
+  isActive: boolean,
+): ReadonlySet<number> {
+  const answers = new Set<number>()
+  let candidate: number | undefined
+  const take = () => {
+    if (candidate !== undefined) answers.add(candidate)
+    candidate = undefined
+  }
+  for (const item of items) {
+    if (item.kind !== 'event') continue
+    if (item.event.type === 'user_message') take()
+    else if (item.event.type === 'agent_message') candidate = item.event.seq
+  }
+  if (!isActive) take()
+  return answers
+}
+
+const isAnswer = (item: TimelineItem, answers: ReadonlySet<number>): boolean =>
+  item.kind === 'event' && item.event.type === 'agent_message' && answers.has(item.event.seq)
+
+/** Work that is told after the turn's answer belongs before it. */
+function inOrder(
+  items: readonly TimelineItem[],
+  answers: ReadonlySet<number>,
+): readonly TimelineItem[] {
+  const ordered: TimelineItem[] = []
+  let answerAt: number | undefined
+  for (const item of items) {
+    if (item.kind === 'activity' && answerAt !== undefined) {
+      ordered.splice(answerAt, 0, item)
+      answerAt += 1
+      continue
+    }
+    if (isOfType(item, 'user_message')) answerAt = undefined
+    else if (isAnswer(item, answers)) answerAt = ordered.length
+    ordered.push(item)
+  }
+  return ordered
+}
+
+const isVisible = (item: TimelineItem): boolean =>
+  item.kind === 'event' || activitySteps(item.events).length > 0
+
+const timeOf = (item: TimelineItem | undefined): number =>
+  Date.parse((item?.kind === 'event' ? item.event : item?.events.at(-1))?.timestamp ?? '')
+
+function workedLabel(start: number, end: number): string {
+  const t = sharedTranslator('code')
+  const duration = formatWorkedDuration(start, end)
+  return duration ? t('timeline.workedFor', { duration }) : t('timeline.worked')
+}
+
+const lastDiffIn = (items: readonly TimelineItem[]): CodingEvent | undefined =>
+  items
+    .flatMap((item) => (item.kind === 'activity' ? item.events : []))
+    .findLast(({ type, text }) => type === 'diff' && text !== '')
+
+/** Folds away how the agent came to each final answer. */
+export function groupTimelineTurns(
+  items: readonly TimelineItem[],
+  answers: ReadonlySet<number>,
+): readonly TimelineEntry[] {
+  const entries: TimelineEntry[] = []
+  let run: TimelineItem[] = []
+  let turnStart = Number.NaN
+  for (const item of inOrder(items, answers)) {
+    if (item.kind === 'event' && isAnswer(item, answers)) {
+      const { event } = item
+      const start = Number.isNaN(turnStart) ? timeOf(run[0]) : turnStart
+      const label = workedLabel(start, timeOf(item))
+      if (run.some(isVisible)) {
+        entries.push({ kind: 'worked', key: `worked-${event.seq}`, items: run, label })
+      } else entries.push(...run)
+      const key = `${event.seq}-${event.type}`
+      entries.push({ kind: 'answer', key, event, diff: lastDiffIn(run) })
+      run = []
+    } else if (isOfType(item, 'user_message')) {
+      entries.push(...run, item)
+      run = []
+      turnStart = timeOf(item)
+    } else run.push(item)
+  }
+  return [...entries, ...run]
+}
