@@ -10,6 +10,8 @@ import { openArtifacts } from './artifacts'
 import type { Artifacts } from './artifacts'
 import { openAttachments } from './attachments'
 import type { Attachments } from './attachments'
+import { holdBrowserBridge } from './browser-bridge'
+import type { BrowserBridge } from './browser-bridge'
 import { openCollection } from './collection'
 import type { Collection } from './collection'
 import type { Comparison } from './comparisons'
@@ -33,6 +35,7 @@ import type { SharedSkills, Skills } from './skills'
 export interface Stores {
   readonly settings: Settings
   readonly hosted: HostedCredential
+  readonly browserBridge: BrowserBridge
   readonly projects: Projects
   readonly conversations: Conversations
   readonly artifacts: Artifacts
@@ -65,6 +68,7 @@ export async function openStores(
   return {
     settings: openSettings(state, await readEnvSettings(home)),
     hosted: holdHostedCredential(),
+    browserBridge: holdBrowserBridge(),
     projects,
     conversations: await openConversations(join(state, 'conversations')),
     artifacts: openArtifacts(state, projects, sharedPages),
