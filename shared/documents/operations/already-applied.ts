@@ -1,4 +1,4 @@
-import { deepEqualJson } from '../deep-equal'
+import { deepEqualJson } from '../../deep-equal'
 import { findTab, type DocBlock, type DocRecord } from '../document'
 import { applyDocOps } from './applier'
 import { isServerOnly, type DocOp, type DocOpOf } from './operation'

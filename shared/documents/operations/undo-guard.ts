@@ -1,4 +1,4 @@
-import { deepEqualJson } from '../deep-equal'
+import { deepEqualJson } from '../../deep-equal'
 import { findBlock, type DocBlock, type DocRecord, type DocTab } from '../document'
 import type { DocOp, DocOpOf } from './operation'
 

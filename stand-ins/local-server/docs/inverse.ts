@@ -1,4 +1,4 @@
-import { deepEqualJson } from '../../../shared/documents/deep-equal'
+import { deepEqualJson } from '../../../shared/deep-equal'
 import {
   findTab,
   type DocBlock,

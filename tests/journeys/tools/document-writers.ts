@@ -1,5 +1,5 @@
 /** Two windows and an agent write in one document, over a network and a server that fail in every way. */
-import { deepEqualJson } from '../../../shared/documents/deep-equal'
+import { deepEqualJson } from '../../../shared/deep-equal'
 import { isTextBlock, type DocRecord, type DocText } from '../../../shared/documents/document'
 import { joinInline } from '../../../shared/documents/inline/write'
 import { createBlock } from '../../../shared/documents/new-block'

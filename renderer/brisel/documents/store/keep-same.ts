@@ -1,4 +1,4 @@
-import { deepEqualJson } from '../../../../shared/documents/deep-equal'
+import { deepEqualJson } from '../../../../shared/deep-equal'
 import type { DocRecord, DocTab } from '../../../../shared/documents/document'
 
 const byId = <Item extends { readonly id: string }>(items: readonly Item[]) =>

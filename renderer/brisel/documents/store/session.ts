@@ -1,4 +1,4 @@
-import { deepEqualJson } from '../../../../shared/documents/deep-equal'
+import { deepEqualJson } from '../../../../shared/deep-equal'
 import type { DocRecord } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'

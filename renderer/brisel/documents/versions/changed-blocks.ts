@@ -1,4 +1,4 @@
-import { deepEqualJson } from '../../../../shared/documents/deep-equal'
+import { deepEqualJson } from '../../../../shared/deep-equal'
 import type { DocBlock, DocRecord } from '../../../../shared/documents/document'
 import type { DocVersion } from '../api/history-api'
 

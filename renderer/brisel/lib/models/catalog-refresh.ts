@@ -1,3 +1,5 @@
+import { deepEqualJson } from '../../../../shared/deep-equal'
+
 /** Reads the list of models anew when something may have changed it, but not for each of many hints. */
 const MIN_INTERVAL_MS = 5000
 
@@ -96,20 +98,7 @@ export const recordRefreshScopes = (scopes: unknown): void => {
 }
 export const canRefreshScope = (scope: RefreshScope): boolean => knownScopes.includes(scope)
 
-/** Whether two plain values hold the same. */
-export function sameValues(one: unknown, other: unknown): boolean {
-  if (Object.is(one, other)) return true
-  if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return false
-  if (Array.isArray(one) !== Array.isArray(other)) return false
-  const entries = Object.entries(one)
-  const others = new Map<string, unknown>(Object.entries(other))
-  return (
-    entries.length === others.size &&
-    entries.every(([key, value]) => others.has(key) && sameValues(value, others.get(key)))
-  )
-}
-
 export const patchChangesNothing = (state: object, patch: object): boolean => {
   const current = new Map<string, unknown>(Object.entries(state))
-  return Object.entries(patch).every(([key, value]) => sameValues(current.get(key), value))
+  return Object.entries(patch).every(([key, value]) => deepEqualJson(current.get(key), value))
 }

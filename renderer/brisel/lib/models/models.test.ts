@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { createCatalogRefresh, patchChangesNothing, sameValues } from './catalog-refresh'
+import { deepEqualJson } from '../../../../shared/deep-equal'
+import { createCatalogRefresh, patchChangesNothing } from './catalog-refresh'
 import type { RefreshScope } from './catalog-refresh'
 import {
   effortLevelOptions,
@@ -258,9 +259,9 @@ describe('reading the list anew', () => {
   })
 
   test('changes nothing when nothing changed', () => {
-    expect(sameValues({ a: [1, { b: null }] }, { a: [1, { b: null }] })).toBe(true)
-    expect(sameValues([], {})).toBe(false)
-    expect(sameValues({ a: undefined }, { b: undefined })).toBe(false)
+    expect(deepEqualJson({ a: [1, { b: null }] }, { a: [1, { b: null }] })).toBe(true)
+    expect(deepEqualJson([], {})).toBe(false)
+    expect(deepEqualJson({ a: undefined }, { b: undefined })).toBe(false)
     expect(patchChangesNothing({ a: [1], b: 2 }, { a: [1] })).toBe(true)
     expect(patchChangesNothing({ a: [1], b: 2 }, { a: [1, 2] })).toBe(false)
   })

@@ -11,7 +11,7 @@ import type { UsageContextValue } from './usage'
 import { postUsageEvents, watchSpender } from './usage-events'
 import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
 import { readUserClaims } from '../../lib/account/user'
-import { sameValues } from '../../lib/models/catalog-refresh'
+import { deepEqualJson } from '../../../../shared/deep-equal'
 import { parsePlanUsage } from '../../lib/usage/plan-usage'
 import { readUsage, type UsageRecord } from '../../lib/usage/usage-record'
 import { inFlightIds } from '../store/work'
@@ -36,7 +36,7 @@ async function refreshUsage(): Promise<void> {
   const before = accountUsage.get()
   // The last figures are better than none.
   const next = answer.reachable || !before?.reachable || subject === null ? answer : before
-  if (sameValues(before, next)) return
+  if (deepEqualJson(before, next)) return
   accountUsage.set(next)
   if (shownOf === asked) postUsageEvents(before, next)
   shownOf = asked

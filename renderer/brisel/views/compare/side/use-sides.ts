@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { deepEqualJson } from '../../../../../shared/documents/deep-equal'
+import { deepEqualJson } from '../../../../../shared/deep-equal'
 import { SIDE_LABELS, type BySide, type Comparison } from '../../../lib/comparisons/comparison'
 import {
   firstPromptText,

@@ -3,7 +3,7 @@ import { endAll } from '../../../../lib/end-all'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { DEFAULT_APPEARANCE, type OrgAppearance } from '../../../../lib/look/org-branding'
 import { messageOf } from '../../../../lib/message-of'
-import { createStore } from '../../../../lib/store'
+import { createStore, useSelected } from '../../../../lib/store'
 import { ApiError } from '../../../api/core'
 import { updateOrgAppearance } from '../../../api/hub'
 import {
@@ -13,7 +13,6 @@ import {
   withInferredSkin,
 } from '../../../lib/settings/branding-wire'
 import { applyBranding, orgBranding, previewBranding } from '../../../state/data/branding'
-import { useSelected } from '../draft/use-selected'
 
 /** Only what was changed, so that the rest follows what others save meanwhile. */
 type Edits = Partial<OrgAppearance>

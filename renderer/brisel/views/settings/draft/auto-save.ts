@@ -1,11 +1,10 @@
 /** Settings that are saved by themselves, one by one, with a word beside the field. */
 import { diagnostic } from '../../../../../shared/diagnostics'
-import { createStore } from '../../../../lib/store'
+import { createStore, useSelected } from '../../../../lib/store'
 import { saveSettings } from '../../../state/data/settings'
 import { previewSetting } from '../../../state/settings-dialog'
 import { currentOpening } from './screen-state'
 import { acknowledge, isCurrent, setSetting } from './settings-draft'
-import { useSelected } from './use-selected'
 
 const SHOWN_FOR_MS = 1400
 const FADES_FOR_MS = 500

@@ -2,7 +2,7 @@
 import { isRecord, type JsonRecord } from '../../../../../shared/json'
 import { host } from '../../../../platform/host'
 import { testProviders, type ProviderTests } from '../../../api/settings'
-import { sameValues } from '../../../lib/models/catalog-refresh'
+import { deepEqualJson } from '../../../../../shared/deep-equal'
 import { configuredProviders, listedProviders } from '../../../lib/settings/provider-entries'
 import type { ProviderEntry } from '../../../lib/settings/settings-model'
 import { changeSettings, settings } from '../../../state/data/settings'
@@ -59,7 +59,7 @@ export async function runProviderTests(entries: readonly ProviderEntry[]): Promi
 function tellTests(answer: ProviderTests, asked: ReadonlyMap<string, unknown>): void {
   // An answer for a key that was replaced meanwhile says nothing of the new one.
   const tested = Object.keys(answer.providerStatus).filter((type) =>
-    sameValues(asked.get(type), accessOf(type)),
+    deepEqualJson(asked.get(type), accessOf(type)),
   )
   const told = (map: JsonRecord) =>
     Object.fromEntries(tested.filter((type) => type in map).map((type) => [type, map[type]]))

@@ -3,7 +3,7 @@ import { messageOf } from '../../../../lib/message-of'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { isRecord } from '../../../../../shared/json'
 import { validateSettings } from '../../../api/settings'
-import { sameValues } from '../../../lib/models/catalog-refresh'
+import { deepEqualJson } from '../../../../../shared/deep-equal'
 import { normalizeLimits } from '../../../lib/settings/limits'
 import {
   configuredProviders,
@@ -26,7 +26,7 @@ function patchToSave(patch: SettingsPatch): SettingsPatch {
   const drafted = draftedSettings.get()
   const adjusted = alignRoleProviders(normalizeLimits(drafted))
   const corrected = Object.entries(adjusted).filter(
-    ([name, value]) => !sameValues(value, drafted[name]),
+    ([name, value]) => !deepEqualJson(value, drafted[name]),
   )
   return { ...normalizeLimits(patch), ...Object.fromEntries(corrected) }
 }

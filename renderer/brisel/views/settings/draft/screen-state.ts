@@ -1,7 +1,6 @@
 /** What the open dialog knows beside the draft. */
-import { changerOf, createStore } from '../../../../lib/store'
+import { changerOf, createStore, useSelected } from '../../../../lib/store'
 import type { ModelRole } from '../../../lib/settings/provider-roles'
-import { useSelected } from './use-selected'
 
 /** What the server said after a save. */
 export interface Verdict {

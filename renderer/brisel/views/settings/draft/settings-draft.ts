@@ -5,15 +5,14 @@
  */
 import { endAll } from '../../../../lib/end-all'
 import type { JsonRecord } from '../../../../../shared/json'
-import { createStore } from '../../../../lib/store'
-import { sameValues } from '../../../lib/models/catalog-refresh'
+import { createStore, useSelected } from '../../../../lib/store'
+import { deepEqualJson } from '../../../../../shared/deep-equal'
 import {
   UNSENT_SETTINGS,
   type SettingsPatch,
   type SettingsRecord,
 } from '../../../lib/settings/settings-model'
 import { settings } from '../../../state/data/settings'
-import { useSelected } from './use-selected'
 
 export interface DraftEntry {
   readonly value: unknown
@@ -92,7 +91,9 @@ export const isCurrent = (name: string, entry: DraftEntry): boolean =>
 /** Whether there is something to save that does not save itself. */
 export const isDirty = (): boolean => {
   const record = settings.get()
-  return Object.entries(capture().patch).some(([name, value]) => !sameValues(value, record[name]))
+  return Object.entries(capture().patch).some(
+    ([name, value]) => !deepEqualJson(value, record[name]),
+  )
 }
 export const useIsDirty = (): boolean => useSelected(draftedSettings, isDirty)
 
