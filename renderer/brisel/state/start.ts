@@ -7,9 +7,7 @@ import { endAll } from '../../lib/end-all'
 import { onEvent } from '../../lib/page/on-event'
 import { watchTyping } from '../../lib/page/user-typed'
 import { watchWrittenDocs } from './artifacts/written-docs'
-import { watchPlace } from './beside'
 import { watchCodeMode } from './navigation'
-import { watchRail } from './rail'
 import { watchSettingsPlace } from './settings-dialog'
 import { watchQueue } from './send/follow-up'
 import { watchUnsent } from './settle/left-behind'
@@ -33,6 +31,7 @@ import { reloadProjects } from './data/projects'
 import { refreshData, reloadTasks } from './data/refresh'
 import { watchPhone } from './push/phone-app'
 import { watchDownloads } from './actions/downloads'
+import { watchInstructions } from './actions/project-instructions'
 import { watchServerNotices } from './actions/server-notices'
 import { watchAutoPauses } from './schedules/auto-pauses'
 import { watchNotifyChoices } from './schedules/notify-choices'
@@ -72,12 +71,11 @@ const watchers: readonly (() => () => void)[] = [
   watchAutoPauses,
   watchNotifyChoices,
   watchCodeMode,
-  watchPlace,
-  watchRail,
   watchSettingsPlace,
   watchWrittenDocs,
   watchFirstArtifact,
   watchPinnedProjects,
+  watchInstructions,
   watchDownloads,
   watchPhone,
 ]

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useKeptForm } from '../../../lib/drafts/use-kept-form'
 import { useTexts } from '../../../lib/i18n'
 import { useAct } from '../../../lib/use-act'
 import { host } from '../../../platform/host'
@@ -17,6 +18,7 @@ import {
 import { VEKKO_PROJECT_INSTRUCTIONS_PATH } from '../../api/projects'
 import { useOrgMode } from '../../lib/feature-flags'
 import type { ProjectRecord } from '../../lib/projects'
+import { NEW_PROJECT_FORM } from '../../state/actions/project-instructions'
 import type { DialogProps } from '../../state/dialogs'
 import { confirmDiscard } from '../common/confirm-discard'
 import { createProjectFrom, FolderUnsupported, type ProjectDraft } from './create-project'
@@ -24,33 +26,38 @@ import { ProjectFiles } from './ProjectFiles'
 import { ProjectLocation } from './ProjectLocation'
 import './new-project.css'
 
-const EMPTY: ProjectDraft = { name: '', instructions: '', folder: '', files: [] }
+const EMPTY: Omit<ProjectDraft, 'files'> = { name: '', instructions: '', folder: '' }
+const WRITTEN_FIELDS = ['name', 'instructions'] as const
 
 /** Makes a project, and answers it. */
 export function NewProjectModal({ open, onClose }: DialogProps<ProjectRecord>) {
   const t = useTexts('projects')
-  const [draft, setDraft] = useState(EMPTY)
+  const { form, change, forget } = useKeptForm(NEW_PROJECT_FORM, () => EMPTY, WRITTEN_FIELDS)
+  const [files, setFiles] = useState<readonly File[]>([])
   const { isBusy, error, setError, run } = useAct()
-  const change = (next: Partial<ProjectDraft>) => setDraft((before) => ({ ...before, ...next }))
-  const hasName = draft.name.trim() !== ''
+  const hasName = form.name.trim() !== ''
   const hasLocation = useOrgMode() ? host.isWeb : true
 
+  const end = (project?: ProjectRecord) => {
+    forget()
+    onClose(project)
+  }
   const submit = async () => {
     if (isBusy) return
     if (!hasName) return setError(t('newProjectModal.nameRequired'))
     await run(async () => {
-      const project = await createProjectFrom(draft).catch((failure: unknown) => {
+      const project = await createProjectFrom({ ...form, files }).catch((failure: unknown) => {
         if (failure instanceof FolderUnsupported) change({ folder: '' })
         throw failure
       })
-      onClose(project)
+      end(project)
     }, t('newProjectModal.couldNotCreate'))
   }
 
   /** A name is quickly typed again. */
   const close = async () => {
-    const isLittle = draft.instructions.trim() === '' && draft.files.length === 0
-    if (isLittle || (await confirmDiscard())) onClose()
+    const isLittle = form.instructions.trim() === '' && files.length === 0
+    if (isLittle || (await confirmDiscard())) end()
   }
 
   return (
@@ -71,7 +78,7 @@ export function NewProjectModal({ open, onClose }: DialogProps<ProjectRecord>) {
               autoCapitalize="off"
               autoCorrect="off"
               disabled={isBusy}
-              value={draft.name}
+              value={form.name}
               onChange={(name) => change({ name })}
               onKeyDown={(event) => {
                 if (event.key === 'Enter') void submit()
@@ -93,23 +100,19 @@ export function NewProjectModal({ open, onClose }: DialogProps<ProjectRecord>) {
               spellCheck={false}
               placeholder={t('newProjectModal.instructionsPlaceholder')}
               disabled={isBusy}
-              value={draft.instructions}
+              value={form.instructions}
               onChange={(instructions) => change({ instructions })}
             />
           </FormField>
           {hasLocation && !host.isMobileShell && (
             <ProjectLocation
-              folder={draft.folder}
+              folder={form.folder}
               disabled={isBusy}
               onChange={(folder) => change({ folder })}
               onError={setError}
             />
           )}
-          <ProjectFiles
-            files={draft.files}
-            disabled={isBusy}
-            onChange={(files) => change({ files })}
-          />
+          <ProjectFiles files={files} disabled={isBusy} onChange={setFiles} />
           {error && <Callout variant="danger">{error}</Callout>}
         </div>
       </ModalBody>

@@ -37,7 +37,7 @@ const draft = (more: Partial<ProjectDraft>): ProjectDraft => ({
 const files = [new File(['a'], 'a.txt'), new File(['b'], 'b.txt')]
 const made = () => Response.json({ id: '1', name: 'Bakery' })
 
-test('a project is there although its instructions could not be written', async () => {
+test('a project is there although its instructions could not be written, which is told', async () => {
   const asked = serve({
     '/projects/': made,
     '/vekko.md': () => new Response('', { status: 500 }),
@@ -45,7 +45,8 @@ test('a project is there although its instructions could not be written', async 
   await expect(createProjectFrom(draft({ instructions: 'Grams.' }))).resolves.toMatchObject({
     name: 'Bakery',
   })
-  expect(asked).toEqual(['POST /projects/', 'PUT /vekko.md'])
+  expect(asked).toEqual(['POST /projects/', 'GET /vekko.md'])
+  expect(told.join()).toMatch(/its instructions weren't saved/)
   await createProjectFrom(draft({ instructions: ' \n ' }))
   expect(asked).toHaveLength(3)
 })

@@ -3,15 +3,15 @@ import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { refusalStatus } from '../../api/core'
-import {
-  VEKKO_PROJECT_INSTRUCTIONS_PATH,
-  createProject,
-  uploadProjectFiles,
-  writeProjectFile,
-} from '../../api/projects'
+import { createProject, uploadProjectFiles } from '../../api/projects'
 import { projectDisplayName } from '../../lib/project-names'
 import { projectUploadSummary } from '../../lib/project-uploads'
 import type { ProjectRecord } from '../../lib/projects'
+import {
+  dropInstructions,
+  holdInstructions,
+  writeInstructions,
+} from '../../state/actions/project-instructions'
 import { reloadProjects } from '../../state/data/projects'
 import { notify } from '../../state/store/notices'
 
@@ -34,22 +34,25 @@ export class FolderUnsupported extends Error {}
  */
 export async function createProjectFrom(draft: ProjectDraft): Promise<ProjectRecord> {
   const given = draft.name.trim()
-  const project = await createProject(given, draft.folder || null)
-  const name = project.name ?? given
-  if (draft.folder && project.capabilities?.['directoryIsExternal'] !== true) {
-    void reloadProjects()
-    throw new FolderUnsupported(
-      sharedTranslator('projects')('newProjectModal.folderUnsupported', { name }),
-    )
+  const text = draft.instructions
+  const isInstructed = text.trim() !== ''
+  if (isInstructed) holdInstructions({ project: given, text })
+  try {
+    const project = await createProject(given, draft.folder || null)
+    const name = project.name ?? given
+    if (draft.folder && project.capabilities?.['directoryIsExternal'] !== true) {
+      void reloadProjects()
+      throw new FolderUnsupported(
+        sharedTranslator('projects')('newProjectModal.folderUnsupported', { name }),
+      )
+    }
+    if (isInstructed) await writeInstructions({ project: name, text })
+    if (draft.files.length > 0) await uploadInto(project, name, draft.files)
+    return { ...project, name }
+  } catch (error) {
+    dropInstructions(given)
+    throw error
   }
-  if (draft.instructions.trim() !== '') {
-    await writeProjectFile(name, VEKKO_PROJECT_INSTRUCTIONS_PATH, draft.instructions).catch(
-      (error: unknown) =>
-        diagnostic(SCOPE, 'WARNING', 'new_project_writing_vekko_md_failed', error),
-    )
-  }
-  if (draft.files.length > 0) await uploadInto(project, name, draft.files)
-  return { ...project, name }
 }
 
 async function uploadInto(
