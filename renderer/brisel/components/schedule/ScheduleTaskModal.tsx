@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useKeptForm } from '../../../lib/drafts/use-kept-form'
 import { requestNotificationPermission } from '../../../lib/page/desktop-notifications'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
@@ -21,6 +22,7 @@ import { isRunnableProject } from '../../lib/projects'
 import type { DialogProps } from '../../state/dialogs'
 import { projects, selectedRunnableProject } from '../../state/store/projects'
 import { agentLabel } from '../../state/store/server'
+import { confirmDiscard } from '../common/confirm-discard'
 import { CadenceFields } from './CadenceFields'
 import { ConnectionChoices } from './ConnectionChoices'
 import { ProjectChoice, ScheduleModelChoice } from './ProjectAndModel'
@@ -28,13 +30,16 @@ import {
   formOfSchedule,
   newScheduleForm,
   scheduleRunPreview,
-  scheduleWriteBody,
+  WRITTEN_FIELDS,
   type ScheduleContext,
   type ScheduleForm,
   type ScheduleTaskOptions,
 } from './schedule-form'
-import { useScheduleSubmit } from './use-schedule-submit'
+import { bodyOnNewest, useScheduleSubmit } from './use-schedule-submit'
 import './schedule-task.css'
+
+/** Of a prompt, as far as it tells one draft from another. */
+const NAME_LENGTH = 80
 
 type ScheduleTaskModalProps = DialogProps & ScheduleTaskOptions
 
@@ -43,9 +48,10 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
   const { edited } = options
   const t = useTexts('projects')
   const agent = brandProductName(useStore(agentLabel))
-  // Set up once: what is typed stays, whatever the server tells meanwhile.
-  const [form, setForm] = useState(() =>
-    edited ? formOfSchedule(edited) : newScheduleForm(options.prompt),
+  const { from, form, change, isChanged, forget } = useKeptForm<ScheduleForm>(
+    `schedule ${edited?.id ?? options.prompt?.slice(0, NAME_LENGTH) ?? ''}`,
+    () => (edited ? formOfSchedule(edited) : newScheduleForm(options.prompt)),
+    WRITTEN_FIELDS,
   )
   const [defaultProject] = useState(() => options.projectId ?? selectedRunnableProject()?.id)
   const [error, setError] = useState('')
@@ -55,7 +61,13 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
     projects: useStore(projects).filter(isRunnableProject),
     defaultProject,
   }
-  const change = (next: Partial<ScheduleForm>) => setForm((before) => ({ ...before, ...next }))
+  const end = () => {
+    forget()
+    onClose()
+  }
+  const close = async () => {
+    if (!isChanged || (await confirmDiscard())) end()
+  }
 
   const save = async (runOnce: boolean) => {
     const [firstRun] = scheduleRunPreview(form, edited)
@@ -66,16 +78,16 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
     setError('')
     void requestNotificationPermission()
     try {
-      await submit(scheduleWriteBody(form, firstRun, context), { runOnce })
-      onClose()
+      await submit(() => bodyOnNewest([from, form], firstRun, context), { runOnce })
+      end()
     } catch (failure) {
       setError(messageOf(failure) || t('scheduleTaskModal.errorSave'))
     }
   }
 
   return (
-    <Modal open={open} onClose={() => onClose()} size="md" dismissible={!busy}>
-      <Head agent={agent} isNew={!edited} onClose={() => onClose()} />
+    <Modal open={open} onClose={() => void close()} size="md" dismissible={!busy}>
+      <Head agent={agent} isNew={!edited} onClose={() => void close()} />
       <ModalBody>
         <div className="schedule-form">
           <FormField optional label={t('scheduleTaskModal.name')}>
@@ -105,7 +117,7 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
       </ModalBody>
       <ModalFooter
         cancel={
-          <Button variant="subtle" disabled={busy} onClick={() => onClose()}>
+          <Button variant="subtle" disabled={busy} onClick={() => void close()}>
             {t('scheduleTaskModal.cancel')}
           </Button>
         }

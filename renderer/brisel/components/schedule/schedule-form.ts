@@ -35,6 +35,9 @@ export interface ScheduleForm extends ScheduleCadence {
   readonly timezone: string
 }
 
+/** People write in these. Whatever else two hands changed, the later choice counts. */
+export const WRITTEN_FIELDS = ['title', 'prompt'] as const satisfies readonly (keyof ScheduleForm)[]
+
 export const NO_PROJECT = '__no_project__'
 export const DEFAULT_MODEL = 'default'
 

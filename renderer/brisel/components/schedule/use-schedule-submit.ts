@@ -1,13 +1,23 @@
 import { useRef, useState } from 'react'
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { mergeFields } from '../../../lib/merge-changes'
 import { messageOf } from '../../../lib/message-of'
 import { textOf } from '../../lib/records'
+import { reloadSchedules, schedules } from '../../state/data/schedules'
 import { handleCreateSchedule, handleUpdateSchedule } from '../../state/schedules/operations'
 import { runScheduleNowAndFollow } from '../../state/schedules/runs'
 import { markScheduled } from '../../state/schedules/scheduled-answers'
 import { notify } from '../../state/store/notices'
-import type { ScheduleTaskOptions } from './schedule-form'
+import {
+  formOfSchedule,
+  scheduleRunPreview,
+  scheduleWriteBody,
+  WRITTEN_FIELDS,
+  type ScheduleContext,
+  type ScheduleForm,
+  type ScheduleTaskOptions,
+} from './schedule-form'
 
 interface SubmitOptions {
   readonly runOnce: boolean
@@ -17,16 +27,38 @@ interface SubmitOptions {
 export function useScheduleSubmit(options: ScheduleTaskOptions) {
   const pending = useRef<Promise<void> | null>(null)
   const [busy, setBusy] = useState(false)
-  const submit = (body: JsonRecord, { runOnce }: SubmitOptions): Promise<void> => {
+  const submit = (
+    makeBody: () => Promise<JsonRecord>,
+    { runOnce }: SubmitOptions,
+  ): Promise<void> => {
     if (pending.current) return pending.current
     setBusy(true)
-    pending.current = save(body, options, runOnce).finally(() => {
+    const saving = async () => save(await makeBody(), options, runOnce)
+    pending.current = saving().finally(() => {
       pending.current = null
       setBusy(false)
     })
     return pending.current
   }
   return { submit, busy }
+}
+
+/**
+ * What is written down: the person's changes, on the schedule as it is now.
+ * @param firstRun the first of the preview
+ */
+export async function bodyOnNewest(
+  [from, form]: readonly [ScheduleForm, ScheduleForm],
+  firstRun: number,
+  context: ScheduleContext,
+): Promise<JsonRecord> {
+  const { edited } = context
+  if (!edited) return scheduleWriteBody(form, firstRun, context)
+  await reloadSchedules()
+  const newest = schedules.get().find(({ id }) => id === edited.id) ?? edited
+  const merged = mergeFields([from, formOfSchedule(newest), form], WRITTEN_FIELDS)
+  const [nextRun = firstRun] = scheduleRunPreview(merged, newest)
+  return scheduleWriteBody(merged, nextRun, { ...context, edited: newest })
 }
 
 async function save(

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useKeptForm } from '../../../../lib/drafts/use-kept-form'
 import { useTexts } from '../../../../lib/i18n'
 import {
   Button,
@@ -22,9 +23,9 @@ import { useSkillSharing } from '../sharing/skill-sharing'
 import { SkillSharingProvider } from '../sharing/SkillSharingProvider'
 import {
   draftOf,
-  isSameForm,
   saveSkillForm,
   shareSavedSkill,
+  WRITTEN_FIELDS,
   type SharingOffer,
   type SkillForm,
 } from './save-skill'
@@ -46,10 +47,14 @@ export const SkillModal = (props: SkillModalProps) => (
 function SkillEditor({ open, onClose, skill }: SkillModalProps) {
   const t = useTexts('library')
   const offers = useSharingOffer(skill)
-  const { form, change, isBusy, unshared, canSave, save } = useSkillForm(skill, offers, onClose)
+  const { form, change, isChanged, isBusy, unshared, canSave, save, end } = useSkillForm(
+    skill,
+    offers,
+    onClose,
+  )
   const [isPending, setIsPending] = useState(false)
   const close = async () => {
-    if (isSameForm(form, draftOf(skill)) || unshared || (await confirmDiscard())) onClose()
+    if (!isChanged || unshared || (await confirmDiscard())) end()
   }
   return (
     <Modal
@@ -113,11 +118,19 @@ interface Unshared {
   readonly reason: string
 }
 
-function useSkillForm(skill: SkillRecord | null, offers: SharingOffer, onSaved: () => void) {
-  const [form, setForm] = useState<SkillForm>(() => draftOf(skill))
+function useSkillForm(skill: SkillRecord | null, offers: SharingOffer, onClose: () => void) {
+  const { form, change, isChanged, forget } = useKeptForm<SkillForm>(
+    `skill ${skill?.label ?? ''}`,
+    () => draftOf(skill),
+    WRITTEN_FIELDS,
+  )
   const [isBusy, setIsBusy] = useState(false)
   const [unshared, setUnshared] = useState<Unshared | null>(null)
   const canSave = form.label.trim() !== '' && form.declarative.trim() !== ''
+  const end = () => {
+    forget()
+    onClose()
+  }
   const save = async () => {
     if (isBusy || !canSave) return
     setIsBusy(true)
@@ -126,11 +139,10 @@ function useSkillForm(skill: SkillRecord | null, offers: SharingOffer, onSaved: 
       ? await shareSavedSkill({ id: unshared.id, label, access: form.access, isNew: !skill })
       : await saveSkillForm(form, { skill, offers })
     setIsBusy(false)
-    if (result.kind === 'saved') onSaved()
+    if (result.kind === 'saved') end()
     if (result.kind === 'unshared') setUnshared(result)
   }
-  const change = (part: Partial<SkillForm>) => setForm((before) => ({ ...before, ...part }))
-  return { form, change, isBusy, unshared, canSave, save }
+  return { form, change, isChanged, isBusy, unshared, canSave, save, end }
 }
 
 interface TextsProps {

@@ -32,6 +32,12 @@ export interface SkillForm {
   readonly access: SkillAccess
 }
 
+/** What two people wrote here is joined. */
+export const WRITTEN_FIELDS = [
+  'description',
+  'declarative',
+] as const satisfies readonly (keyof SkillForm)[]
+
 export const draftOf = (skill: SkillRecord | null): SkillForm => ({
   label: skill?.label ?? '',
   description: skill?.description ?? '',
@@ -40,9 +46,6 @@ export const draftOf = (skill: SkillRecord | null): SkillForm => ({
   sharing: skill?.shared ? 'everyone' : 'private',
   access: skillAccessOf(skill ?? {}),
 })
-
-export const isSameForm = (one: SkillForm, other: SkillForm): boolean =>
-  JSON.stringify(one) === JSON.stringify(other)
 
 /** What the person may choose of who has it. */
 export type SharingOffer = 'audience' | 'everyone' | 'nothing'
@@ -115,7 +118,7 @@ async function onNewest(skill: SkillRecord | null, form: SkillForm) {
   const { skills = [] } = await fetchSkills()
   const newest = skills.find(({ label }) => label === skill.label) ?? skill
   const forms = [draftOf(skill), draftOf(newest), form] as const
-  return { skill: newest, written: mergeFields(forms, ['description', 'declarative']) }
+  return { skill: newest, written: mergeFields(forms, WRITTEN_FIELDS) }
 }
 
 const isOtherAudience = (skill: SkillRecord | null, access: SkillAccess): boolean =>
