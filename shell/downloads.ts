@@ -122,7 +122,7 @@ function runDownload(
         const path = await (
           target === null
             ? placeUnderFreeName(staged, folders.downloads, about.suggestedName)
-            : place(staged, target)
+            : moveFile(staged, target)
         ).catch(() => null)
         if (path === null) await rm(staged, { force: true })
         done.emit(path === null ? 'failed' : 'completed', path)
@@ -131,7 +131,8 @@ function runDownload(
   }
 }
 
-async function place(staged: string, target: string): Promise<string> {
+/** Moves a file, also to another disk. What stands there is replaced. */
+export async function moveFile(staged: string, target: string): Promise<string> {
   await mkdir(dirname(target), { recursive: true })
   await rename(staged, target).catch(async () => {
     // The folders lie on different disks.
