@@ -17,7 +17,8 @@ beforeEach(async () => {
   browser = fakeBrowser()
   root = mkdtempSync(join(tmpdir(), 'brisel-bridge-'))
   const store = () => BrowserStore.forAccountRoot(root)
-  bridge = await startBridge({ token: () => KEY, agent: browser.agent, store })
+  bridge = await startBridge()
+  bridge.serve({ token: () => KEY, agent: browser.agent, store })
 })
 afterEach(async () => {
   await bridge.close()

@@ -16,14 +16,21 @@ export interface BridgeDependencies extends BridgeServices {
 export interface Bridge {
   readonly port: number
   readonly url: string
+  /** Begins to answer. */
+  serve(services: BridgeDependencies): void
   close(): Promise<void>
 }
 
-/** Lets the agent's program on this machine use the browser, and nobody else: no page of a browser least. */
-export async function startBridge(services: BridgeDependencies): Promise<Bridge> {
+/**
+ * Lets the agent's program on this machine use the browser, and nobody else: no page of a browser least. It
+ * listens before there is anything to serve, since the browser is started with its port closed to pages.
+ */
+export async function startBridge(): Promise<Bridge> {
+  let services: BridgeDependencies | null = null
   const limits = { headersTimeout: HEADERS_MS, requestTimeout: REQUEST_MS }
   const server = createServer(limits, (request, response) => {
     const { localPort: port = 0 } = request.socket
+    if (!services) return void response.destroy()
     handle(services, port, request, response).catch((error: unknown) => {
       diagnostic('main.browser-bridge', 'ERROR', 'browser_bridge_route_failed', error)
       response.destroy()
@@ -37,6 +44,7 @@ export async function startBridge(services: BridgeDependencies): Promise<Bridge>
   return {
     port,
     url: bridgeUrl(port),
+    serve: (given) => void (services = given),
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve())
