@@ -2,13 +2,13 @@ import type { CodingEvent, CodingEventType } from '../../../api/coding/records/e
 import { textOf } from '../../../lib/records'
 import { isHiddenToolItem, isPlanUpdate } from './readers'
 
-/** Something said or decided, or a stretch of the agent's work, which is known by its first event. */
+/** Something said or decided, or a stretch of the agent's work. Its id is the number that it began with. */
 export type TimelineItem =
-  | { readonly kind: 'event'; readonly event: CodingEvent }
+  | { readonly kind: 'event'; readonly id: number; readonly event: CodingEvent }
   | { readonly kind: 'activity'; readonly id: number; readonly events: readonly CodingEvent[] }
 
 type DraftItem =
-  | { readonly kind: 'event'; event: CodingEvent }
+  | { readonly kind: 'event'; readonly id: number; event: CodingEvent }
   | { readonly kind: 'activity'; readonly id: number; readonly events: CodingEvent[] }
 
 const ACTIVITY_EVENT_TYPES: ReadonlySet<CodingEventType> = new Set([
@@ -72,7 +72,7 @@ function appendTimelineEvent(items: DraftItem[], event: CodingEvent): void {
     if (item.kind === 'activity') item.events[item.events.length - 1] = joined(last, event)
     else item.event = joined(last, event)
   } else if (!isActivity(event)) {
-    items.push({ kind: 'event', event })
+    items.push({ kind: 'event', id: event.seq, event })
   } else if (item?.kind === 'activity') {
     item.events.push(event)
   } else {

@@ -9,13 +9,13 @@ export type TimelineEntry =
   | TimelineItem
   | {
       readonly kind: 'worked'
-      readonly key: string
+      readonly id: number
       readonly items: readonly TimelineItem[]
       readonly label: string
     }
   | {
       readonly kind: 'answer'
-      readonly key: string
+      readonly id: number
       readonly event: CodingEvent
       /** What the turn changed. */
       readonly diff?: CodingEvent
@@ -94,14 +94,13 @@ export function groupTimelineTurns(
   let turnStart = Number.NaN
   for (const item of inOrder(items, answers)) {
     if (item.kind === 'event' && isAnswer(item, answers)) {
-      const { event } = item
+      const { id, event } = item
       const start = Number.isNaN(turnStart) ? timeOf(run[0]) : turnStart
       const label = workedLabel(start, timeOf(item))
       if (run.some(isVisible)) {
-        entries.push({ kind: 'worked', key: `worked-${event.seq}`, items: run, label })
+        entries.push({ kind: 'worked', id, items: run, label })
       } else entries.push(...run)
-      const key = `${event.seq}-${event.type}`
-      entries.push({ kind: 'answer', key, event, diff: lastDiffIn(run) })
+      entries.push({ kind: 'answer', id, event, diff: lastDiffIn(run) })
       run = []
     } else if (isOfType(item, 'user_message')) {
       entries.push(...run, item)

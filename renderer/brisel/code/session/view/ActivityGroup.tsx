@@ -1,0 +1,52 @@
+import { memo } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import type { CodingEvent } from '../../../api/coding/records/events'
+import { isFailedStep } from '../activity/kinds'
+import { activitySummary } from '../activity/summary'
+import { activitySteps } from '../timeline/steps'
+import { LogFold } from './LogFold'
+import { shownStep, StepMark, StepWords, TimelineStep } from './TimelineStep'
+import './timeline.css'
+import '../../../components/chat/steps/steps.css'
+
+interface ActivityGroupProps {
+  readonly events: readonly CodingEvent[]
+}
+
+/** A stretch of the agent's work as one line, which opens to its steps. */
+export const ActivityGroup = memo(function ActivityGroup({ events }: ActivityGroupProps) {
+  const t = useTexts('code')
+  const steps = activitySteps(events)
+  const summary = activitySummary(events)
+  const [only] = steps.length === 1 ? steps.map(shownStep) : []
+  const isOnly = [only?.label.verb, only?.label.target].filter(Boolean).join(' ') === summary
+  const failed = steps.filter((step) => step.kind === 'step' && isFailedStep(step.event)).length
+  const flag = failed > 0 ? t('timeline.failedCount', { count: failed }) : undefined
+  if (!only || !isOnly) {
+    return (
+      <LogFold label={summary} flag={flag}>
+        <ul>
+          {steps.map((step) => (
+            <TimelineStep key={step.key} step={step} />
+          ))}
+        </ul>
+      </LogFold>
+    )
+  }
+  const words = <StepWords {...only.label} />
+  if (only.detail) {
+    return (
+      <LogFold label={words} flag={flag}>
+        {only.detail}
+      </LogFold>
+    )
+  }
+  return (
+    <div className="log">
+      <div className="log-head is-plain">
+        <StepMark icon={only.label.icon} />
+        <span className="log-label">{words}</span>
+      </div>
+    </div>
+  )
+})

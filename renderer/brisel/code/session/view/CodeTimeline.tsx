@@ -1,0 +1,89 @@
+import { memo, useMemo, useRef } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { Button } from '../../../../ui'
+import type { CodingSession } from '../../../api/coding/records/session'
+import { ChatScroller } from '../../../components/transcript/scroll/ChatScroller'
+import { useScrollStick } from '../../../components/transcript/scroll/use-scroll-stick'
+import { isRecoverable } from '../../../lib/code-tasks/run-state'
+import { isCodeTaskActive } from '../../../lib/code-tasks/status'
+import { planStepPosition, runningLabel } from '../activity/summary'
+import { useCodeEvents } from '../live/use-code-session-live'
+import type { TimelineItem } from '../timeline/fold'
+import { finalAnswerSeqs, groupTimelineTurns, type TimelineEntry } from '../timeline/turns'
+import { currentPlan, lastMessage, liveEvents } from './current-turn'
+import { RunningIndicator } from './RunningIndicator'
+import { TaskOutcome } from './TaskOutcome'
+import { TimelineRow } from './TimelineRow'
+import { useTimelineItems } from './use-timeline-items'
+import { TIMELINE_WINDOW, useEarlierItems, useTimelineScrolling } from './use-timeline-scrolling'
+import '../../../components/transcript/transcript.css'
+import './timeline.css'
+import '../../../components/transcript/turns/turns.css'
+
+interface CodeTimelineProps {
+  readonly session: CodingSession
+  /** The person has just asked for it. */
+  readonly isReopening?: boolean
+  readonly onOpenReview?: () => void
+}
+
+/** Leaves out the failure that a notice above the composer tells. */
+function withoutEvent(items: readonly TimelineItem[], seq: number): readonly TimelineItem[] {
+  return items.map((item) =>
+    item.kind === 'activity' && item.events.some((event) => event.seq === seq)
+      ? { ...item, events: item.events.filter((event) => event.seq !== seq) }
+      : item,
+  )
+}
+
+/** A message stays the same row when it turns out to be the answer. */
+const keyOf = ({ kind, id }: TimelineEntry): string =>
+  kind === 'worked' ? `worked-${id}` : String(id)
+
+/** The talk of a code task: what was asked, how the agent works on it, and what it says. */
+export const CodeTimeline = memo(function CodeTimeline(props: CodeTimelineProps) {
+  const { session, isReopening = false, onOpenReview } = props
+  const { id, status } = session
+  const t = useTexts('code')
+  const stick = useScrollStick()
+  const column = useRef<HTMLDivElement>(null)
+  const { events, latestEvents } = useCodeEvents(id)
+  const items = useTimelineItems(events, id)
+  const { most, showEarlier } = useEarlierItems(column, stick)
+  const hidden = Math.max(0, items.length - most)
+  const isActive = isCodeTaskActive(status)
+  const toldError = isRecoverable(session) ? (latestEvents.error?.latest.seq ?? -1) : -1
+  const entries = useMemo(() => {
+    const answers = finalAnswerSeqs(items, isActive)
+    return groupTimelineTurns(withoutEvent(items.slice(hidden), toldError), answers)
+  }, [items, hidden, isActive, toldError])
+
+  const message = lastMessage(items)
+  useTimelineScrolling(stick, id, message?.seq ?? -1)
+  return (
+    <ChatScroller stick={stick} className="transcript code-transcript">
+      <div className="chat-column" ref={column}>
+        {hidden > 0 && (
+          <div className="load-earlier">
+            <Button variant="subtle" size="sm" onClick={showEarlier}>
+              {t('timeline.showEarlier', { count: Math.min(hidden, TIMELINE_WINDOW) })}
+            </Button>
+          </div>
+        )}
+        {entries.map((entry) => (
+          <TimelineRow key={keyOf(entry)} entry={entry} onOpenReview={onOpenReview} />
+        ))}
+        <div className="answer-turn timeline-row" data-kind="state">
+          {status === 'running' && (
+            <RunningIndicator
+              label={runningLabel(session, liveEvents(items))}
+              step={planStepPosition(currentPlan(items))}
+              startedAt={Date.parse(message?.timestamp ?? '')}
+            />
+          )}
+          <TaskOutcome {...{ session, latestEvents, isReopening }} />
+        </div>
+      </div>
+    </ChatScroller>
+  )
+})

@@ -1,0 +1,42 @@
+import { useId, useState, type ReactNode } from 'react'
+import { Icon } from '../../../../ui'
+import { useCollapseAnimation } from '../../../components/chat/steps/use-collapse-animation'
+import '../../../components/chat/steps/steps.css'
+import './timeline.css'
+
+interface LogFoldProps {
+  readonly label: ReactNode
+  /** What is worth a look, as "1 failed". */
+  readonly flag?: string
+  /** Drawn only while it is open. */
+  readonly children: ReactNode
+}
+
+/** A line of the log that opens. */
+export function LogFold({ label, flag, children }: LogFoldProps) {
+  const id = useId()
+  const [isOpen, setIsOpen] = useState(false)
+  const { mounted, folded } = useCollapseAnimation(isOpen)
+  return (
+    <section className="log">
+      <button
+        type="button"
+        className="log-head"
+        aria-expanded={isOpen}
+        aria-controls={mounted ? id : undefined}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <span className="log-mark">
+          <Icon of="chevRight" size={12} className="log-chevron" />
+        </span>
+        <span className="log-label">{label}</span>
+        {flag && <span className="log-flag">{flag}</span>}
+      </button>
+      {mounted && (
+        <div className="log-fold" data-folded={folded} inert={folded} id={id}>
+          <div>{children}</div>
+        </div>
+      )}
+    </section>
+  )
+}

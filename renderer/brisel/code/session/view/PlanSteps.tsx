@@ -1,0 +1,44 @@
+import { useTexts } from '../../../../lib/i18n'
+import type { CodingEvent } from '../../../api/coding/records/events'
+import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
+import { textOf } from '../../../lib/records'
+import { isPlanUpdate, planStepsOf } from '../timeline/readers'
+import './timeline.css'
+
+interface PlanProps {
+  readonly event: CodingEvent
+}
+
+/** The agent's list of steps, each with how it stands. */
+export const PlanSteps = ({ event }: PlanProps) => (
+  <ul className="plan-steps">
+    {planStepsOf(event).map(({ step, status }, place) => (
+      // Steps have nothing but their place to tell them apart.
+      // oxlint-disable-next-line react/no-array-index-key
+      <li key={place} data-status={status}>
+        {step}
+      </li>
+    ))}
+  </ul>
+)
+
+/** A plan that the agent proposes. */
+export function PlanCard({ event }: PlanProps) {
+  const t = useTexts('code')
+  const text = event.text || textOf(event.data['text']) || t('timeline.plan.preparing')
+  return (
+    <section>
+      <h3 className="plan-title">{event.title || t('timeline.plan.heading')}</h3>
+      {isPlanUpdate(event) ? (
+        <PlanSteps event={event} />
+      ) : (
+        <MarkdownContent
+          text={text}
+          complete={event.phase === 'completed'}
+          enableForms={false}
+          animateStreamingWords={false}
+        />
+      )}
+    </section>
+  )
+}
