@@ -14,7 +14,7 @@ import { builtWorkspaces } from '../state/store/frame'
 import { builtRoutes, screenLoader, type AppRouteName } from '../state/store/selection'
 import { bootState } from './boot/boot'
 import { loadDialogs } from './dialogs/AppDialogs'
-import { loadRail } from './Screen'
+import { besidePanes, watchLeaving } from './beside-panes'
 import { screens } from './screens'
 import { useBootDecisions } from './use-boot-decisions'
 import { usableWorkspaces } from './workspaces'
@@ -37,7 +37,7 @@ const NOTHING_TO_DO_MS = 1000
 /** Who comes to write or to find something does so at once. */
 function loadFirst(): boolean {
   void screens.task?.Part.load()
-  void loadRail()
+  void besidePanes.rail.Pane.load()
   void loadDialogs()
   return false
 }
@@ -47,6 +47,7 @@ function loadWhileIdle(): () => void {
   const parts: (() => unknown)[] = [
     loadPickers,
     ...Object.values(screens).map(({ Part }) => Part.load),
+    besidePanes.form.Pane.load,
     () => noticesWanted.set(true),
     loadTypesetter,
   ]
@@ -74,6 +75,8 @@ function loadWhileIdle(): () => void {
 /** The workspace, from the end of the boot to the end of the window. */
 export function App() {
   useState(start)
+  // What closes has closed before others look at where the person is now.
+  useEffect(watchLeaving, [])
   useEffect(startData, [])
   useEffect(watchAddress, [])
   useEffect(loadWhileIdle, [])

@@ -5,6 +5,7 @@ import { onEvent } from '../../lib/page/on-event'
 import { createStore, useStore } from '../../lib/store'
 import type { ProjectRecord } from '../lib/projects'
 import type { TaskRecord } from '../lib/turn/types'
+import type { PaneState } from './beside'
 import { getDataVaultFormSpec, subscribeDataVaultForms } from './store/data-vault-forms'
 import { projectOfTask, projects, selectedProject } from './store/projects'
 import { selection } from './store/selection'
@@ -14,15 +15,12 @@ const isOpen = createStore(true)
 /** In narrow windows it lies over the page, when it is called. */
 const isDrawerOpen = createStore(false)
 
-/** Begins when the App mounts. Gives back how to end it. */
-export const watchRail = (): (() => void) => selection.subscribe(() => isDrawerOpen.set(false))
+export const closeRailDrawer = (): void => isDrawerOpen.set(false)
 
 const COLUMN_FROM = 1040
 /** People ask about a form while they fill it in: form and chat need the room more. */
 const BESIDE_FORM_FROM = 1410
 
-const subscribeWidth = (changed: () => void): (() => void) =>
-  endAll([onEvent(window, 'resize', changed), subscribeDataVaultForms(changed)])
 function hasRoom(): boolean {
   const { route, activeTaskId } = selection.get()
   const hasForm = route === 'task' && getDataVaultFormSpec(activeTaskId ?? '') !== null
@@ -34,13 +32,9 @@ export function toggleRail(): void {
   shown.set(!shown.get())
 }
 
-export type RailPlace = 'column' | 'drawer' | 'away'
-
-export function useRailPlace(): RailPlace {
-  const isWide = useSyncExternalStore(subscribeWidth, hasRoom)
-  const [isColumnOpen, isCalled] = [useStore(isOpen), useStore(isDrawerOpen)]
-  if (isWide) return isColumnOpen ? 'column' : 'away'
-  return isCalled ? 'drawer' : 'away'
+function railPlace(): 'column' | 'drawer' | 'away' {
+  if (hasRoom()) return isOpen.get() ? 'column' : 'away'
+  return isDrawerOpen.get() ? 'drawer' : 'away'
 }
 
 export interface RailSubject {
@@ -50,12 +44,35 @@ export interface RailSubject {
 }
 
 /** Null where a screen has no rail. */
-export function useRailSubject(): RailSubject | null {
-  const { route, activeTaskId } = useStore(selection)
-  const project = useStore(selectedProject)
-  const task = useStore(listedTasks).find(({ id }) => id === activeTaskId)
-  // The project of a task is found anew when the list of projects changes.
-  useStore(projects)
+function railSubject(): RailSubject | null {
+  const { route, activeTaskId } = selection.get()
+  const project = selectedProject.get()
+  const task = listedTasks.get().find(({ id }) => id === activeTaskId)
   if (route === 'task') return task ? { task, project: projectOfTask(task) } : null
   return route === 'projects' && project && !project.shared ? { project } : null
+}
+
+const sources = [isOpen, isDrawerOpen, selection, selectedProject, projects, listedTasks]
+
+const subscribe = (changed: () => void): (() => void) =>
+  endAll([
+    onEvent(window, 'resize', changed),
+    subscribeDataVaultForms(changed),
+    ...sources.map((source) => source.subscribe(changed)),
+  ])
+
+export const railPane: PaneState = {
+  get: () => (railSubject() ? railPlace() : 'away'),
+  subscribe,
+}
+
+export const useRailPlace = () => useSyncExternalStore(subscribe, railPlace)
+
+export function useRailSubject(): RailSubject | null {
+  useStore(selection)
+  useStore(listedTasks)
+  useStore(selectedProject)
+  // The project of a task is found anew when the list of projects changes.
+  useStore(projects)
+  return railSubject()
 }

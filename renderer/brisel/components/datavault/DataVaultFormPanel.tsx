@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { Button, Callout, cx, Icon, IconButton, Spinner } from '../../../ui'
 import {
   type DataVaultForm,
@@ -17,6 +18,8 @@ import {
   useDataVaultForm,
 } from '../../state/store/data-vault-forms'
 import { placeOf, submitForm } from '../../state/data-vault/submit'
+import { taskWithForm } from '../../state/beside'
+import { findTask } from '../../state/store/tasks'
 import { closeForm } from '../../state/actions/connect'
 import { navigateTo } from '../../state/navigation'
 import { BrowserInstead } from './BrowserInstead'
@@ -28,17 +31,16 @@ import { MethodChooser } from './MethodChooser'
 import { useFormDraft } from './use-form-draft'
 import './datavault.css'
 
-export interface DataVaultFormPanelProps {
-  readonly conversationId: string
-}
-
 /** The open form of a task. Beside the chat, where people can ask about what it wants. */
-export function DataVaultFormPanel({ conversationId }: DataVaultFormPanelProps) {
+export function DataVaultFormPanel() {
+  const conversationId = useStore(taskWithForm) ?? ''
   const open = useDataVaultForm(conversationId)
   const t = useTexts('library')
   if (!open) return null
   return (
     <dialog
+      // A new task gets another id while the person fills the form in.
+      key={findTask(conversationId)?.renamedFrom ?? conversationId}
       open
       className="modal vault-panel"
       aria-label={t('connections.connect')}

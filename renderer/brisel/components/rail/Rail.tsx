@@ -3,7 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { IconButton, useInFront, useOverlayPresence, useSwipeAway, useWayBack } from '../../../ui'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
-import { toggleRail, type RailPlace, type RailSubject } from '../../state/rail'
+import { toggleRail, useRailPlace, useRailSubject } from '../../state/rail'
 import { inFlightIds } from '../../state/store/work'
 import { ArtifactsRailCard } from './ArtifactsRailCard'
 import { ContextRailCard } from './ContextRailCard'
@@ -12,13 +12,10 @@ import { ScheduledRailSection } from './ScheduledRailSection'
 import { SharedLiveAppsSection } from './SharedLiveAppsSection'
 import './rail.css'
 
-export interface RailProps {
-  readonly place: Exclude<RailPlace, 'away'>
-  readonly subject: RailSubject
-}
-
 /** What belongs to a task or a project, beside it. */
-export function Rail({ place, subject: { project, task } }: RailProps) {
+export function Rail() {
+  const place = useRailPlace()
+  const { project = null, task } = useRailSubject() ?? {}
   const t = useTexts('chat')
   const hasLiveApps = useLiveAppsEnabled()
   const isDrawer = place === 'drawer'

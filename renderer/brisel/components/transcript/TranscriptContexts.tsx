@@ -6,7 +6,7 @@ import type { TaskRecord } from '../../lib/turn/types'
 import type { ChatSend } from '../../state/actions/chat'
 import { fileNameFromPath } from '../../state/auth-files'
 import { openArtifact, openToShare, openedArtifact } from '../../state/artifacts/opened'
-import { beside } from '../../state/beside'
+import { besideDocument } from '../../state/beside'
 import { settings } from '../../state/data/settings'
 import { projectOfTask, projects } from '../../state/store/projects'
 import { ArtifactOpenerContext, ImageSourceContext } from '../chat/contexts'
@@ -26,7 +26,8 @@ export function TranscriptContexts(props: TranscriptContextsProps) {
   // The project is found anew when the list of projects changes.
   useStore(projects)
   const project = projectOfTask(task)
-  const [open, opened] = [useStore(beside), useStore(openedArtifact)]
+  const shown = useStore(besideDocument)
+  const opened = useStore(openedArtifact)
   const projectName = project?.name ?? task.projectName ?? null
   const projectPath = task.projectPath || project?.path || ''
   const facts = useSameRecord<TranscriptFacts>({
@@ -49,8 +50,7 @@ export function TranscriptContexts(props: TranscriptContextsProps) {
       })
     return { projectName, projectPath, onOpen }
   }, [projectName, projectPath, viewFile])
-  const document = open?.kind === 'document' ? open : null
-  const shownPath = (opened ?? document)?.artifact.path ?? null
+  const shownPath = (opened ?? shown)?.artifact.path ?? null
   const opener = useMemo(
     () => (pane ? null : { open: openArtifact, shownPath, share: openToShare }),
     [pane, shownPath],

@@ -1,14 +1,15 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
+import { useStore } from '../../../lib/store'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
-import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import {
   docRequestMessage,
   type DocAskRequest,
   type DocView,
 } from '../../lib/artifacts/doc-request'
 import { sendHere } from '../../state/actions/chat'
+import { besideDocument, closeDocument, type BesideDocument } from '../../state/beside'
 import { focusComposer } from '../../state/store/composer'
 import { forgetDocView, rememberDocView, takeDocContext } from '../../state/store/doc-views'
 import { shownTask } from '../../state/store/shown-conversation'
@@ -17,12 +18,6 @@ import { placeCaret } from '../text/caret'
 import { textFieldIn } from '../text/text-fields'
 import { DocColumnResizer } from './DocColumnResizer'
 import './beside.css'
-
-interface DocumentBesideProps {
-  readonly artifact: ArtifactRecord
-  readonly opening?: number
-  readonly onClose: () => void
-}
 
 const OPENS_WITHIN_MS = 3000
 
@@ -37,7 +32,12 @@ async function enterText(pane: HTMLElement): Promise<void> {
 }
 
 /** A document beside its task, whose next message knows what is looked at. */
-export function DocumentBeside({ artifact, opening, onClose }: DocumentBesideProps) {
+export function DocumentBeside() {
+  const shown = useStore(besideDocument)
+  return shown && <OpenDocument {...shown} />
+}
+
+function OpenDocument({ artifact, opening }: BesideDocument) {
   const pane = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (opening !== undefined && pane.current) void enterText(pane.current)
@@ -75,7 +75,7 @@ export function DocumentBeside({ artifact, opening, onClose }: DocumentBesidePro
         expanded={isExpanded}
         onToggleExpand={() => setIsExpanded(!isExpanded)}
         onClose={() => {
-          onClose()
+          closeDocument()
           // Beside a document that filled the window, it was not there until now.
           void nextPaint().then(focusComposer)
         }}

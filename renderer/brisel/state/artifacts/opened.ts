@@ -2,7 +2,7 @@
 import { createStore } from '../../../lib/store'
 import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { openBeside } from '../beside'
+import { openDocument } from '../beside'
 import { selection } from '../store/selection'
 import { shownTask } from '../store/shown-conversation'
 
@@ -24,7 +24,7 @@ function open(artifact: ArtifactRecord, asksToShare: boolean): void {
   const isInTask = selection.get().route === 'task'
   openings += 1
   if (isInTask && isDocArtifact(artifact)) {
-    return openBeside({ kind: 'document', artifact, opening: openings })
+    return openDocument({ artifact, opening: openings })
   }
   const taskId = isInTask ? (shownTask()?.id ?? null) : null
   openedArtifact.set({ number: openings, artifact, taskId, asksToShare })

@@ -7,7 +7,7 @@ import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import { readArtifact } from '../../lib/artifacts/artifact-kinds'
 import { isDocsEnabled } from '../../lib/feature-flags'
 import { textOf } from '../../lib/records'
-import { beside, openBeside } from '../beside'
+import { besideDocument, openDocument } from '../beside'
 import { selection } from '../store/selection'
 import { shownTask } from '../store/shown-conversation'
 import { inFlightIds, workOf, type TaskWork } from '../store/work'
@@ -26,11 +26,11 @@ function takeEvent({ made, closed }: Visit, event: JsonRecord): void {
   const id = textOf(artifactId)
   if (id === '' || closed.has(id)) return
   const isNew = type === 'doc.created' && !(replayed === true && made.has(id))
-  const isChanged = type === 'doc.updated' && beside.get() === null
+  const isChanged = type === 'doc.updated' && besideDocument.get() === null
   if (!isNew && !isChanged) return
   if (isNew) made.add(id)
   const artifact = readArtifact({ ...(isRecord(card) && card), id, title })
-  openBeside({ kind: 'document', artifact })
+  openDocument({ artifact })
 }
 
 /** What a short turn wrote may be told just after its end. */
@@ -65,14 +65,14 @@ export function watchWrittenDocs(): () => void {
     else if (visit && isDocsEnabled()) stop ??= followDocs(visit)
   }
   const noteClosed = () => {
-    const open = beside.get()
+    const open = besideDocument.get()
     if (!open && shownId) visit?.closed.add(shownId)
-    shownId = open?.kind === 'document' ? artifactUuid(open.artifact) : ''
+    shownId = open ? artifactUuid(open.artifact) : ''
   }
   const ends = [
     selection.subscribe(look),
     inFlightIds.subscribe(look),
-    beside.subscribe(noteClosed),
+    besideDocument.subscribe(noteClosed),
   ]
   look()
   return () => {

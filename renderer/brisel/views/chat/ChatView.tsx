@@ -1,6 +1,5 @@
 import { useStore } from '../../../lib/store'
 import { isTemporaryId } from '../../../lib/temporary-id'
-import { DataVaultFormPanel } from '../../components/datavault/DataVaultFormPanel'
 import { useDockHeightVar } from '../../components/transcript/scroll/use-dock-height-var'
 import { TaskTranscript } from '../../components/transcript/TaskTranscript'
 import type { TaskRecord } from '../../lib/turn/types'
@@ -21,15 +20,12 @@ export interface ChatViewProps {
 /** The conversation of one task. Drawn with each frame of an answer. */
 export function ChatView({ task }: ChatViewProps) {
   return (
-    <div className="chat-view">
-      <section className="chat-main" aria-label={task.title}>
-        <ChatHeader task={task} />
-        <TaskTranscript task={task} send={sendHere} />
-        <TurnAnnouncer task={task} />
-        <Dock task={task} />
-      </section>
-      <DataVaultFormPanel conversationId={task.id} />
-    </div>
+    <section className="chat-main" aria-label={task.title}>
+      <ChatHeader task={task} />
+      <TaskTranscript task={task} send={sendHere} />
+      <TurnAnnouncer task={task} />
+      <Dock task={task} />
+    </section>
   )
 }
 
