@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { navigableUrl, shellHostsInAppBrowser } from './contract'
+import { navigableUrl } from './contract'
 import {
   parseControlRequest,
   parseLoginAnswer,
@@ -151,12 +151,6 @@ test('what the pane sends is checked', () => {
     expect(parseStageBounds({ ...bounds, width })).toBeNull()
   expect(parseLoginAnswer({ username: '', password: '' })).not.toBeNull()
   expect(parseLoginAnswer({ username: '', password: 'a'.repeat(1025) })).toBeNull()
-})
-
-test('only shells with a current engine hold the browser', () => {
-  for (const version of ['44.0.0', '45.1.2']) expect(shellHostsInAppBrowser(version)).toBe(true)
-  for (const version of ['43.9.9', '44', 'v44.0', undefined])
-    expect(shellHostsInAppBrowser(version)).toBe(false)
 })
 
 test('browsers open addresses of the web alone', () => {

@@ -45,7 +45,7 @@ export class BridgeError extends Error {
 }
 
 export const SESSION_ID_PATTERN = /^[A-Za-z0-9_-]{1,64}$/
-export const PROJECT_PATTERN = SESSION_ID_PATTERN
+export const PROJECT_PATTERN = /^[\w-]{1,64}$/
 export const BRIDGE_URL_PATTERN = /^http:\/\/127\.0\.0\.1:\d{1,5}$/
 /** 32 random bytes in base64url. */
 export const BRIDGE_TOKEN_PATTERN = /^[A-Za-z0-9_-]{43}$/
@@ -63,14 +63,6 @@ export const VEKKO_REQUEST_TIMEOUT_MS = 45_000
  * enough that the refusal, or the page read after the step (10 s), still reaches the client.
  */
 export const STEP_TIMEOUT_MS = 33_000
-
-/** The browser holds people's log-ins, so it runs only on engines that still get security fixes. */
-const MIN_IN_APP_BROWSER_SHELL_MAJOR = 44
-
-export function shellHostsInAppBrowser(version: string | undefined): boolean {
-  const major = /^(\d+)\./.exec(version ?? '')?.[1]
-  return major !== undefined && Number(major) >= MIN_IN_APP_BROWSER_SHELL_MAJOR
-}
 
 export const bridgeUrl = (port: number): string => `http://127.0.0.1:${port}`
 

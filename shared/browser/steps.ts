@@ -17,7 +17,6 @@ const STEP_ACTIONS = [
   'wait',
   'navigate',
 ] as const
-export type StepAction = (typeof STEP_ACTIONS)[number]
 
 const BUTTONS = ['left', 'right', 'middle'] as const
 const DIRECTIONS = ['up', 'down', 'left', 'right'] as const
