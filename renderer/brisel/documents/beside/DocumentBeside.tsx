@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { useStore } from '../../../lib/store'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
@@ -8,6 +9,7 @@ import {
   type DocAskRequest,
   type DocView,
 } from '../../lib/artifacts/doc-request'
+import { PanelEdge } from '../../components/common/PanelEdge'
 import { sendHere } from '../../state/actions/chat'
 import { besideDocument, closeDocument, type BesideDocument } from '../../state/beside'
 import { focusComposer } from '../../state/store/composer'
@@ -16,7 +18,7 @@ import { shownTask } from '../../state/store/shown-conversation'
 import { DocumentPane } from '../DocumentPane'
 import { placeCaret } from '../text/caret'
 import { textFieldIn } from '../text/text-fields'
-import { DocColumnResizer } from './DocColumnResizer'
+import { DOC_RANGE, docShare, docSplitColumns } from './share'
 import './beside.css'
 
 const OPENS_WITHIN_MS = 3000
@@ -38,7 +40,14 @@ export function DocumentBeside() {
 }
 
 function OpenDocument({ artifact, opening }: BesideDocument) {
+  const t = useTexts('docs')
   const pane = useRef<HTMLDivElement>(null)
+  const share = useStore(docShare)
+  useLayoutEffect(() => {
+    const screen = pane.current?.parentElement?.style
+    screen?.setProperty('--beside-columns', docSplitColumns(share))
+    return () => void screen?.removeProperty('--beside-columns')
+  }, [share])
   useEffect(() => {
     if (opening !== undefined && pane.current) void enterText(pane.current)
   }, [opening])
@@ -67,7 +76,15 @@ function OpenDocument({ artifact, opening }: BesideDocument) {
   }
   return (
     <div ref={pane} className="doc-beside" data-expanded={isExpanded || undefined}>
-      {!isExpanded && <DocColumnResizer />}
+      {!isExpanded && (
+        <PanelEdge
+          label={t('column.resize')}
+          side="left"
+          size={share}
+          range={DOC_RANGE}
+          onResize={docShare.set}
+        />
+      )}
       <DocumentPane
         projectId={projectId}
         documentId={documentId}

@@ -1,14 +1,20 @@
 import { expect, test } from 'vitest'
 import { docRequestMessage, type DocView } from '../../lib/artifacts/doc-request'
 import { rememberDocView, takeDocContext } from '../../state/store/doc-views'
-import { docShareAtPointer, docShareForKey, docSplitColumns } from './share'
+import { sizeForKey, sizeFromDrag } from '../../components/common/panel-size'
+import { DOC_RANGE, docSplitColumns } from './share'
 
 test('the document grows to the left, and leaves its task room', () => {
   expect(docSplitColumns(0.333)).toMatch(/ 33\.3%\)$/)
   const keys = ['ArrowLeft', 'ArrowRight', 'Home', 'End', 'a']
-  expect(keys.map((key) => docShareForKey(0.78, key))).toEqual([0.78, 0.76, 0.32, 0.78, null])
-  const area = { right: 1000, width: 800 } as DOMRect
-  expect([900, 600, 210].map((x) => docShareAtPointer(area, x))).toEqual([0.32, 0.5, 0.78])
+  expect(keys.map((key) => sizeForKey(0.78, DOC_RANGE, 'left', key))).toEqual([
+    0.78,
+    0.76,
+    0.32,
+    0.78,
+    null,
+  ])
+  expect([100, 400, 790].map((px) => sizeFromDrag(px, 800, DOC_RANGE))).toEqual([0.32, 0.5, 0.78])
 })
 
 const selection = { blockIds: ['b1'], quote: 'the price' }

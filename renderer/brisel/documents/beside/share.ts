@@ -1,25 +1,11 @@
-/** How much of the width the document takes from its task. */
-const DOC_SHARE_DEFAULT = 0.58
-const DOC_SHARE_MIN = 0.32
-const DOC_SHARE_MAX = 0.78
-const DOC_SHARE_STEP = 0.02
+import { createStore } from '../../../lib/store'
+import type { PanelRange } from '../../components/common/panel-size'
 
-export const docShareOf = (share: number = DOC_SHARE_DEFAULT): number =>
-  Math.min(DOC_SHARE_MAX, Math.max(DOC_SHARE_MIN, share))
+/** How much of the width the document may take from its task. */
+export const DOC_RANGE: PanelRange = { min: 0.32, max: 0.78, step: 0.02, isShare: true }
 
-export const sharePercent = (share: number): number => Math.round(share * 100)
-export const [MIN_PERCENT, MAX_PERCENT] = [sharePercent(DOC_SHARE_MIN), sharePercent(DOC_SHARE_MAX)]
+/** The same for all documents, for as long as the window lives. */
+export const docShare = createStore(0.58)
 
 export const docSplitColumns = (share: number): string =>
   `minmax(min(320px, 40%), 1fr) minmax(min(400px, 60%), ${Math.round(share * 1000) / 10}%)`
-
-/** The document stands on the right: it grows to the left. */
-export function docShareForKey(share: number, key: string): number | null {
-  if (key === 'ArrowLeft') return docShareOf(share + DOC_SHARE_STEP)
-  if (key === 'ArrowRight') return docShareOf(share - DOC_SHARE_STEP)
-  if (key === 'Home') return DOC_SHARE_MIN
-  return key === 'End' ? DOC_SHARE_MAX : null
-}
-
-export const docShareAtPointer = ({ right, width }: DOMRect, x: number): number =>
-  width > 0 ? docShareOf((right - x) / width) : DOC_SHARE_DEFAULT
