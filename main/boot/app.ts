@@ -23,6 +23,7 @@ import { trustSystemCertificates } from '../system/system-trust'
 import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
 import { setupIPC } from '../window/ipc-handlers'
 import { createWindow, focusMainWindow } from '../window/main-window'
+import { savePage } from '../window/page-storage'
 import { shouldQuitWhenAllWindowsClosed } from '../window/window-close'
 import type { Desktop } from './desktop'
 import { acceptDriver } from './driver'
@@ -55,6 +56,7 @@ const drainAndEnd = createQuit(
       cancelScheduledRefresh()
       endInstallations()
     },
+    savePage,
     updateMaintenanceIdle: awaitUpdateMaintenanceIdle,
     stopServer() {
       const stopped = stopServer()

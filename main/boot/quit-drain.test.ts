@@ -9,6 +9,7 @@ function setUp(given: Partial<QuitWork> = {}) {
   const did = (what: string) => async () => void log.push(what)
   const work: QuitWork = {
     stopWork: () => log.push('timers'),
+    savePage: did('page'),
     updateMaintenanceIdle: did('maintenance'),
     stopServer: did('stop'),
     isServerStarting: () => false,
@@ -22,17 +23,17 @@ test('a second request joins the first', async () => {
   const { log, quit } = setUp()
   await Promise.all([quit(), quit()])
   await quit()
-  expect(log).toEqual(['timers', 'maintenance', 'stop', 'end'])
+  expect(log).toEqual(['timers', 'page', 'maintenance', 'stop', 'end'])
 })
 
 test('a server that cannot stop in time is reaped before the end', async () => {
   const { log, quit } = setUp({ stopServer: () => new Promise(() => {}) })
   const ended = quit()
   await vi.advanceTimersByTimeAsync(11_400)
-  expect(log).toEqual(['timers', 'maintenance'])
+  expect(log).toEqual(['timers', 'page', 'maintenance'])
   await vi.advanceTimersByTimeAsync(200)
   await ended
-  expect(log).toEqual(['timers', 'maintenance', 'reap', 'end'])
+  expect(log).toEqual(['timers', 'page', 'maintenance', 'reap', 'end'])
 })
 
 test('a start under way is not waited for', async () => {
@@ -43,7 +44,7 @@ test('a start under way is not waited for', async () => {
   const ended = quit()
   await vi.advanceTimersByTimeAsync(1600)
   await ended
-  expect(log).toEqual(['timers', 'maintenance', 'reap', 'end'])
+  expect(log).toEqual(['timers', 'page', 'maintenance', 'reap', 'end'])
 })
 
 test('a failing stop does not keep the app open', async () => {

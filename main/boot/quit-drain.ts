@@ -6,11 +6,15 @@ const MAINTENANCE_CEILING_MS = 8000
 /** Enough for a warm start to end, so that the stop can follow in good order. */
 const START_GRACE_MS = 1500
 const REAP_CEILING_MS = 2000
+/** A page that hangs keeps nobody from quitting. */
+const PAGE_CEILING_MS = 1500
 
 /** What has to end before the process may. */
 export interface QuitWork {
   /** Ends what would begin or go on with other work: refreshes, an installation. */
   readonly stopWork: () => void
+  /** Lets the page write down what was typed last, while the server can still take it. */
+  readonly savePage: () => Promise<void>
   readonly updateMaintenanceIdle: () => Promise<void>
   readonly stopServer: () => Promise<void>
   readonly isServerStarting: () => boolean
@@ -23,6 +27,7 @@ const warn = (event: string) => diagnostic('main.app', 'WARNING', event)
 async function drain(work: QuitWork): Promise<void> {
   work.stopWork()
   holdQuitWriters()
+  if (!(await endsWithin(work.savePage(), PAGE_CEILING_MS))) warn('page_did_not_save_before_quit')
   if (!(await endsWithin(work.updateMaintenanceIdle(), MAINTENANCE_CEILING_MS))) {
     warn(
       'updater_update_maintenance_did_not_drain_before_the_quit_ceiling_an_on_quit_shell_install_may_overla',

@@ -21,6 +21,7 @@ async function startApp() {
   const storage = await import('./page-storage')
   const listeners = new Map<string, (change: object) => void>()
   await storage.followPageStorage({
+    evaluate: vi.fn(),
     protocol: () => ({
       send: vi.fn(),
       on: (event, listener) => {

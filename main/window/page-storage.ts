@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { APP_ORIGIN } from '../../shared/app-origin'
 import { diagnostic } from '../../shared/diagnostics'
 import { parseRecord } from '../../shared/json'
-import { STORAGE_CHANGES_KEY } from '../../shared/page-storage'
+import { SAVE_NOW_EVENT, STORAGE_CHANGES_KEY } from '../../shared/page-storage'
 import { folderPath } from '../../shell/application'
 import type { View } from '../../shell/types'
 import { putInPlace } from '../system/write-file-atomic'
@@ -30,6 +30,7 @@ const CACHES = ['vekko:conv-turns:', 'vekko:conv-artifacts:', 'vekko.settingsCac
 /** A full disk is emptied sometime. */
 const TRY_AGAIN_MS = 5000
 
+let followed: Pick<View, 'evaluate'> | null = null
 let stored: Stored | null = null
 let writing: Promise<void> | null = null
 let hasMore = false
@@ -56,12 +57,19 @@ export function pageStorage(): Stored {
 }
 
 /** Begins before the page loads, and hears of all that it changes. */
-export async function followPageStorage(page: Pick<View, 'protocol'>): Promise<void> {
+export async function followPageStorage(page: Pick<View, 'protocol' | 'evaluate'>): Promise<void> {
+  followed = page
   const session = page.protocol()
   for (const change of ['ItemAdded', 'ItemUpdated', 'ItemRemoved', 'ItemsCleared']) {
     session.on(`DOMStorage.domStorage${change}`, take)
   }
   await session.send('DOMStorage.enable')
+}
+
+/** Before the app ends. The server still takes what a document sends then. */
+export async function savePage(): Promise<void> {
+  await followed?.evaluate(`void dispatchEvent(new Event('${SAVE_NOW_EVENT}'))`)
+  await writing
 }
 
 function take({ storageId, key, newValue = null }: Change): void {

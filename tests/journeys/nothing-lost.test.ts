@@ -8,11 +8,8 @@ import { type JourneyApp, startApp } from './tools/app'
 
 const ROUNDS = Number(process.env['BRISEL_ROUNDS'] ?? 4)
 const FIELD = '.composer-frame textarea'
-/** By then a text is kept that nobody has sent. A message is kept at once. */
-const TYPED_MS = 700
-const SENT_MS = 100
-/** The end comes at no certain moment of what the app does then. */
-const SPREAD_MS = 300
+/** The end comes at no certain moment of what the app does then, and as soon as with the last key. */
+const SPREAD_MS = 500
 
 const ENDS = [
   ['a power cut', (app: JourneyApp) => app.crash()],
@@ -26,13 +23,11 @@ const FIND_ALL = `(async () => {
   const read = async (path) => (await fetch(api + path)).text()
   const { conversations } = JSON.parse(await read('?project=all&limit=200'))
   const histories = await Promise.all(conversations.map(({ id }) => read(id + '/items?limit=200')))
-  return [localStorage.getItem('vekko.composerDrafts'), ...histories].join()
+  const drafts = Object.keys(localStorage).filter((key) => key.startsWith('vekko.composerDrafts'))
+  return [...drafts.map((key) => localStorage.getItem(key)), ...histories].join()
 })()`
 
-interface Step {
-  readonly act: (app: JourneyApp, text: string) => Promise<void>
-  readonly ms: number
-}
+type Step = (app: JourneyApp, text: string) => Promise<void>
 
 const write = async (app: JourneyApp, text: string): Promise<void> => {
   await app.click(FIELD)
@@ -47,11 +42,11 @@ const send = async (app: JourneyApp, text: string): Promise<void> => {
 
 /** A sitting: it may end after each of these. */
 const STEPS: Readonly<Record<string, Step>> = {
-  'A note': { act: write, ms: TYPED_MS },
-  'A task': { act: send, ms: SENT_MS },
-  'Another question': { act: send, ms: SENT_MS },
-  'And one more': { act: send, ms: SENT_MS },
-  'Half a thought': { act: write, ms: TYPED_MS },
+  'A note': write,
+  'A task': send,
+  'Another question': send,
+  'And one more': send,
+  'Half a thought': write,
 }
 
 const SHOWN_THEME = 'document.body.dataset.theme'
@@ -73,11 +68,11 @@ const pause = (app: JourneyApp, ms: number): Promise<void> =>
 async function work(app: JourneyApp, round: number): Promise<readonly string[]> {
   const steps = Object.entries(STEPS).slice(0, 1 + ((round * 3 + 1) % 5))
   const texts: string[] = []
-  for (const [what, { act, ms }] of steps) {
+  for (const [what, act] of steps) {
     const text = `${what} of sitting ${round}.`
     await act(app, text)
     texts.push(text)
-    await pause(app, ms + Math.random() * SPREAD_MS)
+    await pause(app, Math.random() * SPREAD_MS)
   }
   return texts
 }

@@ -56,13 +56,26 @@ describe('unsent text', () => {
     page.setComposerDraft('a', 'He')
     await vi.advanceTimersByTimeAsync(300)
     page.setComposerDraft('a', 'Hello')
-    await vi.advanceTimersByTimeAsync(100)
+    await vi.advanceTimersByTimeAsync(400)
     expect(storedTexts()).toEqual({ a: 'Hello' })
     page.setComposerDraft('b', 'x')
     hidePage()
     expect(storedTexts()).toEqual({ a: 'Hello', b: 'x' })
     page.setComposerDraft('a', '')
     expect(storedTexts()).toEqual({ b: 'x' })
+  })
+
+  test('outlives a page that ends with the last key', async () => {
+    const page = await openWindow()
+    const typed = { a: 'He', b: 'x', c: 'y'.repeat(60_000) }
+    for (const [key, text] of Object.entries(typed)) page.setComposerDraft(key, text)
+    page.setComposerDraft('a', 'Hel')
+    page.setComposerDraft('a', 'Hell')
+    for (const next of [await openWindow(), await openWindow()]) {
+      expect(['a', 'b', 'c'].map(next.getComposerDraft)).toEqual(['Hell', typed.b, typed.c])
+      next.setComposerDraft('d', 'z')
+    }
+    hidePage()
   })
 
   test('of two windows is kept side by side', async () => {

@@ -13,7 +13,15 @@ import { markUserTyped } from '../page/user-typed'
 const MAX_DRAFTS = 40
 const SAVE_DELAY_MS = 400
 
+/** Beyond this, writing a text down with each key would take longer than people type. */
+const LONG_TEXT = 50_000
+/** So much at once comes from the clipboard. */
+const PASTED_LENGTH = 500
+
 const record = organizationRecord('vekko.composerDrafts')
+/** The draft that changed since the last save. All of them are written down a moment later. */
+const latest = organizationRecord('vekko.composerDrafts.latest')
+let latestKey = ''
 
 /** The unsent text of each composer, in the order of the last change. Loaded when first asked for. */
 let drafts: Map<string, string> | null = null
@@ -24,11 +32,17 @@ let saveTimer: ReturnType<typeof setTimeout> | undefined
 function readStored(): Map<string, string> {
   const stored = record.read('drafts') ?? record.readBare()
   const entries = isRecord(stored) ? Object.entries(stored) : []
-  return new Map(
+  const texts = new Map(
     entries.filter((entry): entry is [string, string] => {
       return typeof entry[1] === 'string' && entry[1] !== ''
     }),
   )
+  const [key, text] = [latest.read('key'), latest.read('text')]
+  if (typeof key === 'string' && typeof text === 'string') {
+    texts.delete(key)
+    texts.set(key, text)
+  }
+  return texts
 }
 
 function current(): Map<string, string> {
@@ -47,6 +61,7 @@ function save(): void {
   }
   dropOldest(merged)
   if (!record.write({ drafts: Object.fromEntries(merged) })) return
+  if (latest.read('key') !== null) latest.remove()
   changed.clear()
   drafts = merged
 }
@@ -92,12 +107,20 @@ export function setComposerDraft(givenKey: string | null, text: string): void {
     return
   }
   markUserTyped()
+  const added = text.length - (current().get(key)?.length ?? 0)
   current().delete(key)
   current().set(key, text)
   changed.add(key)
   dropOldest(current())
-  // Later changes ride along: whoever types without a pause is saved all the same.
-  saveTimer ??= setTimeout(save, SAVE_DELAY_MS)
+  if (added > PASTED_LENGTH || key !== latestKey) {
+    latestKey = key
+    save()
+  } else {
+    // The app may be ended by the very next key.
+    if (text.length <= LONG_TEXT) latest.write({ key, text })
+    // Later changes ride along: whoever types without a pause is saved all the same.
+    saveTimer ??= setTimeout(save, SAVE_DELAY_MS)
+  }
   tellListeners()
 }
 
@@ -132,6 +155,7 @@ export function clearComposerDrafts(): void {
   changed.clear()
   drafts = new Map()
   record.remove()
+  latest.remove()
   clearUnsentMessages()
   tellListeners()
 }

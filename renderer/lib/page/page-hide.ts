@@ -1,3 +1,4 @@
+import { SAVE_NOW_EVENT } from '../../../shared/page-storage'
 import { endAll } from '../end-all'
 import { onEvent } from './on-event'
 
@@ -12,5 +13,6 @@ export function onPageHide(run: () => void): () => void {
   return endAll([
     onEvent(window, 'pagehide', run),
     onEvent(document, 'visibilitychange', runWhenHidden),
+    onEvent(window, SAVE_NOW_EVENT, run),
   ])
 }
