@@ -9,6 +9,7 @@ test.each([
   ['one two', 'one TWO', 'one two three', 'one TWO three'],
   ['one two three', 'one two three', '', ''],
   ['one two', 'one new two', '', 'new '],
+  ['hot tea', 'warm tea', 'cold tea', 'warm cold tea'],
   ['quick', 'quickly', 'quicker', 'quicklyer'],
   [
     'We write to them.',

@@ -133,8 +133,12 @@ function layTogether(before: string, { theirs, mine, gone }: Hands): string {
   return places
     .map((place, at) => {
       const [first, second] = [addedAt(theirs, place), addedAt(mine, place)]
-      const kept = isGone(place) ? '' : before.slice(place, places[at + 1] ?? place)
-      return first + (isWithin(second, first) ? '' : second) + kept
+      const isReplaced = isGone(place)
+      const kept = isReplaced ? '' : before.slice(place, places[at + 1] ?? place)
+      if (isWithin(second, first)) return first + kept
+      // Two words for one that is gone are no new word.
+      const isPair = isReplaced && LETTER.test(first.at(-1) ?? '') && LETTER.test(second[0] ?? '')
+      return first + (isPair ? ' ' : '') + second + kept
     })
     .join('')
 }

@@ -5,7 +5,7 @@ import { SkeletonBar } from '../../ui'
 import { refusalStatus } from '../api'
 import { PublishMenu } from '../components/publish/PublishMenu'
 import { useDocsEnabled } from '../lib/feature-flags'
-import { docPath } from './api/documents-api'
+import { docPath, GONE } from './api/documents-api'
 import type { DocAskRequest, DocView } from '../lib/artifacts/doc-request'
 import { DocHeader, type PaneWindow } from './pane/DocHeader'
 import { DocAskBar } from './pane/DocAskBar'
@@ -105,7 +105,11 @@ function Pane(props: DocumentPaneProps) {
         {store.doc && <Actions {...props} {...{ pane, publication, publishedUrl }} />}
       </DocHeader>
       {store.writeError && (
-        <WriteErrorLine error={store.writeError} onDismiss={store.clearWriteError} />
+        <WriteErrorLine
+          error={store.writeError}
+          onDismiss={store.clearWriteError}
+          doc={store.doc}
+        />
       )}
       {preview && <VersionBar key={preview.entry.rev} history={history} entry={preview.entry} />}
       <div className="doc-stage">
@@ -171,8 +175,6 @@ function Actions({ projectId, documentId, pane, publication, publishedUrl }: Act
     </>
   )
 }
-
-const GONE = 404
 
 /** While the document is on its way, and when it cannot be had. */
 function NotThere({ error }: { readonly error: Error | null }) {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { mergeText } from '../../../lib/merge-text'
 import { Input } from '../../../ui'
 
 interface RenameFieldProps {
@@ -9,8 +10,15 @@ interface RenameFieldProps {
   readonly onDone: (name: string | null, isByKey: boolean) => void
 }
 
+const wordsOf = (text: string): readonly string[] => text.match(/[\p{L}\p{N}]+/gu) ?? []
+
+/** Who adds to a name adds to the one that others gave it meanwhile. Who writes a new one means that alone. */
+const onto = (now: string, from: string, typed: string): string =>
+  wordsOf(from).some((word) => wordsOf(typed).includes(word)) ? mergeText(from, now, typed) : typed
+
 /** Stands in the place of a name. Enter and leaving it rename, Escape goes back. */
 export function RenameField({ name, label, className, onDone }: RenameFieldProps) {
+  const [from] = useState(name)
   const [text, setText] = useState(name)
   const field = useRef<HTMLInputElement>(null)
   // The menu that asked for this gives the focus back first.
@@ -23,8 +31,8 @@ export function RenameField({ name, label, className, onDone }: RenameFieldProps
   const close = (isCommitted: boolean, isByKey = false) => {
     if (isDone.current) return
     isDone.current = true
-    const next = text.trim()
-    onDone(isCommitted && next !== '' && next !== name.trim() ? next : null, isByKey)
+    const next = isCommitted && text.trim() !== from.trim() ? onto(name, from, text.trim()) : ''
+    onDone(next !== '' && next !== name.trim() ? next : null, isByKey)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()

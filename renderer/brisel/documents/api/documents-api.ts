@@ -107,6 +107,8 @@ export type SaveFailure =
   | 'unclear'
   | 'refused'
 
+/** Somebody has deleted the document. */
+export const GONE = 404
 /** The disk on which the server saves is full. */
 export const NO_ROOM = 507
 const ON_THE_WAY: readonly number[] = [0, 401, 408, 429, 502, 503, 504, NO_ROOM]

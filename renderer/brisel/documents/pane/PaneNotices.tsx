@@ -1,21 +1,28 @@
+import type { DocRecord } from '../../../../shared/documents/document'
+import { markdownOf } from '../../../../shared/documents/written/markdown'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon } from '../../../ui'
+import { useCopy } from '../../components/common/use-copy'
 import type { ApiError } from '../../api'
-import { NO_ROOM } from '../api/documents-api'
+import { GONE, NO_ROOM } from '../api/documents-api'
 import type { DocNotices } from './notices'
 import '../document-pane.css'
 
 interface WriteErrorLineProps {
   readonly error: ApiError
   readonly onDismiss: () => void
+  /** With what was written last. */
+  readonly doc: DocRecord | null
 }
 
 const TOO_LARGE = 413
+const COPIED_MS = 2000
 
 /** A change that is not saved. As long as it still can be, there is nothing to do about it. */
-export function WriteErrorLine({ error, onDismiss }: WriteErrorLineProps) {
+export function WriteErrorLine({ error, onDismiss, doc }: WriteErrorLineProps) {
   const t = useTexts('docs')
+  if (error.status === GONE && doc) return <GoneLine doc={doc} />
   if (error.code === 'offline') {
     const isDiskFull = error.status === NO_ROOM
     return (
@@ -32,6 +39,21 @@ export function WriteErrorLine({ error, onDismiss }: WriteErrorLineProps) {
       <span>{t(isTooBig ? 'notice.editTooBig' : 'notice.editFailed')}</span>
       <Button variant="subtle" size="xs" onClick={onDismiss}>
         {t('pane.dismiss')}
+      </Button>
+    </div>
+  )
+}
+
+/** All of it can still be taken along. */
+function GoneLine({ doc }: { readonly doc: DocRecord }) {
+  const t = useTexts('docs')
+  const { state, copy } = useCopy(COPIED_MS)
+  return (
+    <div className="doc-alert" role="alert">
+      <Icon of="warning" />
+      <span>{t('pane.gone')}</span>
+      <Button variant="subtle" size="xs" onClick={() => void copy(markdownOf(doc))}>
+        {t(state === 'copied' ? 'export.copied' : 'export.copyMarkdown')}
       </Button>
     </div>
   )

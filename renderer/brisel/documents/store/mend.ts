@@ -109,7 +109,7 @@ function mendText(
     const text = merge(before, now, typed.text)
     return [text === typed.text ? op : typed.with(text)]
   }
-  if (mergeText(before, '', typed.text).trim() === '') return []
+  if (typed.isName || mergeText(before, '', typed.text).trim() === '') return []
   const home = newHome(before, place.now)
   if (home) {
     place.refuges.add(home.id)

@@ -33,6 +33,7 @@ const notSaved = (error?: unknown): ApiError =>
 export class Saver {
   private isSending = false
   private retry: ReturnType<typeof setTimeout> | undefined
+  private isGone = false
   private failuresInARow = 0
   private waitingForIdle: (() => void)[] = []
 
@@ -47,7 +48,7 @@ export class Saver {
 
   /** Nothing can be sent at the moment. */
   get isHeldUp(): boolean {
-    return this.retry !== undefined
+    return this.isGone || this.retry !== undefined
   }
 
   idle(): Promise<void> {
@@ -65,10 +66,18 @@ export class Saver {
     else for (const resolve of this.waitingForIdle.splice(0)) resolve()
   }
 
+  /** Somebody has deleted the document. What was written stays here, to be taken elsewhere. */
+  noteGone(error: ApiError): void {
+    if (!this.isBusy) return
+    this.isGone = true
+    this.links.showError(error)
+  }
+
   retryNow(): void {
     if (!this.isHeldUp) return
     clearTimeout(this.retry)
     this.retry = undefined
+    this.isGone = false
     void this.send()
   }
 
@@ -164,6 +173,7 @@ export class Saver {
   }
 
   private retryLater(error?: unknown): void {
+    if (this.isGone) return
     const delay = RETRY_DELAYS_MS[this.failuresInARow] ?? RETRY_DELAYS_MS.at(-1)
     this.failuresInARow += 1
     this.links.showError(notSaved(error))

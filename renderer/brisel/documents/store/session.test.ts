@@ -30,7 +30,7 @@ function startServer() {
     const session = new DocSession(
       {
         fetchDoc: () =>
-          server.failWith?.status === 0
+          [0, 404].includes(server.failWith?.status ?? -1)
             ? Promise.reject(server.failWith)
             : Promise.resolve({ doc: server.doc, capabilities: null, card: null }),
         followDoc: (handlers) => {
@@ -95,6 +95,20 @@ test('a full disk loses no edit, however long it stays full', async () => {
   server.failWith = null
   await later(8000)
   expect(server.text()).toBe('One two')
+})
+
+test('what was written in a document that somebody deleted stays in view', async () => {
+  const server = startServer()
+  const session = server.open()
+  await later()
+  server.failWith = new ApiError('gone', { status: 404 })
+  void session.apply([write('One two')])
+  await later(3_600_000)
+  void session.apply([write('One two three')])
+  await later(3_600_000)
+  expect(shown(session)).toBe('One two three')
+  expect(session.state.get().writeError).toBe(server.failWith)
+  expect(server.posts).toHaveLength(1)
 })
 
 test('what was typed in a window that was closed is saved by the next one', async () => {

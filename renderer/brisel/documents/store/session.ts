@@ -5,8 +5,9 @@ import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { readDocument } from '../../../../shared/documents/read-document'
 import type { JsonRecord } from '../../../../shared/json'
 import { createStore, type Store } from '../../../lib/store'
-import type { ApiError } from '../../api'
+import { ApiError } from '../../api'
 import {
+  GONE,
   saveFailure,
   type DocAnswer,
   type DocBatch,
@@ -186,6 +187,7 @@ export class DocSession {
       return true
     } catch (error) {
       this.show({ error: error instanceof Error ? error : null, status: 'error' })
+      if (error instanceof ApiError && error.status === GONE) this.saver.noteGone(error)
       const isOnTheWay = saveFailure(error) !== 'refused'
       if (isOnTheWay && this.stopFollowing) {
         this.loading = setTimeout(() => void this.load(), LOAD_AGAIN_MS)

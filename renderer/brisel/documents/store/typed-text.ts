@@ -1,4 +1,9 @@
-import { findTab, isTextBlock, type DocRecord } from '../../../../shared/documents/document'
+import {
+  findTab,
+  isTextBlock,
+  type DocBlock,
+  type DocRecord,
+} from '../../../../shared/documents/document'
 import { rewriteInline } from '../../../../shared/documents/inline/write'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 
@@ -10,36 +15,73 @@ export interface TypedText {
   readonly with: (text: string) => DocOp
   /** Whether another operation writes to the same place. */
   readonly isPlaceOf: (op: DocOp) => boolean
+  /** It is nothing without what it names. */
+  readonly isName?: boolean
+}
+
+/** People write in these fields of a block. */
+const BLOCK_FIELDS = ['text', 'code', 'title', 'caption'] as const
+type BlockField = (typeof BLOCK_FIELDS)[number]
+
+function readField(block: DocBlock | undefined, field: BlockField): string | undefined {
+  if (!block) return undefined
+  // Marks that are only written in another way are no change to merge with.
+  if (field === 'text') return isTextBlock(block) ? rewriteInline(block.text) : undefined
+  const text: unknown = Reflect.get(block, field)
+  return typeof text === 'string' ? text : ''
 }
 
 /** What a person typed, in an operation that carries it. */
 export function typedText(op: DocOp, batchTab?: string | null): TypedText | null {
-  if (op.op === 'update') {
-    const text: unknown = Reflect.get(op.set, 'text')
-    if (typeof text !== 'string') return null
-    return {
-      text,
-      readIn(document) {
-        const blocks = findTab(document, op.tab ?? batchTab)?.blocks
-        const block = blocks?.find(({ id }) => id === op.id)
-        // Marks that are only written in another way are no change to merge with.
-        return isTextBlock(block) ? rewriteInline(block.text) : undefined
-      },
-      with: (changed) => ({ ...op, set: { ...op.set, text: changed } }),
-      isPlaceOf: (other) => other.op === 'update' && other.id === op.id && 'text' in other.set,
+  switch (op.op) {
+    case 'update': {
+      const field = BLOCK_FIELDS.find((name) => typeof Reflect.get(op.set, name) === 'string')
+      if (!field) return null
+      return {
+        text: String(Reflect.get(op.set, field)),
+        readIn(document) {
+          const blocks = findTab(document, op.tab ?? batchTab)?.blocks
+          return readField(
+            blocks?.find(({ id }) => id === op.id),
+            field,
+          )
+        },
+        with: (changed) => ({ ...op, set: { ...op.set, [field]: changed } }),
+        isPlaceOf: (other) => other.op === 'update' && other.id === op.id && field in other.set,
+        isName: field === 'title' || field === 'caption',
+      }
     }
-  }
-  if (op.op !== 'update_cell') return null
-  return {
-    text: op.value,
-    readIn(document) {
-      const blocks = findTab(document, op.tab ?? batchTab)?.blocks
-      const table = blocks?.find(({ id }) => id === op.table)
-      const row = table?.type === 'table' ? table.rows.find(({ id }) => id === op.row) : undefined
-      return row && (row.cells[op.col] ?? '')
-    },
-    with: (changed) => ({ ...op, value: changed }),
-    isPlaceOf: (other) =>
-      other.op === 'update_cell' && other.row === op.row && other.col === op.col,
+    case 'update_cell':
+      return {
+        text: op.value,
+        readIn(document) {
+          const blocks = findTab(document, op.tab ?? batchTab)?.blocks
+          const table = blocks?.find(({ id }) => id === op.table)
+          const row =
+            table?.type === 'table' ? table.rows.find(({ id }) => id === op.row) : undefined
+          return row && (row.cells[op.col] ?? '')
+        },
+        with: (changed) => ({ ...op, value: changed }),
+        isPlaceOf: (other) =>
+          other.op === 'update_cell' && other.row === op.row && other.col === op.col,
+      }
+    case 'rename_doc':
+      return {
+        text: op.title,
+        readIn: ({ title }) => title,
+        with: (title) => ({ ...op, title }),
+        isPlaceOf: (other) => other.op === 'rename_doc',
+        isName: true,
+      }
+    case 'rename_tab':
+      return {
+        text: op.title,
+        readIn: ({ tabs }) => tabs.find(({ id }) => id === op.tab)?.title,
+        with: (title) => ({ ...op, title }),
+        isPlaceOf: (other) => other.op === 'rename_tab' && other.tab === op.tab,
+        isName: true,
+      }
+    default:
+      return null
   }
 }
