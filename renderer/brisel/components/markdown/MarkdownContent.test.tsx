@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { host } from '../../../platform/host'
-import { loadSkillCatalogue } from '../chat/skill-catalogue'
+import { loadSkillCatalogue } from '../../state/data/skill-catalogue'
 import { MarkdownContent, type MarkdownContentProps } from './MarkdownContent'
 
 const server = vi.fn<typeof fetch>()

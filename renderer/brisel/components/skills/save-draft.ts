@@ -4,7 +4,7 @@ import { deleteSkillDraft, type SkillRecord } from '../../api/skills'
 import { isGeneralProject } from '../../lib/projects'
 import { hasCapability } from '../../lib/shared-items'
 import type { SkillStepData } from '../../lib/turn/types'
-import { loadSkillCatalogue, saveSkillAndRefresh } from '../chat/skill-catalogue'
+import { loadSkillCatalogue, saveSkillAndRefresh } from '../../state/data/skill-catalogue'
 
 /** The name by which the catalogue knows it. */
 export const draftLabel = ({ slug, label }: SkillStepData): string => slug || label

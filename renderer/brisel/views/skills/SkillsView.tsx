@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from '../../../lib/store'
-import { loadSkillCatalogue, useSkillCatalogue } from '../../components/chat/skill-catalogue'
+import { loadSkillCatalogue, useSkillCatalogue } from '../../state/data/skill-catalogue'
 import { openedSkill } from '../../state/store/opened-skill'
 import { SkillDetail } from './SkillDetail'
 import { SkillSharingProvider } from './sharing/SkillSharingProvider'

@@ -4,10 +4,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { createStore, useStore } from '../../../lib/store'
 import type { SkillRecord } from '../../api/skills'
-import {
-  enableSkillForMeAndRefresh,
-  saveSkillAndRefresh,
-} from '../../components/chat/skill-catalogue'
+import { enableSkillForMeAndRefresh, saveSkillAndRefresh } from '../../state/data/skill-catalogue'
 import { notify } from '../../state/store/notices'
 
 type Kind = 'enabled' | 'enabledForMe'

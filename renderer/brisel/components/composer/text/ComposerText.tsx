@@ -1,4 +1,4 @@
-import { useSkillLabels } from '../../chat/skill-catalogue'
+import { useSkillLabels } from '../../../state/data/skill-catalogue'
 import type { SlashMenuItem } from './slash-menu'
 import { TextField, type TextFieldProps } from './TextField'
 import { useSlashMenu } from './use-slash-menu'

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useMemo, useState } from 'react'
-import { useSkillCatalogue } from '../../chat/skill-catalogue'
+import { useSkillCatalogue } from '../../../state/data/skill-catalogue'
 import { type SlashMenuItem, slashMenuItems, slashQueryAt } from './slash-menu'
 import { SlashMenu } from './SlashMenu'
 import type { TextMenu } from './TextField'

@@ -13,7 +13,7 @@ import {
   Textarea,
 } from '../../../../ui'
 import type { SkillRecord } from '../../../api/skills'
-import { useSkillCatalogue } from '../../../components/chat/skill-catalogue'
+import { useSkillCatalogue } from '../../../state/data/skill-catalogue'
 import { confirmDiscard } from '../../../components/common/confirm-discard'
 import { hasCapability } from '../../../lib/shared-items'
 import { canShareSkill } from '../../../lib/sharing/skill-access'

@@ -12,7 +12,7 @@ import {
   ModalHeader,
 } from '../../../../ui'
 import { uploadSkillFile } from '../../../api/skills'
-import { loadSkillCatalogue, useSkillCatalogue } from '../../../components/chat/skill-catalogue'
+import { loadSkillCatalogue, useSkillCatalogue } from '../../../state/data/skill-catalogue'
 import { useFileChooser } from '../../../components/common/use-file-chooser'
 import { useFileDrop } from '../../../components/composer/attachments/use-file-drop'
 import {

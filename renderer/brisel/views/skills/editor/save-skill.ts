@@ -6,7 +6,7 @@ import {
   saveSkillAndRefresh,
   setSkillAccessAndRefresh,
   shareSkillAndRefresh,
-} from '../../../components/chat/skill-catalogue'
+} from '../../../state/data/skill-catalogue'
 import type { SkillSharing } from '../../../components/skills/SkillSharingSelect'
 import { hasCapability } from '../../../lib/shared-items'
 import {

@@ -3,7 +3,7 @@ import { createContext, use } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { JsonRecord } from '../../../../../shared/json'
 import type { SkillRecord } from '../../../api/skills'
-import { setSkillAccessAndRefresh } from '../../../components/chat/skill-catalogue'
+import { setSkillAccessAndRefresh } from '../../../state/data/skill-catalogue'
 import {
   DEFAULT_SHARING_CAPABILITIES,
   type SharingCapabilities,
