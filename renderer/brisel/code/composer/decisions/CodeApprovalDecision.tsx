@@ -92,13 +92,7 @@ function ApprovalCard({ approval, busy, onDecision }: CodeApprovalDecisionProps)
       label={t('approval.label')}
       kind={t(label)}
       icon={icon}
-      aside={
-        cwd && (
-          <code className="decision-folder cut" title={cwd}>
-            {shortenPath(cwd)}
-          </code>
-        )
-      }
+      aside={cwd && <Folder path={cwd} />}
       actions={{
         leading: risk && (
           <span className="decision-risk" title={risk}>
@@ -126,5 +120,17 @@ function ApprovalCard({ approval, busy, onDecision }: CodeApprovalDecisionProps)
         </pre>
       )}
     </CodeDecisionTray>
+  )
+}
+
+/** The way there gives way where it is narrow, the name never. */
+function Folder({ path }: { readonly path: string }) {
+  const short = shortenPath(path)
+  const [name = short] = /[^/\\]+[/\\]*$/.exec(short) ?? []
+  return (
+    <code className="decision-folder" title={path}>
+      <span className="cut">{short.slice(0, -name.length)}</span>
+      <b>{name}</b>
+    </code>
   )
 }
