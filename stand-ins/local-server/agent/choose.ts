@@ -11,7 +11,7 @@ type Environment = Readonly<Record<string, string | undefined>>
 const PATIENCE_MS = 240_000
 
 /** The hosted service's stand-in signs people in, and has no models of its own. */
-const isPractice = ({ type, baseUrl }: Connection) =>
+export const isPractice = ({ type, baseUrl }: Connection) =>
   type === 'quorl_cloud' && URL.parse(baseUrl)?.hostname === '127.0.0.1'
 
 /** Whether a model would answer, and not a scenario. */

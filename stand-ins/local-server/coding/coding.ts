@@ -1,14 +1,17 @@
-import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { JsonRecord } from '../../../shared/json'
 import { text } from '../../http/calls'
 import type { Stores } from '../store/stores'
+import { openCollection } from '../store/collection'
+import { openCleanUp } from './clean-up'
+import type { CleanUp } from './clean-up'
 import type { Wish } from './create'
 import { openEngines } from './engines/engines'
 import type { Engines } from './engines/engines'
-import { copiesOf, prepareWorkspace } from './git/prepare'
+import { prepareWorkspace } from './git/prepare'
+import { openIdentities } from './git/identity'
+import type { Identities } from './git/identity'
 import { watchChanges } from './git/watch-changes'
-import { removeWorktree } from './git/worktrees'
 import { openTaskStore } from './store/task-store'
 import type { Task, TaskStore } from './store/task-store'
 import { openWork } from './work/work'
@@ -23,6 +26,10 @@ export interface Coding {
   /** The folders that a new task is to work on. */
   readonly sourcesOf: (body: JsonRecord) => Omit<Wish, 'body'>
   readonly remove: (task: Task) => Promise<void>
+  readonly cleanUp: CleanUp
+  readonly identities: Identities
+  /** Where the files go that a hand-over replaces. */
+  readonly replaced: (task: Task) => string
 }
 
 interface CodingSetting {
@@ -41,8 +48,12 @@ export function openCoding(state: string, stores: Stores, { speed }: CodingSetti
     prepare: (task, signal) => prepareWorkspace(copies, task, signal),
     watchChanges: (task) => watchChanges(task.session),
   })
+  const cleanUp = openCleanUp(openCollection(folder, 'left'), copies)
   return {
     stores,
+    cleanUp,
+    identities: openIdentities(openCollection(folder, 'identity')),
+    replaced: ({ id }) => join(copies, id, 'replaced'),
     tasks,
     work,
     engines,
@@ -55,12 +66,7 @@ export function openCoding(state: string, stores: Stores, { speed }: CodingSetti
     },
     async remove(task) {
       await work.stop(task)
-      for (const one of task.session().workspaces) {
-        if (one.workspace_kind !== 'git_worktree' || one.repository_root === null) continue
-        const tree = join(copiesOf(copies, task), 'trees', one.folder_name)
-        await removeWorktree(one.repository_root, tree, one.task_branch)
-      }
-      await rm(copiesOf(copies, task), { recursive: true, force: true })
+      await cleanUp.add(task.session())
       tasks.remove(task.id)
     },
   }

@@ -6,6 +6,7 @@ import { freeName, plainFileName } from '../../files'
 import { list, text } from '../../http/calls'
 import { inspect } from './git/inspect'
 import type { Inspection } from './git/inspect'
+import { OWN_BRANCHES } from './git/worktrees'
 import { PERMISSION_LEVELS } from './records'
 import type {
   PermissionLevel,
@@ -81,6 +82,8 @@ export async function newSession({ sources, project, body }: Wish): Promise<Sess
     queued_instructions: [],
     writes_allowed: folders.every((folder) => folder.base_revision !== null),
     allowed_commands: [],
+    handed_over: {},
+    seen_versions: {},
     last_error: null,
     active_turn_id: null,
     event_count: 0,
@@ -155,7 +158,7 @@ function withOwnBranches(folders: readonly TaskFolder[], branch: string): readon
 
 function branchOf(title: string, id: string) {
   const words = title.toLowerCase().match(/[a-z0-9]+/g) ?? ['task']
-  return `brisel/${words.slice(0, 5).join('-')}-${id.slice(0, 8)}`
+  return `${OWN_BRANCHES}${words.slice(0, 5).join('-')}-${id.slice(0, 8)}`
 }
 
 function setupOf(value: unknown): RepositorySetup {

@@ -36,6 +36,9 @@ export interface Session {
   readonly writes_allowed: boolean
   /** Programs with their first argument, which the person allowed for the whole task. */
   readonly allowed_commands: readonly string[]
+  /** By folder, what was last copied to the person's own. */
+  readonly handed_over: Readonly<Record<string, string>>
+  readonly seen_versions: SeenVersions
   readonly last_error: string | null
   readonly active_turn_id: string | null
   readonly event_count: number
@@ -75,6 +78,11 @@ export interface TaskFolder {
   readonly task_branch: string | null
   readonly source_dirty: boolean
 }
+
+/** What the agent has read of the person's own files, and how its copy looked at that time. */
+export type SeenVersions = Readonly<
+  Record<string, { readonly theirs: string; readonly own: string }>
+>
 
 export interface RepositorySetup {
   readonly branch: string | null

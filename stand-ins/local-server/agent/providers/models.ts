@@ -32,7 +32,7 @@ const lists = new Map<
 >()
 
 /** What a provider told lately. It is asked for each turn of a picked model. */
-function knownModels(connection: Connection): Promise<readonly string[]> {
+export function knownModels(connection: Connection): Promise<readonly string[]> {
   const id = `${connection.baseUrl} ${connection.key}`
   const known = lists.get(id)
   if (known && Date.now() - known.at < REMEMBERED_MS) return known.models

@@ -1,8 +1,13 @@
-import { hasModel } from '../../agent/choose'
+import { hasModel, isPractice } from '../../agent/choose'
+import { connectionOf, isUsable, PROVIDERS } from '../../agent/providers/connections'
+import { connectionWith, defaultModel, knownModels } from '../../agent/providers/models'
 import type { Stores } from '../../store/stores'
 import type { Session } from '../records'
+import { TurnFailure } from '../work/turn'
 import type { Engine } from '../work/turn'
-import { practiceEngine, SCENES } from './practice/practice'
+import { clientCommands, practiceCommands } from './commands'
+import { modelEngine } from './model/loop'
+import { practiceEngine } from './practice/practice'
 
 /** Who can do the work, by the names that the page reads. */
 export interface Engines {
@@ -10,30 +15,6 @@ export interface Engines {
   readonly modelsOf: (engineId: string) => Promise<readonly string[]>
   readonly engineOf: (session: Session) => Engine
 }
-
-const COMMANDS = [
-  ['fork', 'Fork task', 'Go on from here in a second task'],
-  ['controls', 'Task settings', 'Model, permissions and access'],
-  ['terminal', 'Terminal', 'Open a terminal in the task’s folder'],
-  ['skills', 'Skills', 'See what this task has learnt'],
-] as const
-
-const clientCommands = COMMANDS.map(([name, label, description]) => ({
-  name,
-  label,
-  description,
-  argument_hint: '',
-  action: 'client',
-  client_action: name,
-}))
-
-const practiceCommands = SCENES.map(({ name, label, description }) => ({
-  name,
-  label,
-  description,
-  argument_hint: '',
-  action: 'agent',
-}))
 
 const SUPPORTED = {
   adapter_version: '1',
@@ -48,20 +29,47 @@ const SUPPORTED = {
 
 const PRACTICE = 'practice'
 
+const NO_MODEL = 'Codex works with a model of your own. Set one up under “Models” in the settings.'
+
+/** As for the chat: longer than models think. */
+const PATIENCE_MS = 240_000
+
 export function openEngines(stores: Stores, speed: number): Engines {
+  const { settings, hosted } = stores
   const practice = practiceEngine(speed)
+
+  /** Whatever model is set up when the turn begins. */
+  const codex: Engine = async (turn) => {
+    const picked = turn.session().model || null
+    const connection = await connectionWith(picked, settings, hosted)
+    if (!connection || isPractice(connection)) throw new TurnFailure('no_model', NO_MODEL)
+    const isLimited = settings.value('limits_enabled') === 'true'
+    const rounds = isLimited ? Number(settings.value('max_tool_rounds')) : Infinity
+    const model = picked ?? (await defaultModel(connection))
+    await modelEngine({ connection, model, patienceMs: PATIENCE_MS, rounds })(turn)
+  }
+
+  async function ownModels(): Promise<readonly string[]> {
+    const usable = PROVIDERS.map((type) => connectionOf(type, settings, hosted)).filter(
+      (connection) => isUsable(connection) && !isPractice(connection),
+    )
+    const lists = usable.map(async (connection) => {
+      const known = await knownModels(connection)
+      return known.length > 0 ? known : [await defaultModel(connection)]
+    })
+    return [...new Set((await Promise.all(lists)).flat())].filter((model) => model !== '')
+  }
+
   return {
     all() {
       const isReady = hasModel(stores)
-      const reason =
-        'Codex works with a model of your own. Set one up under “Models” in the settings.'
       return [
         {
           id: 'codex',
           label: 'Codex',
           ...SUPPORTED,
           available: isReady,
-          reason: isReady ? null : reason,
+          reason: isReady ? null : NO_MODEL,
           commands: clientCommands,
         },
         {
@@ -74,7 +82,7 @@ export function openEngines(stores: Stores, speed: number): Engines {
         },
       ]
     },
-    modelsOf: async () => [PRACTICE],
-    engineOf: () => practice,
+    modelsOf: async (engineId) => (engineId === PRACTICE ? [PRACTICE] : ownModels()),
+    engineOf: ({ engine_id: id }) => (id === PRACTICE ? practice : codex),
   }
 }

@@ -22,15 +22,19 @@ export class GitError extends Error {
 export const LITERALLY = '--literal-pathspecs'
 
 /** Runs the machine's git in a folder. Its messages are English, since some are read here. */
-export const git = (cwd: string, args: readonly string[], options: GitOptions = {}) =>
-  new Promise<string>((resolve, reject) => {
+export const gitBytes = (cwd: string, args: readonly string[], options: GitOptions = {}) =>
+  new Promise<Buffer>((resolve, reject) => {
     const env = { ...environmentForPrograms(), LC_ALL: 'C.UTF-8', ...options.env }
-    const given = { cwd, env, maxBuffer: MOST_OUTPUT, signal: options.signal }
+    const { signal } = options
+    const given = { cwd, env, signal, maxBuffer: MOST_OUTPUT, encoding: 'buffer' } as const
     execFile('git', args, given, (error, output, complaint) => {
       if (!error) resolve(output)
-      else reject(new GitError(error.code ?? null, messageOf(error, complaint, output)))
+      else reject(new GitError(error.code ?? null, messageOf(error, [complaint, output])))
     })
   })
+
+export const git = async (cwd: string, args: readonly string[], options?: GitOptions) =>
+  (await gitBytes(cwd, args, options)).toString('utf8')
 
 /** The same, or null where git refuses: for questions whose answer can be "there is none". */
 export const askGit = (cwd: string, args: readonly string[], options?: GitOptions) =>
@@ -39,13 +43,14 @@ export const askGit = (cwd: string, args: readonly string[], options?: GitOption
     () => null,
   )
 
-function messageOf(error: Error & { code?: unknown }, complaint: string, output: string) {
-  if (error.code === 'ENOENT')
-    return 'Git is not installed on this computer, or the folder is gone.'
-  const lines = (complaint.trim() || output.trim() || error.message).split('\n')
+const MOST_LINES = 8
+
+function messageOf(error: Error & { code?: unknown }, said: readonly Buffer[]) {
+  if (error.code === 'ENOENT') return 'Git is not installed here, or the folder is gone.'
+  const words = said.map((bytes) => bytes.toString('utf8').trim()).find((text) => text !== '')
+  const lines = (words ?? error.message).split('\n').filter((line) => !line.startsWith('hint:'))
   return lines
-    .filter((line) => !line.startsWith('hint:'))
-    .slice(-8)
+    .slice(-MOST_LINES)
     .join('\n')
     .replace(/^(fatal|error): /, '')
 }

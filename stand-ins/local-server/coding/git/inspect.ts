@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises'
 import { isFolder, isFile } from '../../../files'
+import { NEW_FILES } from './changes'
 import { askGit } from './git'
 
 /** What there is to know of a folder before somebody works in it. */
@@ -24,7 +25,7 @@ export async function inspect(path: string): Promise<Inspection> {
   const [branch, revision, changes] = await Promise.all([
     askGit(path, ['symbolic-ref', '--short', '-q', 'HEAD']),
     askGit(path, ['rev-parse', '-q', '--verify', 'HEAD']),
-    askGit(path, ['status', '--porcelain', '-z', '--', '.']),
+    askGit(path, ['status', '--porcelain', '-z', ...NEW_FILES]),
   ])
   return {
     ...known,

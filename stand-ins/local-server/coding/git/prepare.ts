@@ -9,7 +9,7 @@ import { addWorktree, linkFolders } from './worktrees'
 /** Where a task keeps its copies. The id was made here, and is one plain name. */
 export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root, id)
 
-const treeOf = (root: string, session: Session, { folder_name: name }: TaskFolder) =>
+export const treeOf = (root: string, session: Session, { folder_name: name }: TaskFolder) =>
   join(copiesOf(root, session), 'trees', name)
 
 /** Makes the folders that a task works in, where they are not there yet or not any more. */

@@ -1,9 +1,13 @@
+import { execFile } from 'node:child_process'
 import { cp, mkdir, readdir, realpath, rename, rm, symlink } from 'node:fs/promises'
-import { constants } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
+import { promisify } from 'node:util'
 import { isFile, isFolder } from '../../../files'
 import type { TaskFolder } from '../records'
 import { askGit, git } from './git'
+
+/** How the branches begin that nobody has named. */
+export const OWN_BRANCHES = 'brisel/'
 
 /** The app's own doings are no occasion for the hooks of a person's repository. */
 const QUIETLY = ['-c', 'core.hooksPath=/dev/null'] as const
@@ -45,22 +49,35 @@ async function installedPackages(root: string): Promise<readonly string[]> {
     .filter((path) => path.split('/').at(-1) === PACKAGES)
 }
 
-/** Where the file system can, both share their room on the disk until one is changed. */
+/** Half a copy of a killed server is begun anew. */
 async function copyOnce(from: string, to: string) {
   if (await isFolder(to)) return
   const draft = `${to}.new`
   await rm(draft, { recursive: true, force: true })
-  const mode = constants.COPYFILE_FICLONE
-  await cp(from, draft, { recursive: true, verbatimSymlinks: true, mode })
+  // Thirty times as fast as Node's own, for the many small files that packages are.
+  if (process.platform !== 'win32') await promisify(execFile)('cp', ['-RpP', from, draft])
+  else await cp(from, draft, { recursive: true, verbatimSymlinks: true })
   await rename(draft, to)
 }
 
+/** Where git finds what a task has handed over, so that it keeps it. */
+export const handedRef = (taskId: string, at: number) => `refs/brisel/${taskId}/${at}`
+
 /** Removes the copy. Its branch stays where it holds commits that are nowhere else. */
-export async function removeWorktree(root: string, tree: string, branch: string | null) {
-  if (!(await isFolder(root))) return rm(tree, { recursive: true, force: true })
+export async function removeWorktree(
+  root: string,
+  tree: string,
+  branch: string | null,
+  taskId: string,
+) {
   await askGit(root, ['worktree', 'remove', '--force', '--force', tree])
   // Git refuses a copy that it doesn't know any more.
   await rm(tree, { recursive: true, force: true })
+  if (!(await isFolder(root))) return
+  const refs = await askGit(root, ['for-each-ref', '--format=%(refname)', `refs/brisel/${taskId}`])
+  for (const ref of refs?.split('\n').filter((line) => line !== '') ?? []) {
+    await git(root, ['update-ref', '-d', ref])
+  }
   if (branch !== null && (await holdsNothingOwn(root, branch))) {
     await askGit(root, ['branch', '-D', '--', branch])
   }

@@ -3,6 +3,7 @@ import type { JsonRecord } from '../../../../shared/json'
 import type {
   Answers,
   Approval,
+  CodingEvent,
   Decision,
   NewEvent,
   Question,
@@ -22,6 +23,8 @@ export interface Turn {
   readonly session: () => Session
   /** What to do now: the message that began the turn, or what came in after the work was done. */
   readonly message: () => Message
+  /** All that happened in the task so far. */
+  readonly earlier: () => readonly CodingEvent[]
   readonly signal: AbortSignal
   readonly tell: (event: NewEvent) => void
   /** Waits for the person. */
@@ -29,7 +32,7 @@ export interface Turn {
   readonly askLeave: (wish: Omit<Approval, 'id' | 'scope'>) => Promise<Decision>
   /** What the person wrote since the last time, for an engine that is in the middle of its work. */
   readonly takeSteers: () => readonly Message[]
-  /** Keeps something about the task, such as a new mode. */
+  /** Keeps something about the task, such as what was allowed. */
   readonly keep: (change: Partial<Session>) => void
 }
 
@@ -95,8 +98,9 @@ export function openTurn(task: Task, begun: Message): LiveTurn {
     signal,
     session: task.session,
     message: () => message,
+    earlier: () => task.events().after(0),
     tell,
-    keep: (change) => void task.change(change),
+    keep: (change) => void task.keep(change),
     takeSteers,
     takeLeftovers() {
       const left = takeSteers()

@@ -13,7 +13,6 @@ import { workspaceRoutes } from './workspace'
 const notYet = [
   route('GET /coding/projects', () => json({ items: [] })),
   route('GET /coding/skills/library', () => json({ sources: [], items: [] })),
-  route('GET /coding/workspace-cleanup', () => json({ failed: 0, running: false })),
   route('GET /coding/sessions/{id}/project-actions', () =>
     json({ items: [], preview_url: null, preview_pending: false }),
   ),
@@ -26,7 +25,7 @@ export const codingRoutes = (
   release: string,
 ): readonly Route[] => [
   ...computerRoutes(coding, computers, release),
-  ...workspaceRoutes(),
+  ...workspaceRoutes(coding),
   ...sessionRoutes(coding),
   ...turnRoutes(coding),
   ...reviewRoutes(coding),

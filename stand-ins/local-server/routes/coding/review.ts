@@ -1,17 +1,54 @@
+import { text } from '../../../http/calls'
 import { json } from '../../../http/replies'
 import type { Coding } from '../../coding/coding'
-import { changesOf } from '../../coding/git/changes'
+import { FILE_ACTIONS } from '../../coding/git/commit'
 import { inspect } from '../../coding/git/inspect'
+import { Refusal } from '../../coding/refusal'
+import { actOnFile, applyTask, changedFiles, commitTask, makeBranch } from '../../coding/review'
 import type { Task } from '../../coding/store/task-store'
-import { taskRoute } from './coding-route'
+import { codingRoute, taskRoute } from './coding-route'
 
 /** What a task has changed, and where that goes. */
 export const reviewRoutes = (coding: Coding) => [
-  taskRoute(coding, 'GET /git', async (task) =>
-    json(await inspect(task.session().workspaces[0]?.workspace_path ?? '')),
+  taskRoute(coding, 'GET /git', gitState),
+  taskRoute(coding, 'GET /diff', fileList),
+
+  taskRoute(coding, 'POST /review/file', async (task, call) => {
+    const { folder_id: folder, path, action: given } = await call.json()
+    const action = FILE_ACTIONS.find((one) => one === given)
+    if (!action) throw new Refusal(400, 'A file can be staged, unstaged or discarded.')
+    await actOnFile(task, text(folder) || 'folder', text(path), action)
+    return fileList(task)
+  }),
+
+  taskRoute(coding, 'POST /branch', async (task, call) => {
+    await makeBranch(task, text((await call.json()).name).trim())
+    return gitState(task)
+  }),
+
+  taskRoute(coding, 'POST /commit', async (task, call) => {
+    await commitTask(task, text((await call.json()).message).trim(), coding.identities)
+    return gitState(task)
+  }),
+
+  taskRoute(coding, 'POST /apply', async (task) =>
+    json(await applyTask(task, coding.replaced(task))),
   ),
-  taskRoute(coding, 'GET /diff', async (task) => json({ files: await changedFiles(task) })),
+
+  codingRoute('GET /coding/git/identity', () => json(coding.identities.stored())),
+
+  codingRoute('PUT /coding/git/identity', async (call) => {
+    const body = await call.json()
+    const [name, email] = [text(body.name).trim(), text(body.email).trim()]
+    if (name === '' || !/^\S+@\S+$/.test(email)) {
+      throw new Refusal(400, 'Git needs a name and an email address.')
+    }
+    await coding.identities.store({ name, email })
+    return json({ name, email })
+  }),
 ]
 
-const changedFiles = async (task: Task) =>
-  (await Promise.all(task.session().workspaces.map(changesOf))).flat()
+const fileList = async (task: Task) => json({ files: await changedFiles(task) })
+
+const gitState = async (task: Task) =>
+  json(await inspect(task.session().workspaces[0]?.workspace_path ?? ''))

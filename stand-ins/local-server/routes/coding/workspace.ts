@@ -1,16 +1,32 @@
 import { basename } from 'node:path'
+import { text } from '../../../http/calls'
 import { json } from '../../../http/replies'
+import type { Coding } from '../../coding/coding'
+import { initializeGit } from '../../coding/git/commit'
 import { inspect } from '../../coding/git/inspect'
+import { Refusal } from '../../coding/refusal'
 import { codingRoute } from './coding-route'
 
 /** What the new-task screen asks of a folder before somebody works in it. */
-export const workspaceRoutes = () => [
+export const workspaceRoutes = ({ cleanUp }: Coding) => [
   codingRoute('GET /coding/workspace/inspect', async ({ query }) =>
     json(await inspect(query.get('path') ?? '')),
   ),
   codingRoute('GET /coding/workspace-modes', async ({ query }) =>
     json(await modesOf(query.get('path') ?? '')),
   ),
+  codingRoute('POST /coding/workspace/initialize-git', async (call) => {
+    const path = text((await call.json()).path)
+    const { is_directory: isFolder, revision } = await inspect(path)
+    if (!isFolder) throw new Refusal(404, 'This folder is not there any more.')
+    if (revision === null) await initializeGit(path)
+    return json(await modesOf(path))
+  }),
+  codingRoute('GET /coding/workspace-cleanup', () => json(cleanUp.state())),
+  codingRoute('POST /coding/workspace-cleanup/retry', () => {
+    cleanUp.retry()
+    return json(cleanUp.state())
+  }),
 ]
 
 async function modesOf(path: string) {

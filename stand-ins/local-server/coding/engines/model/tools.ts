@@ -1,0 +1,71 @@
+import type { JsonRecord } from '../../../../../shared/json'
+import { text } from '../../../../http/calls'
+import type { ModelTool } from '../../../agent/providers/model'
+import type { Bench, Done } from '../../tools/bench'
+
+interface CodingTool extends ModelTool {
+  /** It changes nothing, so that a plan can be made with it. */
+  readonly isLook: boolean
+  readonly use: (bench: Bench, args: JsonRecord) => Promise<Done>
+}
+
+const TEXT = { type: 'string' } as const
+
+const schema = (properties: JsonRecord, required: readonly string[]) => ({
+  type: 'object',
+  properties,
+  required,
+})
+
+const path = ({ path: given }: JsonRecord) => text(given) || '.'
+
+const missing = (name: string): Done => ({
+  ok: false,
+  text: `${name} is missing. The arguments must be one whole JSON object. Nothing was done.`,
+})
+
+export const TOOLS: readonly CodingTool[] = [
+  {
+    name: 'list',
+    description: 'Lists the files of the project, or of a folder in it.',
+    parameters: schema({ path: TEXT }, []),
+    isLook: true,
+    use: (bench, args) => bench.list(path(args)),
+  },
+  {
+    name: 'search',
+    description: 'Finds a text in the files. Answers path, line number and line.',
+    parameters: schema({ text: TEXT, path: TEXT }, ['text']),
+    isLook: true,
+    use: (bench, args) => bench.search(text(args.text), path(args)),
+  },
+  {
+    name: 'read',
+    description: 'Shows 200 lines of a file with their numbers.',
+    parameters: schema({ path: TEXT, from: { type: 'integer' } }, ['path']),
+    isLook: true,
+    use: async (bench, args) =>
+      text(args.path) === ''
+        ? missing('path')
+        : bench.read(text(args.path), Number(args.from) || 1),
+  },
+  {
+    name: 'edit',
+    description:
+      'Puts new in the place of old in a file. Copy old from the file, with enough lines that it occurs once. An empty old makes a new file.',
+    parameters: schema({ path: TEXT, old: TEXT, new: TEXT }, ['path', 'old', 'new']),
+    isLook: false,
+    use: async (bench, args) =>
+      text(args.path) === '' || typeof args.new !== 'string'
+        ? missing(text(args.path) === '' ? 'path' : 'new')
+        : bench.edit(text(args.path), text(args.old), args.new),
+  },
+  {
+    name: 'run',
+    description:
+      'Runs a shell command in the project, such as its tests. It has two minutes and no keyboard.',
+    parameters: schema({ command: TEXT }, ['command']),
+    isLook: false,
+    use: (bench, args) => bench.run(text(args.command)),
+  },
+]
