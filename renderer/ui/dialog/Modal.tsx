@@ -7,7 +7,7 @@ import { useSwipeAway } from '../overlay/swipe'
 import { useWayBack } from '../overlay/way-back'
 import { ModalContext } from './context'
 import { FocusInside } from './FocusInside'
-import { firstControl, isPhone } from '../focus/tab-stops'
+import { firstControl, isTouch } from '../focus/tab-stops'
 import { MODAL_LAYERS, MODAL_SIZES, type ModalLayer, type ModalSize } from './tables'
 import './modal.css'
 
@@ -91,7 +91,7 @@ export function Modal(props: ModalProps) {
             initialFocus={() => (popup.current && firstControl(popup.current)) ?? true}
             // Without an opener the toolkit goes back to where the person wrote before.
             finalFocus={() =>
-              !isElsewhere() && (opener?.isConnected ? opener : opener !== undefined || !isPhone())
+              !isElsewhere() && (opener?.isConnected ? opener : opener !== undefined || !isTouch())
             }
           >
             <ModalContext value={{ dismissible, titleId, messageId }}>

@@ -15,14 +15,14 @@ export const tabStops = (within: Element): readonly HTMLElement[] =>
       element instanceof HTMLElement && element.tabIndex >= 0 && canHaveFocus(element),
   )
 
-/** A focused field brings up the keyboard, over half of the screen. */
-export const isPhone = (): boolean => window.matchMedia?.('(pointer: coarse)').matches === true
+/** The person points with a finger: a focused field brings up the keyboard, over half of the screen. */
+export const isTouch = (): boolean => window.matchMedia?.('(pointer: coarse)').matches === true
 
 /** Where the work in a dialog begins: at the first control after the header's close button. */
 export function firstControl(popup: HTMLElement): HTMLElement | undefined {
   const focused = document.activeElement
   if (focused instanceof HTMLElement && focused !== popup && popup.contains(focused)) return focused
   // Before anybody has read the dialog.
-  if (isPhone()) return popup
+  if (isTouch()) return popup
   return tabStops(popup).find((control) => !control.matches('[data-modal-close]'))
 }

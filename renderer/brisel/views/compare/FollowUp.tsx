@@ -1,14 +1,14 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { isTouch } from '../../../lib/page/touch'
 import {
   Button,
   Icon,
   IconButton,
+  isTouch,
   SegmentedControl,
   Select,
-  takeSendKey,
   Spinner,
+  takeSendKey,
 } from '../../../ui'
 import { useComposerDraft } from '../../components/chat/composer-draft'
 import { ModelMakerLogo } from '../../components/model-picker/ModelMakerLogo'
