@@ -62,14 +62,22 @@ test('what is typed is saved, compared and taken back', async () => {
   expect(changes).toBe(3)
 })
 
-test('a change from elsewhere costs nobody their text', async () => {
-  const { state, edit, save, discard } = await open()
-  edit('mine')
-  versions.push('theirs')
-  expect(await save()).toBeNull()
-  expect(state.get()).toMatchObject({ status: 'conflict', draft: 'mine' })
+const PAGE = '<h1>Bread</h1>\n<p>Rye</p>\n<p>Wheat</p>'
+const [THEIRS, MINE] = [PAGE.replace('Rye', 'Rye, sour'), PAGE.replace('Bread', 'Our bread')]
+const BOTH = THEIRS.replace('Bread', 'Our bread')
+
+test('a save is refused until the newest version is there, and then holds what both wrote', async () => {
+  versions = [PAGE]
+  const { state, edit, save, load, discard } = await open()
+  edit(MINE)
+  versions.push(THEIRS)
+  expect([await save(), await save()]).toEqual([null, null])
+  expect(state.get()).toMatchObject({ status: 'conflict', draft: MINE })
+  expect(versions).toHaveLength(2)
+  await load()
+  expect(state.get()).toMatchObject({ status: 'ready', draft: BOTH })
   await save()
-  expect(versions).toEqual(['one', 'theirs', 'mine'])
+  expect(versions).toEqual([PAGE, THEIRS, BOTH])
 
   edit('mine again')
   versions.push('theirs again')
@@ -79,16 +87,21 @@ test('a change from elsewhere costs nobody their text', async () => {
 })
 
 test('a version from the chat is taken over, unless somebody is writing', async () => {
+  versions = [PAGE]
   const { state, edit, catchUp, load } = await open()
-  versions.push('theirs')
+  versions.push(PAGE.replace('Wheat', 'Spelt'))
   await catchUp()
-  expect(state.get()).toMatchObject({ draft: 'theirs', isBehind: false })
-  edit('mine')
-  versions.push('theirs again')
-  await catchUp()
-  expect(state.get()).toMatchObject({ draft: 'mine', isBehind: true })
+  expect(state.get()).toMatchObject({ draft: versions.at(-1), isBehind: false })
+  versions = [PAGE]
   await load()
-  expect(state.get()).toMatchObject({ draft: 'mine', isBehind: false, status: 'conflict' })
+  edit(MINE)
+  versions.push(THEIRS)
+  await catchUp()
+  expect(state.get()).toMatchObject({ draft: MINE, isBehind: true })
+  const loaded = load()
+  edit(`${MINE}!`)
+  await loaded
+  expect(state.get()).toMatchObject({ draft: `${BOTH}!`, isBehind: false, status: 'ready' })
 })
 
 test('what was typed is there again after the page went without asking', async () => {
@@ -99,12 +112,12 @@ test('what was typed is there again after the page went without asking', async (
   expect(second.state.get()).toMatchObject({ draft: 'unsaved', status: 'ready' })
   second.close()
 
-  versions.push('theirs')
+  versions.push('one, theirs')
   const third = await open()
-  expect(third.state.get()).toMatchObject({ draft: 'unsaved', status: 'conflict' })
+  expect(third.state.get()).toMatchObject({ draft: 'unsaved, theirs', status: 'ready' })
   third.discard()
   third.close()
-  expect((await open()).state.get()).toMatchObject({ draft: 'theirs', status: 'ready' })
+  expect((await open()).state.get()).toMatchObject({ draft: 'one, theirs', status: 'ready' })
 })
 
 test('an artifact without a workspace says so', async () => {

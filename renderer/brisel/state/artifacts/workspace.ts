@@ -16,7 +16,8 @@ import {
 import { refusalStatus } from '../../api/core'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { dropKeptDraft, keepDraft, readKeptDraft } from './kept-draft'
+import { mergeSource } from '../../lib/artifacts/merge-source'
+import { dropKeptDraft, keepDraft, readKeptDraft, type KeptDraft } from './kept-draft'
 
 export type WorkspaceStatus =
   | 'loading'
@@ -25,7 +26,7 @@ export type WorkspaceStatus =
   | 'unsupported'
   | 'saving'
   | 'saved'
-  /** Another version came in between. What was typed is still here. */
+  /** Another version is in force. What was typed is still here, and goes onto it with the next load. */
   | 'conflict'
 
 export interface Comparison {
@@ -58,6 +59,8 @@ export interface Workspace {
   readonly compareWith: (revisionId: string) => Promise<void>
   readonly compare: (comparison: Comparison | null) => void
   readonly restore: (revisionId: string) => Promise<boolean>
+  /** Writes down what is not saved, as the page may be about to go. */
+  readonly keep: () => void
   /** Nothing that is still under way changes it any more. */
   readonly close: () => void
 }
@@ -75,18 +78,16 @@ const EMPTY: WorkspaceState = {
 export const isDirty = ({ source, draft }: WorkspaceState): boolean =>
   source !== null && !source.binary && draft !== source.content
 
-/** What was typed into the version that is in force now, or into one before it. */
-function withKeptDraft(artifactId: string, source: ArtifactSource): Partial<WorkspaceState> {
-  const fresh = { source, draft: source.content, baseRevisionId: source.revision.id }
-  const kept = source.binary ? null : readKeptDraft(artifactId)
-  if (!kept || kept.content === source.content) return { ...fresh, status: 'ready' }
-  const isBehind = kept.revisionId !== source.revision.id
-  return {
-    source,
-    draft: kept.content,
-    baseRevisionId: kept.revisionId,
-    status: isBehind ? 'conflict' : 'ready',
-  }
+/** What was typed, on the version that is in force now. `from` is the one that it was typed into. */
+function onNewest(
+  { content, revisionId }: KeptDraft,
+  from: string | null,
+  source: ArtifactSource,
+): Partial<WorkspaceState> {
+  const isSame = revisionId === source.revision.id
+  const draft = isSame ? content : from === null ? null : mergeSource(from, source.content, content)
+  // Where nobody can tell what belongs together, the text goes above the other, which history keeps.
+  return { draft: draft ?? content, status: draft === null ? 'conflict' : 'ready' }
 }
 
 /** @param onChanged hears of each new version that is made here */
@@ -100,6 +101,30 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
   const fail = (error: unknown, fallback: PlainTextKey<'artifacts'>) =>
     set({ status: 'ready', error: messageOf(error) || sharedTranslator('artifacts')(fallback) })
 
+  async function contentOf(revisionId: string): Promise<string | null> {
+    const { source } = state.get()
+    if (source?.revision.id === revisionId) return source.content
+    const revision = await getArtifactRevision(artifact, revisionId).catch(() => null)
+    return revision?.content ?? null
+  }
+
+  const unsaved = (): KeptDraft | null => {
+    const { draft, baseRevisionId } = state.get()
+    return isDirty(state.get()) ? { content: draft, revisionId: baseRevisionId } : readKeptDraft(id)
+  }
+
+  async function draftFor(source: ArtifactSource): Promise<Partial<WorkspaceState>> {
+    const written = source.binary ? null : unsaved()
+    if (!written || written.content === source.content) {
+      return { draft: source.content, status: 'ready' }
+    }
+    const isOld = written.revisionId !== source.revision.id
+    const from = isOld ? await contentOf(written.revisionId) : null
+    // Nobody waits with writing until this is done.
+    if (unsaved()?.content !== written.content) return draftFor(source)
+    return onNewest(written, from, source)
+  }
+
   async function load(): Promise<void> {
     if (keepTimer !== undefined) keepNow()
     generation += 1
@@ -108,8 +133,11 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
     set({ status: 'loading', error: '' })
     try {
       const source = await loadArtifactSource(artifact)
-      if (mine === generation)
-        set({ comparison: null, isBehind: false, ...withKeptDraft(id, source) })
+      const draft = await draftFor(source)
+      if (mine !== generation) return
+      const baseRevisionId = source.revision.id
+      set({ comparison: null, isBehind: false, source, baseRevisionId, ...draft })
+      keepNow()
     } catch (error) {
       if (mine !== generation) return
       const isNoSource = [403, 404, 422].includes(refusalStatus(error))
@@ -156,8 +184,7 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
     } catch (error) {
       if (mine !== generation) return null
       const current = currentRevisionOf(error)
-      // Who saves once more after the warning puts their text above the other, which history keeps.
-      if (current) set({ status: 'conflict', baseRevisionId: current.id })
+      if (current) set({ status: 'conflict' })
       else fail(error, 'workspace.saveFailed')
       return null
     }
@@ -189,7 +216,8 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
       const { status } = state.get()
       set({ draft, status: status === 'saved' ? 'ready' : status })
       clearTimeout(keepTimer)
-      keepTimer = setTimeout(keepNow, KEEP_DELAY_MS)
+      if (draft.length <= SHORT_TEXT) keepNow()
+      else keepTimer = setTimeout(keepNow, KEEP_DELAY_MS)
     },
     save,
     discard() {
@@ -235,6 +263,7 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
         return false
       }
     },
+    keep: () => keepTimer !== undefined && keepNow(),
     close() {
       if (keepTimer !== undefined) keepNow()
       generation += 1
@@ -242,4 +271,6 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
   }
 }
 
+/** Longer ones take too long to be written down with each key. */
+const SHORT_TEXT = 100_000
 const KEEP_DELAY_MS = 250

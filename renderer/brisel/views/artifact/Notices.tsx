@@ -11,6 +11,7 @@ export function Notices() {
   const { failure, workspace } = useSession()
   const failed = useStore(failure)
   const { error, status, isBehind } = useStore(workspace.state)
+  const isRefused = status === 'conflict'
   return (
     <div className="viewer-notes">
       {failed && <Failure text={failed} onDismiss={() => failure.set('')} />}
@@ -19,18 +20,15 @@ export function Notices() {
           <span>{error}</span>
         </Alert>
       )}
-      {status === 'conflict' && (
-        <Alert>
-          <span>{t('viewer.conflict')}</span>
-        </Alert>
-      )}
       <SuggestionNotice />
       <NewFeedback />
-      {isBehind && status !== 'conflict' && (
-        <button type="button" className="viewer-note" onClick={() => void workspace.load()}>
-          <Icon of="refresh" size={14} />
-          <span>{t('viewer.changedElsewhere')}</span>
-        </button>
+      {(isBehind || isRefused) && (
+        <div role={isRefused ? 'alert' : undefined}>
+          <button type="button" className="viewer-note" onClick={() => void workspace.load()}>
+            <Icon of="refresh" size={14} />
+            <span>{t(isRefused ? 'viewer.conflict' : 'viewer.changedElsewhere')}</span>
+          </button>
+        </div>
       )}
     </div>
   )

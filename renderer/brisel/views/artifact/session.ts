@@ -1,6 +1,7 @@
 /** What goes on with one artifact while it is open. */
 import { endAll } from '../../../lib/end-all'
 import { onEvent } from '../../../lib/page/on-event'
+import { onPageHide } from '../../../lib/page/page-hide'
 import { createContext, useContext } from 'react'
 import { createStore, useStore, type Store } from '../../../lib/store'
 import type { ArtifactCapabilities } from '../../api/artifact-workspace'
@@ -72,6 +73,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
       const ends = [
         // Whoever comes back may have changed the file in another program.
         onEvent(window, 'focus', () => void reloadArtifacts()),
+        onPageHide(workspace.keep),
         loading.begin(),
         onArtifactChange(artifact, () => void workspace.catchUp()),
         artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},
