@@ -129,6 +129,11 @@ function step(event: KeyboardEvent): void {
   activate(next, true)
 }
 
+/** What is saved is no longer taken back by Escape. */
+function keepText(): void {
+  before = active?.innerHTML ?? ''
+}
+
 function cancel(): void {
   if (!active) return
   active.innerHTML = before
@@ -146,6 +151,7 @@ addEventListener(
     if (isComposing) return
     if ((ctrlKey || metaKey) && key.toLowerCase() === 's') {
       event.preventDefault()
+      keepText()
       tell('save')
     } else if (key === 'Escape') {
       event.preventDefault()
@@ -218,6 +224,7 @@ function begin(): void {
     if (data['type'] === 'status') tellReady()
     if (data['type'] === 'mode') setMode(data['mode'])
     if (data['type'] === 'view') void showView(data['view'])
+    if (data['type'] === 'saved') keepText()
     if (data['type'] === 'finish') {
       active?.blur()
       finish()

@@ -143,6 +143,11 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     owner.onEdit(next.content)
   }
 
+  /** What is saved is no longer thought better of. */
+  const keepText = () => {
+    if (chosen) chosen = { ...chosen, source }
+  }
+
   function hear({ type, ...message }: JsonRecord): void {
     const id = textOf(message['elementId'])
     switch (type) {
@@ -164,6 +169,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
         if (chosen?.id === id && chosen.source.content !== source.content) take(id, chosen.source)
         return
       case 'save':
+        keepText()
         return owner.onSave(source.content)
       case 'view': {
         const view = parseViewRecord(message['view'])
@@ -218,7 +224,12 @@ export function createCanvas(owner: CanvasOwner): Canvas {
       owner.onEdit(content)
       void build(content).catch(fail)
     },
-    settle: () => state.get().changes.length > 0 && set({ changes: [] }),
+    settle() {
+      if (state.get().changes.length === 0) return
+      set({ changes: [] })
+      keepText()
+      post({ type: 'saved' })
+    },
     finish: () => post({ type: 'finish' }),
   }
 }
