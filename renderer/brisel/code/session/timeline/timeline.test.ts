@@ -156,7 +156,7 @@ describe('turns', () => {
       'event',
     ])
     const [, worked, answer] = grouped(events)
-    expect(worked).toMatchObject({ kind: 'worked', label: 'Worked for 45s' })
+    expect(worked).toMatchObject({ kind: 'worked', duration: '45s' })
     expect(answer).toMatchObject({ kind: 'answer', event: { seq: 46 } })
   })
 

@@ -1,4 +1,3 @@
-import { sharedTranslator } from '../../../../lib/i18n'
 import type { CodingEvent } from '../../../api/coding/records/events'
 import { formatWorkedDuration } from './durations'
 import type { TimelineItem } from './fold'
@@ -11,7 +10,8 @@ export type TimelineEntry =
       readonly kind: 'worked'
       readonly id: number
       readonly items: readonly TimelineItem[]
-      readonly label: string
+      /** Empty where it is not known. */
+      readonly duration: string
     }
   | {
       readonly kind: 'answer'
@@ -73,12 +73,6 @@ const isVisible = (item: TimelineItem): boolean =>
 const timeOf = (item: TimelineItem | undefined): number =>
   Date.parse((item?.kind === 'event' ? item.event : item?.events.at(-1))?.timestamp ?? '')
 
-function workedLabel(start: number, end: number): string {
-  const t = sharedTranslator('code')
-  const duration = formatWorkedDuration(start, end)
-  return duration ? t('timeline.workedFor', { duration }) : t('timeline.worked')
-}
-
 const lastDiffIn = (items: readonly TimelineItem[]): CodingEvent | undefined =>
   items
     .flatMap((item) => (item.kind === 'activity' ? item.events : []))
@@ -96,9 +90,9 @@ export function groupTimelineTurns(
     if (item.kind === 'event' && isAnswer(item, answers)) {
       const { id, event } = item
       const start = Number.isNaN(turnStart) ? timeOf(run[0]) : turnStart
-      const label = workedLabel(start, timeOf(item))
+      const duration = formatWorkedDuration(start, timeOf(item))
       if (run.some(isVisible)) {
-        entries.push({ kind: 'worked', id, items: run, label })
+        entries.push({ kind: 'worked', id, items: run, duration })
       } else entries.push(...run)
       entries.push({ kind: 'answer', id, event, diff: lastDiffIn(run) })
       run = []

@@ -71,7 +71,12 @@ export const CodeTimeline = memo(function CodeTimeline(props: CodeTimelineProps)
           </div>
         )}
         {entries.map((entry) => (
-          <TimelineRow key={keyOf(entry)} entry={entry} onOpenReview={onOpenReview} />
+          <TimelineRow
+            key={keyOf(entry)}
+            entry={entry}
+            isLast={entry === entries.at(-1)}
+            onOpenReview={onOpenReview}
+          />
         ))}
         <div className="answer-turn timeline-row" data-kind="state">
           {status === 'running' && (

@@ -1,4 +1,6 @@
 import { memo, type ReactNode } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { cx } from '../../../../ui'
 import type { TimelineItem } from '../timeline/fold'
 import { activitySteps } from '../timeline/steps'
 import type { TimelineEntry } from '../timeline/turns'
@@ -10,24 +12,30 @@ import '../../../components/transcript/turns/turns.css'
 
 interface TimelineRowProps {
   readonly entry: TimelineEntry
+  readonly isLast: boolean
   readonly onOpenReview?: () => void
 }
 
-const Row = ({ kind, children }: { readonly kind: string; readonly children: ReactNode }) => (
-  <div className="answer-turn timeline-row" data-kind={kind}>
+interface RowProps {
+  readonly kind: string
+  readonly isLast?: boolean
+  readonly children: ReactNode
+}
+
+const Row = ({ kind, isLast = false, children }: RowProps) => (
+  <div className={cx('answer-turn timeline-row', isLast && 'is-last')} data-kind={kind}>
     {children}
   </div>
 )
 
 /** One entry of the timeline, at the height of the column. */
-export const TimelineRow = memo(function TimelineRow({ entry, onOpenReview }: TimelineRowProps) {
+export const TimelineRow = memo(function TimelineRow(props: TimelineRowProps) {
+  const { entry, isLast, onOpenReview } = props
   switch (entry.kind) {
     case 'worked':
       return (
         <Row kind="activity">
-          <LogFold label={entry.label}>
-            <WorkedItems items={entry.items} />
-          </LogFold>
+          <WorkedFor {...entry} />
         </Row>
       )
     case 'activity':
@@ -42,7 +50,7 @@ export const TimelineRow = memo(function TimelineRow({ entry, onOpenReview }: Ti
       if (event.type === 'user_message') return <UserMessage event={event} />
       const answer = entry.kind === 'answer' && { diff: entry.diff?.text, onOpenReview }
       return (
-        <Row kind={event.type}>
+        <Row kind={event.type} isLast={isLast}>
           {event.type === 'agent_message' ? (
             <AgentMessage event={event} isAnswer={answer !== false} {...answer} />
           ) : (
@@ -54,7 +62,18 @@ export const TimelineRow = memo(function TimelineRow({ entry, onOpenReview }: Ti
   }
 })
 
+type Worked = Extract<TimelineEntry, { readonly kind: 'worked' }>
+
 /** How the agent came to its answer. */
+function WorkedFor({ duration, items }: Pick<Worked, 'duration' | 'items'>) {
+  const t = useTexts('code')
+  return (
+    <LogFold label={duration ? t('timeline.workedFor', { duration }) : t('timeline.worked')}>
+      <WorkedItems items={items} />
+    </LogFold>
+  )
+}
+
 const WorkedItems = ({ items }: { readonly items: readonly TimelineItem[] }) =>
   items.map((item) => {
     if (item.kind === 'event') {

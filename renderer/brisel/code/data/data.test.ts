@@ -1,0 +1,153 @@
+import { renderHook } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { codingApi } from '../../api/coding/client'
+import { readProject } from '../../api/coding/records/projects'
+import { readSession, type CodingSession } from '../../api/coding/records/session'
+import { ApiError } from '../../api/core'
+import { codeNavigation, openCodeRoute, selectCodeTask } from './navigation'
+import { takeNewSessionMark } from './new-session-marks'
+import { createCodeTask, runTaskAction, taskActionError, toggleArchived } from './task-actions'
+import { codeTasks, loadCodeTasks } from './task-list'
+import { loadCodeProjects, selectCodeProject, useCodeProjects } from './use-code-projects'
+import { useQueuedResume } from './use-queued-resume'
+import { withTimeout } from './with-timeout'
+
+const task = (id: string, rest: object = {}): CodingSession =>
+  readSession({ id, updated_at: `2027-01-0${id}`, status: 'completed', ...rest })
+const idsOf = (tasks: readonly CodingSession[]) => tasks.map(({ id }) => id).join()
+const stub = <Name extends keyof typeof codingApi>(name: Name) => vi.spyOn(codingApi, name)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  codeTasks.set([])
+  codeNavigation.set({ selectedId: null, isNewTask: false, route: null, tasksProjectId: null })
+  taskActionError.set('')
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+test('a light look keeps the archived tasks, and reads all where one is missing', async () => {
+  const sessions = stub('sessions').mockResolvedValue([task('3'), task('1')])
+  codeTasks.set([task('3'), task('2', { archived: true }), task('1')])
+  await loadCodeTasks({ onlyUnarchived: true })
+  expect([idsOf(codeTasks.get()), sessions.mock.calls]).toEqual(['3,2,1', [[false]]])
+  sessions.mockClear().mockResolvedValue([task('3')])
+  await loadCodeTasks({ onlyUnarchived: true })
+  expect([idsOf(codeTasks.get()), sessions.mock.calls]).toEqual(['3', [[false], [true]]])
+})
+
+test('what is open exists, unless the person is elsewhere', async () => {
+  const sessions = stub('sessions').mockResolvedValue([task('2', { archived: true }), task('1')])
+  await loadCodeTasks()
+  expect(codeNavigation.get().selectedId).toBe('1')
+  sessions.mockResolvedValue([])
+  openCodeRoute('projects')
+  await loadCodeTasks()
+  expect(codeNavigation.get()).toMatchObject({ selectedId: '1', route: 'projects' })
+  selectCodeTask('1')
+  await loadCodeTasks()
+  expect(codeNavigation.get()).toMatchObject({ selectedId: null, isNewTask: true })
+})
+
+test('the answer of an older look is dropped', async () => {
+  let answerLate: (tasks: readonly CodingSession[]) => void = () => undefined
+  stub('sessions')
+    .mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
+    .mockResolvedValueOnce([task('2')])
+  const older = loadCodeTasks()
+  await loadCodeTasks()
+  answerLate([task('1')])
+  await older
+  expect(idsOf(codeTasks.get())).toBe('2')
+})
+
+const request = {
+  prompt: 'Go',
+  engineId: 'codex',
+  model: 'gpt',
+  permissionMode: 'supervised',
+  attachments: [],
+  sourceContexts: [],
+  projectId: null,
+  path: '/shop',
+}
+
+test('a task that has begun is opened, also where the list cannot be read', async () => {
+  const create = stub('create').mockResolvedValue(task('5'))
+  stub('sessions').mockRejectedValue(new Error('Gone.'))
+  expect(await createCodeTask(request)).toBe(true)
+  expect(JSON.parse(JSON.stringify(create.mock.calls[0]?.[0]))).toEqual({
+    path: '/shop',
+    allow_direct_folder: true,
+    prompt: 'Go',
+    engine_id: 'codex',
+    model: 'gpt',
+    permission_mode: 'supervised',
+    attachments: [],
+    source_contexts: [],
+  })
+  expect([codeNavigation.get().selectedId, takeNewSessionMark('5')]).toEqual(['5', true])
+  expect(taskActionError.get()).toBe('Task started. The task list could not be refreshed: Gone.')
+})
+
+test('a refusal is told, but not to who has opened another task meanwhile', async () => {
+  stub('create').mockRejectedValue(new Error('The folder is busy'))
+  expect(await createCodeTask(request)).toBe(false)
+  expect(taskActionError.get()).toBe('The folder is busy')
+  selectCodeTask('1')
+  const refused = runTaskAction(async () => {
+    selectCodeTask('2')
+    throw new Error('Too late')
+  })
+  await expect(refused).rejects.toThrow('Too late')
+  expect(taskActionError.get()).toBe('')
+})
+
+test('putting the last task away leads to a new one', async () => {
+  codeTasks.set([task('2', { archived: true }), task('1')])
+  selectCodeTask('1')
+  stub('setArchived').mockResolvedValue(task('1', { archived: true }))
+  stub('sessions').mockResolvedValue([])
+  expect(await toggleArchived(task('1'))).toBe(true)
+  expect(codeNavigation.get()).toMatchObject({ selectedId: null, isNewTask: true })
+})
+
+test('what is queued goes on once the task rests, however often it is refused at first', async () => {
+  const refused = new ApiError('Away', { status: 503 })
+  const runQueued = stub('runQueued').mockRejectedValue(refused)
+  const queued = { queued_instructions: [{ id: 'q', prompt: 'next' }] }
+  const { rerender } = renderHook(({ session }) => useQueuedResume(session), {
+    initialProps: { session: task('1', { ...queued, status: 'running' }) },
+  })
+  expect(runQueued).not.toHaveBeenCalled()
+  rerender({ session: task('1', queued) })
+  await vi.advanceTimersByTimeAsync(7000)
+  expect(runQueued.mock.calls).toEqual(Array.from({ length: 4 }, () => ['1', 'q']))
+  expect(taskActionError.get()).toBe('Away')
+  runQueued.mockClear().mockRejectedValue(new ApiError('None', { status: 409 }))
+  await vi.advanceTimersByTimeAsync(60_000)
+  rerender({ session: task('1', { ...queued, status: 'failed' }) })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(runQueued).toHaveBeenCalledTimes(1)
+})
+
+test('who works without a project finds it so', async () => {
+  vi.useRealTimers()
+  stub('projects').mockResolvedValue([readProject({ id: 'p' }), readProject({ id: 'q' })])
+  const { result } = renderHook(() => useCodeProjects(null))
+  await vi.waitFor(() => expect(result.current.selected?.id).toBe('p'))
+  selectCodeProject(null)
+  await loadCodeProjects()
+  expect(result.current.selected).toBeNull()
+  await loadCodeProjects('q')
+  await vi.waitFor(() => expect(result.current.selected?.id).toBe('q'))
+})
+
+test('nobody waits for ever', async () => {
+  const waiting = withTimeout(new Promise(() => undefined), 'It takes too long')
+  const told = expect(waiting).rejects.toThrow('It takes too long')
+  await vi.advanceTimersByTimeAsync(20_000)
+  await told
+})

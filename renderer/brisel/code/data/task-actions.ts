@@ -1,0 +1,182 @@
+/** What people do with the task that is open. One thing after the other is told of in one place. */
+import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { createStore, useStore } from '../../../lib/store'
+import { codingApi } from '../../api/coding/client'
+import type {
+  CodingSession,
+  PromptReference,
+  SourceContext,
+} from '../../api/coding/records/session'
+import { trackCodeTaskStarted, trackCodeTaskStartFailed } from '../../lib/analytics/code'
+import { refreshLiveSession } from '../session/live/use-code-session-live'
+import { codeNavigation, selectCodeTask } from './navigation'
+import { markNewCodeSession } from './new-session-marks'
+import { leaveCodeTask, loadCodeTasks, putCodeTask } from './task-list'
+
+const running = createStore(0)
+/** Why the last thing was not done. Empty where it was. */
+export const taskActionError = createStore('')
+
+const t = sharedTranslator('code')
+
+type Done = PlainTextKey<'code'> & `taskActions.completed.${string}`
+type Failed = PlainTextKey<'code'> & `taskActions.${'errors.' | 'operationFailed'}${string}`
+
+/** It was done. Only what is known of it may be old. */
+async function bringUpToDate(done: Done, refresh: () => Promise<unknown>): Promise<void> {
+  const { selectedId } = codeNavigation.get()
+  try {
+    await refresh()
+  } catch (failure) {
+    if (codeNavigation.get().selectedId !== selectedId) return
+    const reason = messageOf(failure) || t('taskActions.tryAgainShortly')
+    taskActionError.set(t('taskActions.refreshFailed', { completed: t(done), reason }))
+  }
+}
+
+/** Runs while the workspace shows that something goes on. Whoever opened another task hears of no failure. */
+async function whileBusy<Result>(otherwise: Failed, act: () => Promise<Result>): Promise<Result> {
+  const { selectedId } = codeNavigation.get()
+  running.set(running.get() + 1)
+  taskActionError.set('')
+  try {
+    return await act()
+  } catch (failure) {
+    if (codeNavigation.get().selectedId === selectedId) {
+      taskActionError.set(messageOf(failure) || t(otherwise))
+    }
+    throw failure
+  } finally {
+    running.set(running.get() - 1)
+  }
+}
+
+interface RunOptions {
+  /** What is done shows in the list of tasks, too. */
+  readonly reloadsList?: boolean
+}
+
+/**
+ * Does something with the open task, and shows what came of it. Fails where that was refused, for those
+ * who have more to say about it than the notice does.
+ */
+export const runTaskAction = <Result>(
+  act: () => Promise<Result>,
+  { reloadsList = false }: RunOptions = {},
+): Promise<Result> =>
+  whileBusy('taskActions.operationFailed', async () => {
+    const result = await act()
+    await bringUpToDate('taskActions.completed.operation', async () => {
+      await refreshLiveSession()
+      if (reloadsList) await loadCodeTasks()
+    })
+    return result
+  })
+
+const wasDone = (work: Promise<unknown>): Promise<boolean> =>
+  work.then(
+    () => true,
+    () => false,
+  )
+
+/** The same for those who leave it at the notice. Answers whether it was done. */
+export const tryTaskAction = (...action: Parameters<typeof runTaskAction>): Promise<boolean> =>
+  wasDone(runTaskAction(...action))
+
+/** What the screen that begins a task has put together. */
+export interface NewTaskRequest {
+  readonly prompt: string
+  readonly engineId: string
+  readonly model: string
+  readonly reasoningEffort?: string
+  readonly permissionMode: string
+  readonly attachments: readonly PromptReference[]
+  readonly sourceContexts: readonly SourceContext[]
+  readonly resourceIds?: readonly string[]
+  readonly computerId?: string
+  readonly repositorySetup?: object
+  readonly workspaceMode?: string
+  readonly workspaceModeIsDefault?: boolean
+  readonly taskMode?: 'plan'
+  readonly projectId: string | null
+  /** Without a project, the folder to work in. */
+  readonly path?: string
+}
+
+/** Fields without a value are left out on the way. */
+const requestBody = (task: NewTaskRequest) => ({
+  ...(task.projectId === null
+    ? { path: task.path, allow_direct_folder: true }
+    : { project_id: task.projectId }),
+  resource_ids: task.resourceIds,
+  repository_setup: task.repositorySetup,
+  computer_id: task.computerId,
+  workspace_mode: task.workspaceMode,
+  workspace_mode_is_default: (task.workspaceMode && task.workspaceModeIsDefault) || undefined,
+  prompt: task.prompt,
+  engine_id: task.engineId,
+  model: task.model,
+  reasoning_effort: task.reasoningEffort,
+  permission_mode: task.permissionMode,
+  task_mode: task.taskMode,
+  attachments: task.attachments,
+  source_contexts: task.sourceContexts,
+})
+
+async function openStarted(task: CodingSession, done: Done): Promise<void> {
+  putCodeTask(task)
+  selectCodeTask(task.id)
+  await bringUpToDate(done, () => loadCodeTasks({ selectId: task.id }))
+}
+
+/** Begins a task, and opens it. Answers whether it has begun. */
+export const createCodeTask = (request: NewTaskRequest): Promise<boolean> =>
+  wasDone(
+    whileBusy('taskActions.errors.start', async () => {
+      const body = requestBody(request)
+      const task = await codingApi.create(body).catch((failure: unknown) => {
+        trackCodeTaskStartFailed('new', body, failure)
+        throw failure
+      })
+      trackCodeTaskStarted(task, 'new', request.attachments.length)
+      markNewCodeSession(task.id)
+      await openStarted(task, 'taskActions.completed.started')
+    }),
+  )
+
+/** Goes on from a task in another one. */
+export const forkCodeTask = (id: string): Promise<boolean> =>
+  wasDone(
+    whileBusy('taskActions.errors.fork', async () => {
+      const task = await codingApi.forkSession(id).catch((failure: unknown) => {
+        trackCodeTaskStartFailed('fork', null, failure)
+        throw failure
+      })
+      trackCodeTaskStarted(task, 'fork')
+      await openStarted(task, 'taskActions.completed.forked')
+    }),
+  )
+
+/** Puts a task away, or back where it was. */
+export const toggleArchived = ({ id, archived }: CodingSession): Promise<boolean> =>
+  wasDone(
+    whileBusy('taskActions.errors.update', async () => {
+      putCodeTask(await codingApi.setArchived(id, !archived))
+      if (archived) {
+        await bringUpToDate('taskActions.completed.restored', async () => {
+          await loadCodeTasks()
+          await refreshLiveSession()
+        })
+      } else {
+        leaveCodeTask(id)
+        await bringUpToDate('taskActions.completed.archived', () => loadCodeTasks())
+      }
+    }),
+  )
+
+/** Whether something goes on, and why the last thing was not done. */
+export const useCodeTaskActions = () => ({
+  isBusy: useStore(running) > 0,
+  error: useStore(taskActionError),
+})

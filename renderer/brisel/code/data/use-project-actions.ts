@@ -1,0 +1,92 @@
+import { useEffect } from 'react'
+import { sharedTranslator } from '../../../lib/i18n'
+import { createLatest } from '../../../lib/latest'
+import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
+import { changerOf, createStore, useStore } from '../../../lib/store'
+import { codingApi } from '../../api/coding/client'
+import type { StartedProjectAction } from '../../api/coding/operations/review'
+import type { ProjectAction } from '../../api/coding/records/review'
+import { readTerminalShellPreference } from '../../lib/settings/code-mode-preference'
+
+const PENDING_POLL_MS = 1500
+const PREVIEW_POLL_MS = 10_000
+
+interface ProjectActions {
+  readonly taskId: string | null
+  /** Commands of the project that the person can start. */
+  readonly actions: readonly ProjectAction[]
+  readonly isBusy: boolean
+  /** Where a page that the project serves can be looked at. */
+  readonly previewUrl: string | null
+  readonly isPreviewPending: boolean
+}
+
+const NONE: ProjectActions = {
+  taskId: null,
+  actions: [],
+  isBusy: false,
+  previewUrl: null,
+  isPreviewPending: false,
+}
+
+const projectActions = createStore(NONE)
+const change = changerOf(projectActions)
+const run = createLatest()
+
+/** Reads again what the open task offers. */
+export async function refreshProjectActions(): Promise<void> {
+  const { taskId } = projectActions.get()
+  if (taskId === null) return
+  const answer = await codingApi.projectActions(taskId)
+  if (projectActions.get().taskId !== taskId) return
+  change({
+    actions: answer.items,
+    previewUrl: answer.preview_url ?? null,
+    isPreviewPending: answer.preview_pending,
+  })
+}
+
+/** Starts a command of the project. Answers with the terminal that it runs in. */
+export async function runProjectAction(action: ProjectAction): Promise<StartedProjectAction> {
+  const { taskId } = projectActions.get()
+  if (taskId === null) throw new Error(sharedTranslator('code')('projectActions.noTask'))
+  const isLatest = run()
+  const isCurrent = () => isLatest() && projectActions.get().taskId === taskId
+  change({ isBusy: true })
+  try {
+    const started = await codingApi.runProjectAction(taskId, {
+      resource_id: action.resource_id,
+      command_id: action.id,
+      shell: readTerminalShellPreference(),
+    })
+    const { preview_url: previewUrl = null, preview_pending: isPreviewPending } = started
+    if (isCurrent()) change({ previewUrl, isPreviewPending })
+    return started
+  } finally {
+    if (isCurrent()) change({ isBusy: false })
+  }
+}
+
+/** What the project of the open task can do, followed while a page of it is shown or about to be. */
+export function useProjectActions(taskId: string | null, active = true): ProjectActions {
+  useEffect(() => {
+    projectActions.set({ ...NONE, taskId })
+    refreshProjectActions().catch(() => undefined)
+  }, [taskId])
+  const state = useStore(projectActions)
+  const { isPreviewPending, previewUrl } = state
+  const hasPreview = isPreviewPending || previewUrl !== null
+  useEffect(() => {
+    if (!active || !hasPreview) return undefined
+    const look = () => {
+      if (isWindowVisible()) refreshProjectActions().catch(() => undefined)
+    }
+    const timer = setInterval(look, isPreviewPending ? PENDING_POLL_MS : PREVIEW_POLL_MS)
+    const endWatch = onWindowVisibilityChange(look)
+    return () => {
+      clearInterval(timer)
+      endWatch()
+    }
+  }, [active, hasPreview, isPreviewPending])
+  return state.taskId === taskId ? state : { ...NONE, taskId }
+}
