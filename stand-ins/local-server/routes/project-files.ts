@@ -1,6 +1,7 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import { isUtf8 } from 'node:buffer'
 import { relative, sep } from 'node:path'
+import { text } from '../../http/calls'
 import type { Call } from '../../http/calls'
 import { inside, isFile, writeBeside, writeWhole } from '../../files'
 import { json, notFound, refuse } from '../../http/replies'
@@ -14,7 +15,7 @@ import { INSTRUCTIONS } from '../store/projects'
 
 const MOST_TEXT_BYTES = 2 * 1024 * 1024
 
-export const projectFileRoutes = ({ projects }: Stores) => {
+export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
   /** Runs a handler with the file that the address means, if it lies in the project. */
   const onFile =
     (handler: (file: string, path: string, call: Call) => Promise<Reply>) => async (call: Call) => {
@@ -29,7 +30,9 @@ export const projectFileRoutes = ({ projects }: Stores) => {
     route('GET /projects/{id}/files', async ({ params: { id = '' } }) => {
       const project = projects.find(id)
       if (!project) return notFound('This project')
-      const { files, truncated } = await listFolder(project.path)
+      // What the agent made has lists of its own, and ways to delete it that tell what goes along.
+      const made = (await artifacts.list(project.id)).map(({ folder }) => text(folder))
+      const { files, truncated } = await listFolder(project.path, new Set(made))
       const written = files.some(({ path }) => path === INSTRUCTIONS)
       const invented = { ...emptyInstructions, synthetic: true }
       return json({ files: written ? files : [invented, ...files], truncated })

@@ -70,6 +70,18 @@ test('get a task with what it made, which its chat still finds', async () => {
   })
 })
 
+test('list people’s own files, and not what the agent made', async () => {
+  const { json, say, root } = await startTestServer()
+  await say('/scenario page', { project: 'general' })
+  const folder = join(root, 'projects', 'general', 'artifacts')
+  expect(await readdir(folder)).toHaveLength(1)
+  await writeFile(join(folder, 'mine.txt'), 'Mine')
+  const general = rows((await json('GET', '/projects/')).projects)[0]
+  const { files } = await json('GET', `/projects/${text(general?.id)}/files`)
+  const paths = rows(files).flatMap((file) => (file.is_dir ? [] : [file.path]))
+  expect(paths).toEqual(['.vekko/vekko.md', 'artifacts/mine.txt'])
+})
+
 test('keep a file beside a new one of its name', async () => {
   const { json, root } = await startTestServer()
   const folder = join(root, 'projects', 'general')

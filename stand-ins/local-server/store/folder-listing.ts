@@ -21,17 +21,20 @@ export const SKIPPED_FOLDERS: ReadonlySet<string> = new Set([
   '__pycache__',
 ])
 
-/** All that lies below a folder, level by level, so that a cut list keeps the upper levels. */
-export async function listFolder(root: string) {
+/**
+ * All that lies below a folder, level by level, so that a cut list keeps the upper levels.
+ * @param without whole paths that are left out, with all that they hold
+ */
+export async function listFolder(root: string, without: ReadonlySet<string> = new Set()) {
   const files: ListedFile[] = []
   let level = ['']
   while (level.length > 0) {
     const below: string[] = []
     for (const folder of level) {
       for (const entry of await entriesOf(join(root, folder))) {
-        if (SKIPPED_FOLDERS.has(entry.name)) continue
-        if (files.length >= MOST) return { files, truncated: true }
         const path = folder === '' ? entry.name : `${folder}/${entry.name}`
+        if (SKIPPED_FOLDERS.has(entry.name) || without.has(join(root, path))) continue
+        if (files.length >= MOST) return { files, truncated: true }
         const info = await stat(join(root, path)).catch(() => null)
         if (!info) continue
         files.push({

@@ -149,6 +149,7 @@ function ProjectFileRow({ project, file, onChanged, onError }: ProjectFileRowPro
   usePassingTime()
   const t = useTexts('shell')
   const { path, size = 0, modified = 0 } = file
+  const nameStart = path.lastIndexOf('/') + 1
   const canDelete = canDeleteFile(project, file, host.isWeb)
   const remove = async () => {
     const isSure = await confirm({
@@ -170,7 +171,8 @@ function ProjectFileRow({ project, file, onChanged, onError }: ProjectFileRowPro
   return (
     <RailRow
       icon={fileIcon(/\.[^./]+$/.exec(path)?.[0] ?? '')}
-      title={isInstructions(file) ? t('rail.context.instructions') : path}
+      title={isInstructions(file) ? t('rail.context.instructions') : path.slice(nameStart)}
+      lines={[isInstructions(file) ? null : path.slice(0, Math.max(0, nameStart - 1))]}
       tooltip={size > 0 ? `${path} · ${Math.ceil(size / 1024)} KB` : path}
       when={modified > 0 ? shortAge(modified * 1000) : null}
       onOpen={() =>
