@@ -81,7 +81,7 @@ export async function createLocalServer(
   const turns = createTurns({ ...stores, documents, agent: chooseAgent(stores), journals })
   const scheduler = await openScheduler(stores, turns)
   const speed = Number(process.env.BRISEL_AGENT_SPEED) || 1
-  const coding = openCoding(join(root, 'server'), stores, { speed })
+  const coding = openCoding(join(root, 'server'), stores, { speed, release: launch.release })
   const hostedPages = openHostedPages(stores, launch.hostedOrigin)
   const comments = openCommentStore(join(root, 'server'))
   publishDocumentsAnew(documents, stores, hostedPages)
@@ -123,7 +123,7 @@ export async function createLocalServer(
     ...hostedAccountRoutes(stores.hosted, hostedPages),
     ...orgBrandingRoutes(hostedPages),
     ...channelRoutes(openCollection(join(root, 'server'), 'channels')),
-    ...codingRoutes(coding, openCollection(join(root, 'server'), 'computers'), launch.release),
+    ...codingRoutes(coding),
     ...emptyListRoutes,
     ...responseRoutes(stores, turns),
   ]

@@ -1,33 +1,30 @@
 import { randomUUID } from 'node:crypto'
-import { basename } from 'node:path'
+import { workspaceModes } from './modes'
+import type { WorkspaceModes } from './modes'
 import type { JsonRecord } from '../../../shared/json'
 import { isRecord, textOrNull } from '../../../shared/json'
 import { freeName, plainFileName } from '../../files'
 import { list, text } from '../../http/calls'
+import { askGit } from './git/git'
 import { inspect } from './git/inspect'
 import type { Inspection } from './git/inspect'
 import { OWN_BRANCHES } from './git/worktrees'
 import { PERMISSION_LEVELS } from './records'
 import type {
   PermissionLevel,
+  ProjectCommand,
   RepositorySetup,
   Session,
+  Source,
   TaskFolder,
   WorkspaceMode,
 } from './records'
 import { Refusal } from './refusal'
 
-/** A folder that a task is to work on, and who says so. */
-export interface Source {
-  readonly id: string
-  readonly name: string
-  readonly path: string
-  readonly baseBranch: string | null
-}
-
 export interface Wish {
   readonly sources: readonly Source[]
   readonly project: { readonly id: string; readonly name: string } | null
+  readonly commands: readonly ProjectCommand[]
   /** As the page sent it. */
   readonly body: JsonRecord
 }
@@ -35,17 +32,19 @@ export interface Wish {
 const TITLE_LENGTH = 70
 
 /** The record of a new task. Its folders are made when it first runs. */
-export async function newSession({ sources, project, body }: Wish): Promise<Session> {
+export async function newSession({ sources, project, commands, body }: Wish): Promise<Session> {
   const setup = setupOf(body.repository_setup)
   const inspections = await Promise.all(sources.map(({ path }) => inspect(path)))
-  const mode = modeOf(body.workspace_mode, inspections)
+  const mode = modeOf(body, await workspaceModes(sources))
   const id = randomUUID()
   const title = titleOf(text(body.prompt))
-  const folders = sources.map((source, at) => {
-    const inspection = inspections[at]
-    if (!inspection?.is_directory) throw new Refusal(400, `The folder ${source.path} is not there.`)
-    return folderOf(source, inspection, mode, setup)
-  })
+  const folders = await Promise.all(
+    sources.map((source, at) => {
+      const inspection = inspections[at]
+      if (inspection?.is_directory) return folderOf(source, inspection, mode, setup)
+      throw new Refusal(400, `The folder ${source.path} is not there.`)
+    }),
+  )
   const [first] = folders
   if (!first) throw new Refusal(400, 'A task needs a folder to work in.')
   const now = new Date().toISOString()
@@ -75,8 +74,9 @@ export async function newSession({ sources, project, body }: Wish): Promise<Sess
     workspace_kind: first.workspace_kind,
     workspace_path: '',
     workspace_warning: null,
-    workspaces: withOwnBranches(withOwnNames(folders), setup.branch ?? branchOf(title, id)),
+    workspaces: withOwnBranches(withOwnNames(folders), setup.branch ?? branchNameFor(title, id)),
     repository_setup: setup,
+    project_commands: commands,
     pending_approval: null,
     pending_question: null,
     queued_instructions: [],
@@ -100,26 +100,25 @@ function titleOf(prompt: string) {
   return line.length <= TITLE_LENGTH ? line : `${line.slice(0, TITLE_LENGTH - 1).trimEnd()}…`
 }
 
-/** A copy of its own where there is something to copy. */
-function modeOf(wished: unknown, inspections: readonly Inspection[]): WorkspaceMode {
-  if (wished === 'in_place') return 'in_place'
-  const hasHistory = inspections.every(({ revision }) => revision !== null)
-  if (hasHistory) return 'worktree'
-  if (wished !== 'worktree') return 'in_place'
-  const without = inspections.find(({ revision }) => revision === null)
-  const name = basename(without?.path ?? '')
-  throw without?.is_git
-    ? new Refusal(409, `${name} has no commits yet.`, 'no_commits', name)
-    : new Refusal(409, `${name} is no Git repository.`, 'not_a_repository', name)
+/** What was wished for, where the folders allow it. A mode that nobody has chosen gives way. */
+function modeOf(body: JsonRecord, modes: WorkspaceModes): WorkspaceMode {
+  const wished = MODES.find((mode) => mode === body.workspace_mode)
+  if (!wished || modes.supported.includes(wished)) return wished ?? modes.default
+  if (body.workspace_mode_is_default === true) return modes.default
+  const reason = modes.reasons[wished]
+  throw new Refusal(409, reason?.text ?? '', reason?.code, reason?.folder)
 }
 
-function folderOf(
+const MODES = ['in_place', 'worktree'] as const
+
+async function folderOf(
   { id, name, path, baseBranch }: Source,
   { repository_root: root, revision, branch, dirty }: Inspection,
   mode: WorkspaceMode,
   setup: RepositorySetup,
-): TaskFolder {
+): Promise<TaskFolder> {
   const isCopy = mode === 'worktree'
+  const wanted = isCopy ? (setup.base_branches[id] ?? baseBranch) : null
   return {
     folder_id: id,
     folder_name: plainFileName(name),
@@ -127,11 +126,20 @@ function folderOf(
     workspace_path: isCopy ? '' : path,
     workspace_kind: isCopy ? 'git_worktree' : 'direct_folder',
     repository_root: root,
-    base_revision: revision,
-    base_branch: (isCopy && (setup.base_branches[id] ?? baseBranch)) || branch,
+    base_revision: wanted ? await revisionOf(path, wanted) : revision,
+    base_branch: wanted ?? branch,
     task_branch: null,
     source_dirty: dirty,
   }
+}
+
+/** A branch that is here, or was fetched. */
+async function revisionOf(path: string, branch: string) {
+  for (const place of ['refs/heads', 'refs/remotes/origin']) {
+    const found = await askGit(path, ['rev-parse', '-q', '--verify', `${place}/${branch}`])
+    if (found) return found
+  }
+  throw new Refusal(409, `There is no branch ${branch} in ${path}.`)
 }
 
 /** Two folders of a project can have the same name. */
@@ -156,7 +164,7 @@ function withOwnBranches(folders: readonly TaskFolder[], branch: string): readon
   })
 }
 
-function branchOf(title: string, id: string) {
+export function branchNameFor(title: string, id: string) {
   const words = title.toLowerCase().match(/[a-z0-9]+/g) ?? ['task']
   return `${OWN_BRANCHES}${words.slice(0, 5).join('-')}-${id.slice(0, 8)}`
 }

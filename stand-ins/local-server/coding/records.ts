@@ -30,6 +30,8 @@ export interface Session {
   readonly workspace_warning: string | null
   readonly workspaces: readonly TaskFolder[]
   readonly repository_setup: RepositorySetup
+  /** As the project had them when the task began, or when it was told to take the latest. */
+  readonly project_commands: readonly ProjectCommand[]
   readonly pending_approval: Approval | null
   readonly pending_question: QuestionSet | null
   readonly queued_instructions: readonly Instruction[]
@@ -83,6 +85,26 @@ export interface TaskFolder {
 export type SeenVersions = Readonly<
   Record<string, { readonly theirs: string; readonly own: string }>
 >
+
+/** A program with its arguments, never a line for a shell. */
+export interface ProjectCommand {
+  readonly id: string
+  readonly label: string
+  /** `setup`, `validate` or `run`. */
+  readonly phase: string
+  readonly argv: readonly string[]
+  readonly resource_id: string
+}
+
+/** A folder that a task is to work on, and who says so. */
+export interface Source {
+  readonly id: string
+  readonly name: string
+  readonly path: string
+  readonly baseBranch: string | null
+  /** The server keeps it for its tasks: there is no folder of the person's own. */
+  readonly isClone: boolean
+}
 
 export interface RepositorySetup {
   readonly branch: string | null

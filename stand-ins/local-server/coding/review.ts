@@ -16,7 +16,7 @@ export const changedFiles = async (task: Task): Promise<readonly ChangedFile[]> 
   (await Promise.all(task.session().workspaces.map(changesOf))).flat()
 
 /** Two writers at one folder would spoil each other's work. */
-function atRest(task: Task): Session {
+export function atRest(task: Task): Session {
   const session = task.session()
   if (isActive(session)) throw new Refusal(409, 'The agent is still working. Stop it, or wait.')
   if (session.workspace_path === '') throw new Refusal(409, 'This task has no folder yet.')

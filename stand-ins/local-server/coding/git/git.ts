@@ -24,6 +24,8 @@ export const LITERALLY = '--literal-pathspecs'
 /** Runs the machine's git in a folder. Its messages are English, since some are read here. */
 export const gitBytes = (cwd: string, args: readonly string[], options: GitOptions = {}) =>
   new Promise<Buffer>((resolve, reject) => {
+    // An empty path would be the folder that this server runs in.
+    if (cwd === '') throw new GitError(null, 'There is no folder yet.')
     const env = { ...environmentForPrograms(), LC_ALL: 'C.UTF-8', ...options.env }
     const { signal } = options
     const given = { cwd, env, signal, maxBuffer: MOST_OUTPUT, encoding: 'buffer' } as const

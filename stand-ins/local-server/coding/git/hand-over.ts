@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { inside, writeWhole } from '../../../files'
 import type { SeenVersions, TaskFolder } from '../records'
-import { NEW_FILES, withOwnIndex } from './changes'
+import { treeOf } from './bring-changes'
 import { git, gitBytes } from './git'
 
 /** Null where there is no file. */
@@ -82,13 +82,6 @@ async function put(target: string, next: Content) {
   if (next.isLink) await symlink(next.bytes.toString('utf8'), target)
   else await writeWhole(target, next.bytes, next.mode)
 }
-
-const treeOf = (copy: string) =>
-  withOwnIndex(copy, async (env) => {
-    await git(copy, ['add', '--update', '--', '.'], { env })
-    await git(copy, ['add', ...NEW_FILES], { env })
-    return (await git(copy, ['write-tree'], { env })).trim()
-  })
 
 async function pathsBetween(copy: string, from: string, to: string) {
   const how = ['--no-renames', '--relative', '--name-only', '-z']

@@ -1,32 +1,40 @@
 import { basename, join } from 'node:path'
 import { isFolder } from '../../../files'
-import type { Session, TaskFolder } from '../records'
+import type { RepositorySetup, Session, TaskFolder } from '../records'
 import type { Task } from '../store/task-store'
 import { TurnFailure } from '../work/turn'
-import { askGit } from './git'
+import { bringChanges } from './bring-changes'
 import { addWorktree, linkFolders } from './worktrees'
 
 /** Where a task keeps its copies. The id was made here, and is one plain name. */
 export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root, id)
 
-export const treeOf = (root: string, session: Session, { folder_name: name }: TaskFolder) =>
+export const treeFor = (root: string, session: Session, { folder_name: name }: TaskFolder) =>
   join(copiesOf(root, session), 'trees', name)
 
-/** Makes the folders that a task works in, where they are not there yet or not any more. */
-export async function prepareWorkspace(root: string, task: Task, signal: AbortSignal) {
+/**
+ * Makes the folders that a task works in, where they are not there yet or not any more.
+ *
+ * @returns whether it made any copy
+ */
+export async function prepareWorkspace(
+  root: string,
+  task: Task,
+  signal: AbortSignal,
+): Promise<boolean> {
   const session = task.session()
-  if (session.workspace_path !== '' && (await isFolder(session.workspace_path))) return
+  if (session.workspace_path !== '' && (await isFolder(session.workspace_path))) return false
   const folders: TaskFolder[] = []
   for (const folder of session.workspaces) {
     if (!(await isFolder(folder.source_path))) throw gone(folder)
     folders.push(
       folder.workspace_kind === 'direct_folder'
         ? folder
-        : await withCopy(folder, treeOf(root, session, folder), signal),
+        : await withCopy(folder, treeFor(root, session, folder), signal, session.repository_setup),
     )
   }
   const [first, second] = folders
-  if (!first) return
+  if (!first) return false
   const desk = join(copiesOf(root, session), 'folders')
   if (second) await linkFolders(desk, folders)
   task.change({
@@ -34,6 +42,7 @@ export async function prepareWorkspace(root: string, task: Task, signal: AbortSi
     workspace_path: second ? desk : first.workspace_path,
     base_revision: first.base_revision,
   })
+  return session.workspace_mode === 'worktree'
 }
 
 const gone = ({ source_path: path }: TaskFolder) =>
@@ -43,12 +52,10 @@ async function withCopy(
   folder: TaskFolder,
   tree: string,
   signal: AbortSignal,
+  { include_local_changes: withChanges }: RepositorySetup,
 ): Promise<TaskFolder> {
-  const { repository_root: root, base_branch: branch, base_revision: known } = folder
-  // A copy that has to be made anew begins where the first one did.
+  const copied = { ...folder, workspace_path: await addWorktree(folder, tree, signal) }
   const isNew = folder.workspace_path === ''
-  const ref = ['rev-parse', '-q', '--verify', `${branch}^{commit}`]
-  const revision = (isNew && branch !== null && root !== null && (await askGit(root, ref))) || known
-  const based = { ...folder, base_revision: revision }
-  return { ...based, workspace_path: await addWorktree(based, tree, signal) }
+  if (isNew && withChanges) await bringChanges(folder.source_path, copied)
+  return copied
 }

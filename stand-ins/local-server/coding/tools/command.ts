@@ -25,16 +25,23 @@ interface CommandOptions {
  * A shell that also ends when this server is killed: it then reads the end of a pipe that only the
  * server holds, and ends its whole group.
  */
-const GUARDED = '(read _ <&3; kill -9 -$$) >/dev/null 2>&1 & exec 3<&-; eval "$1"'
+const GUARDED = '(read _ <&3; kill -9 -$$) >/dev/null 2>&1 & exec 3<&-; exec "$@"'
 
-/** Runs one command line without a keyboard. What it starts ends with it. */
-export function runCommand(line: string, { cwd, signal, patienceMs }: CommandOptions) {
+/**
+ * Runs a program without a keyboard. What it starts ends with it.
+ *
+ * @param command a line for the shell, or a program with its arguments
+ */
+export function runCommand(
+  command: string | readonly string[],
+  { cwd, signal, patienceMs }: CommandOptions,
+) {
   return new Promise<CommandResult>((resolve) => {
     const isWindows = process.platform === 'win32'
-    const [shell, args] = isWindows
-      ? ['cmd.exe', ['/d', '/s', '/c', line]]
-      : ['/bin/sh', ['-c', GUARDED, 'sh', line]]
-    const child = spawn(shell, args, {
+    const shell = isWindows ? ['cmd.exe', '/d', '/s', '/c'] : ['/bin/sh', '-c']
+    const words = typeof command === 'string' ? [...shell, command] : command
+    const [program = '', ...args] = isWindows ? words : ['/bin/sh', '-c', GUARDED, 'sh', ...words]
+    const child = spawn(program, args, {
       cwd,
       detached: !isWindows,
       stdio: ['ignore', 'pipe', 'pipe', 'pipe'],

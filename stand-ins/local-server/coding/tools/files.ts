@@ -10,6 +10,7 @@ export const nameIn = ({ workspaces }: Session, { folder_name: name }: TaskFolde
 
 /** All files of a folder that are worth a look: not what is ignored, nor installed packages. */
 export async function filesOf(folder: string): Promise<readonly string[]> {
+  if (folder === '') return []
   const known = ['ls-files', '--cached', '--others', '--exclude-standard', '-z', ...NEW_FILES]
   const [listed, deleted] = await Promise.all([
     askGit(folder, known),

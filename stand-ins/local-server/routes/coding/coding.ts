@@ -2,16 +2,17 @@ import { json } from '../../../http/replies'
 import { route } from '../../../http/router'
 import type { Route } from '../../../http/router'
 import type { Coding } from '../../coding/coding'
-import type { Collection } from '../../store/collection'
 import { computerRoutes } from './computers'
+import { fileRoutes } from './files'
+import { projectRoutes } from './projects'
 import { reviewRoutes } from './review'
 import { sessionRoutes } from './sessions'
 import { turnRoutes } from './turns'
+import { upkeepRoutes } from './upkeep'
 import { workspaceRoutes } from './workspace'
 
 /** Nothing of these exists here yet, and the page asks for them when it opens. */
 const notYet = [
-  route('GET /coding/projects', () => json({ items: [] })),
   route('GET /coding/skills/library', () => json({ sources: [], items: [] })),
   route('GET /coding/sessions/{id}/project-actions', () =>
     json({ items: [], preview_url: null, preview_pending: false }),
@@ -19,15 +20,14 @@ const notYet = [
 ]
 
 /** All routes for code, a file for each subject. */
-export const codingRoutes = (
-  coding: Coding,
-  computers: Collection,
-  release: string,
-): readonly Route[] => [
-  ...computerRoutes(coding, computers, release),
+export const codingRoutes = (coding: Coding): readonly Route[] => [
+  ...computerRoutes(coding),
   ...workspaceRoutes(coding),
+  ...projectRoutes(coding),
   ...sessionRoutes(coding),
   ...turnRoutes(coding),
+  ...upkeepRoutes(coding),
   ...reviewRoutes(coding),
+  ...fileRoutes(coding),
   ...notYet,
 ]

@@ -1,5 +1,5 @@
-import { hostname } from 'node:os'
 import { json } from '../../../http/replies'
+import type { Coding } from '../../coding/coding'
 import type { Session } from '../../coding/records'
 import type { Task } from '../../coding/store/task-store'
 
@@ -17,16 +17,17 @@ const CAPABILITIES = {
 } as const
 
 /** A task as the page reads it: with what is the same for all tasks here. */
-export const sessionRecord = (session: Session) => ({
+export const sessionRecord = ({ computer }: Coding, session: Session) => ({
   ...session,
   engine_adapter_version: '1',
   engine_session_id: session.id,
   computer_id: 'local',
-  computer_name: hostname(),
+  computer_name: computer.name(),
   computer_status: 'online',
   computer_is_local: true,
   task_capabilities: CAPABILITIES,
   deliveries: [],
 })
 
-export const answerWith = (task: Task) => json(sessionRecord(task.session()))
+export const answerWith = (coding: Coding) => (task: Task) =>
+  json(sessionRecord(coding, task.session()))

@@ -11,59 +11,62 @@ import { messageIn } from './message'
 import { answerWith, sessionRecord } from './session-record'
 
 /** Coding tasks: their records and what happened in them. */
-export const sessionRoutes = (coding: Coding) => [
-  codingRoute('GET /coding/sessions', ({ query }) => {
-    const sessions = coding.tasks
-      .all()
-      .map((task) => task.session())
-      .filter(({ archived }) => !archived || query.get('includeArchived') === 'true')
-      .sort((one, other) => other.updated_at.localeCompare(one.updated_at))
-    return items(sessions.map(sessionRecord))
-  }),
-
-  codingRoute('POST /coding/sessions', async (call) => {
-    const body = await call.json()
-    const message = messageIn(body)
-    const session = await newSession({ ...coding.sourcesOf(body), body })
-    const task = coding.tasks.add(session)
-    coding.work.begin(task, message)
-    return answerWith(task)
-  }),
-
-  taskRoute(coding, 'GET ', answerWith),
-
-  taskRoute(coding, 'DELETE ', async (task) => {
-    await coding.remove(task)
-    return empty
-  }),
-
-  taskRoute(coding, 'POST /rename', async (task, call) => {
-    const title = text((await call.json()).title).trim()
-    if (title === '') throw new Refusal(400, 'A task needs a title.')
-    task.change({ title })
-    return answerWith(task)
-  }),
-
-  ...(['pin', 'unpin', 'archive', 'unarchive'] as const).map((act) =>
-    taskRoute(coding, `POST /${act}`, (task) => {
-      if (act === 'archive' && isActive(task.session()))
-        throw new Refusal(409, 'Stop the task first.')
-      task.change(MARKS[act])
-      return answerWith(task)
+export const sessionRoutes = (coding: Coding) => {
+  const answer = answerWith(coding)
+  return [
+    codingRoute('GET /coding/sessions', ({ query }) => {
+      const sessions = coding.tasks
+        .all()
+        .map((task) => task.session())
+        .filter(({ archived }) => !archived || query.get('includeArchived') === 'true')
+        .sort((one, other) => other.updated_at.localeCompare(one.updated_at))
+      return items(sessions.map((session) => sessionRecord(coding, session)))
     }),
-  ),
 
-  taskRoute(coding, 'GET /events', (task, { query }) => {
-    const after = cursorIn(query)
-    const events = task.events().after(after)
-    return json({ items: events, next_seq: events.at(-1)?.seq ?? after })
-  }),
+    codingRoute('POST /coding/sessions', async (call) => {
+      const body = await call.json()
+      const message = messageIn(body)
+      const session = await newSession(await coding.wishOf(body))
+      const task = coding.tasks.add(session)
+      coding.work.begin(task, message)
+      return answer(task)
+    }),
 
-  taskRoute(coding, 'GET /stream', (task, { query }) => ({
-    kind: 'events',
-    open: (channel) => follow(task, cursorIn(query), channel),
-  })),
-]
+    taskRoute(coding, 'GET ', answer),
+
+    taskRoute(coding, 'DELETE ', async (task) => {
+      await coding.remove(task)
+      return empty
+    }),
+
+    taskRoute(coding, 'POST /rename', async (task, call) => {
+      const title = text((await call.json()).title).trim()
+      if (title === '') throw new Refusal(400, 'A task needs a title.')
+      task.change({ title })
+      return answer(task)
+    }),
+
+    ...(['pin', 'unpin', 'archive', 'unarchive'] as const).map((act) =>
+      taskRoute(coding, `POST /${act}`, (task) => {
+        if (act === 'archive' && isActive(task.session()))
+          throw new Refusal(409, 'Stop the task first.')
+        task.change(MARKS[act])
+        return answer(task)
+      }),
+    ),
+
+    taskRoute(coding, 'GET /events', (task, { query }) => {
+      const after = cursorIn(query)
+      const events = task.events().after(after)
+      return json({ items: events, next_seq: events.at(-1)?.seq ?? after })
+    }),
+
+    taskRoute(coding, 'GET /stream', (task, { query }) => ({
+      kind: 'events',
+      open: (channel) => follow(task, cursorIn(query), channel),
+    })),
+  ]
+}
 
 const MARKS = {
   pin: { pinned: true },

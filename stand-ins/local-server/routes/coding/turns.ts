@@ -16,10 +16,11 @@ const gone = () => new Refusal(409, 'This message is not waiting any more.')
 /** What a person says to a task, and how they answer it. */
 export const turnRoutes = (coding: Coding) => {
   const { work } = coding
+  const answer = answerWith(coding)
   return [
     taskRoute(coding, 'POST /turns', async (task, call) => {
       if (!work.begin(task, messageIn(await call.json()))) throw busy()
-      return answerWith(task)
+      return answer(task)
     }),
 
     taskRoute(coding, 'POST /mode-turns', async (task, call) => {
@@ -35,38 +36,38 @@ export const turnRoutes = (coding: Coding) => {
         throw new Refusal(409, 'This task has moved on. Look at it again before you go on.')
       const task_mode = body.task_mode === 'plan' ? 'plan' : 'build'
       if (!work.begin(task, message, { task_mode })) throw busy()
-      return answerWith(task)
+      return answer(task)
     }),
 
     taskRoute(coding, 'POST /steer', async (task, call) => {
       if (!work.steer(task, messageIn(await call.json()))) throw busy()
-      return answerWith(task)
+      return answer(task)
     }),
 
     taskRoute(coding, 'POST /queue', async (task, call) => {
       work.queue(task, messageIn(await call.json()))
-      return answerWith(task)
+      return answer(task)
     }),
 
     taskRoute(coding, 'POST /queue/run', async (task, call) => {
       const id = text((await call.json()).instruction_id) || null
       if (!work.runQueued(task, id)) throw gone()
-      return answerWith(task)
+      return answer(task)
     }),
 
     taskRoute(coding, 'DELETE /queue/{instruction}', (task, { params }) => {
       if (!work.unqueue(task, params.instruction ?? '')) throw gone()
-      return answerWith(task)
+      return answer(task)
     }),
 
     taskRoute(coding, 'POST /queue/{instruction}/steer', (task, { params }) => {
       if (!work.steerQueued(task, params.instruction ?? '')) throw gone()
-      return answerWith(task)
+      return answer(task)
     }),
 
     taskRoute(coding, 'POST /cancel', async (task) => {
       await work.stop(task)
-      return answerWith(task)
+      return answer(task)
     }),
 
     taskRoute(coding, 'POST /approvals/{approval}', async (task, call) => {
@@ -75,7 +76,7 @@ export const turnRoutes = (coding: Coding) => {
       if (!decision)
         throw new Refusal(400, 'A decision is to deny, to allow once, or to allow always.')
       if (!work.decide(task, call.params.approval ?? '', decision)) throw settled()
-      return answerWith(task)
+      return answer(task)
     }),
 
     taskRoute(coding, 'POST /questions/{question}', async (task, call) => {
@@ -83,7 +84,7 @@ export const turnRoutes = (coding: Coding) => {
       if (!isRecord(answers)) throw new Refusal(400, 'There are no answers.')
       const given = Object.fromEntries(Object.entries(answers).map(([id, one]) => [id, texts(one)]))
       if (!work.answer(task, call.params.question ?? '', given)) throw settled()
-      return answerWith(task)
+      return answer(task)
     }),
   ]
 }

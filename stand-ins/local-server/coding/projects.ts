@@ -1,0 +1,135 @@
+import { randomUUID } from 'node:crypto'
+import { basename, join } from 'node:path'
+import { isRecord, isText, textOrNull } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { isFolder, isSafeName } from '../../files'
+import { list, text, texts } from '../../http/calls'
+import type { Collection, Item } from '../store/collection'
+import { askGit, git } from './git/git'
+import type { ProjectCommand, Source } from './records'
+import { Refusal } from './refusal'
+
+/** A folder or a repository of a project, by the names that the page writes. */
+export interface Resource extends JsonRecord {
+  readonly id: string
+  readonly name: string
+  readonly kind: 'local_folder' | 'repository'
+}
+
+export interface CodeProjects {
+  readonly all: () => readonly Item[]
+  /** Refuses where there is none. */
+  readonly get: (id: string) => Item
+  readonly save: (project: Item | null, fields: JsonRecord) => Promise<Item>
+  readonly remove: (id: string) => Promise<unknown>
+  /** The folder of a resource, which is cloned first where it is nowhere on this computer. */
+  readonly sourceOf: (resource: Resource) => Promise<Source>
+}
+
+/** What the page may set. */
+const FIELDS = [
+  'name',
+  'resources',
+  'connections',
+  'environment',
+  'skill_sources',
+  'default_engine_id',
+  'default_model',
+  'default_reasoning_effort',
+  'default_workspace_mode',
+  'permission_mode',
+] as const
+
+/** @param clones where repositories are kept that only have an address */
+export function openCodeProjects(projects: Collection, clones: string): CodeProjects {
+  const now = () => new Date().toISOString()
+  return {
+    all: () => projects.all(),
+    get(id) {
+      const project = projects.get(id)
+      if (!project) throw new Refusal(404, 'This project is not there any more.')
+      return project
+    },
+    async save(project, fields) {
+      const known = FIELDS.filter((field) => fields[field] !== undefined)
+      const changes = Object.fromEntries(known.map((field) => [field, fields[field]]))
+      const next = { ...(project ?? { created_at: now() }), ...changes, updated_at: now() }
+      if (!('name' in next) || text(next.name).trim() === '') {
+        throw new Refusal(400, 'A project needs a name.')
+      }
+      return projects.put({ schema_version: 2, id: randomUUID(), ...next })
+    },
+    remove: (id) => projects.remove((project) => project.id === id),
+    async sourceOf(resource) {
+      const { id, name } = resource
+      const baseBranch = textOrNull(resource.default_branch)
+      const path = pathOf(resource)
+      if (path !== null) return { id, name, path, baseBranch, isClone: false }
+      if (!isSafeName(id)) throw new Refusal(400, `${name} has an id that names no folder.`)
+      const clone = join(clones, id)
+      await fetchInto(clone, text(resource.source_url))
+      return { id, name, path: clone, baseBranch, isClone: true }
+    },
+  }
+}
+
+export const resourcesOf = (project: JsonRecord): readonly Resource[] =>
+  list(project.resources).filter(isResource)
+
+const isResource = (value: unknown): value is Resource =>
+  isRecord(value) && isText(value.id) && typeof value.name === 'string'
+
+/** Where a resource lies on this computer. */
+export const pathOf = ({ path, local_path: checkout }: JsonRecord) =>
+  textOrNull(path) ?? textOrNull(checkout)
+
+async function fetchInto(clone: string, address: string) {
+  if (!/^(https:\/\/|ssh:\/\/|git@|\/)\S+$/i.test(address)) {
+    throw new Refusal(400, `“${address}” is no address of a repository.`)
+  }
+  if (await isFolder(clone)) await askGit(clone, ['pull', '--quiet', '--ff-only'])
+  else await git('/', ['clone', '--quiet', '--', address, clone])
+}
+
+/** The commands that a project has for some of its resources. */
+export const commandsOf = (resources: readonly Resource[]): readonly ProjectCommand[] =>
+  resources.flatMap((resource) =>
+    list(resource.commands)
+      .filter(isRecord)
+      .map(({ id, label, phase, argv }) => ({
+        id: text(id),
+        label: text(label),
+        phase: text(phase),
+        argv: texts(argv),
+        resource_id: resource.id,
+      }))
+      .filter(({ argv }) => argv.length > 0),
+  )
+
+/** How a folder that somebody has chosen is kept in a project. */
+export async function resolveResource(given: JsonRecord): Promise<JsonRecord> {
+  const path = text(given.path)
+  if (!(await isFolder(path))) throw new Refusal(404, 'This folder is not there.')
+  const name = text(given.name) || basename(path)
+  const common = { id: text(given.id), name, computer_id: 'local', commands: list(given.commands) }
+  const prefix = await askGit(path, ['rev-parse', '--show-prefix'])
+  // A part of a repository is worked on as a folder.
+  if (prefix !== '') return { ...common, kind: 'local_folder', path }
+  return {
+    ...common,
+    kind: 'repository',
+    source_url: (await askGit(path, ['remote', 'get-url', 'origin'])) || null,
+    local_path: path,
+    default_branch: null,
+    checkout_strategy: 'worktree',
+  }
+}
+
+/** Those here and, without their remote's name, those that were fetched. */
+export async function branchesIn(path: string): Promise<readonly string[]> {
+  const refs = ['for-each-ref', '--format=%(refname)', 'refs/heads', 'refs/remotes']
+  const names = ((await askGit(path, refs)) ?? '')
+    .split('\n')
+    .map((ref) => ref.replace(/^refs\/(heads|remotes\/[^/]+)\//, ''))
+  return [...new Set(names)].filter((name) => name !== '' && name !== 'HEAD')
+}
