@@ -7,7 +7,6 @@ import type { TaskRecord } from './turn/types'
 
 const ACTIVE_WITHIN_MS = 3_600_000
 
-const isRunning = ({ status }: TaskRecord): boolean => status === 'active'
 const touchedAt = ({ updatedAt, subtitle }: TaskRecord): number => timeOf(updatedAt || subtitle)
 
 function groupBy(
@@ -38,10 +37,12 @@ export function indexProjectTasks(
   }
 }
 
-export const countRunning = (tasks: readonly TaskRecord[]): number => tasks.filter(isRunning).length
-
-export const isProjectActive = (tasks: readonly TaskRecord[], now = Date.now()): boolean =>
-  tasks.some((task) => isRunning(task) || now - touchedAt(task) < ACTIVE_WITHIN_MS)
+/** @param running how many of them run */
+export const isProjectActive = (
+  tasks: readonly TaskRecord[],
+  running: number,
+  now = Date.now(),
+): boolean => running > 0 || tasks.some((task) => now - touchedAt(task) < ACTIVE_WITHIN_MS)
 
 /** Of two at the same time, the one that is listed first. */
 export const lastProjectTask = (tasks: readonly TaskRecord[]): TaskRecord | undefined =>

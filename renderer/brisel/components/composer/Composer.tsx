@@ -30,7 +30,7 @@ import {
 } from '../../state/store/composer'
 import { selectedProject } from '../../state/store/projects'
 import { tasks } from '../../state/store/tasks'
-import { inFlightIds, liveSteps, workOf } from '../../state/store/work'
+import { useRunning, liveSteps, workOf } from '../../state/store/work'
 import { useComposerDraft } from '../chat/composer-draft'
 import { useFileChooser } from '../common/use-file-chooser'
 import { AddContextMenu } from './attachments/AddContextMenu'
@@ -88,7 +88,7 @@ export function Composer(props: ComposerProps) {
   const { attachments, attach, remove, chooser, chooseFiles } = attaching
   const composer = useRef<HTMLDivElement>(null)
   const isDragging = useScreenDrop(composer, { onFiles: attach, disabled: isBusy })
-  const isStreaming = useStore(inFlightIds).has(taskId ?? '')
+  const isStreaming = useRunning()(taskId ?? '')
   const ownProject = useStore(selectedProject)
 
   const tellValue = useEffectEvent(() => onValueChange?.(text))

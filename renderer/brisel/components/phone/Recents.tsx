@@ -5,7 +5,7 @@ import { isAsking } from '../../lib/turn/open-question'
 import { selectTask } from '../../state/navigation'
 import { selection } from '../../state/store/selection'
 import { listedTasks } from '../../state/store/tasks'
-import { inFlightIds } from '../../state/store/work'
+import { useRunning } from '../../state/store/work'
 import { TaskState } from '../shell/sidebar/TaskState'
 import '../shell/sidebar/sidebar.css'
 
@@ -19,7 +19,7 @@ interface RecentsProps {
 export function Recents({ showsAll, onShowAll }: RecentsProps) {
   const t = useTexts('shell')
   const tasks = useStore(listedTasks)
-  const running = useStore(inFlightIds)
+  const isRunning = useRunning()
   const { route, activeTaskId } = useStore(selection)
   if (tasks.length === 0) return null
   return (
@@ -46,7 +46,7 @@ export function Recents({ showsAll, onShowAll }: RecentsProps) {
           onClick={() => selectTask(task.id)}
         >
           <span className="cut">{task.title || t('mobile.untitledTask')}</span>
-          <TaskState isAsking={isAsking(task)} isActive={running.has(task.id)} />
+          <TaskState isAsking={isAsking(task)} isActive={isRunning(task.id)} />
         </button>
       ))}
     </section>

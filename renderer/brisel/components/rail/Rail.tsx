@@ -1,10 +1,9 @@
 import { useEffect, useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { useStore } from '../../../lib/store'
 import { IconButton, useInFront, useOverlayPresence, useSwipeAway, useWayBack } from '../../../ui'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
 import { toggleRail, useRailPlace, useRailSubject } from '../../state/rail'
-import { inFlightIds } from '../../state/store/work'
+import { useRunning } from '../../state/store/work'
 import { ArtifactsRailCard } from './ArtifactsRailCard'
 import { ContextRailCard } from './ContextRailCard'
 import { ProgressRailCard } from './ProgressRailCard'
@@ -19,7 +18,7 @@ export function Rail() {
   const t = useTexts('chat')
   const hasLiveApps = useLiveAppsEnabled()
   const isDrawer = place === 'drawer'
-  const isWorking = useStore(inFlightIds).has(task?.id ?? '')
+  const isWorking = useRunning()(task?.id ?? '')
   const closer = useRef<HTMLButtonElement>(null)
   const rail = useRef<HTMLElement>(null)
   useInFront(rail, isDrawer)

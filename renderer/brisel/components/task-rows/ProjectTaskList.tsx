@@ -4,6 +4,7 @@ import { useStore } from '../../../lib/store'
 import { PixelSprite } from '../../../ui'
 import type { TaskRecord } from '../../lib/turn/types'
 import { schedules } from '../../state/data/schedules'
+import { useRunning } from '../../state/store/work'
 import { CollectionContainer } from '../collection/CollectionContainer'
 import { CollectionSection } from '../collection/CollectionSection'
 import { LongList } from '../collection/LongList'
@@ -18,6 +19,7 @@ interface ProjectTaskListProps {
 export function ProjectTaskList({ tasks }: ProjectTaskListProps) {
   const t = useTexts('chat')
   const scheduled = useStore(schedules)
+  const isRunning = useRunning()
   const entries = useMemo(() => groupTasksBySchedule(tasks, scheduled), [tasks, scheduled])
   return (
     <CollectionSection
@@ -34,7 +36,7 @@ export function ProjectTaskList({ tasks }: ProjectTaskListProps) {
           description: t('taskList.emptyDescription'),
         }}
       >
-        <TaskColumns hasRunning={entries.some(isEntryRunning)} />
+        <TaskColumns hasRunning={entries.some((entry) => isEntryRunning(entry, isRunning))} />
         <LongList items={entries}>
           {(entry) =>
             entry.kind === 'task' ? (

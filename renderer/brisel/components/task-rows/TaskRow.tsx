@@ -9,12 +9,13 @@ import type { TaskRecord } from '../../lib/turn/types'
 import { openProject, openSchedule, selectTask } from '../../state/navigation'
 import { handleDeleteTask } from '../../state/settle/delete-task'
 import { projects } from '../../state/store/projects'
+import { useRunning } from '../../state/store/work'
 import { ItemButton } from '../collection/ItemButton'
 import { ListItem, StatusDot } from '../collection/items'
 import { MoreActionsMenu } from '../collection/MoreActionsMenu'
 import { openMoveTask } from '../shell/open-dialogs'
 import { ProjectChip } from './ProjectChip'
-import { latestRun, taskTime, type ScheduledRuns } from './task-entries'
+import { isEntryRunning, latestRun, taskTime, type ScheduledRuns } from './task-entries'
 import './task-rows.css'
 
 interface FactsProps {
@@ -77,6 +78,7 @@ interface TaskRowProps {
 
 export const TaskRow = memo(function TaskRow({ task, showsProject = false }: TaskRowProps) {
   const t = useTexts('chat')
+  const isRunning = useRunning()
   const time = taskTime(task) || task.createdAt
   return (
     <ListItem
@@ -87,7 +89,7 @@ export const TaskRow = memo(function TaskRow({ task, showsProject = false }: Tas
       meta={
         <Facts
           project={showsProject ? (task.projectName ?? '') : undefined}
-          isRunning={task.status === 'active'}
+          isRunning={isRunning(task.id)}
           time={time}
         />
       }
@@ -134,6 +136,7 @@ interface ScheduledTaskRowProps {
 export function ScheduledTaskRow({ group, showsProject = false }: ScheduledTaskRowProps) {
   const t = useTexts('chat')
   const { schedule, runs, scheduledId } = group
+  const isRunning = useRunning()
   const latest = latestRun(runs)
   // Older runs may not be loaded, and the newest may not be counted yet.
   const count = Math.max(schedule?.runCount ?? 0, runs.length)
@@ -146,7 +149,7 @@ export function ScheduledTaskRow({ group, showsProject = false }: ScheduledTaskR
       meta={
         <Facts
           project={showsProject ? (schedule?.project ?? latest?.projectName ?? '') : undefined}
-          isRunning={runs.some(({ status }) => status === 'active')}
+          isRunning={isEntryRunning(group, isRunning)}
           time={(latest && taskTime(latest)) || schedule?.lastRunAt}
         />
       }

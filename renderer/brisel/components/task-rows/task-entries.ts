@@ -18,8 +18,8 @@ export const taskTime = ({ updatedAt, subtitle }: TaskRecord): TimeValue => upda
 export const keyOfEntry = (entry: TaskListEntry): string =>
   entry.kind === 'task' ? entry.task.id : `sched:${entry.scheduledId}`
 
-export const isEntryRunning = (entry: TaskListEntry): boolean =>
-  (entry.kind === 'task' ? [entry.task] : entry.runs).some(({ status }) => status === 'active')
+export const isEntryRunning = (entry: TaskListEntry, isRunning: (id: string) => boolean): boolean =>
+  (entry.kind === 'task' ? [entry.task] : entry.runs).some(({ id }) => isRunning(id))
 
 /** Each stands where its first task stood. */
 export function groupTasksBySchedule(

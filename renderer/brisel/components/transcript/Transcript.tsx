@@ -4,7 +4,7 @@ import { useStore } from '../../../lib/store'
 import { Button } from '../../../ui'
 import type { TaskRecord } from '../../lib/turn/types'
 import { loadEarlierMessages } from '../../state/data/history'
-import { deletingMessages, inFlightIds, loadingEarlierIds } from '../../state/store/work'
+import { deletingMessages, useRunning, loadingEarlierIds } from '../../state/store/work'
 import { LatestArtifactsContext, useLatestArtifacts } from './latest-artifacts'
 import { MessageRow } from './MessageRow'
 import { buildMessageRows } from './message-rows'
@@ -25,7 +25,7 @@ export interface TranscriptProps {
 export function Transcript({ task, stick }: TranscriptProps) {
   const t = useTexts('chat')
   const { pane } = useTranscript()
-  const isInFlight = useStore(inFlightIds).has(task.id)
+  const isInFlight = useRunning()(task.id)
   const deletingId = useStore(deletingMessages).get(task.id) ?? null
   const { live, settled } = useSettledMessages(task.messages)
   const isStreaming = live !== null

@@ -385,6 +385,7 @@ export interface TaskRecord {
   readonly id: string
   readonly title: string
   readonly subtitle?: string
+  /** Whether home lists it as active: people may clear that. Whether it runs, `isRunning` tells. */
   readonly status?: TaskStatus
   /** Oldest first. */
   readonly messages: readonly DisplayMessage[]

@@ -22,8 +22,7 @@ import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
 import {
   deletingMessages,
-  inFlightIds,
-  isFollowed,
+  isRunning,
   workOf,
   type PendingTurnDeletion,
   type TaskWork,
@@ -146,17 +145,14 @@ async function deleteExchange(work: TaskWork, messageId: string): Promise<void> 
     ids: idsOf(messages.slice(start, endOfExchange(messages, start))),
     beforeId: idsOf(messages.slice(0, start)).at(-1) ?? null,
   }
-  const isRunning =
-    isFollowed(work) ||
-    inFlightIds.get().has(work.id) ||
-    messages.some(({ role }) => role === '_streaming')
-  if (isRunning) await stopTask({ taskId: work.id, silent: true }).catch(() => undefined)
+  const wasRunning = isRunning(work.id)
+  if (wasRunning) await stopTask({ taskId: work.id, silent: true }).catch(() => undefined)
   if (isTemporaryId(work.id)) {
     changeTask(work.id, (task) => ({ ...task, messages: task.messages.slice(0, start) }))
     forgetRows(work, deletion.ids)
     return
   }
-  const stored = isRunning && anchor === messageId ? await readAnchor(work, messageId) : anchor
+  const stored = wasRunning && anchor === messageId ? await readAnchor(work, messageId) : anchor
   await deleteStored(work, stored, deletion)
 }
 

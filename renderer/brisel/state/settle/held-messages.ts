@@ -2,7 +2,7 @@ import { isFailure } from '../../lib/turn/history'
 import type { TaskRecord } from '../../lib/turn/types'
 import { isOptimisticConversationId } from '../store/held-ids'
 import { changeTask, findTask } from '../store/tasks'
-import { inFlightIds, isBusy, workOf, type TaskWork } from '../store/work'
+import { isRunning, isBusy, workOf, type TaskWork } from '../store/work'
 import { rowsNeverStored } from './deletion'
 
 /** As many as the window reads ahead at its start. */
@@ -31,7 +31,7 @@ function canBeReadAgain(work: TaskWork, task: TaskRecord | undefined): boolean {
   return (
     !isUnsettled &&
     !isOptimisticConversationId(work.id) &&
-    !inFlightIds.get().has(work.id) &&
+    !isRunning(work.id) &&
     !isFailure(messages.at(-1)) &&
     rowsNeverStored(messages).length === 0
   )

@@ -3,7 +3,8 @@
  * another id in the middle of its turn takes everything along, and whoever holds the object never
  * writes into an id that is gone.
  */
-import { createStore } from '../../../lib/store'
+import { useCallback } from 'react'
+import { createStore, useStore } from '../../../lib/store'
 import type { StreamController } from '../../api/turns'
 import type { MessageAttachment, TurnActivity, TurnStep } from '../../lib/turn/types'
 
@@ -152,6 +153,19 @@ export function settleWaiters(work: TaskWork, outcome: TurnOutcome): void {
 
 /** The tasks in which a turn runs, here or on the server alone. */
 export const inFlightIds = createStore<ReadonlySet<string>>(new Set())
+
+/** Whether a turn runs in a task, wherever it was begun. Whoever needs to know asks this. */
+export function isRunning(id: string): boolean {
+  const work = works.get(id)
+  return inFlightIds.get().has(work?.id ?? id) || (work !== undefined && isFollowed(work))
+}
+
+/** The same for what is drawn: another function each time that the answer of a task may have changed. */
+export function useRunning(): typeof isRunning {
+  const running = useStore(inFlightIds)
+  return useCallback((id) => running.has(id) || isRunning(id), [running])
+}
+
 /** The tasks whose older messages are being loaded. */
 export const loadingEarlierIds = createStore<ReadonlySet<string>>(new Set())
 /** By task, the message whose exchange is being deleted. */

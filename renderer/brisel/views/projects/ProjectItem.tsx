@@ -10,7 +10,7 @@ import { RenameField } from '../../components/collection/RenameField'
 import { ResourceAttribution } from '../../components/collection/ResourceAttribution'
 import type { CollectionView } from '../../components/collection/use-collection-view'
 import { projectMenu } from '../../components/project/project-menu'
-import { countRunning, isProjectActive, lastProjectTask } from '../../lib/project-facts'
+import { isProjectActive, lastProjectTask } from '../../lib/project-facts'
 import { projectDisplayName } from '../../lib/project-names'
 import { isGeneralProject, type ProjectRecord } from '../../lib/projects'
 import { relativeTimeAgo } from '../../lib/relative-time'
@@ -18,6 +18,7 @@ import type { TaskRecord } from '../../lib/turn/types'
 import { renameProject, useIsDeleting } from '../../state/actions/projects'
 import { pinKey, pinnedProjects, togglePinnedProject } from '../../state/data/pinned-projects'
 import { openProject } from '../../state/navigation'
+import { useRunning } from '../../state/store/work'
 import { useProjectCounts } from './use-project-counts'
 import './projects.css'
 
@@ -104,17 +105,18 @@ function Description({ project, tasks, isDeleting }: DescriptionProps): ReactNod
 function Facts({ project, tasks }: Omit<ProjectItemProps, 'view'>) {
   usePassingTime()
   const t = useTexts('projects')
+  const isRunning = useRunning()
   const [now] = useState(Date.now)
   const counts = useProjectCounts(project, tasks)
   const last = lastProjectTask(tasks)
   const time = (last && (relativeTimeAgo(last.updatedAt) ?? last.subtitle)) || '—'
-  const running = countRunning(tasks)
+  const running = tasks.filter(({ id }) => isRunning(id)).length
   return (
     <div className="project-facts">
       {project.shared && <SharedProjectReference project={project} />}
       <ResourceAttribution resource={project} />
       <p>
-        {isProjectActive(tasks, now) ? (
+        {isProjectActive(tasks, running, now) ? (
           <StatusDot tone={running > 0 ? 'accent' : 'success'}>{time}</StatusDot>
         ) : (
           time

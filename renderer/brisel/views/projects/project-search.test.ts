@@ -43,8 +43,8 @@ test('found by the name that people read', () => {
 })
 
 test('a project is active for an hour after its last task, and while one runs', () => {
-  expect(isProjectActive([task('', 0.98)], now)).toBe(true)
-  expect(isProjectActive([task('', 1.02)], now)).toBe(false)
-  expect(isProjectActive([task('', 9, { status: 'active' })], now)).toBe(true)
+  expect(isProjectActive([task('', 0.98)], 0, now)).toBe(true)
+  expect(isProjectActive([task('', 1.02)], 0, now)).toBe(false)
+  expect(isProjectActive([task('', 9)], 1, now)).toBe(true)
   expect(lastProjectTask([task('old', 3), task('new', 1), task('also', 1)])?.id).toBe('new')
 })

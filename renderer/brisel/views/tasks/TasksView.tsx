@@ -27,6 +27,7 @@ import { loadOlderTasks, refreshData } from '../../state/data/refresh'
 import { schedules } from '../../state/data/schedules'
 import { projects } from '../../state/store/projects'
 import { listedTasks, tasksStatus } from '../../state/store/tasks'
+import { useRunning } from '../../state/store/work'
 import {
   ALL_PROJECTS,
   filterEntries,
@@ -165,11 +166,12 @@ const longest = (names: readonly string[]): string =>
   names.reduce((one, other) => (other.length > one.length ? other : one), '')
 
 function Rows({ shown }: { readonly shown: readonly SortableEntry[] }) {
+  const isRunning = useRunning()
   return (
     <CollectionSection className="has-columns">
       <TaskColumns
         project={longest(shown.map(({ project }) => project))}
-        hasRunning={shown.some(({ entry }) => isEntryRunning(entry))}
+        hasRunning={shown.some(({ entry }) => isEntryRunning(entry, isRunning))}
       />
       <LongList items={shown}>
         {({ entry }) =>

@@ -4,7 +4,6 @@ import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { SkeletonBar } from '../../../../ui'
 import { isAsking } from '../../../lib/turn/open-question'
-import type { TaskRecord } from '../../../lib/turn/types'
 import { pins } from '../../../state/data/pins'
 import { refreshData } from '../../../state/data/refresh'
 import { schedules } from '../../../state/data/schedules'
@@ -12,7 +11,7 @@ import { settings } from '../../../state/data/settings'
 import { navigateTo } from '../../../state/navigation'
 import { builtRoutes, selection } from '../../../state/store/selection'
 import { listedTasks, tasksStatus } from '../../../state/store/tasks'
-import { inFlightIds } from '../../../state/store/work'
+import { useRunning } from '../../../state/store/work'
 import { surfaceNotes } from '../surface-notes'
 import { buildPinnedRows, buildRecentRows, type SidebarRow } from './sidebar-rows'
 import { SidebarTaskRow } from './SidebarTaskRow'
@@ -26,7 +25,7 @@ export function TaskSections() {
   const tasks = useStore(listedTasks)
   const pinned = useStore(pins)
   const planned = useStore(schedules)
-  const running = useStore(inFlightIds)
+  const isRunning = useRunning()
   const status = useStore(tasksStatus)
   const { route, activeTaskId: openedId } = useStore(selection)
   const activeTaskId = route === 'task' ? openedId : null
@@ -45,7 +44,7 @@ export function TaskSections() {
       key={row.id}
       row={row}
       showTimestamp={showTimestamp}
-      isActive={!row.group && (running.has(row.id) || isStreaming(row.task))}
+      isActive={!row.group && isRunning(row.id)}
       isAsking={row.task !== undefined && isAsking(row.task)}
       selected={!row.group && row.id === activeTaskId}
       isTabStop={row.id === keys.tabStop}
@@ -94,9 +93,6 @@ export function TaskSections() {
     </div>
   )
 }
-
-const isStreaming = (task: TaskRecord | undefined): boolean =>
-  task?.messages.at(-1)?.role === '_streaming'
 
 function LoadingTasks() {
   const t = useTexts('shell')

@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { onAnswer } from '../../../../lib/on-answer'
-import { useStore } from '../../../../lib/store'
 import { Icon, Spinner } from '../../../../ui'
 import { getAgentRepair } from '../../../api/artifact-repairs'
 import type { RepairRequest } from '../../../lib/artifacts/repair-request'
-import { inFlightIds } from '../../../state/store/work'
+import { useRunning } from '../../../state/store/work'
 import { useTranscript } from '../transcript-context'
 import './artifact-repair-card.css'
 
@@ -23,7 +22,7 @@ const isEnd = (status: string): status is keyof typeof ENDS => Object.hasOwn(END
 /** A comment that was given to the agent, and what became of it. */
 export function ArtifactRepairCard({ repair }: { readonly repair: RepairRequest }) {
   const t = useTexts('projects')
-  const streaming = useStore(inFlightIds).has(useTranscript().taskId)
+  const streaming = useRunning()(useTranscript().taskId)
   const status = useStatus(repair, streaming)
   const isBusy = status === 'queued' || (streaming && !isEnd(status))
   const key = isBusy ? 'queued' : isEnd(status) ? ENDS[status] : 'sent'
