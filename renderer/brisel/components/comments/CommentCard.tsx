@@ -1,7 +1,5 @@
 import { useState } from 'react'
-import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { useTexts } from '../../../lib/i18n'
-import { mergeWritten } from '../../../lib/merge-changes'
 import { Button, cx, Icon, IconButton, Menu, Textarea, Tooltip, type IconName } from '../../../ui'
 import { joinCommentImages, splitCommentImages } from '../../lib/comments/images'
 import { isOpenThread, type Said, type Thread } from '../../lib/comments/thread'
@@ -15,8 +13,7 @@ export type AgentState = 'idle' | 'starting' | 'queued' | 'working'
 
 export interface CommentCardProps {
   readonly thread: Thread
-  /** The name under which a reply is kept until it is sent. */
-  readonly replyDraft: string
+  readonly drafts: Map<string, string>
   /** "hidden" or "orphan" where its place cannot be seen. */
   readonly anchorState: unknown
   readonly isOwn: boolean
@@ -69,7 +66,6 @@ export function CommentCard(props: CommentCardProps) {
       </CommentAuthorLine>
       {isEditing ? (
         <EditBox
-          name={`comment ${thread.id}`}
           text={body}
           onCancel={() => setIsEditing(false)}
           onSave={async (next) => {
@@ -90,26 +86,14 @@ export function CommentCard(props: CommentCardProps) {
 }
 
 interface EditBoxProps {
-  /** Under which the text is kept. */
-  readonly name: string
   readonly text: string
   readonly onCancel: () => void
   readonly onSave: (text: string) => Promise<void>
 }
 
-function EditBox({ name, text, onCancel, onSave }: EditBoxProps) {
+function EditBox({ text, onCancel, onSave }: EditBoxProps) {
   const t = useTexts('artifacts')
-  const [from] = useState(text)
-  const [draft, setDraft] = useState(() => keptTextDraft(name, text) ?? text)
-  const write = (next: string) => {
-    setDraft(next)
-    keepTextDraft(name, from, next)
-  }
-  const save = async () => {
-    // Another window may have changed it meanwhile.
-    await onSave(mergeWritten(from, text, draft).trim())
-    keepTextDraft(name, from, null)
-  }
+  const [draft, setDraft] = useState(text)
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
     <div className="comment-edit-box" onClick={(event) => event.stopPropagation()}>
@@ -119,31 +103,24 @@ function EditBox({ name, text, onCancel, onSave }: EditBoxProps) {
         rows={3}
         value={draft}
         aria-label={t('comments.card.editAriaLabel')}
-        onChange={write}
+        onChange={setDraft}
         onKeyDown={(event) => {
           if (event.key !== 'Escape') return
           event.stopPropagation()
           onCancel()
         }}
       />
-      <Button
-        size="xs"
-        variant="subtle"
-        onClick={() => {
-          keepTextDraft(name, from, null)
-          onCancel()
-        }}
-      >
+      <Button size="xs" variant="subtle" onClick={onCancel}>
         {t('common.cancel')}
       </Button>
-      <Button size="xs" variant="primary" onClick={() => void save()}>
+      <Button size="xs" variant="primary" onClick={() => void onSave(draft.trim())}>
         {t('revisionBar.save')}
       </Button>
     </div>
   )
 }
 
-function Replies({ thread, replyDraft, loadImage, onReply }: CommentCardProps) {
+function Replies({ thread, drafts, loadImage, onReply }: CommentCardProps) {
   const t = useTexts('artifacts')
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
@@ -152,7 +129,8 @@ function Replies({ thread, replyDraft, loadImage, onReply }: CommentCardProps) {
         <Reply key={reply.id} reply={reply} loadImage={loadImage} />
       ))}
       <CommentComposer
-        draft={replyDraft}
+        drafts={drafts}
+        draft={thread.id}
         placeholder={t('comments.card.replyPlaceholder')}
         ariaLabel={t('comments.card.replyAriaLabel')}
         onPost={onReply}

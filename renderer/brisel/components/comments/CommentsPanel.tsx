@@ -77,7 +77,8 @@ export function CommentsPanel(props: CommentsPanelProps) {
         )}
       </div>
       <CommentComposer
-        draft={comments.draftOf('')}
+        drafts={comments.drafts}
+        draft=""
         placeholder={viewer?.isReviewer ? t('comments.panel.reportIssue') : undefined}
         onPost={async (text, images) => {
           const isDone = await onPost(text, images)
@@ -100,7 +101,7 @@ function Cards(props: CommentsPanelProps & { readonly threads: readonly Thread[]
       <CommentCard
         key={id}
         thread={thread}
-        replyDraft={comments.draftOf(id)}
+        drafts={comments.drafts}
         anchorState={anchorStates[id]}
         isOwn={userId !== '' && userId === viewer?.userId}
         isChosen={id === chosen}

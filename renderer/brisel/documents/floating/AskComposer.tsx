@@ -1,7 +1,6 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton, isComposing } from '../../../ui'
-import { useComposerDraft } from '../../components/chat/composer-draft'
 import type { ComposerTarget } from './composer-target'
 import { FloatingPanel } from './FloatingPanel'
 import { useBorrowedFocus } from './selection'
@@ -9,8 +8,7 @@ import './floating.css'
 
 interface AskComposerProps {
   readonly target: ComposerTarget
-  /** Answers whether it was taken. What was not, stays in the field. */
-  readonly onSubmit: (text: string) => Promise<boolean>
+  readonly onSubmit: (text: string) => void
   readonly onCancel: () => void
 }
 
@@ -42,14 +40,11 @@ function useWords(mode: ComposerTarget['mode']) {
 /** One line beside some blocks, for a request to the agent or a comment. */
 export function AskComposer({ target, onSubmit, onCancel }: AskComposerProps) {
   const words = useWords(target.mode)
-  const [text, setText] = useComposerDraft(`${target.mode}:${target.blockIds[0] ?? ''}`)
+  const [text, setText] = useState('')
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
   const input = useRef<HTMLInputElement>(null)
   useBorrowedFocus(input)
   useEffect(() => () => clearTimeout(leaving.current), [])
-  const submit = async () => {
-    if (await onSubmit(text)) setText('')
-  }
   return (
     <FloatingPanel
       rect={target.rect ?? FALLBACK}
@@ -75,7 +70,7 @@ export function AskComposer({ target, onSubmit, onCancel }: AskComposerProps) {
             const isSend = event.key === 'Enter' && !event.shiftKey
             if (!isSend && event.key !== 'Escape') return
             event.preventDefault()
-            if (isSend) void submit()
+            if (isSend) onSubmit(text)
             else onCancel()
           }}
         />
@@ -86,7 +81,7 @@ export function AskComposer({ target, onSubmit, onCancel }: AskComposerProps) {
           label={words.send}
           disabled={text.trim() === ''}
           onMouseDown={(event) => event.preventDefault()}
-          onClick={() => void submit()}
+          onClick={() => onSubmit(text)}
         />
       </div>
     </FloatingPanel>

@@ -16,6 +16,7 @@ interface SupersedingSkill {
   readonly supersedes?: readonly { readonly source_name: string; readonly name: string }[]
 }
 
+/** @public for the skills of the code workspace */
 export function supersedesText({ supersedes = [] }: SupersedingSkill): string {
   if (supersedes.length === 0) return ''
   const skills = supersedes.map(({ source_name, name }) => `${source_name}/${name}`).join(', ')
@@ -24,11 +25,14 @@ export function supersedesText({ supersedes = [] }: SupersedingSkill): string {
 
 interface SessionEvent {
   readonly type: string
-  readonly phase?: string | null
+  readonly phase?: string
   readonly text?: string
 }
 
-/** Each message once, the newest first. */
+/**
+ * @public for the composer of the code workspace
+ * @returns each message once, the newest first
+ */
 export function userMessageHistory(events: readonly SessionEvent[]): readonly string[] {
   const texts = events.flatMap(({ type, phase, text }) =>
     type === 'user_message' && phase === 'completed' && text ? [text] : [],
