@@ -137,7 +137,7 @@ function Pane(props: DocumentPaneProps) {
         )}
       </div>
       {props.review && tab && !preview && canAsk && props.onAskAgent && (
-        <DocAskBar tabId={tab.id} onAsk={props.onAskAgent} />
+        <DocAskBar documentId={documentId} tabId={tab.id} onAsk={props.onAskAgent} />
       )}
       {canEdit && (
         <RestoreVersionDialog

@@ -1,5 +1,7 @@
 import { useState } from 'react'
+import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { useTexts } from '../../../lib/i18n'
+import { mergeWritten } from '../../../lib/merge-changes'
 import { Button, cx, Icon, IconButton, Menu, Textarea, Tooltip, type IconName } from '../../../ui'
 import { joinCommentImages, splitCommentImages } from '../../lib/comments/images'
 import { isOpenThread, type Said, type Thread } from '../../lib/comments/thread'
@@ -13,7 +15,8 @@ export type AgentState = 'idle' | 'starting' | 'queued' | 'working'
 
 export interface CommentCardProps {
   readonly thread: Thread
-  readonly drafts: Map<string, string>
+  /** The name under which a reply is kept until it is sent. */
+  readonly replyDraft: string
   /** "hidden" or "orphan" where its place cannot be seen. */
   readonly anchorState: unknown
   readonly isOwn: boolean
@@ -66,6 +69,7 @@ export function CommentCard(props: CommentCardProps) {
       </CommentAuthorLine>
       {isEditing ? (
         <EditBox
+          name={`comment ${thread.id}`}
           text={body}
           onCancel={() => setIsEditing(false)}
           onSave={async (next) => {
@@ -86,14 +90,26 @@ export function CommentCard(props: CommentCardProps) {
 }
 
 interface EditBoxProps {
+  /** Under which the text is kept. */
+  readonly name: string
   readonly text: string
   readonly onCancel: () => void
   readonly onSave: (text: string) => Promise<void>
 }
 
-function EditBox({ text, onCancel, onSave }: EditBoxProps) {
+function EditBox({ name, text, onCancel, onSave }: EditBoxProps) {
   const t = useTexts('artifacts')
-  const [draft, setDraft] = useState(text)
+  const [from] = useState(text)
+  const [draft, setDraft] = useState(() => keptTextDraft(name, text) ?? text)
+  const write = (next: string) => {
+    setDraft(next)
+    keepTextDraft(name, from, next)
+  }
+  const save = async () => {
+    // Another window may have changed it meanwhile.
+    await onSave(mergeWritten(from, text, draft).trim())
+    keepTextDraft(name, from, null)
+  }
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
     <div className="comment-edit-box" onClick={(event) => event.stopPropagation()}>
@@ -103,24 +119,31 @@ function EditBox({ text, onCancel, onSave }: EditBoxProps) {
         rows={3}
         value={draft}
         aria-label={t('comments.card.editAriaLabel')}
-        onChange={setDraft}
+        onChange={write}
         onKeyDown={(event) => {
           if (event.key !== 'Escape') return
           event.stopPropagation()
           onCancel()
         }}
       />
-      <Button size="xs" variant="subtle" onClick={onCancel}>
+      <Button
+        size="xs"
+        variant="subtle"
+        onClick={() => {
+          keepTextDraft(name, from, null)
+          onCancel()
+        }}
+      >
         {t('common.cancel')}
       </Button>
-      <Button size="xs" variant="primary" onClick={() => void onSave(draft.trim())}>
+      <Button size="xs" variant="primary" onClick={() => void save()}>
         {t('revisionBar.save')}
       </Button>
     </div>
   )
 }
 
-function Replies({ thread, drafts, loadImage, onReply }: CommentCardProps) {
+function Replies({ thread, replyDraft, loadImage, onReply }: CommentCardProps) {
   const t = useTexts('artifacts')
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
@@ -129,8 +152,7 @@ function Replies({ thread, drafts, loadImage, onReply }: CommentCardProps) {
         <Reply key={reply.id} reply={reply} loadImage={loadImage} />
       ))}
       <CommentComposer
-        drafts={drafts}
-        draft={thread.id}
+        draft={replyDraft}
         placeholder={t('comments.card.replyPlaceholder')}
         ariaLabel={t('comments.card.replyAriaLabel')}
         onPost={onReply}

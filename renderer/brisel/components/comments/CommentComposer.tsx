@@ -1,14 +1,14 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton, takeSendKey } from '../../../ui'
+import { useComposerDraft } from '../chat/composer-draft'
 import { AttachmentStrip } from '../composer/attachments/attachments'
 import { FileDropOverlay } from '../composer/attachments/use-file-drop'
 import { useCommentImages } from './use-comment-images'
 import './comments.css'
 
 interface CommentComposerProps {
-  /** Where what is written outlasts the field, and its name there. */
-  readonly drafts: Map<string, string>
+  /** The name under which what is written outlasts the field, and the app. */
   readonly draft: string
   readonly placeholder?: string
   readonly ariaLabel?: string
@@ -20,9 +20,9 @@ const TALLEST = 120
 
 /** One line that grows. Enter sends, with Shift it breaks the line. */
 export function CommentComposer(props: CommentComposerProps) {
-  const { drafts, draft, placeholder, ariaLabel, onPost } = props
+  const { draft, placeholder, ariaLabel, onPost } = props
   const t = useTexts('artifacts')
-  const [text, setText] = useState(drafts.get(draft) ?? '')
+  const [text, write] = useComposerDraft(draft)
   const [isPosting, setIsPosting] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
   const pictures = useCommentImages({ disabled: isPosting })
@@ -33,10 +33,6 @@ export function CommentComposer(props: CommentComposerProps) {
     current.style.height = '0'
     current.style.height = `${Math.min(TALLEST, current.scrollHeight)}px`
   }, [text])
-  const write = (next: string) => {
-    drafts.set(draft, next)
-    setText(next)
-  }
   const post = async () => {
     if (!canSend) return
     setIsPosting(true)

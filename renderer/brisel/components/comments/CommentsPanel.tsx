@@ -77,8 +77,7 @@ export function CommentsPanel(props: CommentsPanelProps) {
         )}
       </div>
       <CommentComposer
-        drafts={comments.drafts}
-        draft=""
+        draft={comments.draftOf('')}
         placeholder={viewer?.isReviewer ? t('comments.panel.reportIssue') : undefined}
         onPost={async (text, images) => {
           const isDone = await onPost(text, images)
@@ -101,7 +100,7 @@ function Cards(props: CommentsPanelProps & { readonly threads: readonly Thread[]
       <CommentCard
         key={id}
         thread={thread}
-        drafts={comments.drafts}
+        replyDraft={comments.draftOf(id)}
         anchorState={anchorStates[id]}
         isOwn={userId !== '' && userId === viewer?.userId}
         isChosen={id === chosen}

@@ -45,27 +45,26 @@ function Composer({ editor, target, ...props }: BodyOverlaysProps & { target: Co
     if (editor.composer.get() === target) editor.composer.set(null)
   }
   const comment = async (text: string) => {
-    if (text === '' || isSending.current || !props.onComment) return
+    if (text === '' || isSending.current || !props.onComment) return false
     isSending.current = true
     const isSent = await props
       .onComment({ tab: props.tab.id, blockIds, quote, text })
       .catch(() => false)
     isSending.current = false
-    if (!isSent) return
+    if (!isSent) return false
     close()
     editor.toolbar.set(null)
+    return true
   }
-  const submit = (typed: string) => {
+  const submit = async (typed: string) => {
     const request = typed.trim()
-    if (mode === 'comment') {
-      void comment(request)
-      return
-    }
+    if (mode === 'comment') return comment(request)
     close()
     editor.toolbar.set(null)
     if (request !== '') {
       props.onAskAgent?.({ blockIds, quote, request, tabId: props.tab.id, mode })
     }
+    return true
   }
   return <AskComposer target={target} onSubmit={submit} onCancel={close} />
 }

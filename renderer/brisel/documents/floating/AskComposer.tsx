@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton, isComposing } from '../../../ui'
+import { useComposerDraft } from '../../components/chat/composer-draft'
 import type { ComposerTarget } from './composer-target'
 import { FloatingPanel } from './FloatingPanel'
 import { useBorrowedFocus } from './selection'
@@ -8,7 +9,8 @@ import './floating.css'
 
 interface AskComposerProps {
   readonly target: ComposerTarget
-  readonly onSubmit: (text: string) => void
+  /** Answers whether it was taken. What was not, stays in the field. */
+  readonly onSubmit: (text: string) => Promise<boolean>
   readonly onCancel: () => void
 }
 
@@ -40,11 +42,14 @@ function useWords(mode: ComposerTarget['mode']) {
 /** One line beside some blocks, for a request to the agent or a comment. */
 export function AskComposer({ target, onSubmit, onCancel }: AskComposerProps) {
   const words = useWords(target.mode)
-  const [text, setText] = useState('')
+  const [text, setText] = useComposerDraft(`${target.mode}:${target.blockIds[0] ?? ''}`)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
   const input = useRef<HTMLInputElement>(null)
   useBorrowedFocus(input)
   useEffect(() => () => clearTimeout(leaving.current), [])
+  const submit = async () => {
+    if (await onSubmit(text)) setText('')
+  }
   return (
     <FloatingPanel
       rect={target.rect ?? FALLBACK}
@@ -70,7 +75,7 @@ export function AskComposer({ target, onSubmit, onCancel }: AskComposerProps) {
             const isSend = event.key === 'Enter' && !event.shiftKey
             if (!isSend && event.key !== 'Escape') return
             event.preventDefault()
-            if (isSend) onSubmit(text)
+            if (isSend) void submit()
             else onCancel()
           }}
         />
@@ -81,7 +86,7 @@ export function AskComposer({ target, onSubmit, onCancel }: AskComposerProps) {
           label={words.send}
           disabled={text.trim() === ''}
           onMouseDown={(event) => event.preventDefault()}
-          onClick={() => onSubmit(text)}
+          onClick={() => void submit()}
         />
       </div>
     </FloatingPanel>

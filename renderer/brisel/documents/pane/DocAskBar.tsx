@@ -1,20 +1,21 @@
-import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton, takeSendKey } from '../../../ui'
+import { useComposerDraft } from '../../components/chat/composer-draft'
 import type { DocAskRequest } from '../../lib/artifacts/doc-request'
 import '../../components/composer/composer.css'
 import '../../components/composer/composer-line.css'
 import './doc-ask-bar.css'
 
 interface DocAskBarProps {
+  readonly documentId: string
   readonly tabId: string
   readonly onAsk: (request: DocAskRequest) => void
 }
 
 /** A line under the document: what the agent should change in it. */
-export function DocAskBar({ tabId, onAsk }: DocAskBarProps) {
+export function DocAskBar({ documentId, tabId, onAsk }: DocAskBarProps) {
   const t = useTexts('artifacts')
-  const [text, setText] = useState('')
+  const [text, setText] = useComposerDraft(`change:${documentId}`)
   const send = () => {
     const request = text.trim()
     if (request === '') return

@@ -40,8 +40,8 @@ export interface NewThread {
 
 export interface CommentThreads {
   readonly state: Store<CommentsState>
-  /** What was begun and not sent, by what it is about: a thread, some words, or nothing of it. */
-  readonly drafts: Map<string, string>
+  /** The name under which is kept what was begun and not sent, about a thread, some words, or all of it. */
+  readonly draftOf: (about: string) => string
   /** Each answers whether it was done. What kept it from that is in `error`. */
   readonly create: (thread: NewThread) => Promise<boolean>
   readonly reply: (id: string, text: string) => Promise<boolean>
@@ -66,6 +66,8 @@ const NOTHING: CommentsState = {
   unreadCount: 0,
 }
 const ERROR_MS = 6000
+/** So much of some words tells them from others. */
+const NAME_LENGTH = 80
 const LONGEST_WAIT_MS = 30_000
 const READ_RETRY_MS = 4000
 const READ_RETRIES = 3
@@ -204,7 +206,7 @@ export function createCommentThreads(key: string): CommentThreads {
 
   return {
     state,
-    drafts: new Map(),
+    draftOf: (about) => `comment:${kind}:${id}:${about.slice(0, NAME_LENGTH)}`,
     fail,
     async create({ selector, text, revisionId }) {
       if (text.trim() === '') return false

@@ -3,6 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { onEvent } from '../../../../lib/page/on-event'
 import { useStore } from '../../../../lib/store'
 import { cx, IconButton, takeSendKey, useCloseOnFrameFocus } from '../../../../ui'
+import { useComposerDraft } from '../../../components/chat/composer-draft'
 import { useCommentImages } from '../../../components/comments/use-comment-images'
 import { AttachmentStrip } from '../../../components/composer/attachments/attachments'
 import { ModelControls } from '../../../components/composer/ModelControls'
@@ -27,9 +28,9 @@ export function QuickEdit() {
 
 function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
   const t = useTexts('artifacts')
-  const { quickEdits, workspace, taskId } = useSession()
+  const { opened, quickEdits, workspace, taskId } = useSession()
   const { exchanges, queue, isRunning } = useStore(quickEdits.state)
-  const [text, setText] = useState('')
+  const [text, setText] = useComposerDraft(`change:${opened.artifact.path ?? opened.artifact.id}`)
   const [isAsking, setIsAsking] = useState(false)
   const frame = useRef<HTMLDivElement>(null)
   const field = useFieldFocus()

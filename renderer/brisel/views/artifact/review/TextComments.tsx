@@ -71,8 +71,7 @@ function PassageComment(props: { readonly passage: Passage; readonly onClose: ()
     >
       <blockquote>{`“${quote}”`}</blockquote>
       <CommentComposer
-        drafts={review.comments.drafts}
-        draft={quote}
+        draft={review.comments.draftOf(quote)}
         placeholder={t('selectionComment.placeholder')}
         ariaLabel={t('selectionComment.ariaLabel')}
         onPost={post}
