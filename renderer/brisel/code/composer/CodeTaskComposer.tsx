@@ -2,7 +2,6 @@ import { type ClipboardEvent, memo, useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon } from '../../../ui'
 import type { AgentCommand } from '../../api/coding/records/computers'
-import type { CodingSession, PromptReference } from '../../api/coding/records/session'
 import type { SkillLibraryItem } from '../../api/coding/records/skills'
 import { useComposerDraft } from '../../components/chat/composer-draft'
 import { useFileChooser } from '../../components/common/use-file-chooser'
@@ -10,24 +9,15 @@ import { filesFromClipboard } from '../../components/composer/attachments/file-t
 import { FileDropOverlay, useScreenDrop } from '../../components/composer/attachments/use-file-drop'
 import { type ComposerTextHandle, TextField } from '../../components/composer/text/TextField'
 import { useTextPlace } from '../../components/composer/text/use-text-place'
-import {
-  type ComposerDelivery,
-  composerState,
-  deliveryNow,
-  placeholderKey,
-  type Planning,
-  type TaskMode,
-  withMention,
-} from './composer-state'
+import { composerState, deliveryNow, placeholderKey, withMention } from './composer-state'
 import type { PaletteItem } from './palette/palette-items'
 import { SkillDetailDialog } from './palette/SkillDetailDialog'
 import { ComposerAddMenu } from './parts/ComposerAddMenu'
 import { PermissionPicker } from './parts/PermissionPicker'
-import type { PermissionLevel } from './parts/permissions'
 import { planModeCommand } from './parts/plan-mode'
 import { PromptReferenceChips } from './parts/PromptReferenceChips'
 import { localFileReferences, mergePromptReferences } from './parts/references'
-import { sameComposerProps } from './same-props'
+import { type CodeTaskComposerProps, sameComposerProps } from './composer-props'
 import { SendControls } from './SendControls'
 import {
   chooseMode,
@@ -42,33 +32,6 @@ import {
 import { usePromptMenus } from './use-prompt-menus'
 import '../../components/composer/composer.css'
 import './code-composer.css'
-
-type References = readonly PromptReference[]
-
-export interface CodeTaskComposerProps {
-  readonly session: CodingSession
-  /** Something is being done to the task. */
-  readonly busy: boolean
-  readonly planning: Planning
-  /** Each of these fails where the prompt did not arrive: then it is in the composer again. */
-  readonly onSend: (
-    prompt: string,
-    delivery: ComposerDelivery,
-    references: References,
-  ) => Promise<unknown>
-  /** Begins a turn that plans where the last one built, or the other way round. */
-  readonly onModeSend: (prompt: string, mode: TaskMode, references: References) => Promise<unknown>
-  readonly onStop: () => void
-  /** What the agent offers behind a slash, as far as the task allows it. */
-  readonly commands: readonly AgentCommand[]
-  /** For those that the App itself carries out. */
-  readonly onClientCommand: (command: AgentCommand) => void
-  readonly onPermissionChange: (level: PermissionLevel) => void
-  /** Earlier prompts, the newest first. */
-  readonly history: readonly string[]
-  /** A file that was picked elsewhere, with a new id for each time. */
-  readonly referenceRequest: { readonly id: number; readonly item: PromptReference } | null
-}
 
 /** Where people write to the agent of a coding task. Each task has a composer of its own. */
 export const CodeTaskComposer = memo(

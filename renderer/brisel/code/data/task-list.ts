@@ -65,7 +65,10 @@ export function putCodeTask(task: CodingSession): void {
 
 /** The person has no use for the task that is open any more. */
 export function leaveCodeTask(id: string): void {
-  if (codeNavigation.get().selectedId !== id) return
-  const next = codeTasks.get().find((task) => task.id !== id && !task.archived)
-  selectCodeTask(next?.id ?? null)
+  const navigation = codeNavigation.get()
+  if (navigation.selectedId !== id) return
+  const next = codeTasks.get().find((task) => task.id !== id && !task.archived)?.id ?? null
+  // Whoever tidies up in a list stays there.
+  if (navigation.route === null) selectCodeTask(next)
+  else codeNavigation.set({ ...navigation, selectedId: next })
 }

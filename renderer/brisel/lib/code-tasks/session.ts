@@ -16,7 +16,6 @@ interface SupersedingSkill {
   readonly supersedes?: readonly { readonly source_name: string; readonly name: string }[]
 }
 
-/** @public for the skills of the code workspace */
 export function supersedesText({ supersedes = [] }: SupersedingSkill): string {
   if (supersedes.length === 0) return ''
   const skills = supersedes.map(({ source_name, name }) => `${source_name}/${name}`).join(', ')
@@ -25,14 +24,11 @@ export function supersedesText({ supersedes = [] }: SupersedingSkill): string {
 
 interface SessionEvent {
   readonly type: string
-  readonly phase?: string
+  readonly phase?: string | null
   readonly text?: string
 }
 
-/**
- * @public for the composer of the code workspace
- * @returns each message once, the newest first
- */
+/** Each message once, the newest first. */
 export function userMessageHistory(events: readonly SessionEvent[]): readonly string[] {
   const texts = events.flatMap(({ type, phase, text }) =>
     type === 'user_message' && phase === 'completed' && text ? [text] : [],

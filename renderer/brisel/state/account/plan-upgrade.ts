@@ -22,10 +22,10 @@ export const useOpenConsole = (): ((url: string) => void) => {
 }
 
 /** Opens a page about money. `trigger` says which notice or button led there. */
-export function useOpenBilling(): (url: string, trigger: string) => void {
+export function useOpenBilling(): (url: string, trigger: string, workspace?: string) => void {
   const openConsole = useOpenConsole()
-  return (url, trigger) => {
-    trackBillingOpened(trigger)
+  return (url, trigger, workspace) => {
+    trackBillingOpened(trigger, workspace)
     openConsole(url)
   }
 }

@@ -1,0 +1,169 @@
+import { useMemo } from 'react'
+import { BUDGET_DENIED_URL } from '../../../lib/hosted/hosted-links'
+import { useStore } from '../../../lib/store'
+import type { AgentCommand, CodingEngine } from '../../api/coding/records/computers'
+import { taskCan, type CodingSession, type TaskCapability } from '../../api/coding/records/session'
+import { useDockHeightVar } from '../../components/transcript/scroll/use-dock-height-var'
+import { userMessageHistory } from '../../lib/code-tasks/session'
+import { isCodeTaskActive } from '../../lib/code-tasks/status'
+import { modelLabel } from '../../lib/models/model-names'
+import { usageActionUrl } from '../../lib/usage/usage-links'
+import { USAGE_ACTIONS } from '../../lib/usage/usage-texts'
+import { useOpenBilling } from '../../state/account/plan-upgrade'
+import { useUsageContext } from '../../state/account/usage'
+import { settings } from '../../state/data/settings'
+import { useCodeTaskActions } from '../data/task-actions'
+import { ComposerLip } from '../notices/ComposerLip'
+import { composerNotices } from '../notices/composer-notices'
+import { useNoticeRotation } from '../notices/use-notice-rotation'
+import { useCodeEvents } from '../session/live/use-code-session-live'
+import { CodeTaskComposer } from './CodeTaskComposer'
+import type { CodeTaskComposerProps } from './composer-props'
+import { CodeApprovalDecision } from './decisions/CodeApprovalDecision'
+import { CodePlanDecision } from './decisions/CodePlanDecision'
+import { CodeQuestionForm } from './decisions/CodeQuestionForm'
+import { PromptQueue } from './PromptQueue'
+import { useTaskRequests } from './use-task-requests'
+import './code-dock.css'
+
+interface CodeTaskDockProps extends Pick<
+  CodeTaskComposerProps,
+  'onClientCommand' | 'referenceRequest'
+> {
+  readonly session: CodingSession
+  /** The agent that works on the task. Undefined while nobody knows, or where it is gone. */
+  readonly engine: CodingEngine | undefined
+  readonly areEnginesLoading: boolean
+  /** What could not be read or done. */
+  readonly error: string
+  readonly isReopening: boolean
+  readonly onReopen: () => void
+  readonly onChooseModel: () => void
+}
+
+/** Below the talk of a coding task: what it has to say, what it asks, and where people write to it. */
+export function CodeTaskDock(props: CodeTaskDockProps) {
+  const { session, engine, areEnginesLoading } = props
+  const { isBusy } = useCodeTaskActions()
+  const requests = useTaskRequests(session)
+  const { events } = useCodeEvents(session.id)
+  const history = useMemo(() => userMessageHistory(events), [events])
+  const { pending_approval: approval, pending_question: question } = session
+  const isPlanReady = session.task_mode === 'plan' && session.status === 'completed'
+  const isLocal = session.computer_is_local !== false
+  return (
+    <div className="code-dock" ref={useDockHeightVar()}>
+      <div className="code-dock-column">
+        <Notices {...props} requests={requests} isBusy={isBusy} />
+        {question && (
+          <CodeQuestionForm
+            question={question}
+            busy={false}
+            onAnswer={(answers) => requests.answer(question.id, answers)}
+          />
+        )}
+        {isPlanReady && (
+          <CodePlanDecision
+            key={session.id}
+            busy={isBusy}
+            onBuild={requests.build}
+            onRevise={requests.revise}
+          />
+        )}
+        {approval && !question && approval.id !== requests.answering && (
+          <CodeApprovalDecision
+            approval={approval}
+            busy={requests.answering !== null}
+            onDecision={(decision) => void requests.decide(approval.id, decision)}
+          />
+        )}
+        <CodeTaskComposer
+          session={session}
+          busy={isBusy}
+          planning={{
+            isSupported: isLocal && engine?.features.planning === 'supported',
+            isLoading: isLocal && areEnginesLoading,
+          }}
+          commands={commandsFor(session, engine)}
+          history={history}
+          referenceRequest={props.referenceRequest}
+          onSend={requests.send}
+          onModeSend={requests.sendInMode}
+          onStop={requests.stop}
+          onClientCommand={props.onClientCommand}
+          onPermissionChange={requests.setPermission}
+        />
+      </div>
+    </div>
+  )
+}
+
+interface NoticesProps extends CodeTaskDockProps {
+  readonly requests: ReturnType<typeof useTaskRequests>
+  readonly isBusy: boolean
+}
+
+function Notices(props: NoticesProps) {
+  const { session, error, isReopening, requests } = props
+  const { latestEvents } = useCodeEvents(session.id)
+  const { modelLabels } = useStore(settings)
+  const isBillingOwner = useUsageContext()?.usage?.isBillingOwner
+  const openBilling = useOpenBilling()
+  const notices = composerNotices({
+    session,
+    sessionEvent: latestEvents.session?.latest,
+    errorEvent: latestEvents.error?.latest,
+    isReopening,
+    error,
+    modelLabel: (id) => modelLabel(id, modelLabels),
+  })
+  const { notice, furtherCount, showNext, dismiss } = useNoticeRotation(notices, session.id)
+  if (!notice) return null
+  if (notice.queue) {
+    const isWaiting = Boolean(session.pending_question ?? session.pending_approval)
+    return (
+      <PromptQueue
+        instructions={session.queued_instructions}
+        canSteer={isCodeTaskActive(session.status) && !isWaiting}
+        busy={props.isBusy}
+        onSteer={requests.steerQueued}
+        onRemove={requests.removeQueued}
+        furtherCount={furtherCount}
+        onShowNext={showNext}
+      />
+    )
+  }
+  return (
+    <ComposerLip
+      notice={notice}
+      furtherCount={furtherCount}
+      onShowNext={showNext}
+      onDismiss={dismiss}
+      onChooseModel={props.onChooseModel}
+      onReopen={props.onReopen}
+      onAllowWrites={requests.allowWrites}
+      onAddCredits={(trigger) =>
+        openBilling(usageActionUrl(USAGE_ACTIONS.addFunds, { isBillingOwner }), trigger, 'code')
+      }
+      onViewBudgets={() => openBilling(BUDGET_DENIED_URL, 'budget_exceeded', 'code')}
+    />
+  )
+}
+
+/** What a task must be able to do for the commands that the App carries out. */
+const CLIENT_NEEDS: ReadonlyMap<string | undefined, TaskCapability> = new Map([
+  ['fork', 'fork'],
+  ['controls', 'task_controls'],
+  ['terminal', 'terminal'],
+  ['skills', 'extensions'],
+  ['mcp', 'extensions'],
+])
+
+const commandsFor = (
+  session: CodingSession,
+  engine: CodingEngine | undefined,
+): readonly AgentCommand[] =>
+  (engine?.commands ?? []).filter(({ action, client_action: own }) => {
+    const needed = action === 'client' ? CLIENT_NEEDS.get(own) : 'slash_commands'
+    return needed !== undefined && taskCan(session, needed)
+  })

@@ -1,0 +1,69 @@
+import { useState } from 'react'
+import { sharedTranslator } from '../../../lib/i18n'
+import { codingApi } from '../../api/coding/client'
+import type { CodingSession, PromptReference } from '../../api/coding/records/session'
+import { runTaskAction, taskActionError, tryTaskAction } from '../data/task-actions'
+import { withTimeout } from '../data/with-timeout'
+import type { ComposerDelivery, TaskMode } from './composer-state'
+import type { ApprovalDecision } from './decisions/CodeApprovalDecision'
+import { PLAN_BUILD_PROMPT } from './decisions/CodePlanDecision'
+import type { QuestionAnswers } from './decisions/CodeQuestionForm'
+import type { PermissionLevel } from './parts/permissions'
+
+type References = readonly PromptReference[]
+
+const listed = { reloadsList: true }
+
+/** The card says itself why something failed: the notice must not say it again. */
+async function fromCard(act: () => Promise<unknown>): Promise<void> {
+  try {
+    await runTaskAction(act, listed)
+  } catch (failure) {
+    taskActionError.set('')
+    throw failure
+  }
+}
+
+/** What people ask of the open task from below its talk. */
+export function useTaskRequests({ id, event_count: eventCount }: CodingSession) {
+  const t = sharedTranslator('code')
+  const [answering, setAnswering] = useState<string | null>(null)
+  const steer = (prompt: string, references: References) =>
+    withTimeout(codingApi.steer(id, prompt, references), t('codeView.steerTimeout'))
+  return {
+    /** The approval whose answer is on its way. */
+    answering,
+    send: (prompt: string, delivery: ComposerDelivery, references: References) =>
+      runTaskAction(() => {
+        if (delivery === 'steer') return steer(prompt, references)
+        return codingApi[delivery](id, prompt, references)
+      }, listed),
+    sendInMode: (prompt: string, mode: TaskMode, references: References) =>
+      runTaskAction(() => codingApi.modeTurn(id, prompt, mode, eventCount, references), listed),
+    stop: () =>
+      void tryTaskAction(
+        () => withTimeout(codingApi.cancel(id), t('codeView.stopTimeout')),
+        listed,
+      ),
+    setPermission: (level: PermissionLevel) =>
+      void tryTaskAction(() => codingApi.updateSession(id, { permission_mode: level }), listed),
+    allowWrites: () =>
+      void tryTaskAction(() => codingApi.updateSession(id, { writes_allowed: true }), listed),
+    decide: async (approvalId: string, decision: ApprovalDecision) => {
+      setAnswering(approvalId)
+      await tryTaskAction(() => codingApi.approve(id, approvalId, decision), listed)
+      setAnswering(null)
+    },
+    answer: (questionId: string, answers: QuestionAnswers) =>
+      fromCard(() => codingApi.answerQuestion(id, questionId, answers)),
+    build: () => fromCard(() => codingApi.modeTurn(id, PLAN_BUILD_PROMPT, 'build', eventCount)),
+    revise: (changes: string) => fromCard(() => codingApi.turn(id, changes)),
+    steerQueued: (instructionId: string) =>
+      void tryTaskAction(
+        () => withTimeout(codingApi.steerQueued(id, instructionId), t('codeView.steerTimeout')),
+        listed,
+      ),
+    removeQueued: (instructionId: string) =>
+      void tryTaskAction(() => codingApi.removeQueued(id, instructionId), listed),
+  }
+}
