@@ -1,15 +1,20 @@
 import type { Engine } from '../../work/turn'
+import { IS_MERGE, mergeTheirs } from './merge'
 import { writeNotes } from './notes'
+import { proposePlan } from './plan'
+import { mendSample } from './sample'
 import { openStage } from './stage'
 import type { Scene } from './stage'
+import { giveUp, makeMany, meetTrouble, workLong } from './trouble'
 
-export interface PracticeScene {
+interface PracticeScene {
   readonly name: string
   readonly label: string
   readonly description: string
   readonly play: Scene
 }
 
+/** Each is asked for by its name, as a slash command. */
 export const SCENES: readonly PracticeScene[] = [
   {
     name: 'notes',
@@ -17,14 +22,48 @@ export const SCENES: readonly PracticeScene[] = [
     description: 'Reads, asks, runs commands and changes files, in any folder',
     play: writeNotes,
   },
+  {
+    name: 'sample',
+    label: 'Make and mend a sample project',
+    description: 'A small project with tests, one of which fails until it is mended',
+    play: mendSample,
+  },
+  {
+    name: 'trouble',
+    label: 'Run into trouble',
+    description: 'Failing commands, a lost connection, a forbidden file, and how it goes on',
+    play: meetTrouble,
+  },
+  {
+    name: 'long',
+    label: 'Work for a while',
+    description: 'Time to steer, to queue messages, to stop it, or to quit',
+    play: workLong,
+  },
+  { name: 'fail', label: 'Give up', description: 'Ends in the middle', play: giveUp },
+  {
+    name: 'many',
+    label: 'Fill the timeline',
+    description: 'Thousands of steps within seconds',
+    play: makeMany,
+  },
 ]
+
+const tellScenes: Scene = (stage) =>
+  stage.say(SCENES.map(({ name, description }) => `- \`/${name}\`: ${description}`).join('\n'))
+
+function sceneFor(prompt: string, isPlan: boolean): Scene {
+  const name = /^\/([\w-]+)/.exec(prompt.trim())?.[1]
+  if (name === 'scenes') return tellScenes
+  if (isPlan) return proposePlan
+  if (IS_MERGE.test(prompt)) return mergeTheirs
+  return SCENES.find((scene) => scene.name === name)?.play ?? writeNotes
+}
 
 /** Plays a scene that was asked for by name, else the one that suits every project. */
 export const practiceEngine =
   (speed: number): Engine =>
   async (turn) => {
-    const stage = openStage(turn, speed)
-    const name = /^\/([\w-]+)/.exec(turn.message().prompt.trim())?.[1]
-    const scene = SCENES.find((one) => one.name === name)
-    await (scene?.play ?? writeNotes)(stage)
+    const scene = sceneFor(turn.message().prompt, turn.session().task_mode === 'plan')
+    await scene(openStage(turn, speed))
   }
