@@ -7,7 +7,7 @@ import { parseUnifiedDiff, type DiffLine } from './unified-diff'
 import './patch.css'
 
 /** More lines than fit on a screen. The rest comes while the person looks at these. */
-const LINES_AT_ONCE = 150
+const LINES_AT_ONCE = 100
 
 interface DiffPatchViewProps {
   readonly patch: string

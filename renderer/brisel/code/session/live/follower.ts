@@ -95,8 +95,14 @@ export class SessionFollower {
   }
 
   start(): void {
-    this.#told.session.set({ ...NOTHING_LIVE, sessionId: this.#id, loading: true })
-    this.#told.events.set({ ...NO_EVENTS, sessionId: this.#id })
+    const { session, events } = this.#told
+    // Who comes back to the task that was open last finds it as it was, and what happened since.
+    if (events.get().sessionId === this.#id) {
+      this.#cursor = events.get().events.at(-1)?.seq ?? 0
+    } else {
+      session.set({ ...NOTHING_LIVE, sessionId: this.#id, loading: true })
+      events.set({ ...NO_EVENTS, sessionId: this.#id })
+    }
     void this.#loadSession()
     void this.#loadHistory()
     void this.refreshReview()

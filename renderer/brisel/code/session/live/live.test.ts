@@ -107,6 +107,17 @@ test('without its stream a task is asked for, ever more seldom while nobody answ
   follower.end()
 })
 
+test('a task that was open last is found as it was', async () => {
+  const { told, server, follower } = trial()
+  const before = { sessionId: 'task', ...addEvents(EMPTY_LOG, [message(4, 'known')]) }
+  told.events.set(before)
+  follower.start()
+  expect(told.events.get()).toBe(before)
+  await wait()
+  expect(server.events).toHaveBeenCalledWith('task', 4)
+  follower.end()
+})
+
 test('answers that come after the person has left are dropped', async () => {
   const { told, server, follower, session } = trial()
   let answer: (value: typeof session) => void = () => undefined
