@@ -5,7 +5,7 @@ import type { DataVaultForm, DataVaultMethod, FormAction } from '../../lib/data-
 import { connectorOf, isBlank } from '../../lib/data-vault/form'
 import { providerLabel } from '../../lib/data-vault/provider'
 import type { ReplacedConnection } from '../../state/store/data-vault-forms'
-import type { FormSubmission } from '../../state/data-vault/submit'
+import type { FormSubmission } from '../../state/data-vault/submission'
 import { ConnectorLogo } from './ConnectorLogo'
 import { FieldRow } from './FieldRow'
 import { HowTo } from './HowTo'
