@@ -25,6 +25,7 @@ export interface Wish {
   readonly sources: readonly Source[]
   readonly project: { readonly id: string; readonly name: string } | null
   readonly commands: readonly ProjectCommand[]
+  readonly ports: Session['ports']
   /** As the page sent it. */
   readonly body: JsonRecord
 }
@@ -32,7 +33,13 @@ export interface Wish {
 const TITLE_LENGTH = 70
 
 /** The record of a new task. Its folders are made when it first runs. */
-export async function newSession({ sources, project, commands, body }: Wish): Promise<Session> {
+export async function newSession({
+  sources,
+  project,
+  commands,
+  ports,
+  body,
+}: Wish): Promise<Session> {
   const setup = setupOf(body.repository_setup)
   const inspections = await Promise.all(sources.map(({ path }) => inspect(path)))
   const mode = modeOf(body, await workspaceModes(sources))
@@ -77,6 +84,7 @@ export async function newSession({ sources, project, commands, body }: Wish): Pr
     workspaces: withOwnBranches(withOwnNames(folders), setup.branch ?? branchNameFor(title, id)),
     repository_setup: setup,
     project_commands: commands,
+    ports,
     pending_approval: null,
     pending_question: null,
     queued_instructions: [],

@@ -20,7 +20,8 @@ export async function workspaceModes(sources: readonly Source[]): Promise<Worksp
   const found = await Promise.all(
     sources.map(async (source) => ({ source, ...(await inspect(source.path)) })),
   )
-  const without = found.find(({ revision }) => revision === null)
+  // A clone is fetched when a task begins.
+  const without = found.find(({ source, revision }) => revision === null && !source.isClone)
   const clone = found.find(({ source }) => source.isClone)
   const roots = found.map((one) => one.repository_root).filter((root) => root !== null)
   const inPlace = clone

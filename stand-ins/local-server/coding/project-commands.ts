@@ -7,14 +7,19 @@ import { runCommand } from './tools/command'
 const PATIENCE_MS = 900_000
 
 /** Runs the commands that a project has for one phase, each in its folder, and shows them in the task. */
-export async function runPhase(task: Task, phase: string, signal: AbortSignal) {
+export async function runPhase(
+  task: Task,
+  phase: string,
+  variables: Readonly<Record<string, string>>,
+  signal: AbortSignal,
+) {
   const session = task.session()
   const results = []
   for (const command of session.project_commands.filter((one) => one.phase === phase)) {
     const line = command.argv.join(' ')
     const about = { type: 'command', title: line, item_id: randomUUID() } as const
     task.tell({ ...about, phase: 'started', data: { command: line } })
-    const options = { cwd: folderFor(session, command), signal, patienceMs: PATIENCE_MS }
+    const options = { cwd: folderFor(session, command), signal, variables, patienceMs: PATIENCE_MS }
     const { code, output } = await runCommand(command.argv, options)
     const data = { command: line, aggregatedOutput: output, exitCode: code }
     task.tell({ ...about, phase: 'completed', data })

@@ -20,10 +20,12 @@ export interface CodeProjects {
   readonly all: () => readonly Item[]
   /** Refuses where there is none. */
   readonly get: (id: string) => Item
+  readonly find: (id: string | null) => Item | undefined
   readonly save: (project: Item | null, fields: JsonRecord) => Promise<Item>
   readonly remove: (id: string) => Promise<unknown>
-  /** The folder of a resource, which is cloned first where it is nowhere on this computer. */
-  readonly sourceOf: (resource: Resource) => Promise<Source>
+  readonly sourceOf: (resource: Resource) => Source
+  /** Clones a repository that is nowhere on this computer, or brings its clone up to date. */
+  readonly fetch: (resource: Resource) => Promise<void>
 }
 
 /** What the page may set. */
@@ -43,8 +45,13 @@ const FIELDS = [
 /** @param clones where repositories are kept that only have an address */
 export function openCodeProjects(projects: Collection, clones: string): CodeProjects {
   const now = () => new Date().toISOString()
+  const cloneOf = ({ id, name }: Resource) => {
+    if (!isSafeName(id)) throw new Refusal(400, `${name} has an id that names no folder.`)
+    return join(clones, id)
+  }
   return {
     all: () => projects.all(),
+    find: (id) => projects.get(id ?? ''),
     get(id) {
       const project = projects.get(id)
       if (!project) throw new Refusal(404, 'This project is not there any more.')
@@ -60,15 +67,14 @@ export function openCodeProjects(projects: Collection, clones: string): CodeProj
       return projects.put({ schema_version: 2, id: randomUUID(), ...next })
     },
     remove: (id) => projects.remove((project) => project.id === id),
-    async sourceOf(resource) {
+    sourceOf(resource) {
       const { id, name } = resource
-      const baseBranch = textOrNull(resource.default_branch)
       const path = pathOf(resource)
-      if (path !== null) return { id, name, path, baseBranch, isClone: false }
-      if (!isSafeName(id)) throw new Refusal(400, `${name} has an id that names no folder.`)
-      const clone = join(clones, id)
-      await fetchInto(clone, text(resource.source_url))
-      return { id, name, path: clone, baseBranch, isClone: true }
+      const baseBranch = textOrNull(resource.default_branch)
+      return { id, name, path: path ?? cloneOf(resource), baseBranch, isClone: path === null }
+    },
+    async fetch(resource) {
+      if (pathOf(resource) === null) await fetchInto(cloneOf(resource), text(resource.source_url))
     },
   }
 }

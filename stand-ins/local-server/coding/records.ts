@@ -32,6 +32,8 @@ export interface Session {
   readonly repository_setup: RepositorySetup
   /** As the project had them when the task began, or when it was told to take the latest. */
   readonly project_commands: readonly ProjectCommand[]
+  /** By the names that the project has for them. */
+  readonly ports: Readonly<Record<string, string>>
   readonly pending_approval: Approval | null
   readonly pending_question: QuestionSet | null
   readonly queued_instructions: readonly Instruction[]

@@ -3,6 +3,7 @@ import { connectionOf, isUsable, PROVIDERS } from '../../agent/providers/connect
 import { connectionWith, defaultModel, knownModels } from '../../agent/providers/models'
 import type { Stores } from '../../store/stores'
 import type { Session } from '../records'
+import { skillsCalledIn } from '../skills'
 import { TurnFailure } from '../work/turn'
 import type { Engine } from '../work/turn'
 import { clientCommands, practiceCommands } from './commands'
@@ -35,7 +36,8 @@ const NO_MODEL = 'Codex works with a model of your own. Set one up under “Mode
 const PATIENCE_MS = 240_000
 
 export function openEngines(stores: Stores, speed: number): Engines {
-  const { settings, hosted } = stores
+  const { settings, hosted, skills } = stores
+  const skillsFor = (prompt: string) => skillsCalledIn(skills, prompt)
   const practice = practiceEngine(speed)
 
   /** Whatever model is set up when the turn begins. */
@@ -46,7 +48,7 @@ export function openEngines(stores: Stores, speed: number): Engines {
     const isLimited = settings.value('limits_enabled') === 'true'
     const rounds = isLimited ? Number(settings.value('max_tool_rounds')) : Infinity
     const model = picked ?? (await defaultModel(connection))
-    await modelEngine({ connection, model, patienceMs: PATIENCE_MS, rounds })(turn)
+    await modelEngine({ connection, model, patienceMs: PATIENCE_MS, rounds, skillsFor })(turn)
   }
 
   async function ownModels(): Promise<readonly string[]> {

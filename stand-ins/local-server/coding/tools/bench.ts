@@ -7,9 +7,8 @@ import type { Turn } from '../work/turn'
 import { runCommand, shortened } from './command'
 import { editText, numbered } from './edit-text'
 import { filesOf, linesWith, nameIn } from './files'
-import { coveredBy, isCommandFree } from './leave'
 import { linePatch } from './line-patch'
-import { ownCommands } from './own-commands'
+import { mayEdit, mayRun } from './permission'
 import { OutsideError, placeIn, placeToRead } from './place'
 
 /** What a tool has to say to whoever used it. */
@@ -36,7 +35,7 @@ const MOST_FOUND = 50
 const MOST_TOLD = 8000
 const MOST_READ = 16_000
 
-export function openBench(turn: Turn, patienceMs?: number): Bench {
+export function openBench(turn: Turn): Bench {
   /** A file that somebody else has changed since must be read again. */
   const seen = new Map<string, string>()
   const folder = () => turn.session().workspace_path
@@ -49,36 +48,6 @@ export function openBench(turn: Turn, patienceMs?: number): Bench {
       exitCode: 0,
     }
     turn.tell({ type: 'command', title: command, phase: 'completed', item_id: randomUUID(), data })
-  }
-
-  async function mayEdit(path: string) {
-    const { permission_mode: level, writes_allowed: isFree, workspace_path: cwd } = turn.session()
-    if (level === 'read_only') return false
-    if (isFree || level === 'full_access') return true
-    const title = 'Change a file that has no Git history?'
-    const wish = { kind: 'file_change', title, detail: path, cwd, allow_session: true } as const
-    const decision = await turn.askLeave(wish)
-    if (decision === 'approve_session') turn.keep({ writes_allowed: true })
-    return decision !== 'deny'
-  }
-
-  async function mayRun(command: string) {
-    const session = turn.session()
-    if (session.permission_mode === 'read_only') return false
-    if (isCommandFree(session, command, await ownCommands(folder()))) return true
-    const covered = coveredBy(command)
-    const decision = await turn.askLeave({
-      kind: 'command',
-      title: 'Run this command?',
-      detail: command,
-      cwd: folder(),
-      risk: 'It runs with your own rights on this computer.',
-      allow_session: covered !== null,
-    })
-    if (decision === 'approve_session' && covered !== null) {
-      turn.keep({ allowed_commands: [...turn.session().allowed_commands, covered] })
-    }
-    return decision !== 'deny'
   }
 
   const bench: Bench = {
@@ -126,7 +95,7 @@ export function openBench(turn: Turn, patienceMs?: number): Bench {
       }
       const edited = before === null ? yes(next) : editText(before, old, next)
       if (!edited.ok) return no(`Nothing was changed: ${'reason' in edited ? edited.reason : ''}`)
-      if (!(await mayEdit(path))) return no('The person does not allow this change.')
+      if (!(await mayEdit(turn, path))) return no('The person does not allow this change.')
       // They may have thought about it for hours, and worked on the file meanwhile.
       const now = await readFile(place, 'utf8').catch(() => null)
       if (now !== before) return no(`${path} has changed meanwhile. Read it again.`)
@@ -153,14 +122,14 @@ export function openBench(turn: Turn, patienceMs?: number): Bench {
 
     async run(command) {
       if (command.trim() === '') return no('command is missing.')
-      if (!(await mayRun(command))) {
+      if (!(await mayRun(turn, command))) {
         return no(
           'The person does not allow this command. Go another way, or say what you need it for.',
         )
       }
       const about = { type: 'command', title: command, item_id: randomUUID() } as const
       turn.tell({ ...about, phase: 'started', data: { command } })
-      const options = { cwd: folder(), signal: turn.signal, ...(patienceMs && { patienceMs }) }
+      const options = { cwd: folder(), signal: turn.signal, variables: turn.variables() }
       const { code, output, isLate } = await runCommand(command, options)
       const data = { command, aggregatedOutput: output, exitCode: code }
       turn.tell({ ...about, phase: 'completed', data })

@@ -19,6 +19,8 @@ interface CommandOptions {
   readonly cwd: string
   readonly signal: AbortSignal
   readonly patienceMs?: number
+  /** What the project sets for its programs. */
+  readonly variables: Readonly<Record<string, string>>
 }
 
 /**
@@ -34,7 +36,7 @@ const GUARDED = '(read _ <&3; kill -9 -$$) >/dev/null 2>&1 & exec 3<&-; exec "$@
  */
 export function runCommand(
   command: string | readonly string[],
-  { cwd, signal, patienceMs }: CommandOptions,
+  { cwd, signal, patienceMs, variables }: CommandOptions,
 ) {
   return new Promise<CommandResult>((resolve) => {
     const isWindows = process.platform === 'win32'
@@ -45,7 +47,7 @@ export function runCommand(
       cwd,
       detached: !isWindows,
       stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
-      env: { ...environmentForPrograms(), CI: '1', TERM: 'dumb', NO_COLOR: '1' },
+      env: { ...environmentForPrograms(), ...variables, CI: '1', TERM: 'dumb', NO_COLOR: '1' },
     })
     const output = openOutput()
     let isLate = false

@@ -11,7 +11,6 @@ export class OutsideError extends Error {}
  */
 export const placeIn = (session: Session, path: string) =>
   placeBelow(session, path, [
-    session.workspace_path,
     ...session.workspaces.map((folder) => folder.workspace_path),
     ...extraFolders(session),
   ])

@@ -26,6 +26,8 @@ export interface Turn {
   /** All that happened in the task so far. */
   readonly earlier: () => readonly CodingEvent[]
   readonly signal: AbortSignal
+  /** What the project sets for the programs of its tasks. */
+  readonly variables: () => Readonly<Record<string, string>>
   readonly tell: (event: NewEvent) => void
   /** Waits for the person. */
   readonly ask: (questions: readonly Question[]) => Promise<Answers>
@@ -60,7 +62,7 @@ export interface LiveTurn extends Turn {
   readonly stop: () => void
 }
 
-export function openTurn(task: Task, begun: Message): LiveTurn {
+export function openTurn(task: Task, begun: Message, variables: Turn['variables']): LiveTurn {
   const id = randomUUID()
   const stopping = new AbortController()
   const { signal } = stopping
@@ -96,6 +98,7 @@ export function openTurn(task: Task, begun: Message): LiveTurn {
   return {
     id,
     signal,
+    variables,
     session: task.session,
     message: () => message,
     earlier: () => task.events().after(0),

@@ -12,6 +12,7 @@ const STOP_PATIENCE_MS = 8000
 
 export interface Workshop {
   readonly engineOf: (session: Session) => Engine
+  readonly variablesFor: (session: Session) => Readonly<Record<string, string>>
   /** Makes the folder that the task works in, where it isn't there. */
   readonly prepare: (task: Task, signal: AbortSignal) => Promise<void>
   /** The changes of a turn, as git writes them. */
@@ -42,7 +43,7 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
 
   const begin: Work['begin'] = (task, message, change = {}) => {
     if (live.has(task.id) || isClosing) return false
-    const turn = openTurn(task, message)
+    const turn = openTurn(task, message, () => workshop.variablesFor(task.session()))
     // First of all the message is kept: whatever ends the server now, it stands in the task.
     turn.tell(userMessage(message))
     const isNew = task.session().workspace_path === ''
@@ -53,10 +54,13 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
       last_error: null,
       ...change,
     })
-    const ended = run(task, turn).finally(() => {
-      live.delete(task.id)
-      if (task.session().status === 'completed') runQueued(task, null)
-    })
+    const ended = run(task, turn)
+      .finally(() => live.delete(task.id))
+      .then(() => {
+        if (task.session().status === 'completed') runQueued(task, null)
+      })
+      // The disk may be full, or the task deleted: nothing of it can be written down then.
+      .catch((error: unknown) => console.error('The end of a coding task was lost:', error))
     live.set(task.id, { turn, ended })
     return true
   }

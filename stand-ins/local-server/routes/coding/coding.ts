@@ -7,13 +7,13 @@ import { fileRoutes } from './files'
 import { projectRoutes } from './projects'
 import { reviewRoutes } from './review'
 import { sessionRoutes } from './sessions'
+import { codeSkillRoutes } from './skills'
 import { turnRoutes } from './turns'
 import { upkeepRoutes } from './upkeep'
 import { workspaceRoutes } from './workspace'
 
-/** Nothing of these exists here yet, and the page asks for them when it opens. */
+/** Run actions need terminals, which there are none of yet. The page asks for them when it opens. */
 const notYet = [
-  route('GET /coding/skills/library', () => json({ sources: [], items: [] })),
   route('GET /coding/sessions/{id}/project-actions', () =>
     json({ items: [], preview_url: null, preview_pending: false }),
   ),
@@ -29,5 +29,6 @@ export const codingRoutes = (coding: Coding): readonly Route[] => [
   ...upkeepRoutes(coding),
   ...reviewRoutes(coding),
   ...fileRoutes(coding),
+  ...codeSkillRoutes(coding),
   ...notYet,
 ]

@@ -6,6 +6,7 @@ import { newSession } from '../../coding/create'
 import { isActive } from '../../coding/records'
 import { Refusal } from '../../coding/refusal'
 import type { Task } from '../../coding/store/task-store'
+import { wishIn } from '../../coding/wish'
 import { codingRoute, items, taskRoute } from './coding-route'
 import { messageIn } from './message'
 import { answerWith, sessionRecord } from './session-record'
@@ -26,7 +27,7 @@ export const sessionRoutes = (coding: Coding) => {
     codingRoute('POST /coding/sessions', async (call) => {
       const body = await call.json()
       const message = messageIn(body)
-      const session = await newSession(await coding.wishOf(body))
+      const session = await newSession(await wishIn(coding.projects, body))
       const task = coding.tasks.add(session)
       coding.work.begin(task, message)
       return answer(task)

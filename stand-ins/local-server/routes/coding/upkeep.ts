@@ -70,7 +70,9 @@ export const upkeepRoutes = (coding: Coding) => {
 
     taskRoute(coding, 'POST /validate', async (task) => {
       atRest(task)
-      return json({ items: await runPhase(task, 'validate', NEVER) })
+      return json({
+        items: await runPhase(task, 'validate', coding.variablesFor(task.session()), NEVER),
+      })
     }),
 
     taskRoute(coding, 'POST /project-commands/refresh', (task) => {

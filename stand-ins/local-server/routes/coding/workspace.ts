@@ -5,6 +5,7 @@ import { initializeGit } from '../../coding/git/commit'
 import { inspect } from '../../coding/git/inspect'
 import { workspaceModes } from '../../coding/modes'
 import { Refusal } from '../../coding/refusal'
+import { sourcesIn } from '../../coding/wish'
 import { codingRoute } from './coding-route'
 
 /** What the new-task screen asks of folders before somebody works in them. */
@@ -12,7 +13,7 @@ export const workspaceRoutes = (coding: Coding) => {
   const { cleanUp } = coding
 
   async function modesOf(projectId: string | null, path: string) {
-    const { sources } = await coding.wishOf({ project_id: projectId, path })
+    const sources = sourcesIn(coding.projects, { project_id: projectId, path })
     const { supported, default: usual, canInitializeGit, reasons } = await workspaceModes(sources)
     const why = Object.entries(reasons).flatMap(([mode, reason]) => [
       [`${mode}_unavailable_code`, reason.code],

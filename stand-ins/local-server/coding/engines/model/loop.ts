@@ -19,6 +19,8 @@ export interface ModelSetting {
   readonly model: string
   readonly patienceMs: number
   readonly rounds: number
+  /** What a message calls for by name. */
+  readonly skillsFor: (prompt: string) => string
 }
 
 /** In characters. Small models on a person's own machine have the least. */
@@ -34,7 +36,8 @@ export const modelEngine =
     const bench = openBench(turn)
     const tools = TOOLS.filter((tool) => tool.isLook || !isPlan)
     const progress = openProgress((await ownCommands(session.workspace_path)).tests)
-    const system = await systemFor(session)
+    const called = setting.skillsFor(turn.message().prompt)
+    const system = [await systemFor(session), called].filter((part) => part !== '').join('\n\n')
     let messages: readonly ModelMessage[] = [
       ...historyOf(turn.earlier()),
       await userMessageFor(session, turn.message()),

@@ -26,7 +26,7 @@ export const writeNotes: Scene = async (stage) => {
   stage.steps(STEPS, 1)
   const files = await filesOf(folder)
   const readme = files.find((path) => /^readme(\.\w+)?$/i.test(path))
-  if (readme) await stage.read(readme)
+  if (readme) await stage.read(stage.at(readme))
   const heard = [...(await stage.listen())]
   await stage.say(
     'I’ll write down what I find here in notes for newcomers. The latest commits would help me.',
@@ -45,7 +45,7 @@ export const writeNotes: Scene = async (stage) => {
     : []
   const notes = ['# Project notes', ...asked, ...facts, ...commits].join('\n\n')
   const old = files.includes(NOTES) ? await textOf(folder, NOTES) : ''
-  const written = await stage.edit(NOTES, old, `${notes}\n`)
+  const written = await stage.edit(stage.at(NOTES), old, `${notes}\n`)
   if (readme && written.ok) await linkFrom(stage, folder, readme)
 
   stage.steps(STEPS, 3)
@@ -110,7 +110,7 @@ async function linkFrom(stage: Stage, folder: string, readme: string) {
   const text = await textOf(folder, readme)
   if (text.includes(NOTES)) return
   const link = `Newcomers find their way with [the project notes](${NOTES}).`
-  await stage.edit(readme, text, `${text.trimEnd()}\n\n${link}\n`)
+  await stage.edit(stage.at(readme), text, `${text.trimEnd()}\n\n${link}\n`)
 }
 
 const textOf = (folder: string, path: string) => readFile(join(folder, path), 'utf8')

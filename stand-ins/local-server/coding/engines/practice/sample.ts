@@ -51,7 +51,6 @@ test('the thirteenth roll is free', () => assert.equal(totalOf({ roll: 13 }), 10
 
 const WRONG = 'Math.floor(count / 12)'
 const RIGHT = 'Math.floor(count / 13)'
-const TEST = `npm --prefix ${FOLDER} test`
 const STEPS = [
   'Make the project',
   'Run its tests',
@@ -62,26 +61,28 @@ const STEPS = [
 
 /** For who has no project at hand: it makes one, and mends it. */
 export const mendSample: Scene = async (stage) => {
+  const folder = stage.at(FOLDER)
+  const test = `npm --prefix "${folder}" test`
   stage.steps(STEPS, 0)
   await stage.say(
-    `I’ll make a small bakery in \`${FOLDER}\`. It has tests, and one of them will fail.`,
+    `I’ll make a small bakery in \`${folder}\`. It has tests, and one of them will fail.`,
   )
   for (const [path, text] of FILES) {
     // Who plays the scene again finds the files there.
-    const { ok } = await stage.read(`${FOLDER}/${path}`)
-    if (!ok) await stage.edit(`${FOLDER}/${path}`, '', text)
+    const { ok } = await stage.read(`${folder}/${path}`)
+    if (!ok) await stage.edit(`${folder}/${path}`, '', text)
   }
   stage.steps(STEPS, 1)
-  const first = await stage.run(TEST)
+  const first = await stage.run(test)
   await stage.listen()
   stage.steps(STEPS, 2)
   await stage.think('**Reading the failing test** Twelve rolls should cost twelve times one.')
   await stage.search('free')
-  await stage.read(`${FOLDER}/src/order.js`)
+  await stage.read(`${folder}/src/order.js`)
   stage.steps(STEPS, 3)
-  const edited = await stage.edit(`${FOLDER}/src/order.js`, WRONG, RIGHT)
+  const edited = await stage.edit(`${folder}/src/order.js`, WRONG, RIGHT)
   stage.steps(STEPS, 4)
-  const last = await stage.run(TEST)
+  const last = await stage.run(test)
   await stage.listen()
   stage.steps(STEPS, STEPS.length)
   await stage.say(

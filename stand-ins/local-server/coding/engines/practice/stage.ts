@@ -1,12 +1,15 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { openBench } from '../../tools/bench'
 import type { Bench } from '../../tools/bench'
+import { nameIn } from '../../tools/files'
 import type { Turn } from '../../work/turn'
 import { openSpeech } from '../speech'
 
 /** What a scene of the practice agent works with: the tools of a real one, and a pace to follow. */
 export interface Stage extends Bench {
   readonly turn: Turn
+  /** What a file of the first folder is called in this task, which may have several. */
+  readonly at: (path: string) => string
   readonly say: (text: string) => Promise<void>
   readonly think: (text: string) => Promise<void>
   /** Shows the steps of the work, of which so many are done. */
@@ -40,8 +43,10 @@ export function openStage(turn: Turn, speed: number): Stage {
       await pause(STEP_MS)
       return act(...given)
     }
+  const [first] = turn.session().workspaces
   return {
     turn,
+    at: (path) => (first ? nameIn(turn.session(), first, path) : path),
     say,
     pause,
     think: (text) => write('reasoning', text),

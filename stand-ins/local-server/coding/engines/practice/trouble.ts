@@ -11,7 +11,7 @@ export const meetTrouble: Scene = async (stage) => {
   stage.turn.tell({ type: 'error', text: 'The connection to the model was lost... 1/2' })
   await stage.pause(1500)
   const outside = await stage.edit('../outside.txt', '', 'This must not be written.')
-  await stage.edit(DIARY, '', '# Diary of a practice agent\n')
+  await stage.edit(stage.at(DIARY), '', '# Diary of a practice agent\n')
   const entry = `\nThe command said: ${failed.text.split('\n')[0]}\n`
   const written = await stage.edit(
     DIARY,
@@ -31,7 +31,11 @@ export const meetTrouble: Scene = async (stage) => {
 /** Gives up in the middle, with a file half done. */
 export const giveUp: Scene = async (stage) => {
   await stage.list()
-  await stage.edit(DIARY, '', '# Diary of a practice agent\n\nThis is as far as I came.\n')
+  await stage.edit(
+    stage.at(DIARY),
+    '',
+    '# Diary of a practice agent\n\nThis is as far as I came.\n',
+  )
   throw new TurnFailure('practice', 'The practice agent gave up, as you asked it to.')
 }
 
@@ -45,7 +49,7 @@ export const workLong: Scene = async (stage) => {
   for (let line = 1; line <= ENTRIES; line += 1) {
     heard.push(...(await stage.listen()))
     const next = `${text}${line}. ${heard.at(-1) ?? 'Nothing new'}\n`
-    const { ok, text: told } = await stage.edit(DIARY, text, next)
+    const { ok, text: told } = await stage.edit(stage.at(DIARY), text, next)
     if (!ok) return stage.say(`I stopped at line ${line}: ${told}`)
     text = next
     await stage.pause(1500)
