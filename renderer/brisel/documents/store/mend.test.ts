@@ -21,3 +21,22 @@ test('two ways to write the same marks are not laid into each other', () => {
   const { steps } = mendSteps(stepsOf(seen, [typed], 't'), now, seen, 't')
   expect(opsOf(steps)).toEqual([typed])
 })
+
+test('titles that two hands write into are joined, and go with what they name', () => {
+  const titled = (title: string, tabs = ['t']): DocRecord => ({
+    ...saying('Rye'),
+    title,
+    tabs: tabs.map((id) => ({ id, title, blocks: [] })),
+  })
+  const ops = [
+    { op: 'rename_doc', title: 'Bread plan' },
+    { op: 'rename_tab', tab: 't', title: 'Bread plan' },
+  ] as const
+  const steps = stepsOf(titled('Bread'), ops, null)
+  const titles = (now: DocRecord) => {
+    const { document } = mendSteps(steps, now, titled('Bread'), null)
+    return [document.title, ...document.tabs.map(({ title }) => title)]
+  }
+  expect(titles(titled('Our Bread'))).toEqual(['Our Bread plan', 'Our Bread plan'])
+  expect(titles(titled('Bread', ['u', 'v']))).toEqual(['Bread plan', 'Bread', 'Bread'])
+})

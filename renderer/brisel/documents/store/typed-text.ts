@@ -5,7 +5,7 @@ import {
   type DocRecord,
 } from '../../../../shared/documents/document'
 import { rewriteInline } from '../../../../shared/documents/inline/write'
-import type { DocOp } from '../../../../shared/documents/operations/operation'
+import type { DocOp, DocOpOf } from '../../../../shared/documents/operations/operation'
 
 /** A text that an operation writes, and where it stands. */
 export interface TypedText {
@@ -23,7 +23,7 @@ export interface TypedText {
 const BLOCK_FIELDS = ['text', 'code', 'title', 'caption'] as const
 type BlockField = (typeof BLOCK_FIELDS)[number]
 
-function readField(block: DocBlock | undefined, field: BlockField): string | undefined {
+function readField(block: DocBlock | null, field: BlockField): string | undefined {
   if (!block) return undefined
   // Marks that are only written in another way are no change to merge with.
   if (field === 'text') return isTextBlock(block) ? rewriteInline(block.text) : undefined
@@ -31,57 +31,53 @@ function readField(block: DocBlock | undefined, field: BlockField): string | und
   return typeof text === 'string' ? text : ''
 }
 
+function textInBlock(op: DocOpOf<'update'>, batchTab?: string | null): TypedText | null {
+  const field = BLOCK_FIELDS.find((name) => typeof Reflect.get(op.set, name) === 'string')
+  if (!field) return null
+  return {
+    text: String(Reflect.get(op.set, field)),
+    readIn(document) {
+      const blocks = findTab(document, op.tab ?? batchTab)?.blocks ?? []
+      return readField(blocks.find(({ id }) => id === op.id) ?? null, field)
+    },
+    with: (changed) => ({ ...op, set: { ...op.set, [field]: changed } }),
+    isPlaceOf: (other) => other.op === 'update' && other.id === op.id && field in other.set,
+    isName: field === 'title' || field === 'caption',
+  }
+}
+
+const textInCell = (op: DocOpOf<'update_cell'>, batchTab?: string | null): TypedText => ({
+  text: op.value,
+  readIn(document) {
+    const blocks = findTab(document, op.tab ?? batchTab)?.blocks
+    const table = blocks?.find(({ id }) => id === op.table)
+    const row = table?.type === 'table' ? table.rows.find(({ id }) => id === op.row) : undefined
+    return row && (row.cells[op.col] ?? '')
+  },
+  with: (changed) => ({ ...op, value: changed }),
+  isPlaceOf: (other) => other.op === 'update_cell' && other.row === op.row && other.col === op.col,
+})
+
+const titleOfDoc = (op: DocOpOf<'rename_doc'>): TypedText => ({
+  text: op.title,
+  readIn: ({ title }) => title,
+  with: (title) => ({ ...op, title }),
+  isPlaceOf: (other) => other.op === 'rename_doc',
+  isName: true,
+})
+
+const titleOfTab = (op: DocOpOf<'rename_tab'>): TypedText => ({
+  text: op.title,
+  readIn: ({ tabs }) => tabs.find(({ id }) => id === op.tab)?.title,
+  with: (title) => ({ ...op, title }),
+  isPlaceOf: (other) => other.op === 'rename_tab' && other.tab === op.tab,
+  isName: true,
+})
+
 /** What a person typed, in an operation that carries it. */
 export function typedText(op: DocOp, batchTab?: string | null): TypedText | null {
-  switch (op.op) {
-    case 'update': {
-      const field = BLOCK_FIELDS.find((name) => typeof Reflect.get(op.set, name) === 'string')
-      if (!field) return null
-      return {
-        text: String(Reflect.get(op.set, field)),
-        readIn(document) {
-          const blocks = findTab(document, op.tab ?? batchTab)?.blocks
-          return readField(
-            blocks?.find(({ id }) => id === op.id),
-            field,
-          )
-        },
-        with: (changed) => ({ ...op, set: { ...op.set, [field]: changed } }),
-        isPlaceOf: (other) => other.op === 'update' && other.id === op.id && field in other.set,
-        isName: field === 'title' || field === 'caption',
-      }
-    }
-    case 'update_cell':
-      return {
-        text: op.value,
-        readIn(document) {
-          const blocks = findTab(document, op.tab ?? batchTab)?.blocks
-          const table = blocks?.find(({ id }) => id === op.table)
-          const row =
-            table?.type === 'table' ? table.rows.find(({ id }) => id === op.row) : undefined
-          return row && (row.cells[op.col] ?? '')
-        },
-        with: (changed) => ({ ...op, value: changed }),
-        isPlaceOf: (other) =>
-          other.op === 'update_cell' && other.row === op.row && other.col === op.col,
-      }
-    case 'rename_doc':
-      return {
-        text: op.title,
-        readIn: ({ title }) => title,
-        with: (title) => ({ ...op, title }),
-        isPlaceOf: (other) => other.op === 'rename_doc',
-        isName: true,
-      }
-    case 'rename_tab':
-      return {
-        text: op.title,
-        readIn: ({ tabs }) => tabs.find(({ id }) => id === op.tab)?.title,
-        with: (title) => ({ ...op, title }),
-        isPlaceOf: (other) => other.op === 'rename_tab' && other.tab === op.tab,
-        isName: true,
-      }
-    default:
-      return null
-  }
+  if (op.op === 'update') return textInBlock(op, batchTab)
+  if (op.op === 'update_cell') return textInCell(op, batchTab)
+  if (op.op === 'rename_doc') return titleOfDoc(op)
+  return op.op === 'rename_tab' ? titleOfTab(op) : null
 }
