@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { useTexts } from '../../../lib/i18n'
 import {
   connectorOf,
@@ -13,6 +14,7 @@ import {
 } from '../../lib/data-vault/form'
 import { type FormValuesSnapshot, REDACTED } from '../../lib/data-vault/reply'
 import { getFormValuesSnapshot, setFormValuesSnapshot } from '../../state/store/data-vault-forms'
+import { isClosing } from './closing-views'
 
 /** What was typed for one way to connect. Each way keeps its own. */
 interface Draft {
@@ -44,7 +46,7 @@ export function useFormDraft(
   method: DataVaultMethod | undefined,
 ): FormDraft {
   const t = useTexts('library')
-  const [label, setLabel] = useState(form.user_label ?? '')
+  const [label, setLabel] = useLabel(form)
   const key = method?.id ?? 'default'
   const fields = method?.fields ?? form.fields
   const [drafts, setDrafts] = useState<Readonly<Record<string, Draft>>>(() => {
@@ -94,6 +96,22 @@ export function useFormDraft(
       return missing[0] ? { missing: missing[0].name } : { values }
     },
   }
+}
+
+/** Of all that is typed here, only this is written down: the rest may be a key. */
+function useLabel(form: DataVaultForm) {
+  const { form_id: id = '', user_label: given = '' } = form
+  const name = `connection ${id}`
+  const isDone = isClosing(form)
+  useEffect(() => {
+    if (isDone) keepTextDraft(name, '', null)
+  }, [name, isDone])
+  const [label, setLabel] = useState(() => keptTextDraft(name, given) ?? given)
+  const write = (next: string) => {
+    setLabel(next)
+    keepTextDraft(name, given, next)
+  }
+  return [label, write] as const
 }
 
 const PROJECT = 'project_id'
