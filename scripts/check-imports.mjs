@@ -68,7 +68,7 @@ const rules = [
   // They run apart from the page, and it trusts them with nothing.
   ['renderer/frames', ['shared']],
   ['renderer/lib', ['renderer/platform', 'shared']],
-  ['renderer/ui', ['renderer/lib/i18n', 'shared']],
+  ['renderer/ui', ['renderer/lib/i18n', 'renderer/lib/page/touch', 'shared']],
   ['renderer/platform', ['shared']],
   ['renderer/frames', ['shared']],
   ['renderer/brisel', null],

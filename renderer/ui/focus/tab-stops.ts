@@ -1,3 +1,5 @@
+import { isTouch } from '../../lib/page/touch'
+
 const CONTROLS =
   'a[href], button, iframe, input, select, summary, textarea, [contenteditable], [tabindex]'
 const OUT_OF_REACH = ':disabled, [type="hidden"], [inert], [inert] *'
@@ -14,9 +16,6 @@ export const tabStops = (within: Element): readonly HTMLElement[] =>
     (element): element is HTMLElement =>
       element instanceof HTMLElement && element.tabIndex >= 0 && canHaveFocus(element),
   )
-
-/** The person points with a finger: a focused field brings up the keyboard, over half of the screen. */
-export const isTouch = (): boolean => window.matchMedia?.('(pointer: coarse)').matches === true
 
 /** Where the work in a dialog begins: at the first control after the header's close button. */
 export function firstControl(popup: HTMLElement): HTMLElement | undefined {

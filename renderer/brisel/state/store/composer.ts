@@ -7,7 +7,7 @@ import {
 } from '../../../lib/drafts/composer-attachments'
 import { changerOf, createStore } from '../../../lib/store'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
-import { isTouch } from '../../../ui'
+import { isTouch } from '../../../lib/page/touch'
 import type { ProjectRecord } from '../../lib/projects'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ConnectionRef, MessageAttachment } from '../../lib/turn/types'

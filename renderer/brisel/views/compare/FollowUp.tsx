@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { isTouch } from '../../../lib/page/touch'
 import {
   Button,
   Icon,
   IconButton,
-  isTouch,
   SegmentedControl,
   Select,
   Spinner,
