@@ -102,7 +102,7 @@ interface TurnIds {
 }
 
 /** Starts to follow a turn, and gives its controller back before anything is sent. */
-export function followTurn(source: TurnSource, callbacks: TurnCallbacks): StreamController {
+export function openTurnStream(source: TurnSource, callbacks: TurnCallbacks): StreamController {
   const controller = new StreamController(callbacks.onEvent)
   const { idleTimeoutMs = STREAM_IDLE_TIMEOUT_MS, errorCode, words = turnWords } = source
   const { doneWith = ['response.completed', 'response.cancelled'], isNewTask = false } = source

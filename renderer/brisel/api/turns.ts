@@ -17,7 +17,7 @@ import {
 } from './core'
 import {
   failed,
-  followTurn,
+  openTurnStream,
   type StreamController,
   type TurnCallbacks,
   type TurnSource,
@@ -107,7 +107,7 @@ export function streamNewSession(input: string, options: TurnOptions = {}): Stre
     isNewTask: true,
     idleTimeoutMs: options.idleTimeoutMs,
   }
-  return followTurn(source, options)
+  return openTurnStream(source, options)
 }
 
 /** Starts a turn in a task that may not have reached the server yet. */
@@ -146,7 +146,7 @@ export function tailInFlight(conversationId: string, options: TailOptions = {}):
     conversationId,
     idleTimeoutMs,
   }
-  return followTurn(source, options)
+  return openTurnStream(source, options)
 }
 
 export interface InFlightStatus {

@@ -4,7 +4,7 @@ import { shaped, textOf, type Shaped } from '../../lib/records'
 import { BASE, apiJson, apiRecord, authFetch, route, sending, toApiError, withQuery } from '../core'
 import {
   failed,
-  followTurn,
+  openTurnStream,
   type StreamController,
   type StreamWords,
   type TurnCallbacks,
@@ -61,7 +61,7 @@ const submissionWords: StreamWords = (end) =>
 export const streamDataVaultSubmission = (
   submission: VaultSubmission & TurnCallbacks & { readonly idleTimeoutMs?: number },
 ): StreamController =>
-  followTurn(
+  openTurnStream(
     {
       open: (signal) => submit(submission, signal),
       async refused(response) {
