@@ -64,6 +64,6 @@ export async function follow(
       const answers = Object.fromEntries(rows(question.questions).map((one) => [one.id, [answer]]))
       await json('POST', `/coding/sessions/${id}/questions/${question.id}`, { answers })
     }
-    await new Promise((resolve) => setTimeout(resolve, 10))
+    await new Promise((resolve) => setTimeout(resolve, 25))
   }
 }
