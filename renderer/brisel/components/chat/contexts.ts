@@ -4,19 +4,9 @@
  */
 import { createContext } from 'react'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import type { BrowserControls } from '../../state/browser/controls'
 
-/** The browser that the person and the agent share. */
-export interface BrowserControls {
-  readonly sessionId: string | null
-  /** It can be seen beside the chat. */
-  readonly paneShown: boolean
-  readonly openBrowser: () => void
-  /** Tells the agent that the browser is its own again. */
-  readonly continueTask: () => void
-  readonly stopTask: () => void
-  readonly agentLabel: string
-}
-/** Null where no browser is offered. */
+/** The browser that the person and the agent share. Null where none is offered. */
 export const BrowserContext = createContext<BrowserControls | null>(null)
 
 /** Where the images that the agent made lie, and how to look at one. */

@@ -7,9 +7,10 @@ import type { ChatSend } from '../../state/actions/chat'
 import { fileNameFromPath } from '../../state/auth-files'
 import { openArtifact, openToShare, openedArtifact } from '../../state/artifacts/opened'
 import { besideDocument } from '../../state/beside'
+import { browserControls } from '../../state/browser/controls'
 import { settings } from '../../state/data/settings'
 import { projectOfTask, projects } from '../../state/store/projects'
-import { ArtifactOpenerContext, ImageSourceContext } from '../chat/contexts'
+import { ArtifactOpenerContext, BrowserContext, ImageSourceContext } from '../chat/contexts'
 import { TranscriptContext, type ShownFile, type TranscriptFacts } from './transcript-context'
 
 export interface TranscriptContextsProps {
@@ -28,6 +29,7 @@ export function TranscriptContexts(props: TranscriptContextsProps) {
   const project = projectOfTask(task)
   const shown = useStore(besideDocument)
   const opened = useStore(openedArtifact)
+  const browser = useStore(browserControls)
   const projectName = project?.name ?? task.projectName ?? null
   const projectPath = task.projectPath || project?.path || ''
   const facts = useSameRecord<TranscriptFacts>({
@@ -58,7 +60,9 @@ export function TranscriptContexts(props: TranscriptContextsProps) {
   return (
     <TranscriptContext value={facts}>
       <ImageSourceContext value={images}>
-        <ArtifactOpenerContext value={opener}>{props.children}</ArtifactOpenerContext>
+        <ArtifactOpenerContext value={opener}>
+          <BrowserContext value={pane ? null : browser}>{props.children}</BrowserContext>
+        </ArtifactOpenerContext>
       </ImageSourceContext>
     </TranscriptContext>
   )
