@@ -65,7 +65,7 @@ test('everything is in reach of one thumb', async () => {
 
   await ask(page, '/scenario doc')
   await page.getByText('Why Team customers left in July').last().tap({ timeout: 30_000 })
-  await page.getByText('Closed the business').waitFor()
+  await page.getByText('Closed the business').first().waitFor()
   await check(page, 'document')
   await page.getByRole('button', { name: 'Close doc' }).tap()
 
