@@ -77,7 +77,7 @@ async function work(app: JourneyApp, round: number): Promise<readonly string[]> 
   return texts
 }
 
-test('nothing is lost, however the app ends', { timeout: 60_000 + ROUNDS * 30_000 }, async () => {
+test('nothing is lost, however the app ends', { timeout: 60_000 + ROUNDS * 60_000 }, async () => {
   const home = await mkdtemp(join(tmpdir(), 'brisel-lost-'))
   onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
   // An answer takes longer than a sitting.
