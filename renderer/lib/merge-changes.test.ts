@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeFields, mergeWritten } from './merge-changes'
+import { mergeEntries, mergeFields, mergeWritten } from './merge-changes'
 
 test('what is gone takes nothing along of what was written in its place', () => {
   expect(mergeWritten('Grams.', 'Grams. Litres.', 'Grams!')).toBe('Grams! Litres.')
@@ -16,4 +16,9 @@ test('only the fields that a person changed are written, and texts are joined', 
     days: ['mon', 'tue'],
     model: 'b',
   })
+})
+
+test('a list keeps what each hand added to it, and lacks what either took away', () => {
+  const lists = ['a1 b1 c1 d1', 'a2 b1 d1 e1', 'a1 b2 c1 f1'].map((list) => list.split(' '))
+  expect(mergeEntries(lists, (entry) => entry.slice(0, 1))).toEqual(['a2', 'b2', 'f1', 'e1'])
 })

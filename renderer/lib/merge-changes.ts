@@ -26,3 +26,20 @@ export function mergeFields<Form extends object>(
   }
   return merged
 }
+
+/** Entries that a person added, changed or took away, in a list that may have others by now. */
+export function mergeEntries<Entry>(
+  [from, now, written]: readonly (readonly Entry[])[],
+  nameOf: (entry: Entry) => string,
+): readonly Entry[] {
+  const [before, newest, mine] = [from, now, written].map(
+    (entries = []) => new Map(entries.map((entry) => [nameOf(entry), entry])),
+  )
+  const kept = [...(mine ?? [])].flatMap(([name, entry]): readonly Entry[] => {
+    const other = newest?.get(name)
+    if (!isSame(before?.get(name), entry)) return [entry]
+    return other === undefined ? [] : [other]
+  })
+  const added = [...(newest ?? [])].filter(([name]) => !before?.has(name) && !mine?.has(name))
+  return [...kept, ...added.map(([, entry]) => entry)]
+}

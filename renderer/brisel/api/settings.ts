@@ -1,11 +1,12 @@
 /** The person's settings on the local server. Loads and saves run one after another. */
 import { isRecord, parseJson, type JsonRecord } from '../../../shared/json'
 import { writeSettingsCache } from '../../lib/organization/organization-caches'
+import { mergeEntries } from '../../lib/merge-changes'
 import { host } from '../../platform/host'
 import { recordRefreshScopes, type RefreshScope } from '../lib/models/catalog-refresh'
 import { mergeModelCatalog } from '../lib/models/model-catalog'
 import { providerStatusFromSettings } from '../lib/models/providers'
-import { shaped, textOf, type Shaped } from '../lib/records'
+import { recordsOf, shaped, textOf, type Shaped } from '../lib/records'
 import { approvalsOffAt } from '../lib/settings/browser-steps'
 import {
   SERVER_KEY_BY_SETTING,
@@ -103,8 +104,9 @@ export interface SavedSettings {
 }
 
 /** Saves what changed. A value of null goes back to the server's default. */
-export const updateSettings = (patch: SettingsPatch): Promise<SavedSettings> =>
+export const updateSettings = (given: SettingsPatch): Promise<SavedSettings> =>
   inTurn(async () => {
+    const patch = await withAllProviders(given)
     const changed = diffSettingsPatch(patch, settingsSnapshot)
     const values = await handOffHostedKey(changed)
     const cleared = await clearSettings(patch)
@@ -115,6 +117,14 @@ export const updateSettings = (patch: SettingsPatch): Promise<SavedSettings> =>
     const settings = await loadSettings({ validate: false }).catch(() => null)
     return { status: 'ok', updated, committedPatch, settings }
   })
+
+/** They are one value. Another window may have added some since it was read. */
+async function withAllProviders(patch: SettingsPatch): Promise<SettingsPatch> {
+  if (!Array.isArray(patch['providers'])) return patch
+  const now = await readSettings().catch(() => settingsSnapshot)
+  const lists = [settingsSnapshot, now, patch].map((one) => recordsOf(one['providers']))
+  return { ...patch, providers: mergeEntries(lists, ({ type }) => textOf(type)) }
+}
 
 async function clearSettings(patch: SettingsPatch): Promise<readonly string[]> {
   const cleared: string[] = []
@@ -224,7 +234,10 @@ async function reveal(path: string): Promise<string> {
 export const revealSettingKey = async (name: string): Promise<string> =>
   host.isWeb ? '' : reveal(route`/settings/reveal-key/${name}`).catch(() => '')
 
-/** The hosted key in use. Throws when the server says why there is none to show. */
+/**
+ * The hosted key in use. Throws when the server says why there is none to show.
+ * @planned
+ */
 export async function revealInferenceKey(): Promise<string> {
   if (host.isWeb) return ''
   try {
