@@ -10,20 +10,30 @@ ensurePackages()
 process.env.BRISEL_BROWSER = ensureBrowser()
 
 const bin = (name) => join(root, 'node_modules', name)
-const forTestsAlone =
-  '--no-progress --production --config knip.shipped.jsonc --include files,exports,types'
+/** What these found out stays for the next run, beside what is committed. */
+const notes = (name) => join(root, '.cache', name)
+const types = (config) => {
+  const file = notes(`types/${config.replaceAll('/', '-')}.tsbuildinfo`)
+  return [bin('typescript/bin/tsc'), '-p', config, '--incremental', '--tsBuildInfoFile', file]
+}
+const unused = (name, options = '') => [
+  bin('knip/bin/knip.js'),
+  ...['--no-progress', '--cache', '--cache-location', notes(name)],
+  ...options.split(' ').filter(Boolean),
+]
+const forTestsAlone = '--production --config knip.shipped.jsonc --include files,exports,types'
 const checks = [
   ['format', [bin('oxfmt/bin/oxfmt'), '--check', '.']],
   ['lint', [bin('oxlint/bin/oxlint'), '--deny-warnings']],
-  ['types: node', [bin('typescript/bin/tsc'), '-p', 'tsconfig.node.json']],
-  ['types: page', [bin('typescript/bin/tsc'), '-p', 'tsconfig.page.json']],
-  ['types: tests', [bin('typescript/bin/tsc'), '-p', 'tsconfig.tests.json']],
-  ['types: window', [bin('typescript/bin/tsc'), '-p', 'shell/tsconfig.pages.json']],
-  ['types: shared', [bin('typescript/bin/tsc'), '-p', 'tsconfig.shared.json']],
+  ['types: node', types('tsconfig.node.json')],
+  ['types: page', types('tsconfig.page.json')],
+  ['types: tests', types('tsconfig.tests.json')],
+  ['types: window', types('shell/tsconfig.pages.json')],
+  ['types: shared', types('tsconfig.shared.json')],
   ['imports', [join(root, 'scripts/check-imports.mjs')]],
   ['styles', [join(root, 'scripts/check-styles.mjs')]],
-  ['unused code', [bin('knip/bin/knip.js'), '--no-progress']],
-  ['code for tests alone', [bin('knip/bin/knip.js'), ...forTestsAlone.split(' ')]],
+  ['unused code', unused('unused')],
+  ['code for tests alone', unused('for-tests-alone', forTestsAlone)],
 ]
 
 /** Runs one check and prints what it said only when it failed. */
