@@ -88,6 +88,7 @@ export async function primeLoginShellPath(): Promise<void> {
   loginShellPath ??= path
 }
 
+/** @internal */
 export function resetLoginShellPathCache(): void {
   loginShellPath = undefined
 }

@@ -51,7 +51,10 @@ export function updateRecordAtomic(
   })
 }
 
-/** Replaces an account's dotenv, in turn with all other changes of it. */
+/**
+ * Replaces an account's dotenv, in turn with all other changes of it.
+ * @internal
+ */
 export function writeEnvFileAtomic(
   path: string,
   text: string,

@@ -36,7 +36,10 @@ export const fetchArtifactsStrict = async (
   scope: ArtifactScope = {},
 ): Promise<readonly ArtifactRecord[]> => recordsOf(await apiJson(listPath(scope))).map(readArtifact)
 
-/** The same without a failure: none where the server cannot be asked. */
+/**
+ * The same without a failure: none where the server cannot be asked.
+ * @planned
+ */
 export const fetchArtifacts = (scope: ArtifactScope = {}): Promise<readonly ArtifactRecord[]> =>
   dedupeRequest(`artifacts ${listPath(scope)}`, () => fetchArtifactsStrict(scope)).catch(() => [])
 

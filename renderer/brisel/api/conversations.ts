@@ -159,7 +159,10 @@ async function listConversations(limit = LISTED_CONVERSATIONS): Promise<readonly
   return recordsOf(conversations)
 }
 
-/** The conversations as the server lists them. None when it cannot be asked. */
+/**
+ * The conversations as the server lists them. None when it cannot be asked.
+ * @planned
+ */
 export const fetchConversationList = (): Promise<readonly JsonRecord[]> =>
   listConversations().catch(() => [])
 
@@ -305,6 +308,7 @@ export interface NewConversation {
   readonly model?: string | null
 }
 
+/** @planned */
 export async function createConversation(
   fields: NewConversation = {},
 ): Promise<JsonRecord & { readonly id: string }> {

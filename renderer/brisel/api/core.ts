@@ -6,7 +6,7 @@ import { isOrgMode } from '../lib/feature-flags'
 import { installId } from '../lib/install-id'
 import { httpRefusalText, parseErrorBody, parseRetryAfter } from '../lib/server-errors'
 
-export { BASE, UI_LOCALE_HEADER, withUiLocale } from '../../lib/local-server'
+export { BASE } from '../../lib/local-server'
 
 /** For requests that somebody waits for. */
 export const SHORT_REQUEST_TIMEOUT_MS = 10_000

@@ -176,12 +176,14 @@ const NO_WORKSPACES = {
   activeWorkspaceId: null,
 } as const
 
+/** @planned */
 export const fetchHubWorkspaces = (): Promise<JsonRecord> =>
   hostedRecord('/hub/workspaces/', {}).catch((error) => {
     if ([200, 404].includes(refusalStatus(error))) return NO_WORKSPACES
     throw error
   })
 
+/** @planned */
 export const setActiveHubWorkspace = (workspaceId: string | null): Promise<JsonRecord> =>
   hostedRecord('/hub/workspaces/active', sending('PUT', { workspaceId }))
 

@@ -26,7 +26,10 @@ export async function listProjects(): Promise<readonly ProjectRecord[]> {
 /** None where the server cannot be asked. */
 export const fetchProjects = (): Promise<readonly ProjectRecord[]> => listProjects().catch(() => [])
 
-/** The name of the project that the server works in. */
+/**
+ * The name of the project that the server works in.
+ * @planned
+ */
 export async function fetchActiveProject(): Promise<string | null> {
   const projects = await fetchProjects()
   return projects.find((project) => project.is_active || project.isActive)?.name ?? null

@@ -237,6 +237,7 @@ export const revealSettingKey = async (name: string): Promise<string> =>
 /**
  * The hosted key in use. Throws when the server says why there is none to show.
  * @planned
+ * @planned
  */
 export async function revealInferenceKey(): Promise<string> {
   if (host.isWeb) return ''

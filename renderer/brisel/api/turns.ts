@@ -23,7 +23,7 @@ import {
   type TurnSource,
 } from './turn-stream'
 
-export { STREAM_IDLE_TIMEOUT_MS, StreamController } from './turn-stream'
+export { StreamController } from './turn-stream'
 export type { TurnCallbacks, TurnFailureDetails } from './turn-stream'
 
 const ADDON_TIMEOUT_MS = 10_000

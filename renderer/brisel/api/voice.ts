@@ -12,6 +12,7 @@ export interface VoiceStatus {
   readonly failed?: boolean
 }
 
+/** @planned */
 export const fetchVoiceStatus = (): Promise<VoiceStatus> =>
   hostedRecord('/voice/status', { timeoutMs: STATUS_TIMEOUT_MS }).then(
     ({ available }) => ({ available: Boolean(available) }),
@@ -24,7 +25,10 @@ const talk = (path: string, body: object): Promise<JsonRecord> => {
   return hostedRecord(`/voice/${path}`, { ...request, timeoutMs: TALK_TIMEOUT_MS })
 }
 
-/** Offers an audio connection. The `transport` of the answer holds the other side's `sdp`. */
+/**
+ * Offers an audio connection. The `transport` of the answer holds the other side's `sdp`.
+ * @planned
+ */
 export const startVoiceSession = (
   sdp: string,
   voice?: string | null,
@@ -47,6 +51,7 @@ export interface VoiceAction {
  * Asks what to do next in a call.
  * @param snapshot what the page shows
  * @param widgets what the page can show in answer
+ * @planned
  */
 export async function voiceOperate(
   messages: readonly JsonRecord[],

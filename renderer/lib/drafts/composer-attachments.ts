@@ -277,7 +277,10 @@ export function clearAllDraftAttachments(): void {
   tellListeners()
 }
 
-/** Forgets what is in memory: the next read loads from storage again. */
+/**
+ * Forgets what is in memory: the next read loads from storage again.
+ * @internal
+ */
 export function reloadDraftAttachments(): void {
   cancelSave()
   memory = null

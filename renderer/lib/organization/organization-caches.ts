@@ -11,6 +11,7 @@ const branding = organizationRecord('vekko.orgBrandingCache')
 let settingsCleared = false
 let brandingCleared = false
 
+/** @internal */
 export function readSettingsCache(): JsonRecord {
   if (!isPageCurrent()) return {}
   const cached = settings.read('settings') ?? settings.readBare()

@@ -77,7 +77,10 @@ export const streamDataVaultSubmission = (
     submission,
   )
 
-/** The same for callers who only need it done. */
+/**
+ * The same for callers who only need it done.
+ * @planned
+ */
 export async function submitDataVaultForm(
   submission: VaultSubmission,
 ): Promise<{ readonly status: 'streamed'; readonly body: string }> {
@@ -104,6 +107,7 @@ const saving =
   }
 
 export const saveConnector = saving('save')
+/** @planned */
 export const validateAndSaveConnector = saving('validate-and-save')
 
 // --- What a test of a connection may ask the person -----------------------------------------

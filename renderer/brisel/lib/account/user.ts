@@ -48,7 +48,10 @@ export function readUserClaims(token: string | null): CurrentUser | null {
   }
 }
 
-/** The same for as long as the same person works in the same organisation. */
+/**
+ * The same for as long as the same person works in the same organisation.
+ * @planned
+ */
 export const userKey = (user: CurrentUser | null): string =>
   user ? [user.sub, user.email, user.orgId ?? user.org].filter(Boolean).join(':') : 'signed-out'
 

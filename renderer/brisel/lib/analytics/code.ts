@@ -5,7 +5,10 @@ export function trackCodeViewOpened(): void {
   if (firstInPage('code_view_opened')) send('code_view_opened')
 }
 
-/** @param task as the local server has it */
+/**
+ * @param task as the local server has it
+ * @planned
+ */
 export function trackCodeTaskStarted(
   task: JsonRecord | null | undefined,
   origin = 'new',
@@ -30,6 +33,7 @@ export function trackCodeTaskStarted(
   })
 }
 
+/** @planned */
 export function trackCodeTaskStartFailed(
   origin: string | null | undefined,
   request: JsonRecord | null | undefined,

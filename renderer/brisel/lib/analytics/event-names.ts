@@ -55,6 +55,7 @@ const EVENT_NAMES = [
 
 export type AnalyticsEventName = (typeof EVENT_NAMES)[number]
 
+/** @planned */
 export const ANALYTICS_EVENTS = Object.fromEntries(
   EVENT_NAMES.map((name) => [name.toUpperCase(), name]),
 ) as { readonly [Name in AnalyticsEventName as Uppercase<Name>]: Name }

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ShellUpdateSnapshot, UpdateJournalEntry } from '../../../../shared/ipc-records'
 import type { TurnStreamEvent } from '../turn/types'
+import { ANALYTICS_EVENTS } from './event-names'
 import type * as Analytics from './index'
 
 interface Told {
@@ -61,8 +62,8 @@ async function tell(run: (api: typeof Analytics) => unknown): Promise<readonly T
 }
 
 test('names are those of the table', () => {
-  expect(Object.keys(analytics.ANALYTICS_EVENTS)).toHaveLength(51)
-  expect(analytics.ANALYTICS_EVENTS.TOKEN_CAP_HIT).toBe('token_cap_hit')
+  expect(Object.keys(ANALYTICS_EVENTS)).toHaveLength(51)
+  expect(ANALYTICS_EVENTS.TOKEN_CAP_HIT).toBe('token_cap_hit')
 })
 
 const SHARE = { artifact_id: 'a', artifact_type: 'unknown', entry: 'other', report_id: '' }

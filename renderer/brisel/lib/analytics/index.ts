@@ -1,11 +1,10 @@
 /** What the app tells of its use: one function for each event. None fails, and none is waited for. */
 export * from './account'
 export * from './artifacts'
-export { captureEvent, resetAnalytics } from './capture'
+export { resetAnalytics } from './capture'
 export * from './chat'
 export * from './code'
 export * from './comparisons'
-export { ANALYTICS_EVENTS } from './event-names'
 export * from './first-use'
 export * from './tasks'
 export * from './updates'

@@ -44,7 +44,10 @@ const stripComments = (text: string): string =>
 
 const FENCE = /```data-vault-form[ \t]*\r?\n([\s\S]*?)\r?\n[ \t]*```/g
 
-/** The last form in a message. Null where there is none. */
+/**
+ * The last form in a message. Null where there is none.
+ * @planned
+ */
 export function extractLastDataVaultForm(text: string): ParsedForm | null {
   const body = [...text.matchAll(FENCE)].at(-1)?.[1]
   return body === undefined ? null : parseDataVaultFormSpec(body)

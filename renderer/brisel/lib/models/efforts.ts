@@ -84,6 +84,7 @@ export function effortLevelOptions(
   }))
 }
 
+/** @planned */
 export function effortOptionsWithDefault(levels: readonly string[]): readonly EffortOption[] {
   const t = sharedTranslator('code')
   const standard = {
@@ -94,6 +95,7 @@ export function effortOptionsWithDefault(levels: readonly string[]): readonly Ef
   return [standard, ...levels.map(levelOption)]
 }
 
+/** @planned */
 export function effortOptionsWithModelDefault({
   levels,
   modelDefault,

@@ -18,6 +18,7 @@ const policy = createStore<BrowserStepsPolicy>({
 
 export const getBrowserStepsPolicy = policy.get
 export const useBrowserStepsPolicy = (): BrowserStepsPolicy => useStore(policy)
+/** @planned */
 export const subscribeBrowserStepsPolicy = (
   listener: (now: BrowserStepsPolicy) => void,
 ): (() => void) => policy.subscribe(() => listener(policy.get()))
@@ -52,7 +53,10 @@ export function registerBrowserStepsSaver(save: Saver): () => void {
   }
 }
 
-/** Whether it was saved. */
+/**
+ * Whether it was saved.
+ * @planned
+ */
 export async function saveBrowserApproveSteps(browserApproveSteps: boolean): Promise<boolean> {
   if (!saver) return false
   try {

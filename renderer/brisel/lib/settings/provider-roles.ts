@@ -13,6 +13,7 @@ export interface ModelOption {
   readonly label: string
 }
 
+/** @planned */
 export const recommendedModelOptions = (
   recommended: ModelCatalog['recommendedModels'] | undefined,
   provider: string,

@@ -84,7 +84,10 @@ export const withoutDefaultTeams = (
 
 // --- Search -----------------------------------------------------------------------------------
 
-/** Those that are picked stay in sight. */
+/**
+ * Those that are picked stay in sight.
+ * @planned
+ */
 export const filterTeams = (
   teams: readonly Team[],
   query: string,

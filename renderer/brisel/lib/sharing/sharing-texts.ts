@@ -79,6 +79,7 @@ export function artifactSection({ capabilities }: JsonRecord): ArtifactSection {
   return isOthers ? 'shared_with_me' : 'mine'
 }
 
+/** @planned */
 export const groupArtifactsBySection = <Artifact extends JsonRecord>(
   artifacts: readonly Artifact[],
 ) =>

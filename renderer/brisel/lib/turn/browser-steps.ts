@@ -30,17 +30,24 @@ export function latestBrowserSessionId(
   return null
 }
 
+/** @planned */
 export const hasBrowserSession = (messages: readonly Row[], current?: Row | null): boolean =>
   latestBrowserSessionId(messages, current) !== null
 
-/** The id under which a task's browser is opened. The agent derives the same one. */
+/**
+ * The id under which a task's browser is opened. The agent derives the same one.
+ * @planned
+ */
 export async function taskBrowserSessionId(taskId: string): Promise<string> {
   return `t-${(await sha256(`:${taskId}`)).slice(0, 24)}`
 }
 
 const OFF_TASK_KEY = 'brisel.offTaskBrowserId'
 
-/** The id of the browser that is opened outside any task: the same one after a restart. */
+/**
+ * The id of the browser that is opened outside any task: the same one after a restart.
+ * @planned
+ */
 export function offTaskBrowserId(
   makeId: () => string,
   account: string | null = null,
@@ -81,7 +88,10 @@ const LONGEST_URL = 4096
 const SCHEME = /^[a-z][a-z\d+.-]*:(?!\d)/i
 const HOST = /^(?:localhost|[^/?#:]+\.[^/?#:]+|[^/?#:]+(?=:\d))(?::\d+)?(?=[/?#]|$)/i
 
-/** The address that somebody typed, or null when it is none. */
+/**
+ * The address that somebody typed, or null when it is none.
+ * @planned
+ */
 export function normalizeBrowserUrl(typed: string): string | null {
   const text = typed.trim()
   if (text === '' || text.length > LONGEST_URL || /\s/.test(text)) return null
@@ -104,7 +114,10 @@ function viewedSession(url: unknown, origin: string): string | null {
 export const isBrowserViewUrl = (url: unknown, origin: string): url is string =>
   viewedSession(url, origin) !== null
 
-/** The address that a ticket gives to see a browser, if it is for that browser and can be trusted. */
+/**
+ * The address that a ticket gives to see a browser, if it is for that browser and can be trusted.
+ * @planned
+ */
 export function browserViewUrl(ticket: unknown, sessionId: string, origin: string): string | null {
   if (!isRecord(ticket)) return null
   const { view_url: url, ticket_expires_at: expiresAt } = ticket
@@ -132,6 +145,7 @@ export interface ReconnectDecision {
 const QUICK_CLOSE_MS = 10_000
 const TICKET_REFUSED = 4401
 
+/** @planned */
 export function browserReconnectDecision(closed: ClosedView): ReconnectDecision {
   const { mintedAt, now, quickCloses, ready, closeCode } = closed
   if (closeCode === 4503) return { remint: false, quickCloses, stop: 'no-browser-slot' }
@@ -163,7 +177,10 @@ export interface BrowserThemeMessage {
   readonly vars: Readonly<Partial<Record<keyof typeof THEME_VARIABLES, string>>>
 }
 
-/** Tells the frame that shows a browser how the page looks. */
+/**
+ * Tells the frame that shows a browser how the page looks.
+ * @planned
+ */
 export function browserThemeMessage(
   style: Pick<CSSStyleDeclaration, 'getPropertyValue'>,
   theme: string,

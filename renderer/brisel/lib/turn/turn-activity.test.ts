@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { CLEARED_FIRST_TAKE } from './reducer/body'
 import {
-  CLEARED_FIRST_TAKE,
   answerOf,
   applyTurnEvent,
   createTurnActivity,

@@ -32,7 +32,7 @@ import { applyWork } from './reducer/work'
 import type { DisplayMessage, TurnActivity, TurnStreamEvent } from './types'
 
 export { createTurnActivity } from './reducer/activity'
-export { CLEARED_FIRST_TAKE, promoteBodyToAnswer, visibleFirstTake } from './reducer/body'
+export { promoteBodyToAnswer, visibleFirstTake } from './reducer/body'
 export { stepTitle, thoughtSummary } from './reducer/labels'
 export { resolveArtifactPath } from './reducer/results'
 

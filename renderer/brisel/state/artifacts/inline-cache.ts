@@ -79,7 +79,10 @@ export function addFrame(key: string, frame: LiveFrame): () => void {
   }
 }
 
-/** Changes what a page on the screen holds. Answers whether one took it. */
+/**
+ * Changes what a page on the screen holds. Answers whether one took it.
+ * @internal
+ */
 export function setInlineArtifactState(artifact: ArtifactRecord, value: unknown): boolean {
   const key = inlineStateKey(artifact)
   const content = serializeState(value)
@@ -91,6 +94,9 @@ export function setInlineArtifactState(artifact: ArtifactRecord, value: unknown)
   return true
 }
 
-/** Undefined where nothing is remembered. */
+/**
+ * Undefined where nothing is remembered.
+ * @internal
+ */
 export const readInlineArtifactState = (artifact: ArtifactRecord): unknown =>
   parseJson(states.get(inlineStateKey(artifact))?.content ?? '')

@@ -20,6 +20,7 @@ export interface QueueWatcher {
 }
 const watchers = new Map<string, QueueWatcher>()
 
+/** @planned */
 export function watchQueued(itemId: string, watcher: QueueWatcher): () => void {
   watchers.set(itemId, watcher)
   return () => watchers.delete(itemId)
