@@ -12,6 +12,8 @@ const begin = async ({ json }: TestServer, path: string, prompt: string, more = 
   return String((await json('POST', '/coding/sessions', wish)).id)
 }
 
+const CLEAN = { failed: 0, running: false }
+
 const readIn = (folder: unknown, path: string) => readFileSync(join(String(folder), path), 'utf8')
 
 it('lets two tasks work at once, and hands over what they did to a folder in use', async () => {
@@ -91,6 +93,13 @@ it('commits once git knows who does it, and says so by a code until then', async
   expect((await commit()).status).toBe(200)
   expect(gitIn(String(copy), 'log', '-1', '--format=%an %s')).toBe('Ada Keep it')
   expect(gitIn(folder, 'log', '--format=%s')).toBe('Begin')
+
+  await server.call('DELETE', `/coding/sessions/${id}`)
+  await vi.waitFor(async () =>
+    expect(await server.json('GET', '/coding/workspace-cleanup')).toEqual(CLEAN),
+  )
+  // The branch is all that is left of this commit.
+  expect(gitIn(folder, 'log', '--all', '--format=%s')).toBe('Keep it\nBegin')
 })
 
 it('touches nothing outside of a task’s folders, whoever asks', async () => {

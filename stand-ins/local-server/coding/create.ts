@@ -45,6 +45,7 @@ export async function newSession({
   const mode = modeOf(body, await workspaceModes(sources))
   const id = randomUUID()
   const title = titleOf(text(body.prompt))
+  if (mode === 'worktree') await checkBranch(setup.branch, sources)
   const folders = await Promise.all(
     sources.map((source, at) => {
       const inspection = inspections[at]
@@ -138,6 +139,17 @@ async function folderOf(
     base_branch: wanted ?? branch,
     task_branch: null,
     source_dirty: dirty,
+  }
+}
+
+/** A task never works on a branch of the person's own. */
+async function checkBranch(name: string | null, sources: readonly Source[]) {
+  if (name === null) return
+  for (const { path } of sources) {
+    const isName = (await askGit(path, ['check-ref-format', '--branch', name])) === name
+    if (!isName) throw new Refusal(400, `“${name}” is no name for a branch.`)
+    const known = await askGit(path, ['rev-parse', '-q', '--verify', `refs/heads/${name}`])
+    if (known) throw new Refusal(409, `There is a branch ${name} already. Choose another name.`)
   }
 }
 

@@ -31,8 +31,7 @@ export async function addWorktree(folder: TaskFolder, tree: string, signal: Abor
     await git(root, [...QUIETLY, 'worktree', 'add', '--force', ...how], { signal })
   }
   for (const path of await installedPackages(root)) {
-    await copyOnce(join(root, path), join(tree, path))
-    signal.throwIfAborted()
+    await copyOnce(join(root, path), join(tree, path), signal)
   }
   const place = join(tree, relative(root, await realpath(source)))
   await mkdir(place, { recursive: true })
@@ -50,13 +49,14 @@ async function installedPackages(root: string): Promise<readonly string[]> {
 }
 
 /** Half a copy of a killed server is begun anew. */
-async function copyOnce(from: string, to: string) {
+async function copyOnce(from: string, to: string, signal: AbortSignal) {
   if (await isFolder(to)) return
   const draft = `${to}.new`
   await rm(draft, { recursive: true, force: true })
   // Thirty times as fast as Node's own, for the many small files that packages are.
-  if (process.platform !== 'win32') await promisify(execFile)('cp', ['-RpP', from, draft])
-  else await cp(from, draft, { recursive: true, verbatimSymlinks: true })
+  if (process.platform !== 'win32') {
+    await promisify(execFile)('cp', ['-RpP', from, draft], { signal })
+  } else await cp(from, draft, { recursive: true, verbatimSymlinks: true })
   await rename(draft, to)
 }
 
@@ -84,9 +84,8 @@ export async function removeWorktree(
 }
 
 async function holdsNothingOwn(root: string, branch: string) {
-  const ref = `refs/heads/${branch}`
-  const others = ['--not', `--exclude=${ref}`, '--branches', '--remotes', '--tags']
-  return (await askGit(root, ['rev-list', '--max-count=1', ref, ...others])) === ''
+  const others = ['--not', `--exclude=${branch}`, '--branches', '--remotes', '--tags']
+  return (await askGit(root, ['rev-list', '--max-count=1', branch, ...others])) === ''
 }
 
 /** One folder through which a task reaches all of its folders, by their names. */

@@ -12,11 +12,14 @@ import { turnRoutes } from './turns'
 import { upkeepRoutes } from './upkeep'
 import { workspaceRoutes } from './workspace'
 
-/** Run actions need terminals, which there are none of yet. The page asks for them when it opens. */
+/** None of these are there yet, and the page asks for them when it opens. */
 const notYet = [
   route('GET /coding/sessions/{id}/project-actions', () =>
     json({ items: [], preview_url: null, preview_pending: false }),
   ),
+  route('GET /coding/sessions/{id}/terminals', () => json({ items: [] })),
+  route('GET /coding/sessions/{id}/delivery', () => json({ integrations: [], items: [] })),
+  route('GET /coding/projects/{id}/playbook', () => json({ configured: false, items: [] })),
 ]
 
 /** All routes for code, a file for each subject. */

@@ -83,9 +83,15 @@ export const projectRoutes = (coding: Coding) => {
     // Services where people keep their work are connected elsewhere, and none is yet.
     codingRoute('GET /coding/projects/{id}/integrations', () => items([])),
     codingRoute('GET /coding/github/repositories', () => json({ items: [], next_page: null })),
+    codingRoute('POST /coding/source-context', notConnected),
+    codingRoute('POST /coding/projects/{id}/source-context', notConnected),
     codingRoute('POST /coding/work-items/search', noWorkItems),
     codingRoute('POST /coding/projects/{id}/work-items/search', noWorkItems),
   ]
+}
+
+const notConnected = () => {
+  throw new Refusal(409, 'Connect the service first that this link leads to.')
 }
 
 const noWorkItems = () => json({ incomplete: false, items: [] })
@@ -112,7 +118,7 @@ async function checkFolder(resource: Resource) {
   const isThere =
     typeof branch !== 'string' || path === null || (await branchesIn(path)).includes(branch)
   return {
-    folder: { id, name, base_branch: branch ?? null },
+    folder: { id, name, path: path ?? '', base_branch: branch ?? null },
     inspection,
     base_branch_available: isThere,
   }

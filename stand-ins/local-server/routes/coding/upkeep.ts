@@ -1,3 +1,4 @@
+import { platform } from 'node:os'
 import { isText } from '../../../../shared/json'
 import type { JsonRecord } from '../../../../shared/json'
 import { isFolder } from '../../../files'
@@ -62,6 +63,8 @@ export const upkeepRoutes = (coding: Coding) => {
       task.change({ status: 'ready', run_status: 'ready', last_error: null })
       return answer(task)
     }),
+
+    taskRoute(coding, 'GET /platform', () => json({ platform: platform(), windows_sandbox: null })),
 
     codingRoute('GET /coding/workspace-usage', ({ query }) => {
       const ids = coding.tasks.all().map(({ id }) => id)
