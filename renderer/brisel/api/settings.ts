@@ -237,7 +237,6 @@ export const revealSettingKey = async (name: string): Promise<string> =>
 /**
  * The hosted key in use. Throws when the server says why there is none to show.
  * @planned
- * @planned
  */
 export async function revealInferenceKey(): Promise<string> {
   if (host.isWeb) return ''
