@@ -9,7 +9,7 @@ import { startAtAddress, watchAddress } from '../state/address'
 import { startData } from '../state/start'
 import { useAccountUsage } from '../state/account/account-usage'
 import { Frame } from './Frame'
-import { noticesWanted } from '../state/store/notices'
+import { toastsWanted } from '../state/store/toasts'
 import { builtWorkspaces } from '../state/store/frame'
 import { builtRoutes, screenLoader, type AppRouteName } from '../state/store/selection'
 import { bootState } from './boot/boot'
@@ -48,7 +48,7 @@ function loadWhileIdle(): () => void {
     loadPickers,
     ...Object.values(screens).map(({ Part }) => Part.load),
     besidePanes.form.Pane.load,
-    () => noticesWanted.set(true),
+    () => toastsWanted.set(true),
     loadTypesetter,
   ]
   const loadNext = () => {

@@ -4,7 +4,7 @@ import { lastPart } from '../../lib/last-part'
 import { useObjectUrl } from '../../lib/use-object-url'
 import { host } from '../../platform/host'
 import { authFetch } from '../api/core'
-import { notify } from './store/notices'
+import { notify } from './store/toasts'
 
 const SAVED_URL_LIFETIME_MS = 1000
 const VIEWED_URL_LIFETIME_MS = 60_000

@@ -7,9 +7,9 @@ async function load() {
   vi.resetModules()
   const checklist = await import('../lib/onboarding/checklist')
   const { artifacts, artifactsStatus } = await import('./data/artifacts')
-  const { connectNotices } = await import('./store/notices')
+  const { connectToasts } = await import('./store/toasts')
   const tell = vi.fn()
-  connectNotices({ add: tell, close: vi.fn() })
+  connectToasts({ add: tell, close: vi.fn() })
   const onboarding = await import('./onboarding')
   return { ...checklist, ...onboarding, artifacts, artifactsStatus, tell }
 }

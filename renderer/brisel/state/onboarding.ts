@@ -24,7 +24,7 @@ import { gallery, isGalleryOffered, showGallery } from './gallery'
 import { homeRequest } from './home-request'
 import { closePopout, showNewTask } from './navigation'
 import { startNewTask } from './send/start-task'
-import { notify } from './store/notices'
+import { notify } from './store/toasts'
 
 // A hosted page has no browser of its own in which people could sign in to an app.
 const steps = CHECKLIST_STEPS.filter((step) => step !== 'connect-app' || !host.isWeb)

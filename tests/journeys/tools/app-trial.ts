@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { onTestFinished, vi } from 'vitest'
-import type { Toast } from '../../../renderer/brisel/state/store/notices'
+import type { Toast } from '../../../renderer/brisel/state/store/toasts'
 import { freePort } from './app'
 
 const PROGRAM = join(import.meta.dirname, '../../../dist/node/brisel-server.js')
@@ -114,14 +114,14 @@ export async function openPage(port: number) {
   onTestFinished(() => void vi.unstubAllGlobals())
   const open = await import('../../../renderer/brisel/state/settle/open-conversation')
   const tasks = await import('../../../renderer/brisel/state/store/tasks')
-  const { connectNotices } = await import('../../../renderer/brisel/state/store/notices')
+  const { connectToasts } = await import('../../../renderer/brisel/state/store/toasts')
   const { watchUnsent } = await import('../../../renderer/brisel/state/settle/left-behind')
   const { watchComposer } = await import('../../../renderer/brisel/state/store/composer')
   const { watchQueue } = await import('../../../renderer/brisel/state/send/follow-up')
   const { watchDrafts } = await import('../../../renderer/lib/drafts/composer-drafts')
   const ends = [watchUnsent, watchComposer, watchQueue, watchDrafts].map((watch) => watch())
   const told: Toast[] = []
-  connectNotices({ add: (notice) => told.push(notice), close: () => undefined })
+  connectToasts({ add: (notice) => told.push(notice), close: () => undefined })
   return {
     ...open,
     ...tasks,

@@ -6,7 +6,7 @@ import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import { openedArtifact } from '../../state/artifacts/opened'
 import { settingsPlace } from '../../state/settings-dialog'
 import { searchOpen } from '../../state/store/frame'
-import { noticesWanted } from '../../state/store/notices'
+import { toastsWanted } from '../../state/store/toasts'
 import { namedResults, openSearchResult, recentResults, search } from '../search'
 import { DialogHost } from './DialogHost'
 
@@ -18,7 +18,7 @@ export function AppDialogs() {
       <Settings />
       <Artifact />
       <DialogHost />
-      {useStore(noticesWanted) && <Toasts />}
+      {useStore(toastsWanted) && <Toasts />}
     </>
   )
 }

@@ -16,7 +16,7 @@ import type {
   AskUserStep,
 } from '../../lib/turn/types'
 import { saveSettings } from '../../state/data/settings'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 import { useBrowserStepsPolicy } from '../../lib/settings/browser-steps'
 import { MarkdownContent, PlainTextMarkdown } from '../markdown/MarkdownContent'
 import { ChatCardShell } from './ChatCardShell'

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import '../../../lib/i18n/english'
-import { connectNotices } from '../../state/store/notices'
+import { connectToasts } from '../../state/store/toasts'
 import { createProjectFrom, FolderUnsupported, type ProjectDraft } from './create-project'
 
 /** What the server answers, by the end of the address. */
@@ -15,7 +15,7 @@ function serve(answers: Readonly<Record<string, () => Response>>) {
   return asked
 }
 const told: string[] = []
-connectNotices({
+connectToasts({
   add: ({ title, description }) => {
     told.push([title, description].filter((text) => typeof text === 'string').join(' '))
     return ''

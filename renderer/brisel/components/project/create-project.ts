@@ -13,7 +13,7 @@ import {
   writeInstructions,
 } from '../../state/actions/project-instructions'
 import { reloadProjects } from '../../state/data/projects'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 
 const SCOPE = 'renderer.brisel.components.project.NewProjectModal'
 

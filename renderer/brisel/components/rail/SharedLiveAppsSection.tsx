@@ -10,7 +10,7 @@ import {
 } from '../../lib/artifacts/live-apps'
 import { duplicateSharedApp, sharedLiveApps, watchLiveApps } from '../../state/data/live-apps'
 import { confirm } from '../../state/dialogs'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 import { RailCard } from './RailCard'
 import './rail.css'
 

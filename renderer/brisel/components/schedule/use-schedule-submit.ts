@@ -8,7 +8,7 @@ import { reloadSchedules, schedules } from '../../state/data/schedules'
 import { handleCreateSchedule, handleUpdateSchedule } from '../../state/schedules/operations'
 import { runScheduleNowAndFollow } from '../../state/schedules/runs'
 import { markScheduled } from '../../state/schedules/scheduled-answers'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 import {
   formOfSchedule,
   scheduleRunPreview,

@@ -5,7 +5,7 @@ import type { SearchResult } from '../../api/search'
 import { ConfirmModal, type ConfirmModalProps } from './ConfirmModal'
 import { NoticesMenu } from './NoticesMenu'
 import { SearchPalette } from './SearchPalette'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 import { Toasts } from './toasts'
 
 afterEach(cleanup)

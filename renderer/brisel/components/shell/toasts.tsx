@@ -2,7 +2,7 @@ import { Toast as ToastBase } from '@base-ui/react/toast'
 import { useEffect } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, IconButton, cx, useOverlayPresence, type IconName } from '../../../ui'
-import { connectNotices } from '../../state/store/notices'
+import { connectToasts } from '../../state/store/toasts'
 import './toasts.css'
 
 /** What the person is told in passing, by whatever part of the App. */
@@ -19,7 +19,7 @@ function ToastList() {
   const { toasts, add, close } = ToastBase.useToastManager()
   useOverlayPresence(toasts.length > 0)
   useEffect(() => {
-    connectNotices({
+    connectToasts({
       // What went wrong is heard at once, everything else when the screen reader has finished.
       add: (toast) => void add({ priority: toast.type === 'danger' ? 'high' : 'low', ...toast }),
       close,

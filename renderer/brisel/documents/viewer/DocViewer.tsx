@@ -10,7 +10,7 @@ import { docRequestMessage, type DocAskRequest } from '../../lib/artifacts/doc-r
 import { closeArtifact } from '../../state/artifacts/opened'
 import { isViewerMaximized, toggleViewerSize } from '../../state/artifacts/viewer-layout'
 import { selectTask } from '../../state/navigation'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 import { sendFromArtifact } from '../../state/send/from-artifact'
 import { DocumentPane } from '../DocumentPane'
 import { createDocReview, type AskAgent } from '../review/doc-review'

@@ -7,7 +7,7 @@ import type { DocContext, MessageAttachment } from '../../lib/turn/types'
 import { sendInTask } from '../send/follow-up'
 import { stopTask } from '../settle/stop'
 import { focusComposer, prefillComposer } from '../store/composer'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 import { workOf } from '../store/work'
 import { pickForTask } from './tasks'
 

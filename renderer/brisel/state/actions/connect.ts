@@ -20,7 +20,7 @@ import {
 } from '../store/data-vault-forms'
 import { startNewTask } from '../send/start-task'
 import { newTaskPicks } from '../store/composer'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 import { selectedRunnableProject } from '../store/projects'
 import { select, selection, type Selection, showTask } from '../store/selection'
 import { dropTasks, putTaskFirst } from '../store/tasks'

@@ -2,7 +2,7 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { revealLabel } from '../../lib/reveal-label'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 import { showInFolder } from './files'
 
 export const watchDownloads = (): (() => void) =>

@@ -2,7 +2,7 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { downloadAuthResource, openAuthenticatedFile } from '../auth-files'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 
 const fail = (title: string): void => notify({ type: 'danger', title })
 

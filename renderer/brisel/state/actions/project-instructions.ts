@@ -15,7 +15,7 @@ import {
   writeProjectFile,
 } from '../../api/projects'
 import { projectDisplayName } from '../../lib/project-names'
-import { closeNotice, notify } from '../store/notices'
+import { closeToast, notify } from '../store/toasts'
 import { projects, projectsStatus } from '../store/projects'
 
 interface Instructions {
@@ -78,7 +78,7 @@ function tellRefusal(given: Instructions, reason: string): void {
     actionProps: {
       children: t('messages.turnError.tryAgain'),
       onClick: () => {
-        closeNotice(id)
+        closeToast(id)
         void writeInstructions(given)
       },
     },

@@ -16,7 +16,7 @@ import { reloadTasks } from '../data/refresh'
 import { reloadSchedules, schedules } from '../data/schedules'
 import { openSchedule } from '../navigation'
 import { openRunTask } from '../schedules/runs'
-import { closeNotice, notify } from '../store/notices'
+import { closeToast, notify } from '../store/toasts'
 import { selection } from '../store/selection'
 
 const MINUTE_MS = 60_000
@@ -138,7 +138,7 @@ function showToast(notice: Identified): void {
     actionProps: {
       children: sharedTranslator('projects')('scheduleRunNotice.openAction'),
       onClick: () => {
-        closeNotice(id)
+        closeToast(id)
         void openNotice(notice)
       },
     },

@@ -8,7 +8,7 @@ import { setBrowserOff } from '../../lib/browser-off'
 import type { TaskRecord } from '../../lib/turn/types'
 import { reloadPins } from '../data/pins'
 import { untilNamed } from '../settle/stop'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 import { changeTask, findTask } from '../store/tasks'
 import { workOf } from '../store/work'
 

@@ -13,9 +13,9 @@ test('an added server that refuses its login needs the person until they sign in
   })
   const { reloadConnections, savedConnections, signInSettled, watchSignIns } =
     await import('./connections')
-  const { connectNotices } = await import('../store/notices')
+  const { connectToasts } = await import('../store/toasts')
   const notices = new Set<string | undefined>()
-  connectNotices({ add: ({ id }) => notices.add(id), close: (id) => notices.delete(id) })
+  connectToasts({ add: ({ id }) => notices.add(id), close: (id) => notices.delete(id) })
   const name = `cm-${'0a'.repeat(16)}`
   const look = async () => {
     await reloadConnections()

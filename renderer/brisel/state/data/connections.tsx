@@ -20,7 +20,7 @@ import { toCustomConnections, toDatasourceConnections } from '../../lib/organiza
 import { textOf } from '../../lib/records'
 import type { ConnectionRef } from '../../lib/turn/types'
 import { emphasised } from '../../../lib/i18n/emphasised'
-import { closeNotice, notify } from '../store/notices'
+import { closeToast, notify } from '../store/toasts'
 
 type Connections = readonly SavedConnection[]
 export type DatasourceConnection = ReturnType<typeof toDatasourceConnections>[number]
@@ -157,5 +157,5 @@ const withLostLogin = (connection: SavedConnection): SavedConnection =>
 /** The app signs in again, or need not any more. */
 export function signInSettled(connection: ConnectionRef): void {
   lostLogins.delete(connection.name)
-  closeNotice(noticeOf(connection))
+  closeToast(noticeOf(connection))
 }

@@ -10,7 +10,7 @@ import {
 import { isPlaceholder, normalizeHistory, type HistoryOptions } from '../../lib/turn/history'
 import { mergeMessagePage, pagingAfterMerge } from '../../lib/turn/task-merge'
 import type { ConnectionRef, DisplayMessage, TaskRecord } from '../../lib/turn/types'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import { addId, hasLiveTurnHere, loadingEarlierIds, removeId, workOf } from '../store/work'
 

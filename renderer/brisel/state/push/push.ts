@@ -13,7 +13,7 @@ import { goToPath } from '../address'
 import { openArtifact } from '../artifacts/opened'
 import { navigateTo } from '../navigation'
 import { isOptimisticConversationId } from '../store/held-ids'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 import { sentPrompts } from '../store/sent-prompts'
 import { createMobilePush } from './controller'
 

@@ -5,7 +5,7 @@ import { readStoredJson, removeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'
 import type { SettingsRecord } from '../../lib/settings/settings-model'
 import { saveSettings, settings, settingsLoaded } from '../data/settings'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 
 export interface NotifyChoices {
   readonly failed: boolean

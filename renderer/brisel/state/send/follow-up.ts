@@ -15,7 +15,7 @@ import { getFormValuesSnapshot } from '../store/data-vault-forms'
 import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, dropAttachments, returnAttachments } from '../store/composer'
 import { takeDocContext } from '../store/doc-views'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 import { projectOfTask, projects } from '../store/projects'
 import {
   enqueueMessage,

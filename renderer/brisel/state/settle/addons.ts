@@ -17,7 +17,7 @@ import { holdsDocumentRequest, mapAddonResult } from '../../lib/turn/addons/offe
 import { collectReturnedAddons, isAddonStep } from '../../lib/turn/addons/steps'
 import type { AddonDecider, ConnectionRef, QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { refreshSettledConversation } from '../data/history'
-import { notify } from '../store/notices'
+import { notify } from '../store/toasts'
 import { enqueueMessage, queueOf, removeFromQueue, updateQueueItem } from '../store/queue'
 import { holdTaken } from '../store/sent-prompts'
 import { agentLabel } from '../store/server'

@@ -19,7 +19,7 @@ import { confirm } from '../../state/dialogs'
 import { publishFailureText } from '../../state/publishing/publish-texts'
 import { logLinkCopied, logUnpublish } from '../../state/publishing/share-events'
 import { sendFromArtifact } from '../../state/send/from-artifact'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 
 export type Phase = 'updating' | 'unpublishing' | 'deleting'
 

@@ -5,7 +5,7 @@ import type { SkillRecord } from '../../api/skills'
 import { shareSkillAndRefresh } from '../../state/data/skill-catalogue'
 import { SkillSharingSelect, type SkillSharing } from '../../components/skills/SkillSharingSelect'
 import { hasCapability } from '../../lib/shared-items'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 
 interface SharedWithProps {
   readonly skill: SkillRecord

@@ -8,7 +8,7 @@ import { hasCapability } from '../../lib/shared-items'
 import { canToggleForEveryone, isOwnShared, skillProject } from '../../lib/skills'
 import { confirm, openDialog } from '../../state/dialogs'
 import { prefillNewTask } from '../../state/navigation'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 import { openedSkill } from '../../state/store/opened-skill'
 import { switchSkill } from './switches'
 

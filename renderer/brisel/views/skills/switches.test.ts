@@ -6,9 +6,9 @@ const trial = tryApi()
 
 test('of quick presses the last one counts, and a late failure of an earlier one says nothing', async () => {
   const { switchSkill, useSwitched } = await import('./switches')
-  const { connectNotices } = await import('../../state/store/notices')
+  const { connectToasts } = await import('../../state/store/toasts')
   const told: unknown[] = []
-  connectNotices({ add: (notice) => told.push(notice.title), close: () => {} })
+  connectToasts({ add: (notice) => told.push(notice.title), close: () => {} })
   const rent = { label: 'Rent', enabled: true }
   const { result } = renderHook(() => useSwitched([rent])[0]?.enabled)
   let failFirst = () => {}

@@ -5,7 +5,7 @@ import { messageOf } from '../../../lib/message-of'
 import { createStore, useStore } from '../../../lib/store'
 import type { SkillRecord } from '../../api/skills'
 import { enableSkillForMeAndRefresh, saveSkillAndRefresh } from '../../state/data/skill-catalogue'
-import { notify } from '../../state/store/notices'
+import { notify } from '../../state/store/toasts'
 
 type Kind = 'enabled' | 'enabledForMe'
 

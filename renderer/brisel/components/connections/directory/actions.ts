@@ -1,7 +1,7 @@
 /** What becomes of a choice in the directory. */
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
-import { notify } from '../../../state/store/notices'
+import { notify } from '../../../state/store/toasts'
 import { startAppTask } from '../../../state/send/start-task'
 import { comingSoonOffer, customConnectorPrompt } from '../../shell/connector-offers'
 import { openComingSoon } from '../../shell/open-dialogs'

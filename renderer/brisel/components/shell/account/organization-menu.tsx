@@ -22,7 +22,7 @@ import {
 } from '../../../lib/account/organization-visits'
 import type { CurrentUser } from '../../../lib/account/user'
 import { trackOrganizationChanged } from '../../../lib/analytics'
-import { notify } from '../../../state/store/notices'
+import { notify } from '../../../state/store/toasts'
 import { OrgIcon } from './pictures'
 
 /** Covers the page, which is about to load anew. */

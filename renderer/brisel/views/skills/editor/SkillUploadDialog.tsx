@@ -21,7 +21,7 @@ import {
 } from '../../../components/skills/SkillSharingSelect'
 import { textOf } from '../../../lib/records'
 import type { DialogProps } from '../../../state/dialogs'
-import { notify } from '../../../state/store/notices'
+import { notify } from '../../../state/store/toasts'
 import './skill-editor.css'
 
 /** Takes a skill from a file. The server reads it, and says what is wrong with it. */

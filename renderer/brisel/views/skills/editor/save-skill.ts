@@ -17,7 +17,7 @@ import {
   type SkillAccess,
 } from '../../../lib/sharing/skill-access'
 import { skillProject } from '../../../lib/skills'
-import { notify } from '../../../state/store/notices'
+import { notify } from '../../../state/store/toasts'
 
 export interface SkillForm {
   readonly label: string

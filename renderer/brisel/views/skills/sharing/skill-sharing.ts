@@ -17,7 +17,7 @@ import {
 } from '../../../lib/sharing/skill-access'
 import { sameAudience } from '../../../lib/sharing/skill-access'
 import { alwaysOnHelp } from '../../../lib/sharing/sharing-texts'
-import { notify } from '../../../state/store/notices'
+import { notify } from '../../../state/store/toasts'
 import { NO_TEAMS, type TeamsState } from '../../../state/people/teams'
 
 export interface SkillSharingSettings {

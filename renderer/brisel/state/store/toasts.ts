@@ -15,30 +15,30 @@ export interface Toast {
 }
 
 interface Place {
-  readonly add: (notice: Toast) => void
+  readonly add: (toast: Toast) => void
   readonly close: (id: string) => void
 }
 let place: Place | null = null
 let waiting: readonly Toast[] = []
 
 /** Whether there must be a place for them: the page draws it when nobody waits, or with the first. */
-export const noticesWanted = createStore(false)
+export const toastsWanted = createStore(false)
 
 /** Says where they appear. */
-export function connectNotices(to: Place): void {
+export function connectToasts(to: Place): void {
   place = to
-  for (const notice of waiting) place.add(notice)
+  for (const toast of waiting) place.add(toast)
   waiting = []
 }
 
-export function notify(notice: Toast): void {
-  if (place) return place.add(notice)
-  waiting = [...waiting, notice]
-  noticesWanted.set(true)
+export function notify(toast: Toast): void {
+  if (place) return place.add(toast)
+  waiting = [...waiting, toast]
+  toastsWanted.set(true)
 }
 
-/** @param id the one that the notice was given */
-export function closeNotice(id: string): void {
-  waiting = waiting.filter((notice) => notice.id !== id)
+/** @param id the one that the toast was given */
+export function closeToast(id: string): void {
+  waiting = waiting.filter((toast) => toast.id !== id)
   place?.close(id)
 }
