@@ -28,6 +28,8 @@ export interface TabHooks {
   popupAllowed(): boolean
   /** A pop-up that became a tab. */
   adopt(tab: BrowserTab): void
+  /** The page closed itself, as the window of a log-in does. */
+  closed(tab: BrowserTab): void
   /** A site asks for a name and a password. */
   login(request: LoginRequest): void
   download(entry: BrowserDownload): void

@@ -15,6 +15,8 @@ import {
   noteDownload,
   park,
   place,
+  removeTab,
+  removeTab,
   type SessionHome,
   type Stage,
   type TaskSession,
@@ -168,6 +170,14 @@ export class LiveSessions {
         if (session.control.holder === 'human') return activate(session, id)
         park(session, tab)
         emitState(session)
+      },
+      closed: (tab) => {
+        const own = session.tabs.find(({ view }) => view === tab)
+        if (own) removeTab(session, own.id, () => this.newTab(session, null))
+      },
+      closed: (tab) => {
+        const entry = session.tabs.find(({ view }) => view === tab)
+        if (entry) removeTab(session, entry.id, () => this.newTab(session, null))
       },
       login: (request) => askLogin(session, request),
       download: (entry) => noteDownload(session, entry),

@@ -175,6 +175,10 @@ test('a pop-up opens only after somebody did something, and in front only for th
   const late = fakeTab(hooks, URL_A)
   hooks.adopt(late)
   expect(late.log).toEqual(['close'])
+
+  const [first] = tabs
+  if (first) hooks.closed(first)
+  expect(states.at(-1)?.tabs).toHaveLength(19)
 })
 
 test('the pane shows one task’s tab, and a stage too small for it none', () => {
