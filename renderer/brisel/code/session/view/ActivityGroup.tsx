@@ -24,7 +24,7 @@ export const ActivityGroup = memo(function ActivityGroup({ events }: ActivityGro
   const flag = failed > 0 ? t('timeline.failedCount', { count: failed }) : undefined
   if (!only || !isOnly) {
     return (
-      <LogFold label={summary} flag={flag}>
+      <LogFold label={summary} flag={flag} hasSteps>
         <ul>
           {steps.map((step) => (
             <TimelineStep key={step.key} step={step} />

@@ -28,7 +28,11 @@ interface CodeTimelineProps {
 }
 
 /** Leaves out the failure that a notice above the composer tells. */
-function withoutEvent(items: readonly TimelineItem[], seq: number): readonly TimelineItem[] {
+function withoutEvent(
+  items: readonly TimelineItem[],
+  seq: number | undefined,
+): readonly TimelineItem[] {
+  if (seq === undefined) return items
   return items.map((item) =>
     item.kind === 'activity' && item.events.some((event) => event.seq === seq)
       ? { ...item, events: item.events.filter((event) => event.seq !== seq) }
@@ -52,7 +56,7 @@ export const CodeTimeline = memo(function CodeTimeline(props: CodeTimelineProps)
   const { most, showEarlier } = useEarlierItems(column, stick)
   const hidden = Math.max(0, items.length - most)
   const isActive = isCodeTaskActive(status)
-  const toldError = isRecoverable(session) ? (latestEvents.error?.latest.seq ?? -1) : -1
+  const toldError = isRecoverable(session) ? latestEvents.error?.latest.seq : undefined
   const entries = useMemo(() => {
     const answers = finalAnswerSeqs(items, isActive)
     return groupTimelineTurns(withoutEvent(items.slice(hidden), toldError), answers)

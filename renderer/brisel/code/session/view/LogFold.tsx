@@ -1,5 +1,5 @@
 import { useId, useState, type ReactNode } from 'react'
-import { Icon } from '../../../../ui'
+import { cx, Icon } from '../../../../ui'
 import { useCollapseAnimation } from '../../../components/chat/steps/use-collapse-animation'
 import '../../../components/chat/steps/steps.css'
 import './timeline.css'
@@ -8,12 +8,14 @@ interface LogFoldProps {
   readonly label: ReactNode
   /** What is worth a look, as "1 failed". */
   readonly flag?: string
+  /** It opens to steps, each with its mark. */
+  readonly hasSteps?: boolean
   /** Drawn only while it is open. */
   readonly children: ReactNode
 }
 
 /** A line of the log that opens. */
-export function LogFold({ label, flag, children }: LogFoldProps) {
+export function LogFold({ label, flag, hasSteps = false, children }: LogFoldProps) {
   const id = useId()
   const [isOpen, setIsOpen] = useState(false)
   const { mounted, folded } = useCollapseAnimation(isOpen)
@@ -21,7 +23,7 @@ export function LogFold({ label, flag, children }: LogFoldProps) {
     <section className="log">
       <button
         type="button"
-        className="log-head"
+        className={cx('log-head', !hasSteps && 'has-no-steps')}
         aria-expanded={isOpen}
         aria-controls={mounted ? id : undefined}
         onClick={() => setIsOpen(!isOpen)}
@@ -29,7 +31,7 @@ export function LogFold({ label, flag, children }: LogFoldProps) {
         <span className="log-mark">
           <Icon of="chevRight" size={12} className="log-chevron" />
         </span>
-        <span className="log-label">{label}</span>
+        <span className="log-label">{label}</span>{' '}
         {flag && <span className="log-flag">{flag}</span>}
       </button>
       {mounted && (

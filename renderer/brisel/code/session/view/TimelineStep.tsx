@@ -86,7 +86,7 @@ export const TimelineStep = memo(function TimelineStep({
     <>
       <span className="cut" title={[label.verb, label.target].filter(Boolean).join(' ')}>
         <StepWords {...label} />
-      </span>
+      </span>{' '}
       {isFailed && <span className="log-flag">{t('timeline.failed')}</span>}
     </>
   )
