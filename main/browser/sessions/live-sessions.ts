@@ -16,7 +16,6 @@ import {
   park,
   place,
   removeTab,
-  removeTab,
   type SessionHome,
   type Stage,
   type TaskSession,
@@ -174,10 +173,6 @@ export class LiveSessions {
       closed: (tab) => {
         const own = session.tabs.find(({ view }) => view === tab)
         if (own) removeTab(session, own.id, () => this.newTab(session, null))
-      },
-      closed: (tab) => {
-        const entry = session.tabs.find(({ view }) => view === tab)
-        if (entry) removeTab(session, entry.id, () => this.newTab(session, null))
       },
       login: (request) => askLogin(session, request),
       download: (entry) => noteDownload(session, entry),
