@@ -2,6 +2,8 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
+  // How long each file took: the longest begin first. Runs side by side would write over each other's notes.
+  cacheDir: process.env.BRISEL_TEST_NOTES,
   plugins: [react()],
   test: {
     // What the app logs matters where a test fails.

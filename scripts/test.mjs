@@ -87,7 +87,7 @@ function tests(args) {
       [bin('vitest/vitest.mjs'), 'run', ...reporters, ...args],
       {
         cwd: root,
-        env: { ...process.env, TMPDIR: folder },
+        env: { ...process.env, TMPDIR: folder, BRISEL_TEST_NOTES: notes(`tests/${args.join()}`) },
         stdio: isWatched ? 'inherit' : ['ignore', 'ignore', 'pipe'],
       },
     )
