@@ -1,43 +1,18 @@
 /** One artifact's publication while something shows it: what the server last confirmed, and changes. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
-import { messageOf } from '../../../lib/message-of'
-import { endAll } from '../../../lib/end-all'
-import { onEvent } from '../../../lib/page/on-event'
 import { changerOf, createStore, type Store } from '../../../lib/store'
-import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
-import { refusalStatus } from '../../api/core'
-import { trackArtifactPublished } from '../../lib/analytics'
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
-import { textOf } from '../../lib/records'
 import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
-import { shareStateFingerprint, UNKNOWN_SHARE_STATE } from '../../lib/sharing/fingerprint'
-import { artifacts, changeArtifacts } from '../data/artifacts'
-import {
-  initialState,
-  publishedState,
-  readState,
-  recordFields,
-  type PublishPhase,
-  type PublishState,
-} from './publication'
-import { connectionRefs, publishRequestsFor } from './publish-requests'
-import {
-  codeOf,
-  linkLeftLiveNotice,
-  pendingIn,
-  publishErrorText,
-  publishFailureText,
-  publishNotices,
-} from './publish-texts'
-import {
-  logAccessChange,
-  logAccessChangeFailed,
-  logUnpublish,
-  type ShareEntry,
-} from './share-events'
+import { changeArtifacts } from '../data/artifacts'
+import { followPublication } from './follow-publication'
+import { initialState, readState, recordFields, type PublishState } from './publication'
+import { publishRequestsFor } from './publish-requests'
+import { said } from './publish-texts'
+import { createShareActs, type Attempt } from './share-acts'
+import type { ShareEntry } from './share-events'
 
 export interface PublishController extends ShareEntry {
   readonly state: Store<PublishState>
@@ -78,18 +53,8 @@ export function createPublishController(
       all.map((one) => (sameArtifact(one, artifact) ? { ...one, ...fields } : one)),
     )
   }
-  const fingerprint = () => {
-    const { publishedUrl, accessLoaded } = state.get()
-    return publishedUrl && !accessLoaded ? UNKNOWN_SHARE_STATE : shareStateFingerprint(state.get())
-  }
-  const approved = () => connectionRefs(state.get().pendingDatasources)
 
-  /** One change at a time. A failure leaves everything else as it was. */
-  async function attempt(
-    phase: PublishPhase,
-    act: () => Promise<Partial<PublishState>>,
-    failed: (error: unknown) => Partial<PublishState>,
-  ): Promise<boolean> {
+  const attempt: Attempt = async (phase, act, failed) => {
     if (state.get().phase !== 'idle') return false
     ask()
     set({ phase, error: '', notice: '' })
@@ -104,8 +69,6 @@ export function createPublishController(
       return false
     }
   }
-  const needsApproval = (error: unknown): Partial<PublishState> =>
-    codeOf(error) === 'datasource_approval_required' ? { pendingDatasources: pendingIn(error) } : {}
 
   async function refresh(): Promise<void> {
     if (!requests || state.get().phase !== 'idle') return
@@ -126,68 +89,6 @@ export function createPublishController(
     if (state.get().publishedUrl === url) set({ versions })
   }
 
-  const publish = async (access: ArtifactAccessPayload): Promise<boolean> => {
-    if (!requests) return false
-    const before = fingerprint()
-    const isFirst = !state.get().publishedUrl
-    return attempt(
-      'publishing',
-      async () => {
-        const answer = await requests.publish(access, approved())
-        if (!textOf(answer['url'])) throw new Error(t('publish.errors.noUrl'))
-        const now = publishedState(answer, access, state.get())
-        const after = shareStateFingerprint(now)
-        if (isFirst) {
-          const id = textOf(answer['report_id']) || textOf(answer['reportId']) || artifact.id
-          trackArtifactPublished(id, now.accessMode)
-        }
-        logAccessChange(about, { before, after, reportId: now.reportId, access })
-        return { ...now, notice: publishNotices(answer).join(' ') }
-      },
-      (error) => {
-        logAccessChangeFailed(about, REASONS.get(codeOf(error)) ?? 'error')
-        return { ...needsApproval(error), error: publishErrorText(error) }
-      },
-    )
-  }
-
-  const update = async (): Promise<boolean> => {
-    if (!requests) return false
-    return attempt(
-      'updating',
-      async () => {
-        const answer = await requests.update(approved())
-        return {
-          modified: false,
-          notice: publishNotices(answer).join(' '),
-          pendingDatasources: [],
-          linkOwnerRecorded: true,
-          publishedUrl: textOf(answer['url']) || state.get().publishedUrl,
-        }
-      },
-      (error) => ({
-        ...needsApproval(error),
-        error:
-          publishFailureText(error) || t('publish.errors.updateFailed', { message: said(error) }),
-      }),
-    )
-  }
-
-  const unpublish = async (): Promise<boolean> => {
-    if (!own) return false
-    const before = fingerprint()
-    const isDone = await attempt(
-      'unpublishing',
-      async () => {
-        const notice = linkLeftLiveNotice(await own.unpublish())
-        logUnpublish(about, before, notice !== '')
-        return { notice, publishedUrl: '', reportId: '', linkOwnerRecorded: null, versions: [] }
-      },
-      (error) => ({ error: t('publish.errors.stopFailed', { message: said(error) }) }),
-    )
-    return isDone && state.get().notice === ''
-  }
-
   const activate = async (md5: string): Promise<boolean> => {
     if (!own || !md5) return false
     const isDone = await attempt(
@@ -204,47 +105,11 @@ export function createPublishController(
     state,
     orgMode,
     canPublish: requests !== null,
-    publish,
-    update,
-    unpublish,
+    ...createShareActs({ about, requests, state, attempt }),
     activate,
     refresh,
     loadVersions,
     clearError: () => set({ error: '' }),
-    begin() {
-      const look = () => {
-        if (isWindowVisible()) void refresh()
-      }
-      /** Answers whether the lists know something else of it. */
-      const follow = (): boolean => {
-        const listed = artifacts.get().find((one) => sameArtifact(one, artifact))
-        const { publishedUrl, modified, phase } = state.get()
-        if (!listed || phase !== 'idle') return false
-        if (listed.modified !== undefined && listed.modified !== modified) {
-          set({ modified: listed.modified })
-        }
-        const url = listed.publishedUrl ?? ''
-        if (url === publishedUrl) return false
-        // Somebody shared it, or took it back, elsewhere. It counts as shared until the server denies it.
-        if (url) set({ publishedUrl: url, accessLoaded: false, accessLoadFailed: false })
-        return true
-      }
-      const ends = [
-        ask,
-        onEvent(window, 'focus', look),
-        onWindowVisibilityChange(look),
-        artifacts.subscribe(() => follow() && look()),
-      ]
-      follow()
-      look()
-      return endAll(ends)
-    },
+    begin: () => followPublication(artifact, { state, ask, refresh }),
   }
 }
-
-const said = (error: unknown): string => messageOf(error) || `HTTP ${refusalStatus(error)}`
-
-const REASONS = new Map([
-  ['share_org_required', 'share_org_not_allowed'],
-  ['artifact_owned_by_other_user', 'owned_by_other'],
-])

@@ -3,7 +3,7 @@ import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { brandProductName } from '../../../lib/display-styles'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
-import { ApiError } from '../../api/core'
+import { ApiError, refusalStatus } from '../../api/core'
 import { recordsOf, textOf } from '../../lib/records'
 
 const texts = () => sharedTranslator('artifacts')
@@ -69,3 +69,6 @@ export function pendingIn(error: unknown): readonly JsonRecord[] {
   const detail = error instanceof ApiError ? error.body?.['detail'] : null
   return isRecord(detail) ? recordsOf(detail['pending']) : []
 }
+
+/** What the server gave as the reason, or its bare status. */
+export const said = (error: unknown): string => messageOf(error) || `HTTP ${refusalStatus(error)}`

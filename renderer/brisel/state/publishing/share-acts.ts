@@ -1,0 +1,121 @@
+/** What a person does with an artifact's link: shares it, brings it up to date, takes it back. */
+import { sharedTranslator } from '../../../lib/i18n'
+import type { Readable } from '../../../lib/store'
+import { trackArtifactPublished } from '../../lib/analytics'
+import { textOf } from '../../lib/records'
+import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
+import { shareStateFingerprint, UNKNOWN_SHARE_STATE } from '../../lib/sharing/fingerprint'
+import { publishedState, type PublishPhase, type PublishState } from './publication'
+import { connectionRefs, type PublishRequests } from './publish-requests'
+import {
+  codeOf,
+  linkLeftLiveNotice,
+  pendingIn,
+  publishErrorText,
+  publishFailureText,
+  publishNotices,
+  said,
+} from './publish-texts'
+import {
+  logAccessChange,
+  logAccessChangeFailed,
+  logUnpublish,
+  type ShareEntry,
+} from './share-events'
+
+/** One change at a time. A failure leaves everything else as it was. */
+export type Attempt = (
+  phase: PublishPhase,
+  act: () => Promise<Partial<PublishState>>,
+  failed: (error: unknown) => Partial<PublishState>,
+) => Promise<boolean>
+
+interface ShareActsOptions {
+  readonly about: ShareEntry
+  /** Null where nothing can be shared. */
+  readonly requests: PublishRequests | null
+  readonly state: Readable<PublishState>
+  readonly attempt: Attempt
+}
+
+const needsApproval = (error: unknown): Partial<PublishState> =>
+  codeOf(error) === 'datasource_approval_required' ? { pendingDatasources: pendingIn(error) } : {}
+
+const REASONS = new Map([
+  ['share_org_required', 'share_org_not_allowed'],
+  ['artifact_owned_by_other_user', 'owned_by_other'],
+])
+
+export function createShareActs({ about, requests, state, attempt }: ShareActsOptions) {
+  const t = sharedTranslator('artifacts')
+  const own = requests?.own
+  const fingerprint = () => {
+    const { publishedUrl, accessLoaded } = state.get()
+    return publishedUrl && !accessLoaded ? UNKNOWN_SHARE_STATE : shareStateFingerprint(state.get())
+  }
+  const approved = () => connectionRefs(state.get().pendingDatasources)
+
+  const publish = async (access: ArtifactAccessPayload): Promise<boolean> => {
+    if (!requests) return false
+    const before = fingerprint()
+    const isFirst = !state.get().publishedUrl
+    return attempt(
+      'publishing',
+      async () => {
+        const answer = await requests.publish(access, approved())
+        if (!textOf(answer['url'])) throw new Error(t('publish.errors.noUrl'))
+        const now = publishedState(answer, access, state.get())
+        const after = shareStateFingerprint(now)
+        if (isFirst) {
+          const id = textOf(answer['report_id']) || textOf(answer['reportId']) || about.artifact.id
+          trackArtifactPublished(id, now.accessMode)
+        }
+        logAccessChange(about, { before, after, reportId: now.reportId, access })
+        return { ...now, notice: publishNotices(answer).join(' ') }
+      },
+      (error) => {
+        logAccessChangeFailed(about, REASONS.get(codeOf(error)) ?? 'error')
+        return { ...needsApproval(error), error: publishErrorText(error) }
+      },
+    )
+  }
+
+  const update = async (): Promise<boolean> => {
+    if (!requests) return false
+    return attempt(
+      'updating',
+      async () => {
+        const answer = await requests.update(approved())
+        return {
+          modified: false,
+          notice: publishNotices(answer).join(' '),
+          pendingDatasources: [],
+          linkOwnerRecorded: true,
+          publishedUrl: textOf(answer['url']) || state.get().publishedUrl,
+        }
+      },
+      (error) => ({
+        ...needsApproval(error),
+        error:
+          publishFailureText(error) || t('publish.errors.updateFailed', { message: said(error) }),
+      }),
+    )
+  }
+
+  const unpublish = async (): Promise<boolean> => {
+    if (!own) return false
+    const before = fingerprint()
+    const isDone = await attempt(
+      'unpublishing',
+      async () => {
+        const notice = linkLeftLiveNotice(await own.unpublish())
+        logUnpublish(about, before, notice !== '')
+        return { notice, publishedUrl: '', reportId: '', linkOwnerRecorded: null, versions: [] }
+      },
+      (error) => ({ error: t('publish.errors.stopFailed', { message: said(error) }) }),
+    )
+    return isDone && state.get().notice === ''
+  }
+
+  return { publish, update, unpublish }
+}
