@@ -4,6 +4,7 @@ import type { RepositorySetup, Session, TaskFolder } from '../records'
 import type { Task } from '../store/task-store'
 import { TurnFailure } from '../work/turn'
 import { bringChanges } from './bring-changes'
+import { inspect } from './inspect'
 import { addWorktree, linkFolders } from './worktrees'
 
 /** Where a task keeps its copies. The id was made here, and is one plain name. */
@@ -11,6 +12,13 @@ export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root
 
 export const treeFor = (root: string, session: Session, { folder_name: name }: TaskFolder) =>
   join(copiesOf(root, session), 'trees', name)
+
+/** Whether all that a task works in is there. */
+export async function hasFolders({ workspace_path: path, workspaces }: Session): Promise<boolean> {
+  const paths = [path, ...workspaces.map((folder) => folder.workspace_path)]
+  const found = await Promise.all(paths.map(async (one) => one !== '' && (await isFolder(one))))
+  return found.every(Boolean)
+}
 
 /**
  * Makes the folders that a task works in, where they are not there yet or not any more.
@@ -23,27 +31,35 @@ export async function prepareWorkspace(
   signal: AbortSignal,
 ): Promise<boolean> {
   const session = task.session()
-  if (session.workspace_path !== '' && (await isFolder(session.workspace_path))) return false
+  const isCopied = session.workspace_mode === 'worktree'
+  if (isCopied && (await hasFolders(session))) return false
   const folders: TaskFolder[] = []
   for (const folder of session.workspaces) {
     if (!(await isFolder(folder.source_path))) throw gone(folder)
     folders.push(
-      folder.workspace_kind === 'direct_folder'
-        ? folder
-        : await withCopy(folder, treeFor(root, session, folder), signal, session.repository_setup),
+      isCopied
+        ? await withCopy(folder, treeFor(root, session, folder), signal, session.repository_setup)
+        : await fromLatest(folder),
     )
   }
   const [first, second] = folders
   if (!first) return false
   const desk = join(copiesOf(root, session), 'folders')
   if (second) await linkFolders(desk, folders)
-  task.change({
+  task.keep({
     workspaces: folders,
     workspace_path: second ? desk : first.workspace_path,
     base_revision: first.base_revision,
+    writes_allowed: session.writes_allowed || folders.every((one) => one.base_revision !== null),
   })
-  return session.workspace_mode === 'worktree'
+  return isCopied
 }
+
+/** The person's own folder moves on between the turns, and that is nothing of the task's. */
+const fromLatest = async (folder: TaskFolder): Promise<TaskFolder> => ({
+  ...folder,
+  base_revision: (await inspect(folder.source_path)).revision,
+})
 
 const gone = ({ source_path: path }: TaskFolder) =>
   new TurnFailure('folder_gone', `The folder ${basename(path)} is gone.`, path)

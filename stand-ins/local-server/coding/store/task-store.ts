@@ -64,7 +64,7 @@ function openTask(root: string, initial: Session): Task {
   const events = () => (log ??= openEventLog(join(folder, 'events.jsonl')))
 
   function keep(change: Partial<Session>) {
-    session = { ...session, ...change, updated_at: new Date().toISOString() }
+    session = { ...session, updated_at: new Date().toISOString(), ...change }
     const draft = join(folder, `${RECORD}.new`)
     writeFileSync(draft, JSON.stringify(session, null, 1), { mode: 0o600 })
     renameSync(draft, join(folder, RECORD))

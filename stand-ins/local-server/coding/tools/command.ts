@@ -6,7 +6,7 @@ export const COMMAND_PATIENCE_MS = 120_000
 const LAST_WORDS_MS = 300
 
 /** Of what a command prints, so much is kept. */
-const MOST_OUTPUT = 40_000
+const MOST_OUTPUT = 20_000
 
 export interface CommandResult {
   /** 0 is success, as programs have it; 124 that it ran too long. */

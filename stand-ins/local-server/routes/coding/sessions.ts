@@ -4,6 +4,7 @@ import type { EventChannel } from '../../../http/replies'
 import type { Coding } from '../../coding/coding'
 import { newSession } from '../../coding/create'
 import { isActive } from '../../coding/records'
+import type { Session } from '../../coding/records'
 import { Refusal } from '../../coding/refusal'
 import type { Task } from '../../coding/store/task-store'
 import { wishIn } from '../../coding/wish'
@@ -43,7 +44,7 @@ export const sessionRoutes = (coding: Coding) => {
     taskRoute(coding, 'POST /rename', async (task, call) => {
       const title = text((await call.json()).title).trim()
       if (title === '') throw new Refusal(400, 'A task needs a title.')
-      task.change({ title })
+      mark(task, { title })
       return answer(task)
     }),
 
@@ -51,7 +52,7 @@ export const sessionRoutes = (coding: Coding) => {
       taskRoute(coding, `POST /${act}`, (task) => {
         if (act === 'archive' && isActive(task.session()))
           throw new Refusal(409, 'Stop the task first.')
-        task.change(MARKS[act])
+        mark(task, MARKS[act])
         return answer(task)
       }),
     ),
@@ -75,6 +76,10 @@ const MARKS = {
   archive: { archived: true },
   unarchive: { archived: false },
 } as const
+
+/** Lists begin with what was worked on last, which this is not. */
+const mark = (task: Task, change: Partial<Session>) =>
+  task.change({ updated_at: task.session().updated_at, ...change })
 
 const cursorIn = (query: URLSearchParams) =>
   Math.max(0, Math.trunc(Number(query.get('after'))) || 0)

@@ -6,6 +6,7 @@ import { texts } from '../../../http/calls'
 import { json } from '../../../http/replies'
 import type { Coding } from '../../coding/coding'
 import { forkTask } from '../../coding/fork'
+import { hasFolders } from '../../coding/git/prepare'
 import { runPhase } from '../../coding/project-commands'
 import { commandsOf, resourcesOf } from '../../coding/projects'
 import { isActive, PERMISSION_LEVELS } from '../../coding/records'
@@ -98,9 +99,11 @@ const DETAILS = {
 } as const
 
 async function reopening(task: Task): Promise<'restore' | 'recreate' | null> {
-  const { workspace_path: path, workspaces } = task.session()
-  if (path !== '' && (await isFolder(path))) return 'restore'
-  const sources = await Promise.all(workspaces.map((folder) => isFolder(folder.source_path)))
+  const session = task.session()
+  if (await hasFolders(session)) return 'restore'
+  const sources = await Promise.all(
+    session.workspaces.map((folder) => isFolder(folder.source_path)),
+  )
   return sources.every(Boolean) ? 'recreate' : null
 }
 
