@@ -34,6 +34,7 @@ it('gets a fault mended by a model that makes every mistake on its way', async (
   const { task, code, asked } = await runModel(
     [
       calls('bash', { command: 'ls' }),
+      calls('ask', { question: 'Double, or add two?', options: ['Double', 'Add two'] }),
       calls('edit', { path: '../../a.js', old: '', new: 'x' }),
       calls('run', { command: 'rm -rf /tmp/nothing; true' }),
       // The lines as they were shown, and without their indentation.
@@ -55,10 +56,15 @@ it('gets a fault mended by a model that makes every mistake on its way', async (
   expect(task.status).toBe('completed')
   expect(code).toBe(FAULTY.replace('+ 2', '* 2'))
   const told = JSON.stringify(asked.at(-1))
-  for (const words of ['There is no tool bash', 'outside of this task', 'does not allow']) {
+  for (const words of [
+    'There is no tool bash',
+    'outside of this task',
+    'does not allow',
+    'answers: Short',
+  ]) {
     expect(told).toContain(words)
   }
-  expect(JSON.stringify(asked[5])).toContain('not run the tests since')
+  expect(JSON.stringify(asked[6])).toContain('not run the tests since')
 })
 
 it('never calls work done that is not, and stops a model that is lost', async () => {

@@ -27,7 +27,7 @@ export interface ModelSetting {
 const ROOM = { own: 60_000, hosted: 240_000 } as const
 const LEAST_ROOM = 2000
 
-/** A model works in the task's folder with five tools until it is done, lost, or out of rounds. */
+/** A model works in the task's folder with a few tools until it is done, lost, or out of rounds. */
 export const modelEngine =
   (setting: ModelSetting): Engine =>
   async (turn) => {
@@ -53,7 +53,7 @@ export const modelEngine =
       const tool = tools.find(({ name }) => name === call.name)
       const names = tools.map(({ name }) => name).join(', ')
       if (!tool) return no(`There is no tool ${call.name}. There are ${names}.`)
-      return tool.use(bench, call.args)
+      return tool.use(bench, call.args, turn)
     }
 
     for (let round = 0; round < setting.rounds; round += 1) {

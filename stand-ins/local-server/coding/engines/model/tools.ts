@@ -1,12 +1,13 @@
 import type { JsonRecord } from '../../../../../shared/json'
-import { text } from '../../../../http/calls'
+import { text, texts } from '../../../../http/calls'
 import type { ModelTool } from '../../../agent/providers/model'
 import type { Bench, Done } from '../../tools/bench'
+import type { Turn } from '../../work/turn'
 
 interface CodingTool extends ModelTool {
   /** It changes nothing, so that a plan can be made with it. */
   readonly isLook: boolean
-  readonly use: (bench: Bench, args: JsonRecord) => Promise<Done>
+  readonly use: (bench: Bench, args: JsonRecord, turn: Turn) => Promise<Done>
 }
 
 const TEXT = { type: 'string' } as const
@@ -68,4 +69,27 @@ export const TOOLS: readonly CodingTool[] = [
     isLook: false,
     use: (bench, args) => bench.run(text(args.command)),
   },
+  {
+    name: 'ask',
+    description:
+      'Asks the person, who may be away for long. Only for a choice that is theirs, never for leave.',
+    parameters: schema({ question: TEXT, options: { type: 'array', items: TEXT } }, ['question']),
+    isLook: true,
+    use: async (_, args, turn) =>
+      text(args.question) === '' ? missing('question') : askPerson(turn, args),
+  },
 ]
+
+async function askPerson(turn: Turn, { question, options }: JsonRecord): Promise<Done> {
+  const answers = await turn.ask([
+    {
+      id: 'answer',
+      header: 'Question',
+      question: text(question),
+      options: texts(options).map((label) => ({ label })),
+      isOther: true,
+      isSecret: false,
+    },
+  ])
+  return { ok: true, text: `The person answers: ${answers.answer?.join(', ') ?? ''}` }
+}
