@@ -1,4 +1,4 @@
-import { renderHook } from '@testing-library/react'
+import { act, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { codingApi } from '../../api/coding/client'
 import { readProject } from '../../api/coding/records/projects'
@@ -9,6 +9,8 @@ import { takeNewSessionMark } from './new-session-marks'
 import { createCodeTask, runTaskAction, taskActionError, toggleArchived } from './task-actions'
 import { codeTasks, loadCodeTasks } from './task-list'
 import { loadCodeProjects, selectCodeProject, useCodeProjects } from './use-code-projects'
+import { useCodeTaskList } from './use-code-task-list'
+import { runProjectAction, useProjectActions } from './use-project-actions'
 import { useQueuedResume } from './use-queued-resume'
 import { withTimeout } from './with-timeout'
 
@@ -73,6 +75,24 @@ const request = {
   projectId: null,
   path: '/shop',
 }
+
+test('the list is read again and again, now and then with the archived tasks', async () => {
+  const sessions = stub('sessions').mockRejectedValueOnce(new Error('Away'))
+  sessions.mockResolvedValue([task('2'), task('1')])
+  const { result, rerender, unmount } = renderHook(
+    ({ current }) => useCodeTaskList(true, current),
+    { initialProps: { current: null as CodingSession | null } },
+  )
+  await act(() => vi.advanceTimersByTimeAsync(0))
+  expect(result.current).toMatchObject({ tasks: [], loading: false, error: 'Away' })
+  await act(() => vi.advanceTimersByTimeAsync(30_000))
+  expect(sessions.mock.calls.map(([all]) => all)).toEqual([true, ...Array(5).fill(false), true])
+  expect([idsOf(result.current.tasks), result.current.error]).toEqual(['2,1', ''])
+  // What is open is known better than the list.
+  rerender({ current: task('1', { title: 'New name' }) })
+  expect(result.current.tasks[1]?.title).toBe('New name')
+  unmount()
+})
 
 test('a task that has begun is opened, also where the list cannot be read', async () => {
   const create = stub('create').mockResolvedValue(task('5'))
@@ -143,6 +163,27 @@ test('who works without a project finds it so', async () => {
   expect(result.current.selected).toBeNull()
   await loadCodeProjects('q')
   await vi.waitFor(() => expect(result.current.selected?.id).toBe('q'))
+})
+
+test('what a command of the project shows belongs to the task that it was started in', async () => {
+  const page = { items: [], preview_pending: false }
+  const look = stub('projectActions').mockResolvedValue(page)
+  const started = { terminal_id: 't', label: 'dev', preview_url: 'http://x', preview_pending: true }
+  const run = stub('runProjectAction').mockResolvedValue(started)
+  const { result, rerender } = renderHook(({ id }) => useProjectActions(id), {
+    initialProps: { id: 'a' },
+  })
+  const command = { id: 'dev', label: 'dev', resource_id: 'r', resource_name: 'shop' }
+  await act(() => runProjectAction(command))
+  expect(run).toHaveBeenCalledWith('a', { resource_id: 'r', command_id: 'dev', shell: 'auto' })
+  expect(result.current).toMatchObject({ previewUrl: 'http://x', isPreviewPending: true })
+  look.mockClear()
+  await act(() => vi.advanceTimersByTimeAsync(1500))
+  expect(look).toHaveBeenCalledTimes(1)
+  const late = runProjectAction(command)
+  rerender({ id: 'b' })
+  await act(() => late)
+  expect(result.current).toMatchObject({ taskId: 'b', previewUrl: null, isBusy: false })
 })
 
 test('nobody waits for ever', async () => {

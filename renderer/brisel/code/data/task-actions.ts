@@ -145,7 +145,7 @@ export const createCodeTask = (request: NewTaskRequest): Promise<boolean> =>
     }),
   )
 
-/** Goes on from a task in another one. */
+/** @public Goes on from a task in another one. */
 export const forkCodeTask = (id: string): Promise<boolean> =>
   wasDone(
     whileBusy('taskActions.errors.fork', async () => {
@@ -158,7 +158,7 @@ export const forkCodeTask = (id: string): Promise<boolean> =>
     }),
   )
 
-/** Puts a task away, or back where it was. */
+/** @public Puts a task away, or back where it was. */
 export const toggleArchived = ({ id, archived }: CodingSession): Promise<boolean> =>
   wasDone(
     whileBusy('taskActions.errors.update', async () => {

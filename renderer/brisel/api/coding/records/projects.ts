@@ -3,7 +3,7 @@ import { recordsOf } from '../../../lib/records'
 import { flag, listOf, mapOf, maybe, number, recordOf, text, texts } from './fields'
 
 const readCommand = recordOf({ id: text, label: text, argv: texts, phase: text })
-/** A program with its arguments, never a line for a shell. */
+/** @public A program with its arguments, never a line for a shell. */
 export type ProjectCommand = ReturnType<typeof readCommand>
 
 export const readResource = recordOf({
@@ -62,7 +62,7 @@ export const readAvailability = recordOf({
   required_computer_id: maybe(text),
   detail: maybe(text),
 })
-/** Whether a task can work in a resource, and on which computers. */
+/** @public Whether a task can work in a resource, and on which computers. */
 export type ResourceAvailability = ReturnType<typeof readAvailability>
 
 export const readRepositoryStatus = recordOf({
@@ -88,6 +88,7 @@ export const readWorkItem = recordOf({
   updated_at: text,
   connection_name: text,
 })
+/** @public Work that a task can be about. */
 export type WorkItem = ReturnType<typeof readWorkItem>
 
 export const readGitHubRepository = recordOf({
@@ -98,6 +99,7 @@ export const readGitHubRepository = recordOf({
   default_branch: maybe(text),
   connection_name: text,
 })
+/** @public One that a connection can see. */
 export type GitHubRepository = ReturnType<typeof readGitHubRepository>
 
 export const readPlaybook = recordOf({
