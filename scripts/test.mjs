@@ -16,11 +16,10 @@ const types = (config) => {
   const file = notes(`types/${config.replaceAll('/', '-')}.tsbuildinfo`)
   return [bin('typescript/bin/tsc'), '-p', config, '--incremental', '--tsBuildInfoFile', file]
 }
-const unused = (name, options = '') => [
-  bin('knip/bin/knip.js'),
-  ...['--no-progress', '--cache', '--cache-location', notes(name)],
-  ...options.split(' ').filter(Boolean),
-]
+const unused = (name, ...options) => {
+  const kept = ['--cache', '--cache-location', notes(name)]
+  return [bin('knip/bin/knip.js'), '--no-progress', ...kept, ...options]
+}
 const forTestsAlone = '--production --config knip.shipped.jsonc --include files,exports,types'
 const checks = [
   ['format', [bin('oxfmt/bin/oxfmt'), '--check', '.']],
@@ -33,7 +32,7 @@ const checks = [
   ['imports', [join(root, 'scripts/check-imports.mjs')]],
   ['styles', [join(root, 'scripts/check-styles.mjs')]],
   ['unused code', unused('unused')],
-  ['code for tests alone', unused('for-tests-alone', forTestsAlone)],
+  ['code for tests alone', unused('for-tests-alone', ...forTestsAlone.split(' '))],
 ]
 
 /** Runs one check and prints what it said only when it failed. */
