@@ -1,4 +1,4 @@
-import { type ClipboardEvent, memo, useEffect, useRef, useState } from 'react'
+import { type ClipboardEvent, memo, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon } from '../../../ui'
 import type { AgentCommand } from '../../api/coding/records/computers'
@@ -60,14 +60,12 @@ function TaskComposer(props: CodeTaskComposerProps) {
     chooseMode(session, state.mode === 'plan' ? 'build' : 'plan')
     write('')
   }
-  const send = async () => {
-    // The draft, not the text of the last drawing: two quick presses would send that twice.
-    const draft = readTaskDraft(taskId)
-    const prompt = draft.text.trim()
-    if (prompt === '' || busy || state.isBlocked) return
+  const sendText = async (written: string) => {
+    const prompt = written.trim()
+    if (prompt === '' || state.isBlocked) return
     if (prompt === '/plan' && canPlanNow) return flipMode()
     const changesMode = state.isModeChanged && state.canChangeMode
-    const { references: given } = draft
+    const { references: given } = readTaskDraft(taskId)
     const hasArrived = await sendTaskPrompt(taskId, { text: prompt, references: given }, () =>
       changesMode
         ? props.onModeSend(prompt, state.mode, given)
@@ -75,6 +73,7 @@ function TaskComposer(props: CodeTaskComposerProps) {
     )
     if (hasArrived && changesMode) chooseMode(session, undefined)
   }
+  const send = useSendWhenFree(taskId, busy, (written) => void sendText(written))
   const runCommand = (command: AgentCommand) => {
     if (busy) return
     if (command.name === 'plan' && canPlanNow) return flipMode()
@@ -131,7 +130,7 @@ function TaskComposer(props: CodeTaskComposerProps) {
           ref={field}
           text={text}
           onText={setText}
-          onSend={() => void send()}
+          onSend={send}
           onPaste={onPaste}
           placeholder={t(placeholderKey(session, state, delivery))}
           label={t('composer.inputAriaLabel')}
@@ -174,7 +173,7 @@ function TaskComposer(props: CodeTaskComposerProps) {
             delivery={delivery}
             isBlank={text.trim() === ''}
             busy={busy}
-            onSend={() => void send()}
+            onSend={send}
             onStop={props.onStop}
             onDelivery={setLiked}
           />
@@ -189,6 +188,28 @@ function TaskComposer(props: CodeTaskComposerProps) {
 
 /** Skills of code tasks are called otherwise than by a slash. */
 const NO_NAMES: ReadonlySet<string> = new Set()
+
+/**
+ * While something is being done to the task, an Enter waits for its end. Whoever has changed the text by
+ * then has thought better of it.
+ */
+function useSendWhenFree(taskId: string, busy: boolean, send: (written: string) => void) {
+  const wanted = useRef('')
+  const sendWanted = useEffectEvent(() => {
+    const written = wanted.current
+    wanted.current = ''
+    if (written !== '' && readTaskDraft(taskId).text.startsWith(written)) send(written)
+  })
+  useEffect(() => {
+    if (!busy) sendWanted()
+  }, [busy])
+  return () => {
+    // The draft, not the text of the last drawing: two quick presses would send that twice.
+    const { text } = readTaskDraft(taskId)
+    if (busy) wanted.current = text
+    else send(text)
+  }
+}
 
 /** How a message goes to an agent at work. Once that has asked something, messages wait again. */
 function useLikedDelivery(isWaiting: boolean) {

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { BUDGET_DENIED_URL } from '../../../lib/hosted/hosted-links'
+import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import type { AgentCommand, CodingEngine } from '../../api/coding/records/computers'
 import { taskCan, type CodingSession, type TaskCapability } from '../../api/coding/records/session'
@@ -44,6 +45,7 @@ interface CodeTaskDockProps extends Pick<
 /** Below the talk of a coding task: what it has to say, what it asks, and where people write to it. */
 export function CodeTaskDock(props: CodeTaskDockProps) {
   const { session, engine, areEnginesLoading } = props
+  const t = useTexts('code')
   const { isBusy } = useCodeTaskActions()
   const requests = useTaskRequests(session)
   const { events } = useCodeEvents(session.id)
@@ -53,7 +55,12 @@ export function CodeTaskDock(props: CodeTaskDockProps) {
   const isLocal = session.computer_is_local !== false
   return (
     <div className="code-dock" ref={useDockHeightVar()}>
-      <div className="code-dock-column">
+      <section
+        className="code-dock-column"
+        aria-label={t('composer.inputAriaLabel')}
+        tabIndex={-1}
+        data-decision-home=""
+      >
         <Notices {...props} requests={requests} isBusy={isBusy} />
         {question && (
           <CodeQuestionForm
@@ -93,7 +100,7 @@ export function CodeTaskDock(props: CodeTaskDockProps) {
           onClientCommand={props.onClientCommand}
           onPermissionChange={requests.setPermission}
         />
-      </div>
+      </section>
     </div>
   )
 }

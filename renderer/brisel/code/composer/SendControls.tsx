@@ -28,7 +28,7 @@ export function SendControls(props: SendControlsProps) {
           size="sm"
           className="code-stop"
           aria-label={t('composer.stopAriaLabel')}
-          disabled={busy}
+          // Also while a message to the agent is on its way: that can take long.
           onClick={props.onStop}
         >
           <Icon of="square" size={10} />

@@ -80,23 +80,31 @@ function giveBack(taskId: string, { text, references }: TaskPrompt): void {
 
 // --- On its way -------------------------------------------------------------------------------
 
-const underWay = new Set<string>()
+const underWay = new Map<string, Promise<boolean>>()
 
 /**
- * Sends a prompt, which leaves the composer at once. When that fails, it is back in the draft of its
- * task, whatever the person looks at by then.
+ * Sends a prompt, which leaves the composer at once, and answers whether it arrived. Otherwise it is back
+ * in the draft of its task, whatever the person looks at by then. One goes after the other.
  */
-export async function sendTaskPrompt(
+export function sendTaskPrompt(
   taskId: string,
   prompt: TaskPrompt,
   send: () => Promise<unknown>,
 ): Promise<boolean> {
-  if (underWay.has(taskId)) return false
-  underWay.add(taskId)
+  const deliver = () => deliverPrompt(taskId, prompt, send)
+  const sent = underWay.get(taskId)?.then(deliver) ?? deliver()
+  underWay.set(taskId, sent)
+  void sent.then(() => underWay.get(taskId) === sent && underWay.delete(taskId))
+  return sent
+}
+
+async function deliverPrompt(
+  taskId: string,
+  prompt: TaskPrompt,
+  send: () => Promise<unknown>,
+): Promise<boolean> {
   writeAt(sendingKeyOf(taskId), prompt)
-  const sent = new Set(prompt.references.map(({ path }) => path))
-  const left = readTaskDraft(taskId).references.filter(({ path }) => !sent.has(path))
-  writeAt(taskDraftKey(taskId), { text: '', references: left })
+  takeOut(taskId, prompt)
   saveComposerDrafts()
   saveDraftAttachments()
   try {
@@ -108,8 +116,18 @@ export async function sendTaskPrompt(
     return false
   } finally {
     writeAt(sendingKeyOf(taskId), NOTHING)
-    underWay.delete(taskId)
   }
+}
+
+/** What was written or attached meanwhile stays. */
+function takeOut(taskId: string, { text, references }: TaskPrompt): void {
+  const now = readTaskDraft(taskId)
+  const written = now.text.trimStart()
+  const sent = new Set(references.map(({ path }) => path))
+  writeAt(taskDraftKey(taskId), {
+    text: written.startsWith(text) ? written.slice(text.length).trimStart() : '',
+    references: now.references.filter(({ path }) => !sent.has(path)),
+  })
 }
 
 /**

@@ -40,7 +40,13 @@ export function CodeDecisionTray(props: CodeDecisionTrayProps) {
   const shownAt = useRef(0)
   useLayoutEffect(() => {
     shownAt.current = performance.now()
-    if (!isEditableTarget(document.activeElement)) card.current?.focus({ preventScroll: true })
+    const element = card.current
+    if (!isEditableTarget(document.activeElement)) element?.focus({ preventScroll: true })
+    return () => {
+      if (!element?.contains(document.activeElement)) return
+      // In the prompt, where it would go by itself, the next card could not take it.
+      element.closest<HTMLElement>('[data-decision-home]')?.focus({ preventScroll: true })
+    }
   }, [])
 
   const isUnread = () => performance.now() - shownAt.current < UNREAD_MS
