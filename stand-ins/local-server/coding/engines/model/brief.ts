@@ -51,18 +51,21 @@ async function firstText(paths: readonly string[]) {
 
 /** What was said before the message that is to be answered now, without the steps between. */
 export function historyOf(events: readonly CodingEvent[]): readonly ModelMessage[] {
+  const isSaid = ({ type, phase }: CodingEvent) => type === 'user_message' && phase === 'completed'
+  const now = events.findLast(isSaid)
   const said: { role: 'user' | 'assistant'; text: string }[] = []
   for (const event of events) {
-    if (event.phase === 'pending') continue
-    const isUser = event.type === 'user_message'
-    if (!isUser && event.type !== 'agent_message' && event.type !== 'plan') continue
+    const isUser = isSaid(event)
+    if (event === now || !(isUser || event.type === 'agent_message' || event.type === 'plan'))
+      continue
     const role = isUser ? 'user' : 'assistant'
     const last = said.at(-1)
-    // Answers stand there in pieces, and some servers want the two sides to take turns.
+    // Answers stand there in pieces.
     if (last?.role === role) last.text += isUser ? `\n\n${event.text}` : event.text
     else if (event.text !== '') said.push({ role, text: event.text })
   }
-  if (said.at(-1)?.role === 'user') said.pop()
+  // A turn that was stopped has no answer, and some servers want the two sides to take turns.
+  if (said.at(-1)?.role === 'user') said.push({ role: 'assistant', text: 'I was stopped here.' })
   return said.map(({ role, text: words }) =>
     role === 'user' ? { role, text: words, images: [] } : { role, text: words },
   )
