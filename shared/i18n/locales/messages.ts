@@ -4503,7 +4503,6 @@ export interface Messages {
     'newProjectModal.couldNotCreate': None
     'newProjectModal.couldNotOpenPicker': None
     'newProjectModal.instructionsNotSaved': { name: Printed }
-    'newProjectModal.instructionsNotSaved': { name: Printed }
     'newProjectModal.filesNotUploaded': { name: Printed }
     'newProjectModal.someFilesNotUploaded': { name: Printed }
     'newProjectModal.filesUploadUnconfirmed': { name: Printed }
