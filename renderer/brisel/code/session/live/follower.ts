@@ -42,9 +42,11 @@ export const NOTHING_LIVE: LiveSession = {
 
 export interface LiveEvents extends EventLog {
   readonly sessionId: string | null
+  /** Nobody knows yet whether there are any. */
+  readonly isLoading: boolean
 }
 
-export const NO_EVENTS: LiveEvents = { ...EMPTY_LOG, sessionId: null }
+export const NO_EVENTS: LiveEvents = { ...EMPTY_LOG, sessionId: null, isLoading: true }
 
 /** Where the follower tells what it knows. */
 interface Told {
@@ -172,6 +174,7 @@ export class SessionFollower {
       this.#change({ error: sharedTranslator('code')('session.historyReconnecting') })
     }
     this.#hasHistory = true
+    this.#showEvents({ isLoading: false })
     this.#openStream()
   }
 
@@ -200,10 +203,15 @@ export class SessionFollower {
     this.#flushTimer = undefined
     const waiting = this.#waiting
     this.#waiting = []
-    const { events } = this.#told
-    if (!this.#isOver && waiting.length > 0) {
-      events.set({ sessionId: this.#id, ...addEvents(events.get(), waiting) })
+    if (waiting.length > 0) {
+      this.#showEvents({ ...addEvents(this.#told.events.get(), waiting), isLoading: false })
     }
+  }
+
+  #showEvents(fields: Partial<LiveEvents>): void {
+    const { events: store } = this.#told
+    const next = { ...store.get(), ...fields }
+    if (!this.#isOver && !haveSameFields(store.get(), next)) store.set(next)
   }
 
   // --- The stream ---------------------------------------------------------------------------

@@ -57,6 +57,7 @@ test('a task is read whole, and then followed from where its history ends', asyn
   expect(told.session.get()).toMatchObject({ sessionId: 'task', session: null, loading: true })
   await wait()
   expect(told.session.get()).toMatchObject({ session: { title: 'Task' }, loading: false })
+  expect(told.events.get().isLoading).toBe(false)
   expect(stream().after()).toBe(9)
   const draws = vi.fn()
   told.events.subscribe(draws)
@@ -109,7 +110,8 @@ test('without its stream a task is asked for, ever more seldom while nobody answ
 
 test('a task that was open last is found as it was', async () => {
   const { told, server, follower } = trial()
-  const before = { sessionId: 'task', ...addEvents(EMPTY_LOG, [message(4, 'known')]) }
+  const log = addEvents(EMPTY_LOG, [message(4, 'known')])
+  const before = { ...log, sessionId: 'task', isLoading: false }
   told.events.set(before)
   follower.start()
   expect(told.events.get()).toBe(before)

@@ -1,6 +1,6 @@
 import { memo, useMemo, useRef } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { Button } from '../../../../ui'
+import { Button, Spinner } from '../../../../ui'
 import type { CodingSession } from '../../../api/coding/records/session'
 import { ChatScroller } from '../../../components/transcript/scroll/ChatScroller'
 import { useScrollStick } from '../../../components/transcript/scroll/use-scroll-stick'
@@ -51,7 +51,7 @@ export const CodeTimeline = memo(function CodeTimeline(props: CodeTimelineProps)
   const t = useTexts('code')
   const stick = useScrollStick()
   const column = useRef<HTMLDivElement>(null)
-  const { events, latestEvents } = useCodeEvents(id)
+  const { events, latestEvents, isLoading } = useCodeEvents(id)
   const items = useTimelineItems(events, id)
   const { most, showEarlier } = useEarlierItems(column, stick)
   const hidden = Math.max(0, items.length - most)
@@ -83,14 +83,22 @@ export const CodeTimeline = memo(function CodeTimeline(props: CodeTimelineProps)
           />
         ))}
         <div className="answer-turn timeline-row" data-kind="state">
-          {status === 'running' && (
-            <RunningIndicator
-              label={runningLabel(session, liveEvents(items))}
-              step={planStepPosition(currentPlan(items))}
-              startedAt={Date.parse(message?.timestamp ?? '')}
-            />
+          {isLoading ? (
+            <output className="timeline-loading">
+              <Spinner /> {t('codeView.restoringTask')}
+            </output>
+          ) : (
+            <>
+              {status === 'running' && (
+                <RunningIndicator
+                  label={runningLabel(session, liveEvents(items))}
+                  step={planStepPosition(currentPlan(items))}
+                  startedAt={Date.parse(message?.timestamp ?? '')}
+                />
+              )}
+              <TaskOutcome {...{ session, latestEvents, isReopening }} />
+            </>
           )}
-          <TaskOutcome {...{ session, latestEvents, isReopening }} />
         </div>
       </div>
     </ChatScroller>

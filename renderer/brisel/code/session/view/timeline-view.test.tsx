@@ -84,10 +84,14 @@ test('a turn that has ended shows its answer, and what it changed', async () => 
 })
 
 test('earlier items come when they are asked for', async () => {
-  open(Array.from({ length: 350 }, (_, seq) => done(seq + 1, 'user_message', { text: 'Hm' })))
-  await waitFor(() => press('Show 50 earlier items'))
-  expect(screen.getAllByRole('article')).toHaveLength(350)
-  expect(screen.queryByRole('button', { name: /earlier/ })).toBeNull()
+  const { container } = open(
+    Array.from({ length: 350 }, (_, seq) => done(seq + 1, 'user_message', { text: 'Hm' })),
+  )
+  const more = await screen.findByText('Show 50 earlier items')
+  expect(container.querySelectorAll('.user-turn')).toHaveLength(300)
+  await userEvent.click(more)
+  expect(container.querySelectorAll('.user-turn')).toHaveLength(350)
+  expect(screen.queryByText(/earlier/)).toBeNull()
 })
 
 test.each<[string, object, RegExp | null]>([
