@@ -1,46 +1,22 @@
 /** Changes that a person asks for where they have an artifact open: one at a time, in their order. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { changerOf, createStore, type Store } from '../../../lib/store'
 import { currentRevisionOf, startQuickEdit, undoQuickEdit } from '../../api/artifact-workspace'
 import { isAbort, refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { withArtifactNote } from '../../lib/artifacts/artifact-note'
-import type { PageProblem } from '../../lib/artifacts/page-problems'
 import { textOf } from '../../lib/records'
-import { readSseEvents } from '../../lib/turn/sse-frames'
-import type { MessageAttachment } from '../../lib/turn/types'
-import { runPageCheck } from '../data/page-checks'
+import { followQuickEdit, quickEditBody } from './quick-exchange'
 import {
   NEW_REPLY,
   quickEditErrorText,
   undoErrorText,
+  type QuickEditPlace,
   type QuickExchange,
   type QuickReply,
   type QuickRequest,
 } from './quick-requests'
-
-/** The artifact's surroundings, as they are when they are asked for. */
-export interface QuickEditPlace {
-  readonly headRevisionId: () => string
-  /** False where requests go straight to the chat. */
-  readonly isDirect: () => boolean
-  readonly picks: () => { readonly model: string | null; readonly reasoningEffort: string | null }
-  readonly conversationId: () => string | null
-  /** What the shown page reports to go wrong. */
-  readonly problems: () => readonly PageProblem[]
-  readonly countInChat: (prompt: string) => number
-  /** Answers whether it was sent. */
-  readonly continueInChat: (
-    prompt: string,
-    images: readonly MessageAttachment[],
-  ) => Promise<boolean>
-  /** The artifact has another version now. The page may show it already. */
-  readonly onChanged: (change: {
-    readonly isShown: boolean
-    readonly threadId: string | null
-  }) => void
-}
 
 export interface QuickEditsState {
   readonly exchanges: readonly QuickExchange[]
@@ -58,34 +34,12 @@ export interface QuickEdits {
   readonly close: () => void
 }
 
-const HISTORY_LENGTH = 12
 let lastId = 0
 
 /** The one change that can be taken back here. */
 export const undoableOf = ({ exchanges }: QuickEditsState): QuickExchange | undefined => {
   const last = exchanges.findLast(({ reply }) => reply.state === 'applied' && reply.undo !== 'done')
   return last?.reply.undo === 'none' ? undefined : last
-}
-
-const historyOf = (exchanges: readonly QuickExchange[]): readonly JsonRecord[] =>
-  exchanges
-    .flatMap(({ text, reply }) => [
-      { role: 'user', text },
-      ...(reply.summary ? [{ role: 'assistant', text: reply.summary }] : []),
-    ])
-    .slice(-HISTORY_LENGTH)
-
-async function encode({ name, pendingFile }: MessageAttachment): Promise<readonly JsonRecord[]> {
-  if (!pendingFile) return []
-  const address = await new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.addEventListener('load', () =>
-      resolve(typeof reader.result === 'string' ? reader.result : ''),
-    )
-    reader.addEventListener('error', () => reject(reader.error ?? new Error('unreadable')))
-    reader.readAsDataURL(pendingFile)
-  })
-  return [{ name: name ?? null, data: address.slice(address.indexOf(',') + 1) }]
 }
 
 export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace): QuickEdits {
@@ -111,49 +65,6 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
       id,
       isSent ? { state: 'chat' } : { state: 'error', error: t('quickEdit.errors.chatFailed') },
     )
-  }
-
-  /** Follows the answer to its end. Says whether anything had arrived when it broke off. */
-  async function follow(request: QuickRequest, response: Response, signal: AbortSignal) {
-    let writes = 0
-    let shownWrites = -1
-    let check = Promise.resolve()
-    for await (const event of readSseEvents(response)) {
-      if (signal.aborted) return
-      if (!isRecord(event)) continue
-      switch (event['type']) {
-        case 'route': {
-          const { route } = event
-          update(request.id, { route: route === 'agent' || route === 'reply' ? route : 'edit' })
-          break
-        }
-        case 'progress': {
-          const stage = textOf(event['stage'])
-          if (stage === 'writing' || stage === 'fixing') writes += 1
-          update(request.id, { stage })
-          break
-        }
-        case 'check_request': {
-          update(request.id, { stage: 'checking' })
-          const checked = writes
-          check = runPageCheck(event).then((result) => {
-            if (result && result.status !== 'unavailable') shownWrites = checked
-          })
-          break
-        }
-        case 'error':
-          update(request.id, {
-            state: 'error',
-            error: textOf(event['message']) || t('quickEdit.errors.failed'),
-          })
-          return
-        case 'done':
-          await check
-          return finish(request, event, shownWrites === writes)
-      }
-    }
-    if (!signal.aborted)
-      update(request.id, { state: 'error', error: t('quickEdit.errors.stopped') })
   }
 
   async function finish(request: QuickRequest, event: JsonRecord, isShown: boolean): Promise<void> {
@@ -185,17 +96,7 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
     const before = state.get().exchanges
     set({ exchanges: [...before, { ...request, reply: NEW_REPLY }] })
     if (!place.isDirect() && !forceRoute) return handOver(request)
-    const images = (await Promise.all(request.images.map(encode))).flat()
-    const body = {
-      message: request.text,
-      ...(images.length > 0 && { images }),
-      history: historyOf(before),
-      conversationId: place.conversationId(),
-      previewErrors: place.problems(),
-      forceRoute,
-      allowReply: true,
-      ...place.picks(),
-    }
+    const body = await quickEditBody(request, before, place, forceRoute)
     const post = (expectedRevisionId: string) =>
       startQuickEdit(artifact, { ...body, expectedRevisionId: expectedRevisionId || null }, signal)
     // What somebody changed meanwhile is no reason to ask the person to ask again.
@@ -205,7 +106,9 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
       place.onChanged({ isShown: false, threadId: null })
       return post(current.id)
     })
-    return follow(request, response, signal)
+    const { id } = request
+    const end = await followQuickEdit(response, signal, (change) => update(id, change))
+    if (end) await finish(request, end.event, end.isShown)
   }
 
   async function run(request: QuickRequest, forceRoute: 'agent' | null = null): Promise<void> {

@@ -3,8 +3,31 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { currentRevisionOf, refusalDetail } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
+import type { PageProblem } from '../../lib/artifacts/page-problems'
 import { textOf } from '../../lib/records'
 import type { DisplayMessage, MessageAttachment } from '../../lib/turn/types'
+
+/** The artifact's surroundings, as they are when they are asked for. */
+export interface QuickEditPlace {
+  readonly headRevisionId: () => string
+  /** False where requests go straight to the chat. */
+  readonly isDirect: () => boolean
+  readonly picks: () => { readonly model: string | null; readonly reasoningEffort: string | null }
+  readonly conversationId: () => string | null
+  /** What the shown page reports to go wrong. */
+  readonly problems: () => readonly PageProblem[]
+  readonly countInChat: (prompt: string) => number
+  /** Answers whether it was sent. */
+  readonly continueInChat: (
+    prompt: string,
+    images: readonly MessageAttachment[],
+  ) => Promise<boolean>
+  /** The artifact has another version now. The page may show it already. */
+  readonly onChanged: (change: {
+    readonly isShown: boolean
+    readonly threadId: string | null
+  }) => void
+}
 
 export type ReplyState =
   | 'running'

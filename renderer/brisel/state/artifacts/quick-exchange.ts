@@ -1,0 +1,102 @@
+/** One request for a change with the server: what it is told, and what it tells until the end. */
+import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
+import { textOf } from '../../lib/records'
+import { readSseEvents } from '../../lib/turn/sse-frames'
+import type { MessageAttachment } from '../../lib/turn/types'
+import { runPageCheck } from '../data/page-checks'
+import type { QuickEditPlace, QuickExchange, QuickReply, QuickRequest } from './quick-requests'
+
+const HISTORY_LENGTH = 12
+
+const historyOf = (exchanges: readonly QuickExchange[]): readonly JsonRecord[] =>
+  exchanges
+    .flatMap(({ text, reply }) => [
+      { role: 'user', text },
+      ...(reply.summary ? [{ role: 'assistant', text: reply.summary }] : []),
+    ])
+    .slice(-HISTORY_LENGTH)
+
+async function encode({ name, pendingFile }: MessageAttachment): Promise<readonly JsonRecord[]> {
+  if (!pendingFile) return []
+  const address = await new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.addEventListener('load', () =>
+      resolve(typeof reader.result === 'string' ? reader.result : ''),
+    )
+    reader.addEventListener('error', () => reject(reader.error ?? new Error('unreadable')))
+    reader.readAsDataURL(pendingFile)
+  })
+  return [{ name: name ?? null, data: address.slice(address.indexOf(',') + 1) }]
+}
+
+/** @param before what was asked for and said until then */
+export async function quickEditBody(
+  { text, images: attached }: QuickRequest,
+  before: readonly QuickExchange[],
+  place: QuickEditPlace,
+  forceRoute: 'agent' | null,
+): Promise<JsonRecord> {
+  const images = (await Promise.all(attached.map(encode))).flat()
+  return {
+    message: text,
+    ...(images.length > 0 && { images }),
+    history: historyOf(before),
+    conversationId: place.conversationId(),
+    previewErrors: place.problems(),
+    forceRoute,
+    allowReply: true,
+    ...place.picks(),
+  }
+}
+
+interface QuickEnd {
+  readonly event: JsonRecord
+  /** The page shows already what was written last. */
+  readonly isShown: boolean
+}
+
+/** Tells how it goes on. Null where the answer broke off or was given up. */
+export async function followQuickEdit(
+  response: Response,
+  signal: AbortSignal,
+  update: (change: Partial<QuickReply>) => void,
+): Promise<QuickEnd | null> {
+  const t = sharedTranslator('artifacts')
+  let writes = 0
+  let shownWrites = -1
+  let check = Promise.resolve()
+  for await (const event of readSseEvents(response)) {
+    if (signal.aborted) return null
+    if (!isRecord(event)) continue
+    switch (event['type']) {
+      case 'route': {
+        const { route } = event
+        update({ route: route === 'agent' || route === 'reply' ? route : 'edit' })
+        break
+      }
+      case 'progress': {
+        const stage = textOf(event['stage'])
+        if (stage === 'writing' || stage === 'fixing') writes += 1
+        update({ stage })
+        break
+      }
+      case 'check_request': {
+        update({ stage: 'checking' })
+        const checked = writes
+        check = runPageCheck(event).then((result) => {
+          if (result && result.status !== 'unavailable') shownWrites = checked
+        })
+        break
+      }
+      case 'error':
+        update({ state: 'error', error: textOf(event['message']) || t('quickEdit.errors.failed') })
+        return null
+      case 'done':
+        await check
+        return { event, isShown: shownWrites === writes }
+    }
+  }
+  if (!signal.aborted) update({ state: 'error', error: t('quickEdit.errors.stopped') })
+  return null
+}
