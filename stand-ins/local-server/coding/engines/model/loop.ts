@@ -1,7 +1,7 @@
 import type { Connection } from '../../../agent/providers/connections'
 import type { ModelResult } from '../../../agent/providers/model'
 import { openBench } from '../../tools/bench'
-import type { Done } from '../../tools/bench'
+import { no } from '../../tools/done'
 import { ownCommands } from '../../tools/own-commands'
 import { TurnFailure } from '../../work/turn'
 import type { Engine, Turn } from '../../work/turn'
@@ -79,8 +79,6 @@ function callRunner(turn: Turn, tools: typeof TOOLS) {
     return results
   }
 }
-
-const no = (text: string): Done => ({ ok: false, text })
 
 const lost = () =>
   new TurnFailure('model_repeats', 'The model only repeated itself, so the task was stopped.')

@@ -2,7 +2,7 @@ import type { ModelCall } from '../../../agent/providers/model'
 import { watchSteps } from '../../../agent/providers/repeats'
 import type { Progress } from '../../../agent/providers/repeats'
 import { text } from '../../../../http/calls'
-import type { Done } from '../../tools/bench'
+import type { Done } from '../../tools/done'
 
 const IS_TEST = /\b(test|tests|spec|check|pytest|vitest|jest|mocha)\b/
 

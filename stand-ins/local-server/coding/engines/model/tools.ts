@@ -1,7 +1,8 @@
 import type { JsonRecord } from '../../../../../shared/json'
 import { text, texts } from '../../../../http/calls'
 import type { ModelTool } from '../../../agent/providers/model'
-import type { Bench, Done } from '../../tools/bench'
+import type { Bench } from '../../tools/bench'
+import type { Done } from '../../tools/done'
 import type { Turn } from '../../work/turn'
 
 interface CodingTool extends ModelTool {
