@@ -1,6 +1,7 @@
 // What the agent made is read, changed by hand and by asking, taken back, carried off and thrown away.
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp } from './tools/app'
@@ -72,6 +73,40 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
     await writeFile(await fileOf(app), PAGE.replace('day', 'week'))
     await app.evaluate(`window.dispatchEvent(new Event('focus'))`)
     await app.see('Draft · Revision 6')
+
+    // That program writes on while somebody types here: what both wrote is kept.
+    await app.click('Live edit')
+    // The page from before stands there until the newest one is ready.
+    const guide = `document.querySelector('.panel-guide')?.textContent`
+    await expect
+      .poll(async () => {
+        await app.click('.artifact-html-edit-iframe')
+        await wait(1000)
+        return app.evaluate(guide)
+      })
+      .toContain('Heading selected')
+    await app.press('End')
+    await app.type(' and more')
+    const [theirs, both] = ['Bread of the week', 'Bread of the week and more'].map((text) =>
+      PAGE.replace('Our', 'Their').replace('Bread of the day', text),
+    )
+    await writeFile(await fileOf(app), theirs ?? '')
+    await app.press('Control+s')
+    await app.click('This draft changed elsewhere')
+    await app.notSee('This draft changed elsewhere')
+    expect(await sourceOf(app)).toBe(theirs)
+    await app.click('Save')
+    await expect.poll(() => sourceOf(app)).toBe(both)
+    await app.click('Close Live edit')
+
+    await app.click('Ask for a change')
+    await app.type('Say less')
+    await app.press('Escape')
+    await app.notSee('.artifact-viewer')
+    await app.click('.chat-artifact-title')
+    await expect
+      .poll(() => app.evaluate(`document.querySelector('.quick textarea')?.value`))
+      .toBe('Say less')
 
     await app.click('Export')
     await app.click('Word')

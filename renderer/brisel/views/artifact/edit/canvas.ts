@@ -7,6 +7,7 @@ import type { ViewRecord } from '../../../../../shared/preview-view'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { changerOf, createStore, type Store } from '../../../../lib/store'
 import { pageWork } from '../../../components/artifact/page-work'
+import { mergeSource } from '../../../lib/artifacts/merge-source'
 import { loadEditorScript } from '../../../lib/artifacts/editor-script'
 import {
   BlockGone,
@@ -76,6 +77,8 @@ export function createCanvas(owner: CanvasOwner): Canvas {
   const state = createStore(EMPTY)
   const set = changerOf(state)
   let source: EditedSource = { content: '', elements: [] }
+  /** The text as its owner has it. It is a newer one than the source while the page is built anew. */
+  let owned = ''
   /** What the text was when the block was chosen, for whoever thinks better of it. */
   let chosen: { readonly id: string; readonly source: EditedSource } | null = null
   let builds = 0
@@ -117,7 +120,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     const content = await owner.withAssets(made.content)
     if (mine !== builds) return
     // Nobody waits with writing until this is done.
-    if (source.content !== before) return build(source.content)
+    if (source.content !== before) return build(owned)
     const next = { content: text, elements: made.elements }
     const changes = survivingChanges(state.get().changes, source, next)
     if (ownView && !nextView) nextView = { view: ownView, from: 'own' }
@@ -134,13 +137,20 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     set({ error: sharedTranslator('artifacts')(key) })
   }
 
+  /** Puts what the person did to the source onto the text that its owner has. */
+  function handOver(content: string): void {
+    const isNewest = owned === source.content
+    owned = isNewest ? content : (mergeSource(source.content, owned, content) ?? content)
+    owner.onEdit(owned)
+  }
+
   /** Takes over a text that the person has just written. */
   function take(id: string, next: EditedSource): void {
     const { changes, selected } = state.get()
     const label = selected?.id === id ? selected.label : ''
     set({ changes: recordChange(changes, { id, label }, source, next), error: '' })
+    handOver(next.content)
     source = next
-    owner.onEdit(next.content)
   }
 
   /** What is saved is no longer thought better of. */
@@ -170,7 +180,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
         return
       case 'save':
         keepText()
-        return owner.onSave(source.content)
+        return owner.onSave(owned)
       case 'view': {
         const view = parseViewRecord(message['view'])
         if (!view) return
@@ -180,7 +190,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
       case 'view-applied':
         clearTimeout(syncTimer)
         set({ syncing: null })
-        if (message['status'] === 'mismatch') void build(source.content, false).catch(fail)
+        if (message['status'] === 'mismatch') void build(owned, false).catch(fail)
     }
   }
 
@@ -195,7 +205,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     attach(attached) {
       frame = attached
       window.addEventListener('message', listen)
-      if (source.content !== built) void build(source.content).catch(fail)
+      if (source.content !== built) void build(owned).catch(fail)
       return () => {
         if (frame !== attached) return
         frame = null
@@ -203,12 +213,13 @@ export function createCanvas(owner: CanvasOwner): Canvas {
       }
     },
     follow(text) {
+      owned = text
       if (text === source.content && state.get().page) return
       void build(text).catch(fail)
     },
     showView(view) {
       nextView = { view, from: 'preview' }
-      if (hasLed) void build(source.content).catch(fail)
+      if (hasLed) void build(owned).catch(fail)
       else lead()
     },
     setMode(mode) {
@@ -221,8 +232,8 @@ export function createCanvas(owner: CanvasOwner): Canvas {
         return fail(new BlockGone())
       }
       const { content } = restoreBlock(source, change.id, change.before)
-      owner.onEdit(content)
-      void build(content).catch(fail)
+      handOver(content)
+      void build(owned).catch(fail)
     },
     settle() {
       if (state.get().changes.length === 0) return
