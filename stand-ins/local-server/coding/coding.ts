@@ -7,7 +7,7 @@ import { openComputer } from './computer'
 import type { Computer } from './computer'
 import { openEngines } from './engines/engines'
 import type { Engines } from './engines/engines'
-import { prepareWorkspace } from './git/prepare'
+import { makeSmall, prepareWorkspace } from './git/prepare'
 import { openIdentities } from './git/identity'
 import type { Identities } from './git/identity'
 import { watchChanges } from './git/watch-changes'
@@ -32,6 +32,8 @@ export interface Coding {
   readonly computer: Computer
   readonly projects: CodeProjects
   readonly remove: (task: Task) => Promise<void>
+  /** Gives back most of the room that a task takes, until somebody goes on with it. */
+  readonly makeSmall: (task: Task) => void
   readonly cleanUp: CleanUp
   readonly identities: Identities
   readonly usage: Usage
@@ -86,6 +88,11 @@ export function openCoding(
     work,
     engines,
     projects,
+    makeSmall(task) {
+      makeSmall(copies, task.session()).catch((error: unknown) =>
+        console.error('An archived task keeps its packages:', error),
+      )
+    },
     async remove(task) {
       await work.stop(task)
       await cleanUp.add(task.session())

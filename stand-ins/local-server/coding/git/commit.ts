@@ -5,6 +5,7 @@ import type { TaskFolder } from '../records'
 import { Refusal } from '../refusal'
 import { NEW_FILES } from './changes'
 import { askGit, git, LITERALLY } from './git'
+import { inspect } from './inspect'
 import { OWN_BRANCHES } from './worktrees'
 
 /** Commits all that stands in the folder, with what the person wrote themselves. */
@@ -69,7 +70,7 @@ export async function initializeGit(folder: string) {
   if (path === homedir() || path === dirname(path)) {
     throw new Refusal(409, 'This folder holds far more than a project. Choose the project’s own.')
   }
-  const isRepository = (await askGit(path, ['rev-parse', '--git-dir'])) !== null
+  const { is_git: isRepository } = await inspect(path)
   if (!isRepository) await git(path, ['init', '--quiet'])
   await git(path, ['add', ...NEW_FILES])
   const isKnown = (await askGit(path, ['config', 'user.email'])) !== null

@@ -17,7 +17,7 @@ export interface Inspection {
 
 export async function inspect(path: string): Promise<Inspection> {
   const isDirectory = path !== '' && (await isFolder(path))
-  const root = isDirectory ? await askGit(path, ['rev-parse', '--show-toplevel']) : null
+  const root = isDirectory ? await repositoryOf(path) : null
   const none = { repository_root: null, branch: null, revision: null, dirty: false }
   const exists = isDirectory || (path !== '' && (await isFile(path)))
   const known = { path, exists, is_directory: isDirectory, is_git: Boolean(root) }
@@ -29,9 +29,22 @@ export async function inspect(path: string): Promise<Inspection> {
   ])
   return {
     ...known,
-    repository_root: await realpath(root),
+    repository_root: root,
     branch: branch || null,
     revision: revision || null,
     dirty: Boolean(changes),
   }
+}
+
+/**
+ * The repository that keeps a folder. Some people have one around their whole home, which knows nothing
+ * of the projects in it.
+ */
+async function repositoryOf(path: string): Promise<string | null> {
+  const told = await askGit(path, ['rev-parse', '--show-toplevel'])
+  if (!told) return null
+  const root = await realpath(told)
+  if (root === (await realpath(path))) return root
+  // Names what HEAD holds of this folder; without a commit there is no telling.
+  return (await askGit(path, ['ls-tree', '--name-only', 'HEAD'])) === '' ? null : root
 }

@@ -5,7 +5,7 @@ import type { Task } from '../store/task-store'
 import { TurnFailure } from '../work/turn'
 import { bringChanges } from './bring-changes'
 import { inspect } from './inspect'
-import { addWorktree, linkFolders } from './worktrees'
+import { addWorktree, copyPackages, dropPackages, linkFolders } from './worktrees'
 
 /** Where a task keeps its copies. The id was made here, and is one plain name. */
 export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root, id)
@@ -32,7 +32,13 @@ export async function prepareWorkspace(
 ): Promise<boolean> {
   const session = task.session()
   const isCopied = session.workspace_mode === 'worktree'
-  if (isCopied && (await hasFolders(session))) return false
+  if (isCopied && (await hasFolders(session))) {
+    for (const folder of session.workspaces) {
+      if (folder.repository_root === null) continue
+      await copyPackages(folder.repository_root, treeFor(root, session, folder), signal)
+    }
+    return false
+  }
   const folders: TaskFolder[] = []
   for (const folder of session.workspaces) {
     if (!(await isFolder(folder.source_path))) throw gone(folder)
@@ -53,6 +59,13 @@ export async function prepareWorkspace(
     writes_allowed: session.writes_allowed || folders.every((one) => one.base_revision !== null),
   })
   return isCopied
+}
+
+/** For a task that is put away. */
+export async function makeSmall(root: string, session: Session) {
+  for (const folder of session.workspaces) {
+    if (folder.workspace_kind === 'git_worktree') await dropPackages(treeFor(root, session, folder))
+  }
 }
 
 /** The person's own folder moves on between the turns, and that is nothing of the task's. */

@@ -30,9 +30,7 @@ export async function addWorktree(folder: TaskFolder, tree: string, signal: Abor
     const how = isKnown ? [tree, branch] : ['--no-track', '-b', branch, tree, base]
     await git(root, [...QUIETLY, 'worktree', 'add', '--force', ...how], { signal })
   }
-  for (const path of await installedPackages(root)) {
-    await copyOnce(join(root, path), join(tree, path), signal)
-  }
+  await copyPackages(root, tree, signal)
   const place = join(tree, relative(root, await realpath(source)))
   await mkdir(place, { recursive: true })
   return place
@@ -46,6 +44,20 @@ async function installedPackages(root: string): Promise<readonly string[]> {
   return found
     .map((path) => path.replace(/\/$/, ''))
     .filter((path) => path.split('/').at(-1) === PACKAGES)
+}
+
+/** Copies what is installed in the person's folder and missing in the task's. */
+export async function copyPackages(root: string, tree: string, signal: AbortSignal) {
+  for (const path of await installedPackages(root)) {
+    await copyOnce(join(root, path), join(tree, path), signal)
+  }
+}
+
+/** They take most of the room, and come back when somebody goes on with the task. */
+export async function dropPackages(tree: string) {
+  for (const path of await installedPackages(tree)) {
+    await rm(join(tree, path), { recursive: true, force: true })
+  }
 }
 
 /** Half a copy of a killed server is begun anew. */

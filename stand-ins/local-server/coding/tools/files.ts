@@ -16,7 +16,8 @@ export async function filesOf(folder: string): Promise<readonly string[]> {
     askGit(folder, known),
     askGit(folder, ['ls-files', '--deleted', '-z']),
   ])
-  if (listed === null) return walk(folder)
+  // A repository around the whole home may ignore all of it.
+  if (!listed) return walk(folder)
   const gone = new Set(deleted?.split('\0'))
   return [...new Set(listed.split('\0'))].filter((path) => path !== '' && !gone.has(path))
 }

@@ -48,10 +48,15 @@ export const sessionRoutes = (coding: Coding) => {
       return answer(task)
     }),
 
-    ...(['pin', 'unpin', 'archive', 'unarchive'] as const).map((act) =>
+    taskRoute(coding, 'POST /archive', (task) => {
+      if (isActive(task.session())) throw new Refusal(409, 'Stop the task first.')
+      mark(task, { archived: true })
+      coding.makeSmall(task)
+      return answer(task)
+    }),
+
+    ...(['pin', 'unpin', 'unarchive'] as const).map((act) =>
       taskRoute(coding, `POST /${act}`, (task) => {
-        if (act === 'archive' && isActive(task.session()))
-          throw new Refusal(409, 'Stop the task first.')
         mark(task, MARKS[act])
         return answer(task)
       }),
@@ -73,7 +78,6 @@ export const sessionRoutes = (coding: Coding) => {
 const MARKS = {
   pin: { pinned: true },
   unpin: { pinned: false },
-  archive: { archived: true },
   unarchive: { archived: false },
 } as const
 
