@@ -114,7 +114,8 @@ function useEditing(
   const text = content?.kind === 'text' ? content.text : null
   // Instructions that nobody has written yet wait to be written.
   const isUnwritten = text?.trim() === '' && file.resource !== undefined && file.canEdit
-  const draftName = `file ${file.localPath ?? file.url ?? file.title}`
+  // Memories of several projects have the same title.
+  const draftName = `file ${file.localPath ?? file.url ?? `${file.subtitle ?? ''} ${file.title}`}`
   const mayGoOn = text !== null && file.save !== undefined && !wasLeft
   const written = typed ?? (mayGoOn ? keptTextDraft(draftName, text) : null)
   const draft = written ?? (mayGoOn && isUnwritten ? '' : null)
