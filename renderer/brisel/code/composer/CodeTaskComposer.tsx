@@ -173,7 +173,11 @@ function TaskComposer(props: CodeTaskComposerProps) {
             delivery={delivery}
             isBlank={text.trim() === ''}
             busy={busy}
-            onSend={send}
+            onSend={() => {
+              send()
+              // The button goes, and the person may have more to say.
+              field.current?.focus()
+            }}
             onStop={props.onStop}
             onDelivery={setLiked}
           />
@@ -190,24 +194,30 @@ function TaskComposer(props: CodeTaskComposerProps) {
 const NO_NAMES: ReadonlySet<string> = new Set()
 
 /**
- * While something is being done to the task, an Enter waits for its end. Whoever has changed the text by
+ * While something is being done to the task, each Enter waits for its turn. Whoever has changed the text by
  * then has thought better of it.
  */
 function useSendWhenFree(taskId: string, busy: boolean, send: (written: string) => void) {
-  const wanted = useRef('')
-  const sendWanted = useEffectEvent(() => {
-    const written = wanted.current
-    wanted.current = ''
-    if (written !== '' && readTaskDraft(taskId).text.startsWith(written)) send(written)
+  const waiting = useRef<readonly string[]>([])
+  const sendNext = useEffectEvent(() => {
+    const [next, ...others] = waiting.current
+    const { text } = readTaskDraft(taskId)
+    const isUnchanged = text.trimStart().startsWith(waiting.current.join('').trimStart())
+    waiting.current = isUnchanged ? others : []
+    if (next !== undefined && isUnchanged) send(next)
   })
   useEffect(() => {
-    if (!busy) sendWanted()
+    if (!busy) sendNext()
   }, [busy])
   return () => {
     // The draft, not the text of the last drawing: two quick presses would send that twice.
     const { text } = readTaskDraft(taskId)
-    if (busy) wanted.current = text
-    else send(text)
+    const before = waiting.current.join('')
+    if (!busy) send(text)
+    else if (!text.startsWith(before)) waiting.current = [text]
+    else if (text.length > before.length) {
+      waiting.current = [...waiting.current, text.slice(before.length)]
+    }
   }
 }
 

@@ -77,19 +77,22 @@ test('a prompt that is refused is back in the draft of its task, whatever shows 
   expect(getComposerDraft('code:one')).toBe('Mend the till\nand the door')
 })
 
-test('an Enter waits while something is being done, and what is written after it stays', async () => {
+test('each Enter waits while something is being done, and what is written after it stays', async () => {
   const { onSend, change } = open({ busy: true })
-  await userEvent.type(field(), 'First{Enter}second')
+  await userEvent.type(field(), 'First{Enter}second{Enter}{Enter}third')
   expect(onSend).not.toHaveBeenCalled()
   await act(async () => change({ busy: false }))
   expect(onSend.mock.calls).toEqual([['First', 'turn', []]])
-  expect(field().value).toBe('second')
+  change({ busy: true })
+  await act(async () => change({ busy: false }))
+  expect(onSend.mock.calls[1]).toEqual(['second', 'turn', []])
+  expect(field().value).toBe('third')
   change({ busy: true })
   await userEvent.type(field(), '{Enter}')
   await userEvent.clear(field())
   await userEvent.type(field(), 'No, wait')
   await act(async () => change({ busy: false }))
-  expect(onSend).toHaveBeenCalledTimes(1)
+  expect(onSend).toHaveBeenCalledTimes(2)
 })
 
 test('a prompt that was on its way when the App ended comes back, unless it arrived', async () => {
