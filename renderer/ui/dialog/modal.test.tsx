@@ -1,7 +1,8 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { useRef } from 'react'
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { useAnyOverlayOpen } from '../overlay/presence'
+import { useIsCovered } from '../overlay/presence'
 import { Modal, type ModalProps } from './Modal'
 import { ModalBody, ModalHeader } from './parts'
 
@@ -48,7 +49,8 @@ describe('a dialog', () => {
 
 test('an overlay counts until the last one is gone', () => {
   function Pane() {
-    return <p>{useAnyOverlayOpen() ? 'covered' : 'free'}</p>
+    const pane = useRef(null)
+    return <p ref={pane}>{useIsCovered(pane) ? 'covered' : 'free'}</p>
   }
   const page = (first: boolean, second: boolean) => (
     <>

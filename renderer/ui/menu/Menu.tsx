@@ -4,6 +4,7 @@ import { type AnchorRectangle, useAnchor } from '../overlay/anchor'
 import { useCloseOnFrameFocus } from '../overlay/frame-focus'
 import { useFloatLayer } from '../overlay/layer'
 import { OutsideDismissLayer } from '../overlay/OutsideDismissLayer'
+import { useFloatPresence } from '../overlay/presence'
 import { useWayBack } from '../overlay/way-back'
 import { Tooltip } from '../tooltip/Tooltip'
 import { type MenuEntry, MenuPopup, renderMenuItems } from './items'
@@ -49,6 +50,7 @@ export function Menu(props: MenuProps) {
     onOpenChange?.(next, details)
     if (!next && !standing) onClose?.()
   }
+  useFloatPresence(shown)
   useCloseOnFrameFocus(shown && !standing, () => change(false, { reason: 'frame-focus' }))
   useEscape(shown && standing, () => onClose?.())
   useWayBack(shown, () => (standing ? onClose?.() : change(false, { reason: 'way-back' })))

@@ -10,6 +10,7 @@ import { cx } from '../cx'
 import { type AnchorRectangle, useAnchor } from '../overlay/anchor'
 import { useCloseOnFrameFocus } from '../overlay/frame-focus'
 import { useFloatLayer } from '../overlay/layer'
+import { useFloatPresence } from '../overlay/presence'
 import { useWayBack } from '../overlay/way-back'
 import { Tooltip } from '../tooltip/Tooltip'
 import '../overlay/overlay.css'
@@ -46,6 +47,7 @@ export function Popover(props: PopoverProps) {
     setOwnOpen(next)
     onOpenChange?.(next, details)
   }
+  useFloatPresence(shown)
   useCloseOnFrameFocus(shown, () => change(false, { reason: 'frame-focus' }))
   useWayBack(shown, () => change(false, { reason: 'way-back' }))
   const zIndex = useFloatLayer(props.zIndex)

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useCloseOnFrameFocus } from '../overlay/frame-focus'
-import { useOverlayPresence } from '../overlay/presence'
+import { useFloatPresence } from '../overlay/presence'
 import { useWayBack } from '../overlay/way-back'
 
 export interface OpenDetails {
@@ -22,7 +22,7 @@ export function usePopupOpen({ open, onOpenChange }: OpenProps) {
     onOpenChange?.(next, details)
     if (!details.isCanceled) setOwnOpen(next)
   }
-  useOverlayPresence(shown)
+  useFloatPresence(shown)
   useWayBack(shown, () => change(false, { reason: 'way-back' }))
   useCloseOnFrameFocus(shown, () => change(false, { reason: 'frame-focus' }))
   return [shown, change] as const

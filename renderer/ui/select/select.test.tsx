@@ -1,7 +1,6 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { useAnyOverlayOpen } from '../overlay/presence'
 import { Combobox, type ComboboxGroup } from './Combobox'
 import { flattenSelectOptions } from './options'
 import { Select } from './Select'
@@ -34,25 +33,15 @@ test('the options of a select are read in order, through its groups', () => {
 describe('a select', () => {
   test('shows what is chosen, and the choice as its list words it', async () => {
     const chosen = vi.fn()
-    function Pane() {
-      return <p>{useAnyOverlayOpen() ? 'covered' : 'free'}</p>
-    }
-    render(
-      <>
-        <Pane />
-        <Select ariaLabel="Effort" value="low" options={options} onValueChange={chosen} />
-      </>,
-    )
+    render(<Select ariaLabel="Effort" value="low" options={options} onValueChange={chosen} />)
     const trigger = screen.getByRole('combobox', { name: 'Effort' })
     expect(trigger.textContent).toContain('Low effort')
     expect(
       document.getElementById(trigger.getAttribute('aria-describedby') ?? '')?.textContent,
     ).toBe('Selected: Low effort')
     await userEvent.click(trigger)
-    expect(await screen.findByText('covered')).toBeTruthy()
     await userEvent.click(await screen.findByRole('option', { name: 'High' }))
     expect(chosen.mock.calls).toEqual([['high']])
-    await waitFor(() => expect(screen.getByText('free')).toBeTruthy())
   })
 
   test('with a value that is no option shows its placeholder', () => {

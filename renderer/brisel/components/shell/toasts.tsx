@@ -1,7 +1,7 @@
 import { Toast as ToastBase } from '@base-ui/react/toast'
 import { useEffect } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { Button, Icon, IconButton, cx, useOverlayPresence, type IconName } from '../../../ui'
+import { Button, Icon, IconButton, cx, useFloatPresence, type IconName } from '../../../ui'
 import { connectToasts } from '../../state/store/toasts'
 import './toasts.css'
 
@@ -17,7 +17,7 @@ export function Toasts() {
 function ToastList() {
   const t = useTexts('shell')
   const { toasts, add, close } = ToastBase.useToastManager()
-  useOverlayPresence(toasts.length > 0)
+  useFloatPresence(toasts.length > 0)
   useEffect(() => {
     connectToasts({
       // What went wrong is heard at once, everything else when the screen reader has finished.
