@@ -21,34 +21,24 @@ export const browserClientHints = (): ClientHints => ({
 const post = (path: string, body: object, timeoutMs?: number): Promise<JsonRecord> =>
   hostedRecord(`/browse/${path}`, { ...sending('POST', body), timeoutMs })
 
-/**
- * Warms a browser up for the next task.
- * @planned
- */
+/** Warms a browser up for the next task. */
 export const provisionBrowser = () => post('provision', browserClientHints())
 
-/** @planned */
 export const openBrowserAt = (conversationId: string, url: string | null) =>
   post('open', { conversation_id: conversationId, url })
 
 const MOST_TASKS_ASKED = 100
 
-/** @planned */
 export const fetchTaskBrowsers = (conversationIds: readonly string[]) =>
   post('browsers', { conversation_ids: conversationIds.slice(0, MOST_TASKS_ASKED) })
 
-/** @planned */
 export const switchTaskTab = (conversationId: string, tabId: string) =>
   post('tabs/switch', { conversation_id: conversationId, tab_id: tabId })
 
-/**
- * @param options `park` keeps the page, so that it can be opened again
- * @planned
- */
+/** @param options `park` keeps the page, so that it can be opened again */
 export const closeTaskTab = (conversationId: string, tabId: string, { park = true } = {}) =>
   post('tabs/close', { conversation_id: conversationId, tab_id: tabId, park })
 
-/** @planned */
 export const closeTaskBrowser = (conversationId: string) =>
   post('close', { conversation_id: conversationId })
 
@@ -63,8 +53,5 @@ export const declineBrowserStep = (sessionId: string, pendingId: string) => {
 
 export const signOutOfBrowserSites = () => hostedRecord('/browse/logins', { method: 'DELETE' })
 
-/**
- * Answers with the address at which a frame can show a browser.
- * @planned
- */
+/** Answers with the address at which a frame can show a browser. */
 export const embedBrowser = (sessionId: string) => post('embed', { session_id: sessionId })

@@ -10,6 +10,7 @@ import {
   type BesidePlace,
   type PaneState,
 } from '../state/beside'
+import { browserPane, takeBrowserAway } from '../state/browser/pane'
 import { closeRailDrawer, railPane } from '../state/rail'
 
 interface BesidePane {
@@ -31,6 +32,11 @@ export const besidePanes = {
     ),
     state: documentPane,
     leave: closeDocument,
+  },
+  browser: {
+    Pane: createPart(async () => (await import('../views/browser/BrowserBeside')).BrowserBeside),
+    state: browserPane,
+    leave: takeBrowserAway,
   },
   form: {
     Pane: createPart(

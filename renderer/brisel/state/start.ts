@@ -8,6 +8,8 @@ import { onEvent } from '../../lib/page/on-event'
 import { watchTyping } from '../../lib/page/user-typed'
 import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchCodeMode } from './navigation'
+import { watchBrowserOffer } from './browser/offer'
+import { watchTaskBrowser } from './browser/task-browser'
 import { watchSettingsPlace } from './settings-dialog'
 import { watchQueue } from './send/follow-up'
 import { watchUnsent } from './settle/left-behind'
@@ -78,6 +80,8 @@ const watchers: readonly (() => () => void)[] = [
   watchInstructions,
   watchDownloads,
   watchPhone,
+  watchBrowserOffer,
+  watchTaskBrowser,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */

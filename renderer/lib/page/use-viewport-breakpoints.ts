@@ -7,6 +7,8 @@ const NARROW_BELOW = 900
 const PANE_FLOATS_BELOW = 1160
 
 export const isMobileWindow = (): boolean => window.innerWidth < MOBILE_BELOW
+export const isNarrowWindow = (): boolean => window.innerWidth < NARROW_BELOW
+export const doPanesFloat = (): boolean => window.innerWidth < PANE_FLOATS_BELOW
 
 const readClass = (): string => {
   const width = window.innerWidth

@@ -5,7 +5,7 @@ import './sprite.css'
 
 export interface PixelSpriteProps {
   readonly name: SpriteName
-  /** Its width; pixels stay whole at a multiple of its columns (16, 12, 14, 12, 12, 10). */
+  /** Its width; pixels stay whole at a multiple of its columns (10 to 16). */
   readonly size?: number
   readonly bob?: boolean
   readonly title?: string

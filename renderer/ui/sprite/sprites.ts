@@ -98,6 +98,25 @@ export const SPRITES = {
       '............',
     ],
   },
+  globe: {
+    palette: { b: '#3dd6f5', d: '#1f7fa0', g: '#4ade80', w: '#d9f7ff' },
+    rows: [
+      '....bbbbbb....',
+      '..bbwgggbbbb..',
+      '.bwwgggggbbbb.',
+      '.bwbggggbbgbb.',
+      'bbbbgggbbggggb',
+      'bbbbbggbbgggbb',
+      'bbbbbbbbbbggbd',
+      'bbggbbbbbbbgbd',
+      'bbggggbbbbbbbd',
+      'bbggggbbbbggbd',
+      '.bbgggbbbbgbd.',
+      '.bbbgbbbbbbdd.',
+      '..bbbbbbbddd..',
+      '....dddddd....',
+    ],
+  },
   heart: {
     palette: { r: '#f87168', w: '#ffd9d6' },
     rows: [

@@ -1546,6 +1546,14 @@ export interface Messages {
     'browser.signIn.password': None
     'browser.signIn.cancel': None
     'browser.signIn.submit': None
+    'browser.dialog.title': { site: Printed }
+    'browser.dialog.untitled': None
+    'browser.dialog.leaveTitle': None
+    'browser.dialog.leaveText': None
+    'browser.dialog.leave': None
+    'browser.dialog.stay': None
+    'browser.dialog.ok': None
+    'browser.dialog.stop': None
     'browser.download.where': { folder: Printed }
     'browser.download.waiting': { name: Printed; where: Printed }
     'browser.download.progressing': { name: Printed }

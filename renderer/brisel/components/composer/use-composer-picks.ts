@@ -6,22 +6,20 @@ import { pickForTask } from '../../state/actions/tasks'
 import { newTaskPicks, pickForNewTask, type NewTaskPicks } from '../../state/store/composer'
 import { listedTasks } from '../../state/store/tasks'
 
-type Picks = Omit<NewTaskPicks, 'browserOff'>
-
 const NONE: readonly ConnectionRef[] = []
 
 /** What the next message of a composer goes out with, and how to change that. */
 export function useComposerPicks(
   taskId: string | undefined,
-): readonly [Picks, (change: Partial<Picks>) => void] {
+): readonly [NewTaskPicks, (change: Partial<NewTaskPicks>) => void] {
   const forNewTask = useStore(newTaskPicks)
   const task = useStore(listedTasks).find(({ id }) => id === taskId)
-  const { model, reasoningEffort, disabledConnections = NONE } = task ?? {}
+  const { model, reasoningEffort, disabledConnections = NONE, browserOff = false } = task ?? {}
   return useMemo(() => {
     if (taskId === undefined) return [forNewTask, pickForNewTask]
-    const pick = ({ effort, ...rest }: Partial<Picks>) =>
+    const pick = ({ effort, ...rest }: Partial<NewTaskPicks>) =>
       pickForTask(taskId, effort === undefined ? rest : { ...rest, reasoningEffort: effort })
     const effort = reasoningEffort ?? ''
-    return [{ model: model || MODEL_ROUTER_ID, effort, disabledConnections }, pick]
-  }, [taskId, forNewTask, model, reasoningEffort, disabledConnections])
+    return [{ model: model || MODEL_ROUTER_ID, effort, disabledConnections, browserOff }, pick]
+  }, [taskId, forNewTask, model, reasoningEffort, disabledConnections, browserOff])
 }

@@ -10,6 +10,7 @@ import { settings } from '../../state/data/settings'
 import { closePopout, togglePopout } from '../../state/navigation'
 import { navPopoutOpen } from '../../state/store/frame'
 import { selection } from '../../state/store/selection'
+import { BrowserShortcutButton } from '../browser/BrowserShortcutButton'
 import { openDisplaySettings } from '../shell/open-dialogs'
 import { CreateMenu } from './CreateMenu'
 import { MobileDrawer } from './MobileDrawer'
@@ -46,6 +47,7 @@ export function MobileShell() {
         <h1 className="cut" title={title}>
           {title}
         </h1>
+        <BrowserShortcutButton onPhone />
         <ThemeButton />
       </header>
       {host.isMobileShell && <TaskNotifications />}

@@ -15,7 +15,7 @@ import {
   browserThemeMessage,
   browserViewUrl,
   collapseBrowserSteps,
-  hasBrowserSession,
+  latestBrowserSessionId,
   normalizeBrowserUrl,
   offTaskBrowserId,
   taskBrowserSessionId,
@@ -120,8 +120,8 @@ describe('the browser of a task', () => {
     expect(collapsed.map(({ id }) => id)).toEqual(['tool', 'browser-group-open', 'note'])
     expect(collapsed[1]).toMatchObject({ label: 'read', completedAt: 9, data: { sessionId: 's1' } })
     expect(collapseBrowserSteps(steps.slice(1, 4))).toEqual(steps.slice(1, 4))
-    expect(hasBrowserSession([{ steps }, {}])).toBe(true)
-    expect(hasBrowserSession([{}], { steps: steps.slice(1, 4) })).toBe(false)
+    expect(latestBrowserSessionId([{ steps }, {}])).toBe('s1')
+    expect(latestBrowserSessionId([{}], { steps: steps.slice(1, 4) })).toBeNull()
   })
 })
 

@@ -30,24 +30,14 @@ export function latestBrowserSessionId(
   return null
 }
 
-/** @planned */
-export const hasBrowserSession = (messages: readonly Row[], current?: Row | null): boolean =>
-  latestBrowserSessionId(messages, current) !== null
-
-/**
- * The id under which a task's browser is opened. The agent derives the same one.
- * @planned
- */
+/** The id under which a task's browser is opened. The agent derives the same one. */
 export async function taskBrowserSessionId(taskId: string): Promise<string> {
   return `t-${(await sha256(`:${taskId}`)).slice(0, 24)}`
 }
 
 const OFF_TASK_KEY = 'brisel.offTaskBrowserId'
 
-/**
- * The id of the browser that is opened outside any task: the same one after a restart.
- * @planned
- */
+/** The id of the browser that is opened outside any task: the same one after a restart. */
 export function offTaskBrowserId(
   makeId: () => string,
   account: string | null = null,
@@ -71,27 +61,12 @@ export function offTaskBrowserId(
 
 // --- Addresses ------------------------------------------------------------------------------
 
-/** @public for the browser beside the chat */
-export const pageOrigin = (url: unknown): string => parseWebUrl(url)?.origin ?? ''
-
-/**
- * The page that a new task is handed from the browser beside it.
- * @public for the browser beside the chat
- */
-export const currentPageForTask = (
-  { leaveBrowserPage = false }: { readonly leaveBrowserPage?: boolean },
-  readPage: () => string,
-): string => (leaveBrowserPage ? '' : readPage())
-
 const LONGEST_URL = 4096
 /** A scheme, unless the colon belongs to a port. */
 const SCHEME = /^[a-z][a-z\d+.-]*:(?!\d)/i
 const HOST = /^(?:localhost|[^/?#:]+\.[^/?#:]+|[^/?#:]+(?=:\d))(?::\d+)?(?=[/?#]|$)/i
 
-/**
- * The address that somebody typed, or null when it is none.
- * @planned
- */
+/** The address that somebody typed, or null when it is none. */
 export function normalizeBrowserUrl(typed: string): string | null {
   const text = typed.trim()
   if (text === '' || text.length > LONGEST_URL || /\s/.test(text)) return null
@@ -110,14 +85,7 @@ function viewedSession(url: unknown, origin: string): string | null {
   return isOwn ? (VIEW_PATH.exec(view.pathname)?.[1] ?? null) : null
 }
 
-/** @public for the browser beside the chat */
-export const isBrowserViewUrl = (url: unknown, origin: string): url is string =>
-  viewedSession(url, origin) !== null
-
-/**
- * The address that a ticket gives to see a browser, if it is for that browser and can be trusted.
- * @planned
- */
+/** The address that a ticket gives to see a browser, if it is for that browser and can be trusted. */
 export function browserViewUrl(ticket: unknown, sessionId: string, origin: string): string | null {
   if (!isRecord(ticket)) return null
   const { view_url: url, ticket_expires_at: expiresAt } = ticket
@@ -145,7 +113,6 @@ export interface ReconnectDecision {
 const QUICK_CLOSE_MS = 10_000
 const TICKET_REFUSED = 4401
 
-/** @planned */
 export function browserReconnectDecision(closed: ClosedView): ReconnectDecision {
   const { mintedAt, now, quickCloses, ready, closeCode } = closed
   if (closeCode === 4503) return { remint: false, quickCloses, stop: 'no-browser-slot' }
@@ -177,10 +144,7 @@ export interface BrowserThemeMessage {
   readonly vars: Readonly<Partial<Record<keyof typeof THEME_VARIABLES, string>>>
 }
 
-/**
- * Tells the frame that shows a browser how the page looks.
- * @planned
- */
+/** Tells the frame that shows a browser how the page looks. */
 export function browserThemeMessage(
   style: Pick<CSSStyleDeclaration, 'getPropertyValue'>,
   theme: string,

@@ -17,6 +17,8 @@ export interface NewTaskOptions {
   readonly background?: boolean
   readonly disabledConnections?: readonly ConnectionRef[]
   readonly browserOff?: boolean
+  /** The page in the browser beside the screen doesn't go along. */
+  readonly leaveBrowserPage?: boolean
   readonly harness?: string
   readonly docContext?: DocContext | null
   readonly output?: unknown

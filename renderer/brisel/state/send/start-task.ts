@@ -17,6 +17,7 @@ import { appendThinkingRow } from '../../lib/turn/history'
 import type { DisplayMessage, MessageAttachment, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
+import { besidePage } from '../store/beside-page'
 import { composerAttachments, composerKey, newTaskPicks, dropAttachments } from '../store/composer'
 import { holdConversationId, releaseConversationId } from '../store/held-ids'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
@@ -48,8 +49,10 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
     return false
   }
   const project = options.project ?? selectedRunnableProject() ?? (await ensureGeneralProject())
+  const page = options.leaveBrowserPage || options.background ? null : besidePage.get()
   const hasFiles = attachments.some(({ pendingFile }) => pendingFile)
-  const id = options.conversationId || (hasFiles ? allocateConversationId() : makeTemporaryId())
+  const id =
+    options.conversationId || (hasFiles || page ? allocateConversationId() : makeTemporaryId())
   holdConversationId(id)
   const sent = await splitAttachmentsForSend(project?.name ?? 'general', id, attachments).catch(
     (error: unknown) => {
@@ -76,10 +79,14 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   holdPrompt(work, text, attachments)
   putTaskFirst(task)
   if (!options.background && !hasGoneOn()) showTask(id)
+  page?.giveTo(id)
   trackStart(text, attachments.length, options)
-  void beginFirstTurn(task, prompt, sent, options)
+  const context = page ? [sent.context, pageContext(page.url)].join('\n\n').trim() : sent.context
+  void beginFirstTurn(task, prompt, { ...sent, context }, options)
   return true
 }
+
+const pageContext = (url: string): string => `The browser beside this chat shows ${url}`
 
 function trackStart(text: string, attachments: number, options: NewTaskOptions): void {
   const { taskMode, startVia, entryExampleId: exampleId } = options

@@ -4,6 +4,7 @@ import { cx, Icon, IconButton, type AnchorRectangle } from '../../../ui'
 import { haveSameFields } from '../../../lib/same-fields'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
+import { BrowserShortcutButton } from '../../components/browser/BrowserShortcutButton'
 import { RenameField } from '../../components/collection/RenameField'
 import { RailToggle } from '../../components/rail/RailToggle'
 import { TaskMenu } from '../../components/shell/sidebar/TaskMenu'
@@ -48,6 +49,7 @@ export const ChatHeader = memo(function ChatHeader({ task }: ChatHeaderProps) {
         <ProjectPath task={task} />
       )}
       <TaskTitle task={task} />
+      <BrowserShortcutButton />
       <RailToggle />
     </header>
   )

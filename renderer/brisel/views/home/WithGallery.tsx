@@ -4,6 +4,7 @@ import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { Button, Icon } from '../../../ui'
+import { BrowserShortcutButton } from '../../components/browser/BrowserShortcutButton'
 import { gallery, hideGallery, showGallery, watchGallery } from '../../state/gallery'
 import './home.css'
 
@@ -24,16 +25,16 @@ export function WithGallery({ children }: { readonly children: ReactNode }) {
         <div className="gallery-scrim" aria-hidden="true" onClick={() => hideGallery('button')} />
       )}
       {isOpen && <GalleryPanel />}
-      {!isOpen && manifest && (
-        <Button
-          size="sm"
-          variant="subtle"
-          className="home-gallery-button"
-          onClick={() => showGallery('button')}
-        >
-          <Icon of="grid" />
-          {t('gallery.open')}
-        </Button>
+      {!isOpen && (
+        <div className="home-corner">
+          {manifest && (
+            <Button size="sm" variant="subtle" onClick={() => showGallery('button')}>
+              <Icon of="grid" />
+              {t('gallery.open')}
+            </Button>
+          )}
+          <BrowserShortcutButton />
+        </div>
       )}
     </div>
   )

@@ -126,6 +126,8 @@ export function useHomeModes(configReady: boolean | null) {
           },
         }),
       startVia: chosen.startVia,
+      // An example of the gallery that was sent as it stands has nothing to do with the page.
+      leaveBrowserPage: chosen.hint?.kind === 'gallery' && chosen.hint.title === '',
       ...(chosen.fromConsole && { entryExampleId: OWN_WORK_MODE.id }),
     })
     // Elsewhere the text stands in a task of its own by now, with what is missing below it.

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
+import { BrowserShortcutButton } from '../../components/browser/BrowserShortcutButton'
 import { ResourceAttribution } from '../../components/collection/ResourceAttribution'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
 import { RenameField } from '../../components/collection/RenameField'
@@ -101,6 +102,7 @@ function Head({ project }: ProjectDetailProps) {
           }
         />
       )}
+      <BrowserShortcutButton />
       <RailToggle />
     </header>
   )

@@ -6,7 +6,9 @@ import { describeConnection } from '../../../lib/connection-identity'
 import { useDocsEnabled } from '../../../lib/feature-flags'
 import type { ProjectRecord } from '../../../lib/projects'
 import { useConnectors } from '../../../state/data/connections'
+import { browserOffered } from '../../../state/browser/offer'
 import { navigateTo } from '../../../state/navigation'
+import { agentLabel } from '../../../state/store/server'
 import { builtRoutes } from '../../../state/store/selection'
 import type { ComposerOutput } from '../composer-send'
 import { useCloudFileItems } from './cloud-file-items'
@@ -49,6 +51,7 @@ export const AddContextMenu = memo(function AddContextMenu(props: AddContextMenu
       onClick: () => onOutput(output === 'doc' ? null : 'doc'),
     },
     ...cloudFiles,
+    useBrowserItem(taskId, isBusy),
     connectors && {
       label: t('composer.menu.connectors'),
       icon: <Icon of="plug" size={14} />,
@@ -84,6 +87,25 @@ export const AddContextMenu = memo(function AddContextMenu(props: AddContextMenu
     />
   )
 })
+
+/** Lets the agent use the browser in this chat, or not. Nothing where there is none. */
+function useBrowserItem(taskId: string | undefined, isBusy: boolean): MenuEntry {
+  const t = useTexts('chat')
+  const agent = useStore(agentLabel)
+  const [{ browserOff }, pick] = useComposerPicks(taskId)
+  return (
+    useStore(browserOffered) && {
+      label: t('composer.menu.browser'),
+      icon: <Icon of="globe" size={14} />,
+      hint: <SwitchPicture on={!browserOff} />,
+      title: t('composer.menu.browserTitle', { agent }),
+      aria: { 'aria-label': t(`composer.menu.${browserOff ? 'browserOn' : 'browserOff'}`) },
+      disabled: isBusy,
+      keepOpen: true,
+      onClick: () => pick({ browserOff: !browserOff }),
+    }
+  )
+}
 
 /** The switches of this chat's connections. Nothing where there is nothing to do with them. */
 function useConnectorItems(

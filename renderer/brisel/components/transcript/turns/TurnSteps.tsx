@@ -1,5 +1,6 @@
 import { memo, useMemo, useState } from 'react'
 import { AskUserCard } from '../../chat/AskUserCard'
+import { HandOverCard } from '../../chat/HandOverCard'
 import { MarkdownContent } from '../../markdown/MarkdownContent'
 import { StepList, type StepListProps } from '../../chat/steps/StepList'
 import type { OpenStep } from '../../chat/steps/use-step-press'
@@ -98,7 +99,13 @@ function Standing({ segment, turn }: StandingProps) {
   const { send } = useTranscript()
   switch (segment.kind) {
     case 'question':
-      return (
+      return isHandOverQuestion(segment.step.data) ? (
+        <HandOverCard
+          step={segment.step}
+          conversationId={turn.conversationId}
+          ended={segment.expired || segment.step.data.answer !== null}
+        />
+      ) : (
         <AskUserCard
           step={segment.step}
           conversationId={turn.conversationId}

@@ -44,5 +44,5 @@ test('a decision model that is gone turns the browser off, whatever the settings
 test('who may not set one up is sent to somebody who may', async () => {
   show(WITHOUT_DECIDER)
   expect((await toggle()).getAttribute('aria-disabled') ?? 'true').toBe('true')
-  screen.getByText('Ask your admin to set up a decision model to use the browser.')
+  await screen.findByText('Ask your admin to set up a decision model to use the browser.')
 })

@@ -5,6 +5,7 @@ import { host } from '../../../../platform/host'
 import { Badge, Button, Switch } from '../../../../ui'
 import { HOSTED } from '../../../lib/settings/provider-entries'
 import { roleProvider } from '../../../lib/settings/provider-roles'
+import { askBrowseStatus } from '../../../state/browser/offer'
 import { agentLabel } from '../../../state/store/server'
 import { setSetting, useDrafted, useSetting } from '../draft/settings-draft'
 import { SettingsRow, SettingsSectionCard, SwitchRow } from '../layout/SettingsSectionCard'
@@ -24,7 +25,7 @@ const ENTITLEMENTS: ReadonlyMap<unknown, 'notEntitled' | 'organizationOff'> = ne
 /** The browser that the person and the agent share, if there is one for them. */
 export function BrowserSection() {
   const t = useTexts('settingsTools')
-  const { record, hasFailed, ask } = useBrowseStatus()
+  const { record, hasFailed } = useBrowseStatus()
   const [hasPassed, setHasPassed] = useState(false)
   const isHosted = useDrafted((drafted) => roleProvider(drafted, 'planning') === HOSTED)
   const decider = record?.['decisions_model']
@@ -53,7 +54,7 @@ export function BrowserSection() {
       <FirstRow
         subtitle={t('browser.statusUnconfirmed')}
         notice={
-          <Button size="sm" className="browser-retry" onClick={ask}>
+          <Button size="sm" className="browser-retry" onClick={() => void askBrowseStatus()}>
             {t('browser.retry')}
           </Button>
         }

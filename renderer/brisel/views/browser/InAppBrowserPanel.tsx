@@ -1,0 +1,159 @@
+import { useRef } from 'react'
+import type { BrowserState } from '../../../../shared/ipc-records'
+import { useTexts, type Translate } from '../../../lib/i18n'
+import { useSelected, useStore } from '../../../lib/store'
+import { host } from '../../../platform/host'
+import { Button, EmptyState, Icon, useIsCovered } from '../../../ui'
+import { addressLabel, isBlankPage, withoutFullStop } from '../../lib/turn/browser-words'
+import { browserStates } from '../../state/browser/control'
+import { agentLabel } from '../../state/store/server'
+import { BlankPage } from './BlankPage'
+import { BrowserPanel } from './BrowserPanel'
+import { Download, downloadInView } from './Downloads'
+import { PageBar } from './PageBar'
+import { PageDialog } from './PageDialog'
+import { tellPane } from './place-page'
+import { QuestionInChat } from './QuestionInChat'
+import { ReadsNote } from './ReadsNote'
+import { SignInPrompt } from './SignInPrompt'
+import { useBlankInput, type BlankActions } from './use-blank-input'
+import { useStage } from './use-stage'
+
+/** Pop-ups that their page writes into have no address either. Those come later, and beside others. */
+const isBlank = ({ url, tabs, loading, canGoBack }: BrowserState): boolean =>
+  !loading && (url === '' || (isBlankPage(url) && tabs.length === 1 && !canGoBack))
+
+export interface InAppBrowserPanelProps {
+  readonly sessionId: string
+  readonly taskKey: string
+  readonly actions: BlankActions
+  /** The person opened it to type into it. */
+  readonly startsFocused: boolean
+}
+
+/** The browser of a task, whose page the desktop lays over the stage. */
+export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
+  const { sessionId, taskKey, actions, startsFocused } = props
+  const t = useTexts('chat')
+  const settings = useTexts('settingsTools')
+  const agent = useStore(agentLabel)
+  const state = useSelected(browserStates, (states) => states.get(sessionId) ?? null)
+  const stage = useRef<HTMLDivElement>(null)
+  const isCovered = useIsCovered(stage)
+  const input = useBlankInput(actions)
+  const asks = Boolean(state?.login ?? state?.dialog)
+  const showsBlank = state?.open === true && !asks && isBlank(state)
+  const { isClosed, isSqueezed } = useStage(stage, sessionId, {
+    isOpen: state?.open,
+    canDraw: !isCovered && !asks && !showsBlank,
+  })
+  const open = isClosed ? null : state
+  const isYours = open?.control.holder === 'human'
+  const download = open && downloadInView(open.downloads)
+  const reads = t('browser.pageReadsNote', { agent })
+  return (
+    <BrowserPanel
+      hint={hintFor(open, { isClosed, showsBlank, agent, t })}
+      isYours={isYours}
+      stage={stage}
+      actions={
+        open && <HolderButton state={open} isFirst={!asks && download?.state !== 'waiting'} />
+      }
+      bars={open && <PageBar state={open} />}
+      footer={
+        open && (
+          <>
+            {download && <Download sessionId={sessionId} download={download} />}
+            <QuestionInChat />
+            <ReadsNote>
+              {isYours ? `${reads} ${settings('browser.desktopSignIns')}` : reads}
+            </ReadsNote>
+          </>
+        )
+      }
+    >
+      {isClosed ? (
+        <EmptyState
+          icon={<Icon of="globe" size={20} />}
+          title={t('browser.closedTitle')}
+          description={t('browser.closedDescription', { agent })}
+        />
+      ) : asks && open ? (
+        <PageAsks state={open} />
+      ) : showsBlank ? (
+        <BlankPage taskKey={taskKey} input={input} startsFocused={startsFocused} />
+      ) : (
+        isSqueezed && (
+          <EmptyState icon={<Icon of="globe" size={20} />} title={t('browser.squeezed')} />
+        )
+      )}
+    </BrowserPanel>
+  )
+}
+
+interface HintFacts {
+  readonly isClosed: boolean
+  readonly showsBlank: boolean
+  readonly agent: string
+  readonly t: Translate<'chat'>
+}
+
+/** Who has the browser, and why. */
+function hintFor(
+  state: BrowserState | null,
+  { isClosed, showsBlank, agent, t }: HintFacts,
+): string {
+  if (isClosed) return ''
+  if (state?.control.holder !== 'human') {
+    return showsBlank ? t('browser.blank.nothingOpen') : t('browser.agentUsing', { agent })
+  }
+  const site = (!isBlankPage(state.url) && addressLabel(state.url)) || t('browser.aNewTab')
+  const reason = withoutFullStop(state.control.reason)
+  if (reason === '') return t('browser.yourTurn', { site, agent })
+  const key = state.watching ? 'browser.yourTurnWatching' : 'browser.yourTurnReason'
+  return t(key, { site, reason, agent })
+}
+
+interface HolderButtonProps {
+  readonly state: BrowserState
+  /** Nothing else waits for the person. */
+  readonly isFirst: boolean
+}
+
+function HolderButton({ state: { sessionId, control }, isFirst }: HolderButtonProps) {
+  const t = useTexts('chat')
+  const { takeOver, handBack } = host.inAppBrowser
+  const isYours = control.holder === 'human'
+  return (
+    <Button
+      size="sm"
+      variant={isYours && isFirst ? 'primary' : 'default'}
+      onClick={() => void tellPane((isYours ? handBack : takeOver)(sessionId))}
+    >
+      {t(isYours ? 'browser.done' : 'browser.takeOver')}
+    </Button>
+  )
+}
+
+/** The page can't go on without an answer. */
+function PageAsks({ state: { sessionId, login, dialog } }: { readonly state: BrowserState }) {
+  const { answerLogin, answerDialog } = host.inAppBrowser
+  if (login) {
+    return (
+      <SignInPrompt
+        key={login.host}
+        site={login.host}
+        onAnswer={(answer) => void tellPane(answerLogin(sessionId, answer))}
+      />
+    )
+  }
+  return (
+    dialog && (
+      <PageDialog
+        key={JSON.stringify(dialog)}
+        dialog={dialog}
+        onAnswer={(answer) => void tellPane(answerDialog(sessionId, answer))}
+      />
+    )
+  )
+}

@@ -1,0 +1,64 @@
+import { useEffect, useRef, useState } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { useStore } from '../../../lib/store'
+import { normalizeBrowserUrl } from '../../lib/turn/browser-steps'
+import { searchRequest } from '../../lib/turn/browser-words'
+import { agentLabel } from '../../state/store/server'
+
+/** What an empty browser can do with what is typed into it. */
+export interface BlankActions {
+  /** Asks the agent. */
+  readonly send?: (text: string) => void
+  /** @throws an error whose message is fit to show */
+  readonly open?: (url: string) => Promise<void>
+}
+
+export interface BlankInput {
+  /** What goes on. Empty when nothing does. */
+  readonly busy: string
+  readonly error: string
+  readonly isUsable: boolean
+  readonly go: (text: string) => void
+}
+
+/** A page that hasn't shown by then won't soon. */
+const SLOW_MS = 20_000
+
+/** An address opens, everything else is for the agent to look up. */
+export function useBlankInput({ send, open }: BlankActions, isOn = true): BlankInput {
+  const t = useTexts('chat')
+  const agent = useStore(agentLabel)
+  const [busy, setBusy] = useState('')
+  const [error, setError] = useState('')
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  const isUsable = isOn && Boolean(send || open)
+
+  const end = (reason: string) => {
+    setBusy('')
+    setError(reason)
+  }
+  const openAddress = async (url: string, opener: (url: string) => Promise<void>) => {
+    setBusy(t('browser.blank.openingUrl', { url }))
+    try {
+      await opener(url)
+      clearTimeout(timer.current)
+      timer.current = setTimeout(() => end(t('browser.blank.slow')), SLOW_MS)
+    } catch (failure) {
+      end(messageOf(failure) || t('browser.blank.couldNotOpen'))
+    }
+  }
+  const go = (typed: string) => {
+    const text = typed.trim()
+    if (!isUsable || text === '' || busy) return
+    setError('')
+    const url = normalizeBrowserUrl(text)
+    if (url && open) void openAddress(url, open)
+    else if (send) {
+      send(searchRequest(text))
+      setBusy(t('browser.blank.agentOpening', { agent }))
+    }
+  }
+  return { busy, error, isUsable, go }
+}
