@@ -9,6 +9,7 @@ import { hostPageFiles, type HostPageContent } from './host-page/files'
 import { createOsServices } from './os'
 import { APP_HOST, HOST_PAGE_HOST, startOwnOrigin } from './own-origin'
 import { createPartitions } from './partition'
+import { removePartitions } from './partition-files'
 import { startRelay } from './relay'
 import type { RequestHook, Shell, ShellOptions } from './types'
 import { createViewRegistry } from './view/registry'
@@ -27,7 +28,10 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
 
   const apiHost = `127.0.0.1:${apiPort}`
   const apiHosts = [apiHost, `localhost:${apiPort}`]
-  const views = createViewRegistry(apiHosts.map((host) => `http://${host}/*`))
+  const views = createViewRegistry(
+    apiHosts.map((host) => `http://${host}/*`),
+    () => ownPorts,
+  )
   const [origin, relay] = await Promise.all([
     startOwnOrigin({ app: options.files, hostPage: hostPageFiles(() => content) }),
     startRelay({
@@ -43,8 +47,11 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     origin.close()
     await relay.close()
   }
+  const browserData = join(userData, 'browser')
+  await removePartitions(browserData, options.leftPartitions ?? []).catch(() => undefined)
+  const ownPorts = [origin.port, relay.port, apiPort]
   const engine = await startEngine({
-    userData: join(userData, 'browser'),
+    userData: browserData,
     headless: options.headless,
     windowSize: options.windowSize,
     browser: options.browser,
@@ -53,6 +60,7 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       { from: `${HOST_PAGE_HOST}:80`, to: origin.port },
       ...[...apiHosts, SERVER_ALIAS].map((from) => ({ from, to: relay.port })),
     ],
+    closedPorts: [...ownPorts, ...(options.closedPorts ?? [])],
   }).catch(async (error: unknown) => {
     await stopServers()
     throw error

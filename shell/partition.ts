@@ -26,6 +26,7 @@ const openPartition = (name: string, views: ViewRegistry, downloads: Downloads):
     const { cookies } = await session.send('Network.getAllCookies')
     return cookies
   },
+  close: (places) => views.close(name, places),
   clear: (what) => views.clearData(name, what),
   onDownload: (listener) => downloads.onDownload(name, listener),
 })

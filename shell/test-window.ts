@@ -18,6 +18,7 @@ export interface TestWindowOptions {
   readonly source: string
   readonly values: () => Json
   readonly apiPort?: number
+  readonly closedPorts?: readonly number[]
   readonly browser?: string
 }
 
@@ -28,6 +29,7 @@ export async function openTestWindow(options: TestWindowOptions): Promise<TestWi
     headless: true,
     windowSize: { width: 1000, height: 700 },
     browser: options.browser,
+    closedPorts: options.closedPorts,
     // Nothing listens there unless a test sees to it.
     apiPort: options.apiPort ?? 26_866,
     async files(path) {

@@ -37,6 +37,10 @@ export interface ShellOptions {
   readonly apiPort: number
   /** In which windows open. The browser must know it before there is one, or it would be seen to change. */
   readonly windowSize: Size
+  /** Ports of this machine that only the app's own programs use. No page gets there by any name. */
+  readonly closedPorts?: readonly number[]
+  /** Lasting partitions that nobody opens again. What they kept is removed. */
+  readonly leftPartitions?: readonly string[]
   /** A browser chosen by a setting; otherwise PATH is searched. */
   readonly browser?: string
 }
@@ -81,10 +85,13 @@ export interface WindowOptions {
 export interface AppWindow {
   readonly main: View
   readonly closed: boolean
-  addView(options: ViewOptions, at: Bounds): Promise<View>
+  /** Without a place the view is parked. */
+  addView(options: ViewOptions, at: Bounds | null): Promise<View>
   removeView(view: View): Promise<void>
   /** Uncovers the main view. Before this call the window shows its background alone. */
   reveal(): void
+  /** How much larger than usual the main view draws: its own units times this are the window's. */
+  zoom(): Promise<number>
   minimise(): Promise<void>
   restore(): Promise<void>
   focus(): Promise<void>
@@ -153,10 +160,43 @@ export interface FrameRef {
   readonly url: string
 }
 
+/** A key with what is held beside it. */
+export interface Chord {
+  readonly key: string
+  readonly code: string
+  readonly ctrl: boolean
+  readonly meta: boolean
+  readonly alt: boolean
+  readonly shift: boolean
+}
+
+/** What the window around a view shows of it. */
+export interface ViewStatus {
+  readonly title: string
+  readonly loading: boolean
+  readonly canGoBack: boolean
+  readonly canGoForward: boolean
+}
+
+/**
+ * Input that a page can't tell from a person's. The person's own keyboard stays where it is: nothing that
+ * they type reaches this view, and nothing sent here another.
+ */
+export interface ViewInput {
+  /** With the parameters that the browser's protocol gives these. */
+  send(
+    method: 'Input.dispatchMouseEvent' | 'Input.dispatchKeyEvent' | 'Input.insertText',
+    params: object,
+  ): Promise<void>
+  end(): Promise<void>
+}
+
 export interface View {
   readonly id: string
   readonly url: string
   readonly gone: boolean
+  readonly status: ViewStatus
+  onStatus(listener: (status: ViewStatus) => void): Off
   load(url: string): Promise<LoadResult>
   reload(options?: { readonly ignoreCache?: boolean }): Promise<void>
   back(): Promise<void>
@@ -164,12 +204,21 @@ export interface View {
   stop(): Promise<void>
   focus(): Promise<void>
   place(bounds: Bounds): void
-  /** Behind the main view: out of sight, yet alive, readable and of the same size. */
-  park(): void
+  /** Behind the main view: out of sight and mute, yet alive, readable and of the size that it had last. */
+  park(size?: Size): void
   evaluate<T>(source: string, world?: 'page' | 'isolated'): Promise<T>
-  /** The view's own protocol session, for reading a page and for input without a person. */
+  /** The view's own protocol session, for reading a page. Keys that it sends go to whichever view has the focus. */
   protocol(): ProtocolSession
-  capture(options?: { readonly jpeg?: number; readonly timeoutMs?: number }): Promise<Buffer>
+  /** For one program at a time: null while another has it. The app's own page has none. */
+  openInput(): Promise<ViewInput | null>
+  /** The person pressed a key or a button in the page. */
+  onPersonInput(listener: () => void): Off
+  /** A PNG, or a JPEG of that quality. Scaled to `width` where one is given, whatever the display's density. */
+  capture(options?: {
+    readonly jpeg?: number
+    readonly width?: number
+    readonly timeoutMs?: number
+  }): Promise<Buffer>
   openDevTools(): Promise<void>
   /** One handler a channel. What it throws reaches the caller as a rejection with that message. */
   handle(channel: string, handler: (from: FrameRef, ...args: readonly Json[]) => unknown): Off
@@ -187,6 +236,10 @@ export interface View {
   onAdopted(listener: (view: View) => void): Off
   /** Frames below the main one, as they appear. */
   onFrame(listener: (frame: FrameInfo) => void): Off
+  /** All that are there, the main one first. */
+  frames(): readonly FrameInfo[]
+  /** The page closed itself. The view stays until it is removed. */
+  onClosed(listener: () => void): Off
 }
 
 export interface FrameInfo {
@@ -219,8 +272,11 @@ export interface Navigation {
   readonly initiatorFrameId: string | null
 }
 
+type Verdict = 'allow' | 'deny' | 'block'
+
 export interface ViewRules {
-  navigate?(navigation: Navigation): 'allow' | 'deny'
+  /** Denied, the page stays as it was; blocked, the browser says in its place that it may not be opened. */
+  navigate?(navigation: Navigation): Verdict | Promise<Verdict>
   /** Scripts open windows by themselves, too. The app's page can adopt none. */
   popup?(url: string, isByPerson: boolean): 'deny' | 'adopt'
   permission?(
@@ -229,6 +285,8 @@ export interface ViewRules {
   ): boolean
   dialog?(dialog: PageDialog): Promise<DialogAnswer>
   login?(challenge: LoginChallenge): Credentials | null | Promise<Credentials | null>
+  /** A shortcut of the window, pressed in this view. Answering true keeps it from the menu. */
+  shortcut?(chord: Chord): boolean
   /** A right click. The browser's own menu never opens. */
   contextMenu?(context: MenuContext): void
 }
@@ -298,8 +356,23 @@ export interface MenuContext {
 
 // --- Sessions and requests -------------------------------------------------------------------
 
+/** Where no page of a partition may go, by whatever way. */
+export interface ClosedPlaces {
+  /** Ports of this machine. */
+  readonly ports: readonly number[]
+  /** Domains with all names below them, but for those that stay open. */
+  readonly domains: readonly { readonly name: string; readonly open: readonly string[] }[]
+  /** Names, in lower case, beside the link-local addresses: clouds tell their secrets there. */
+  readonly hosts: readonly string[]
+}
+
 export interface Partition {
   readonly name: string
+  /**
+   * Closes these places to the partition's views, from now on. It costs each request of theirs about a
+   * millisecond. Where workers ask, what is closed to one partition is closed to all.
+   */
+  close(places: ClosedPlaces): void
   cookies(): Promise<readonly Cookie[]>
   clear(what: readonly ('cookies' | 'cache' | 'storage')[]): Promise<void>
   onDownload(listener: (download: Download) => void): Off

@@ -8,6 +8,8 @@ export interface FlagOptions {
   readonly asRoot: boolean
   /** Names and ports that lead to this process, as `from` and `to`. */
   readonly routes: readonly { readonly from: string; readonly to: number }[]
+  /** Ports of this machine that no page reaches by any other name. */
+  readonly closedPorts?: readonly number[]
 }
 
 /** What the browser does by itself and should not here. */
@@ -33,9 +35,13 @@ const unwanted: readonly string[] = [
 
 /** Every argument that the browser is started with, and why. Nothing that a user types gets here. */
 export function browserFlags(options: FlagOptions): string[] {
-  const { userData, headless, windowSize, asRoot, routes } = options
+  const { userData, headless, windowSize, asRoot, routes, closedPorts = [] } = options
   const languages = systemLanguages(process.env)
-  const mapped = routes.map(({ from, to }) => `MAP ${from} 127.0.0.1:${to}`).join(',')
+  // The first rule that fits a name holds.
+  const mapped = [
+    ...routes.map(({ from, to }) => `MAP ${from} 127.0.0.1:${to}`),
+    ...closedPorts.map((port) => `MAP *:${port} ~NOTFOUND`),
+  ].join(',')
   return [
     // We steer the browser over a pipe, which no other program can join.
     '--remote-debugging-pipe',
@@ -51,6 +57,8 @@ export function browserFlags(options: FlagOptions): string[] {
     // Embedded views exist only for an installed app of this kind.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
     `--disable-features=${unwanted.join(',')}`,
+    // Sites turn away browsers that say they are steered. What a shared worker does, nobody can see.
+    '--disable-blink-features=AutomationControlled,SharedWorker',
     // Gives the app's page its fixed address, and the relay the requests to the local server.
     `--host-resolver-rules=${mapped}`,
     // The agent works, and answers stream in, while the window is covered or minimised.

@@ -1,7 +1,16 @@
 import type { Session } from '../browser/pipe'
-import type { Bounds, Off, Point, Question } from '../types'
+import type {
+  Bounds,
+  Chord,
+  ClosedPlaces,
+  LoginChallenge,
+  Off,
+  Point,
+  Question,
+  Size,
+} from '../types'
 
-export type { Question } from '../types'
+export type { Chord, Question } from '../types'
 
 /** What the main process asks of the host page, and what that and the scripts in views tell it. */
 
@@ -27,13 +36,16 @@ export interface ElementOptions {
     readonly secret: string
     readonly urls: readonly string[]
   }
+  /** Where its pages may not go. Null for the app's own, which is trusted. */
+  readonly closed: ClosedPlaces | null
 }
 
-/** A place beside the main view's own, above or behind it. Null fills the window. */
-export interface Placement {
-  readonly bounds: Bounds | null
-  readonly isParked: boolean
-}
+/** A place beside the main view's own, above or behind it. */
+export type Placement =
+  | { readonly kind: 'fills' }
+  | { readonly kind: 'shown'; readonly bounds: Bounds }
+  /** Without a size it keeps its last one, or fills the window. */
+  | { readonly kind: 'parked'; readonly size?: Size }
 
 export interface HostCalls {
   tellReady(): void
@@ -44,6 +56,8 @@ export interface HostCalls {
   removeView(id: string): void
   placeView(id: string, placement: Placement): void
   focusView(id: string): void
+  /** As `focusView`, but false while a menu has the keyboard. */
+  lendKeyboard(id: string): boolean
   /** The view that has the keyboard. */
   focusedView(): string | null
   /** What the script in a frame calls that frame; empty while there is none. */
@@ -51,7 +65,11 @@ export interface HostCalls {
   /** Where in the window the person clicked, told by a frame of a view. */
   locate(id: string, click: Pick<Click, 'isTop' | 'client' | 'screen'>): Promise<Point>
   moveView(id: string, how: 'back' | 'forward' | 'reload' | 'stop'): Promise<void>
+  /** Whether the view's history leads back, and forward. */
+  historyOf(id: string): Promise<readonly [back: boolean, forward: boolean]>
   zoomView(id: string, step: -1 | 0 | 1): Promise<void>
+  zoomOf(id: string): Promise<number>
+  close(partition: string, places: ClosedPlaces): void
   clearData(id: string, types: Readonly<Record<string, boolean>>): Promise<void>
   /** Answers a permission, dialog or new window that waits. */
   answer(requestId: number, accept: boolean, text?: string): void
@@ -96,6 +114,12 @@ export type HostEvent =
       readonly defaultText: string
     }
   | {
+      readonly kind: 'login'
+      readonly requestId: number
+      readonly view: string
+      readonly challenge: LoginChallenge
+    }
+  | {
       readonly kind: 'popup'
       readonly requestId: number
       readonly view: string
@@ -120,26 +144,42 @@ export type HostEvent =
   | { readonly kind: 'responsive'; readonly view: string; readonly responsive: boolean }
   | { readonly kind: 'closed'; readonly view: string }
   | { readonly kind: 'key'; readonly chord: Chord }
+  | StrayKey
   | { readonly kind: 'menu'; readonly id: string }
   | { readonly kind: 'resized'; readonly width: number; readonly height: number }
-
-/** A shortcut that the person pressed. */
-export interface Chord {
-  readonly key: string
-  readonly code: string
-  readonly ctrl: boolean
-  readonly meta: boolean
-  readonly alt: boolean
-  readonly shift: boolean
-}
 
 /** What the script in every frame tells of the person's doings. */
 export type Report =
   | { readonly kind: 'key'; readonly chord: Chord }
   | Click
+  /** The person types in the app's page. */
+  | { readonly kind: 'typing'; readonly isComposing: boolean }
+  /** The person pressed a key in another page. */
+  | { readonly kind: 'input' }
+  /** The person pressed a button of the mouse, and has the keyboard there from now on. */
+  | { readonly kind: 'press' }
+  /** A program's key came to the app's page. */
+  | { readonly kind: 'astray' }
+  | StrayKey
   | { readonly kind: 'colours'; readonly background: string; readonly ink: string }
   | { readonly kind: 'language'; readonly language: string }
   | { readonly kind: 'visible'; readonly visible: boolean }
+  | { readonly kind: 'title'; readonly title: string }
+
+/** A key of the person's that came while a view had the keyboard for a moment. */
+export interface StrayKey {
+  readonly kind: 'stray'
+  readonly type: 'keydown' | 'keyup'
+  /** When it was pressed, by which several find their order. */
+  readonly at: number
+  readonly key: string
+  readonly code: string
+  readonly keyCode: number
+  readonly location: number
+  readonly repeat: boolean
+  /** As the browser's protocol numbers what is held: 1 Alt, 2 Control, 4 Meta, 8 Shift. */
+  readonly modifiers: number
+}
 
 /** A right click that the page did not take for itself. */
 export interface Click {

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import {
+  closedPlacesScript,
   hostPage,
   hostScript,
   hostStyles,
@@ -7,6 +8,7 @@ import {
   keysScript,
   menuScript,
   questionScript,
+  requestsScript,
 } from '../page-scripts'
 import type { FileSource, ServedFile, WindowOptions } from '../types'
 import { inScope } from '../view/bridge'
@@ -69,7 +71,15 @@ const plainIcon = Buffer.from(
 /** In one piece, and with its first view at once: the window waits for both. */
 const script = (firstView: HostPageContent['firstView']) =>
   inScope(
-    [keysScript, menuScript, questionScript, iconScript, hostScript],
+    [
+      keysScript,
+      menuScript,
+      questionScript,
+      iconScript,
+      closedPlacesScript,
+      requestsScript,
+      hostScript,
+    ],
     firstView ? `host.createView(...${JSON.stringify(firstView)})` : '',
   )
 

@@ -1,9 +1,11 @@
 // The window's own page: it holds the views, draws menus above them and passes on their events.
-import { watchKeys } from './keys.js'
+import { strayKey, watchKeys } from './keys.js'
 import { iconPixels } from './icon.js'
-import { closeMenu, openMenu } from './menu.js'
+import { closeMenu, isMenuOpen, openMenu } from './menu.js'
 import { askInPlace } from './question.js'
+import { guardRequests, tagRequests } from './requests.js'
 
+/** @import { ClosedPlaces, Credentials, LoginChallenge } from '../types' */
 /** @import { ElementOptions, HostCalls, HostEvent, MenuEntry, Placement } from './calls' */
 
 /** @type {Map<string, ControlledFrame>} */
@@ -12,6 +14,8 @@ const views = new Map()
 const waiting = new Map()
 /** @type {Map<number, NewWindowEvent['window']>} */
 const popups = new Map()
+/** What is closed to each partition. @type {Map<string, ClosedPlaces>} */
+const closed = new Map()
 let lastRequest = 0
 
 /** @param {HostEvent} event */
@@ -88,58 +92,62 @@ function passOnEvents(frame, view) {
 }
 
 /**
- * @param {ControlledFrame} frame
- * @param {ElementOptions['tag']} tag
- */
-function tagRequests(frame, tag) {
-  const interceptor = frame.request.createWebRequestInterceptor({
-    urlPatterns: tag.urls,
-    blocking: true,
-    // All that a page can set. The others stay as they are, and cost more time to see.
-    includeHeaders: 'cors',
-  })
-  interceptor.addEventListener('beforesendheaders', (event) => {
-    const sending = /** @type {BeforeSendHeadersEvent} */ (event)
-    const headers = new Headers(sending.request.headers)
-    const { frameId, parentFrameId, request } = sending
-    // The document of a frame is asked for by the page around it.
-    const asking = request.type === 'sub-frame' ? parentFrameId : frameId
-    headers.set(tag.header, `${tag.secret}.${asking}`)
-    sending.setRequestHeaders(headers)
-  })
-}
-
-/**
  * @param {ElementOptions} options
  * @param {Placement} placement
  */
-function makeFrame({ id, partition, tag }, placement) {
+function makeFrame({ id, partition, tag, closed: places }, placement) {
   const frame = /** @type {ControlledFrame} */ (document.createElement('controlledframe'))
   frame.partition = partition
   passOnEvents(frame, id)
+  const isFirst = views.size === 0
   views.set(id, frame)
   place(frame, placement)
   part('views').append(frame)
-  return { frame, start: () => tagRequests(frame, tag) }
+  // The Tab key goes around in the app's page.
+  if (!isFirst) frame.tabIndex = -1
+  if (places && !closed.has(partition)) closed.set(partition, places)
+  const guard = () => {
+    if (places)
+      guardRequests(
+        frame,
+        () => closed.get(partition) ?? places,
+        (challenge) => askLogin(id, challenge),
+      )
+  }
+  // Sites would learn from its name that this is no ordinary browser. Asked earlier, the window crashes.
+  const disguise = () => frame.setClientHintsUABrandEnabled(false)
+  if (places) frame.addEventListener('loadcommit', disguise, { once: true })
+  return { frame, guard, start: () => tagRequests(frame, tag) }
 }
 
 /**
- * A parked view lies behind the others at its size: there the engine still draws it when asked.
+ * @param {string} view
+ * @param {LoginChallenge} challenge
+ * @returns {Promise<Credentials | null>}
+ */
+const askLogin = (view, challenge) =>
+  new Promise((resolve) => {
+    const requestId = wait((accept, text) => resolve(accept && text ? JSON.parse(text) : null))
+    tell({ kind: 'login', requestId, view, challenge })
+  })
+
+/**
+ * A parked view lies behind the others: there the engine still draws it when asked.
  * @param {ControlledFrame} frame
  * @param {Placement} placement
  */
-function place(frame, { bounds, isParked }) {
-  Object.assign(
-    frame.style,
-    bounds
-      ? {
-          inset: `${bounds.y}px auto auto ${bounds.x}px`,
-          width: `${bounds.width}px`,
-          height: `${bounds.height}px`,
-        }
-      : { inset: '0', width: '100%', height: '100%' },
-    { zIndex: isParked ? '-1' : bounds ? '1' : '0' },
-  )
+function place(frame, placement) {
+  const { style } = frame
+  const at = placement.kind === 'shown' ? placement.bounds : { x: 0, y: 0 }
+  const size =
+    placement.kind === 'shown' ? placement.bounds : placement.kind === 'parked' && placement.size
+  if (size) {
+    style.width = `${size.width}px`
+    style.height = `${size.height}px`
+  } else if (placement.kind === 'fills' || !style.width) style.width = style.height = '100%'
+  style.inset = `${at.y}px auto auto ${at.x}px`
+  style.zIndex = { fills: '0', shown: '1', parked: '-1' }[placement.kind]
+  if (placement.kind !== 'fills') frame.setAudioMuted(placement.kind === 'parked')
 }
 
 /** @param {readonly MenuEntry[]} menus */
@@ -180,6 +188,22 @@ function barButton({ label, items }) {
   return button
 }
 
+/**
+ * A press in a view takes the focus there without a word to this page, which would then see nothing to do.
+ * @param {string} id
+ */
+function focusView(id) {
+  const frame = viewOf(id)
+  if (frame === document.activeElement) frame.blur()
+  frame.focus()
+}
+
+/** The view that has the keyboard. */
+function focusedView() {
+  const focused = [...views].find(([, view]) => view === document.activeElement)
+  return focused ? focused[0] : null
+}
+
 /** @type {HostCalls} */
 const host = {
   tellReady: () => tell({ kind: 'ready' }),
@@ -191,8 +215,9 @@ const host = {
     document.documentElement.style.setProperty('--ink', ink)
   },
   createView(options, placement) {
-    const { frame, start } = makeFrame(options, placement)
+    const { frame, guard, start } = makeFrame(options, placement)
     frame.src = options.src
+    guard()
     start()
   },
   adoptView(requestId, options, placement) {
@@ -200,7 +225,9 @@ const host = {
     if (!popup) throw new Error('The pop-up has gone')
     popups.delete(requestId)
     waiting.delete(requestId)
-    const { frame, start } = makeFrame(options, placement)
+    const { frame, guard, start } = makeFrame(options, placement)
+    // The pop-up goes on as soon as it has its element.
+    guard()
     popup.attach(frame)
     start()
   },
@@ -209,10 +236,12 @@ const host = {
     views.delete(id)
   },
   placeView: (id, placement) => place(viewOf(id), placement),
-  focusView: (id) => viewOf(id).focus(),
-  focusedView() {
-    const focused = [...views].find(([, view]) => view === document.activeElement)
-    return focused ? focused[0] : null
+  focusView,
+  focusedView,
+  lendKeyboard(id) {
+    if (isMenuOpen()) return false
+    focusView(id)
+    return true
   },
   async nameFrame(id, number, mark) {
     const code = `(() => {
@@ -245,6 +274,12 @@ const host = {
   async moveView(id, how) {
     await viewOf(id)[how]()
   },
+  async historyOf(id) {
+    const view = viewOf(id)
+    return [await view.canGoBack(), await view.canGoForward()]
+  },
+  zoomOf: (id) => viewOf(id).getZoom(),
+  close: (partition, places) => void closed.set(partition, places),
   async zoomView(id, step) {
     const view = viewOf(id)
     await view.setZoom(step === 0 ? 1 : (await view.getZoom()) * 1.2 ** step)
@@ -271,5 +306,11 @@ addEventListener('beforeunload', (event) => event.preventDefault())
 addEventListener('resize', () => tell({ kind: 'resized', width: outerWidth, height: outerHeight }))
 addEventListener('contextmenu', (event) => event.preventDefault())
 watchKeys(true, (chord) => tell({ kind: 'key', chord }))
+// On its way from one view to another, the focus is here for a moment.
+for (const type of ['keydown', 'keyup'])
+  addEventListener(type, (event) => {
+    const isUsed = isMenuOpen() || document.activeElement instanceof HTMLButtonElement
+    if (!isUsed && event instanceof KeyboardEvent && event.isTrusted) tell(strayKey(event))
+  })
 // A main process that is not listening yet will ask.
 if ('hostEvent' in globalThis) host.tellReady()

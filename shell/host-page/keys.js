@@ -1,15 +1,17 @@
 // Runs in the host page and, hidden from the page, in every frame of every view.
 
-/** @import { Chord } from './calls' */
+/** @import { Chord, StrayKey } from './calls' */
 
 /**
  * Keeps the browser's own shortcuts from acting: they would reload or close the window, or open
  * others. The rest of the app learns of each such chord. `early` cancels before the page hears of
- * the key, so that a page can't let one through; otherwise the page may take the key for itself.
+ * the key, so that a page can't let one through; otherwise the page may take the key for itself. What a
+ * program presses means the page alone.
  * @param {boolean} early
  * @param {(chord: Chord) => void} report
+ * @param {(event: KeyboardEvent) => boolean} [isProgram]
  */
-export function watchKeys(early, report) {
+export function watchKeys(early, report, isProgram = () => false) {
   const onMac = navigator.platform.startsWith('Mac')
 
   /** Chords that edit text or move the caret. @param {KeyboardEvent} event */
@@ -33,10 +35,16 @@ export function watchKeys(early, report) {
     return !event.getModifierState('AltGraph') && !edits(event)
   }
 
+  /** To close and to reload: no page hears of these. Keyboards without Latin letters go by the place. */
+  /** @param {KeyboardEvent} event */
+  const isOfWindow = ({ key, code, altKey }) =>
+    !altKey && (/^[rw]$/i.test(key) || (!/^[a-z]$/i.test(key) && /^Key[RW]$/.test(code)))
+
   /** @param {KeyboardEvent} event */
   const take = (event) => {
     if (event.defaultPrevented && !early) return
     event.preventDefault()
+    if (early && isOfWindow(event)) event.stopImmediatePropagation()
     const { key, code, ctrlKey: ctrl, metaKey: meta, altKey: alt, shiftKey: shift } = event
     report({ key, code, ctrl, meta, alt, shift })
   }
@@ -45,7 +53,7 @@ export function watchKeys(early, report) {
   addEventListener(
     'keydown',
     (event) => {
-      if (!event.isTrusted || !isShortcut(event)) return
+      if (!event.isTrusted || !isShortcut(event) || isProgram(event)) return
       if (early) return take(event)
       // Added anew at each key, it stays behind all listeners of the page.
       removeEventListener('keydown', take)
@@ -75,4 +83,29 @@ function preventWheelZoom() {
   )
   addEventListener('keyup', ({ ctrlKey }) => !ctrlKey && stop(), true)
   addEventListener('blur', stop)
+}
+
+/**
+ * A key that came where the person doesn't type, to be pressed again where they do.
+ * @param {KeyboardEvent} event
+ * @returns {StrayKey}
+ */
+export function strayKey(event) {
+  const { type, key, code, keyCode, location, repeat, timeStamp } = event
+  const modifiers =
+    Number(event.altKey) +
+    2 * Number(event.ctrlKey) +
+    4 * Number(event.metaKey) +
+    8 * Number(event.shiftKey)
+  return {
+    kind: 'stray',
+    type: type === 'keydown' ? 'keydown' : 'keyup',
+    at: performance.timeOrigin + timeStamp,
+    key,
+    code,
+    keyCode,
+    location,
+    repeat,
+    modifiers,
+  }
 }

@@ -9,6 +9,7 @@
 let current = null
 
 export const closeMenu = () => current?.close(null)
+export const isMenuOpen = () => current !== null
 
 /**
  * Opens a menu in place of one that is open, and answers the id of the picked item, or null.

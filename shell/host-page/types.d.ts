@@ -6,6 +6,10 @@ interface ControlledFrame extends HTMLElement {
   forward(): Promise<boolean>
   reload(): void
   stop(): void
+  canGoBack(): Promise<boolean>
+  canGoForward(): Promise<boolean>
+  setAudioMuted(muted: boolean): void
+  setClientHintsUABrandEnabled(enabled: boolean): void
   getZoom(): Promise<number>
   setZoom(factor: number): Promise<void>
   executeScript(script: {
@@ -19,9 +23,18 @@ interface ControlledFrame extends HTMLElement {
     createWebRequestInterceptor(options: {
       readonly urlPatterns: readonly string[]
       readonly blocking: boolean
-      readonly includeHeaders: 'cors'
+      readonly includeHeaders?: 'cors'
     }): EventTarget
   }
+}
+
+interface WebRequestEvent extends Event {
+  readonly request: { readonly url: string; readonly type: string }
+}
+
+interface AuthRequiredEvent extends WebRequestEvent {
+  readonly response: { readonly auth: { readonly isProxy: boolean; readonly realm?: string } }
+  setCredentials(answer: Promise<{ readonly username: string; readonly password: string }>): void
 }
 
 interface BeforeSendHeadersEvent extends Event {

@@ -3,11 +3,14 @@ import { HIDDEN_WORLD } from './bridge'
 import { createListeners } from '../listeners'
 import type { Connection, Session } from '../browser/pipe'
 import type { FrameInfo, Off, ViewRules } from '../types'
+import { guardWorker } from './workers'
 
 /** The frames of one view, at any depth, and who may navigate them. */
 export interface Frames {
   readonly mainFrameId: string
   has(frameId: string): boolean
+  /** From the main frame down. */
+  readonly all: () => readonly FrameInfo[]
   /** Answers once the frame has been announced. */
   appeared(frameId: string): Promise<void>
   readonly onFrame: (listener: (frame: FrameInfo) => void) => Off
@@ -24,6 +27,7 @@ const MOST_OPENED = 100
 interface Tree {
   readonly connection: Connection
   readonly mainFrameId: string
+  readonly isClosed: (address: string) => boolean
   /** Makes what runs in each frame, beside its page. */
   readonly script: (frameId: string) => string
   readonly frames: Map<string, FrameInfo>
@@ -44,12 +48,14 @@ export async function followFrames(
   session: Session,
   mainFrameId: string,
   script: Tree['script'],
+  isClosed: Tree['isClosed'],
 ): Promise<Frames> {
   const frames = createListeners<[FrameInfo]>()
   const tree: Tree = {
     connection,
     mainFrameId,
     script,
+    isClosed,
     frames: new Map(),
     appeared: new Map(),
     announce: frames.emit,
@@ -67,6 +73,7 @@ export async function followFrames(
   return {
     mainFrameId,
     has: (frameId) => tree.frames.has(frameId),
+    all: () => [...tree.frames.values()],
     async appeared(frameId) {
       await tree.appeared.get(frameId)
     },
@@ -126,6 +133,7 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
       noteUrl(tree, id, url)
       join(tree, child, id).catch(() => undefined)
     }
+    if (targetInfo.type === 'service_worker') guardWorker(child, tree.isClosed)
     child.tell('Runtime.runIfWaitingForDebugger')
   })
   await Promise.all([
@@ -141,7 +149,7 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
       waitForDebuggerOnStart: true,
       flatten: true,
       // A worker is held at its start, too, and would wait forever if it weren't told to go on.
-      filter: [{ type: 'iframe' }, { type: 'worker' }],
+      filter: [{ type: 'iframe' }, { type: 'worker' }, { type: 'service_worker' }],
     }),
   ])
 }
@@ -207,19 +215,24 @@ async function judge(
   if (isMainFrame) tree.ownLoad = false
   await tree.appeared.get(frameId)
   const frame = tree.frames.get(frameId)
-  const isAllowed =
-    (isOwn && redirectedRequestId === undefined) ||
-    !tree.rules.navigate ||
-    (frame !== undefined &&
-      tree.rules.navigate({
-        url: request.url + (request.urlFragment ?? ''),
-        frame,
-        isMainFrame,
-        initiatorFrameId,
-      }) === 'allow')
-  if (isAllowed) session.tell('Fetch.continueRequest', { requestId })
-  // An aborted navigation leaves the page as it was.
-  else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+  const isExempt = isOwn && redirectedRequestId === undefined
+  const verdict =
+    isExempt || !tree.rules.navigate
+      ? 'allow'
+      : frame === undefined
+        ? 'deny'
+        : await tree.rules.navigate({
+            url: request.url + (request.urlFragment ?? ''),
+            frame,
+            isMainFrame,
+            initiatorFrameId,
+          })
+  if (verdict === 'allow') session.tell('Fetch.continueRequest', { requestId })
+  else {
+    // An aborted navigation leaves the page as it was.
+    const errorReason = verdict === 'deny' ? 'Aborted' : 'BlockedByClient'
+    session.tell('Fetch.failRequest', { requestId, errorReason })
+  }
 }
 
 async function logIn(

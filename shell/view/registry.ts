@@ -1,15 +1,18 @@
 import { randomBytes } from 'node:crypto'
 import type { ElementOptions } from '../host-page/calls'
 import type { Session } from '../browser/pipe'
+import { APP_HOST, HOST_PAGE_HOST } from '../own-origin'
 import { TAG_HEADER, type Asker } from '../relay'
-import type { View } from '../types'
+import type { ClosedPlaces, View } from '../types'
 import { MAIN_FRAME } from './frame-names'
-import type { InnerView } from './view'
+import type { InnerView } from './inner-view'
 
 /** A view with what only its window can do for it. */
 interface Entry {
   readonly view: InnerView
   readonly clearData: (types: Readonly<Record<string, boolean>>) => Promise<void>
+  /** Closes places to all views of its partition. */
+  readonly close: (places: ClosedPlaces) => void
 }
 
 /** Opens a view out of sight, for questions to a partition that shows none. */
@@ -29,6 +32,9 @@ export interface ViewRegistry {
   sessionIn(partition: string): Promise<Session>
   /** Clears through the engine's own call, which knows every kind of storage of the partition. */
   clearData(partition: string, what: readonly ('cookies' | 'cache' | 'storage')[]): Promise<void>
+  close(partition: string, places: ClosedPlaces): void
+  /** Null where nothing was closed. */
+  readonly closedTo: (partition: string) => ClosedPlaces | null
   /** The view that shows the frame, at any depth. */
   viewOfFrame(frameId: string): View | null
   partitionOf(view: View): string
@@ -41,10 +47,17 @@ const kinds: Readonly<Record<'cookies' | 'cache' | 'storage', readonly string[]>
   storage: ['fileSystems', 'indexedDB', 'localStorage'],
 }
 
+/** The app's own page and the window's. */
+const ownNames = [APP_HOST, HOST_PAGE_HOST].map((name) => ({ name, open: [] }))
+
 /** All views of the app: who they are for the relay, for partitions and for downloads. */
-export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
+export function createViewRegistry(
+  apiUrls: readonly string[],
+  ownPorts: () => readonly number[],
+): ViewRegistry {
   const entries = new Map<string, Entry>()
   const secrets = new Map<string, string>()
+  const closed = new Map<string, ClosedPlaces>()
   let openParked: OpenParked | null = null
 
   const entryIn = async (partition: string): Promise<Entry> => {
@@ -91,9 +104,26 @@ export function createViewRegistry(apiUrls: readonly string[]): ViewRegistry {
     sessionIn: async (partition) => (await entryIn(partition)).view.session,
     async clearData(partition, what) {
       const types = what.flatMap((kind) => kinds[kind].map((name) => [name, true] as const))
-      await (await entryIn(partition)).clearData(Object.fromEntries(types))
+      const { view, clearData } = await entryIn(partition)
+      await clearData(Object.fromEntries(types))
+      // The call above leaves service workers and what they cached. It empties this partition alone.
+      if (what.includes('storage'))
+        await view.session.send('Storage.clearDataForOrigin', {
+          origin: '*',
+          storageTypes: 'service_workers,cache_storage',
+        })
       if (what.includes('cookies')) await identifyPage()
     },
+    close(partition, asked) {
+      const places = {
+        ports: [...ownPorts(), ...asked.ports],
+        domains: [...ownNames, ...asked.domains],
+        hosts: asked.hosts,
+      }
+      closed.set(partition, places)
+      entries.forEach((entry) => entry.view.partition === partition && entry.close(places))
+    },
+    closedTo: (partition) => closed.get(partition) ?? null,
     viewOfFrame: (frameId) =>
       [...entries.values()].find(({ view }) => view.hasFrame(frameId))?.view ?? null,
     partitionOf: (view) => entries.get(view.id)?.view.partition ?? '',

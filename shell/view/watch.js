@@ -1,6 +1,7 @@
 // Runs in every frame of every view, in a world that the page can't see.
 
 import { watchKeys } from '../host-page/keys.js'
+import { guardKeyboard, watchTyping } from './keyboard.js'
 
 /** @import { Report } from '../host-page/calls' */
 
@@ -10,10 +11,11 @@ import { watchKeys } from '../host-page/keys.js'
  * @param {{
  *   readonly binding: string, readonly mark: string,
  *   readonly isAppPage: boolean, readonly drawsMenus: boolean,
+ *   readonly keys: { readonly announces: string, readonly opens: string },
  * }} settings
  * @param {string} frameId
  */
-export function watchFrame({ binding, mark, isAppPage, drawsMenus }, frameId) {
+export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }, frameId) {
   const direct = Reflect.get(globalThis, binding)
   /** @param {Report} report */
   const tell = (report) => {
@@ -25,7 +27,8 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus }, frameId) {
 
   // The host page asks so: it knows this frame by a number only.
   addEventListener(mark, () => dispatchEvent(new CustomEvent(`${mark}-name`, { detail: frameId })))
-  watchKeys(!isAppPage, (chord) => tell({ kind: 'key', chord }))
+  const isProgram = isAppPage ? watchTyping(keys, tell) : guardKeyboard(keys, tell)
+  watchKeys(!isAppPage, (chord) => tell({ kind: 'key', chord }), isProgram)
 
   /** @param {MouseEvent} event */
   const showMenu = (event) => {
@@ -66,7 +69,8 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus }, frameId) {
     true,
   )
 
-  if (!isAppPage || window !== window.top) return
+  if (window !== window.top) return
+  if (!isAppPage) return watchTitle(tell)
   let told = ''
   const tellColours = () => {
     if (!document.body) return
@@ -109,4 +113,26 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus }, frameId) {
   document.addEventListener('visibilitychange', tellVisibility)
   // A window that is minimised may get the focus once more on its way.
   addEventListener('focus', tellVisibility)
+}
+
+/**
+ * Tells the page's title, now and when it changes. A page can hide it behind an element of that name.
+ * @param {(report: Report) => void} tell
+ */
+function watchTitle(tell) {
+  const title = Object.getOwnPropertyDescriptor(Document.prototype, 'title')
+  let told = ''
+  const look = () => {
+    const now = String(title?.get?.call(document))
+    if (now === told) return
+    told = now
+    tell({ kind: 'title', title: now })
+  }
+  const watch = () => {
+    look()
+    const options = { subtree: true, childList: true, characterData: true }
+    new MutationObserver(look).observe(document.head ?? document, options)
+  }
+  if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', watch)
+  else watch()
 }

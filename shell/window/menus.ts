@@ -1,6 +1,6 @@
 import type { Chord, HostPage, MenuEntry, Report } from '../host-page/calls'
 import type { MenuItem, MenuRole, Point } from '../types'
-import type { InnerView } from '../view/view'
+import type { InnerView } from '../view/inner-view'
 import type { WindowFrame } from './frame'
 import { describeKeys, findByChord, type Command } from './keys'
 
@@ -57,7 +57,7 @@ export function createMenus(
     else if (chord.key === 'F10') page.tell('openMenuBar')
   }
   const report = (view: InnerView) => async (seen: Report) => {
-    if (seen.kind === 'key') press(seen.chord)
+    if (seen.kind === 'key' && !view.takesShortcut(seen.chord)) press(seen.chord)
     if (seen.kind !== 'menu') return
     const { editable, selection, linkUrl, secret } = seen
     const at = await page.call('locate', view.id, seen)

@@ -1,0 +1,44 @@
+import type { HostPage, Report } from '../host-page/calls'
+import type { Session } from '../browser/pipe'
+import { createListeners } from '../listeners'
+import type { Off, ViewStatus } from '../types'
+import type { Loads } from './loads'
+
+interface Followed {
+  readonly id: string
+  readonly targetId: string
+  readonly session: Session
+  readonly loads: Loads
+  readonly onReport: (listener: (report: Report) => void) => Off
+}
+
+/** Follows what a window shows around a page: its title, whether it loads, and where its history leads. */
+export function followStatus(
+  page: HostPage,
+  { id, targetId, session, loads, onReport }: Followed,
+): { now(): ViewStatus; readonly onStatus: (listener: (status: ViewStatus) => void) => Off } {
+  const listeners = createListeners<[ViewStatus]>()
+  let status: ViewStatus = { title: '', loading: false, canGoBack: false, canGoForward: false }
+  const change = (next: Partial<ViewStatus>) => {
+    const before = JSON.stringify(status)
+    status = { ...status, ...next }
+    if (JSON.stringify(status) !== before) listeners.emit(status)
+  }
+  onReport((report) => {
+    if (report.kind === 'title') change({ title: report.title })
+  })
+  session.on('Page.frameStartedLoading', ({ frameId }) => {
+    if (frameId === targetId) change({ loading: true })
+  })
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === targetId) change({ loading: false })
+  })
+  loads.onNavigated(({ sameDocument }) => {
+    if (!sameDocument) change({ title: '' })
+    page.call('historyOf', id).then(
+      ([canGoBack, canGoForward]) => change({ canGoBack, canGoForward }),
+      () => undefined,
+    )
+  })
+  return { now: () => status, onStatus: listeners.add }
+}

@@ -1,0 +1,81 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestWindow, type TestWindow } from '../test-window'
+import type { View } from '../types'
+
+const FIELD = `data:text/html,<input id=field autofocus><select id=list><option>a<option>b</select>`
+
+let opened: TestWindow
+let app: View
+let tab: View
+
+beforeAll(async () => {
+  opened = await openTestWindow({
+    pages: { '/': '<textarea id=composer autofocus></textarea>' },
+    source: '',
+    values: () => null,
+  })
+  app = opened.window.main
+  await app.load('http://app.localhost/')
+  await opened.window.focus()
+  const partition = opened.shell.partition('tab', { persistent: false })
+  tab = await opened.window.addView({ partition }, null)
+  await tab.load(FIELD)
+})
+afterAll(() => opened.end())
+
+const describe = (key: string) => ({
+  key,
+  code: `Key${key.toUpperCase()}`,
+  windowsVirtualKeyCode: key.toUpperCase().charCodeAt(0),
+})
+
+/** Without an announcement a key goes where the focus is, as one of the person's does. */
+async function typeAsPerson(text: string) {
+  const keyboard = app.protocol()
+  for (const key of text) {
+    const event = describe(key)
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...event, text: key })
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event })
+    await sleep(35)
+  }
+  await keyboard.detach()
+}
+
+async function typeAsProgram(view: View, text: string) {
+  const input = await view.openInput()
+  if (!input) throw new Error('Somebody else has the input')
+  expect(await view.openInput()).toBeNull()
+  for (const key of text) {
+    await input.send('Input.dispatchKeyEvent', { type: 'keyDown', ...describe(key), text: key })
+    await input.send('Input.dispatchKeyEvent', { type: 'keyUp', ...describe(key) })
+  }
+  await input.end()
+}
+
+test('What the person and a program type at once goes to each one’s own page, in order', async () => {
+  const person = 'abcdefghijklmnop'.repeat(3)
+  const program = 'zyxwvu'.repeat(3)
+  await tab.evaluate(`seen = ''; addEventListener('keydown', ({ key }) => { seen += key }, true)`)
+  await Promise.all([typeAsPerson(person), typeAsProgram(tab, program)])
+  await expect.poll(() => app.evaluate('composer.value')).toBe(person)
+  expect(await tab.evaluate('[field.value, seen]')).toEqual([program, program])
+  expect(await app.openInput()).toBeNull()
+})
+
+test('A program’s press opens no list above the app, and leaves the keyboard where it was', async () => {
+  await app.evaluate(`composer.value = ''`)
+  const input = await tab.openInput()
+  const { x, y } = await tab.evaluate<{ x: number; y: number }>(
+    `(({ x, y }) => ({ x: x + 5, y: y + 5 }))(list.getBoundingClientRect())`,
+  )
+  const press = { x, y, button: 'left', clickCount: 1 }
+  await input?.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press, buttons: 1 })
+  await input?.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press, buttons: 0 })
+  await input?.end()
+  // With its list open the page would not get the key.
+  await typeAsProgram(tab, 'b')
+  expect(await tab.evaluate('[document.activeElement.id, list.value]')).toEqual(['list', 'b'])
+  await typeAsPerson('me')
+  await expect.poll(() => app.evaluate('composer.value')).toBe('me')
+})
