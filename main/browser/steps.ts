@@ -1,0 +1,225 @@
+import { BridgeError } from '../../shared/browser/contract'
+import type { BrowserStep, StepRequest, StepTarget } from '../../shared/browser/steps'
+import type { Point } from '../../shell/types'
+import type { AgentInput, Pacing } from './input'
+import { BACKSPACE, editsText, parseKeyCombo, pastes, PRESS_ENTER } from './input-keys'
+import type { PageReply, PageRequest, PageRequestKind, ViewportSize } from './page-script/types'
+import { screenshotScale } from './screenshot'
+
+/** What a step needs of its tab. Each ends with `human_in_control` once the person takes over. */
+export interface StepHost {
+  readonly pacing: Pacing
+  ask<K extends PageRequestKind>(request: PageRequest<K>): Promise<PageReply<K>>
+  load(url: string): Promise<void>
+  move(how: 'back' | 'forward' | 'reload'): Promise<void>
+  withInput(run: (input: AgentInput) => Promise<void>): Promise<void>
+}
+
+type StepOf<Action extends BrowserStep['action']> = Extract<
+  BrowserStep,
+  { readonly action: Action }
+>
+
+const SCROLL_AGAIN_MS = 150
+const SCROLL_ROUNDS = 3
+
+const stale = (id: number, why: string) => new BridgeError('stale_element', `element ${id} ${why}`)
+const bad = (message: string) => new BridgeError('bad_request', message)
+const gone = (id: number) => stale(id, 'is no longer on the page')
+
+/** Carries out one step of the agent as a person would. */
+export async function runStep(
+  host: StepHost,
+  { step, coords }: StepRequest,
+  platform: NodeJS.Platform = process.platform,
+): Promise<void> {
+  switch (step.action) {
+    case 'navigate':
+      return host.load(step.url)
+    case 'back':
+    case 'forward':
+    case 'reload':
+      return host.move(step.action)
+    case 'wait':
+      await host.pacing.sleep(step.ms)
+      return
+    case 'select':
+      return choose(host, step)
+    case 'click':
+      if (step.button === 'middle' && platform !== 'darwin' && platform !== 'win32')
+        throw bad(
+          "the agent can't paste the person's selection, which a middle click does on Linux; click with the left or right button",
+        )
+      return host.withInput(async (input) =>
+        input.click(await targetPoint(host, input, step.target, coords), step.button, step.clicks),
+      )
+    case 'hover':
+      return host.withInput(async (input) =>
+        input.moveTo(await targetPoint(host, input, step.target, coords)),
+      )
+    case 'drag':
+      return host.withInput(async (input) => {
+        const from = await targetPoint(host, input, step.from, coords)
+        await input.drag(from, await targetPoint(host, input, step.to, coords))
+      })
+    case 'scroll':
+      return host.withInput((input) => scroll(host, input, step))
+    case 'type':
+      return host.withInput((input) => type(host, input, step))
+    case 'press':
+      return press(host, step)
+  }
+}
+
+const centreOf = ({ width, height }: ViewportSize): Point => ({ x: width / 2, y: height / 2 })
+
+/** A point in the middle of what can be seen of an element, scrolled to as a person scrolls. */
+async function elementPoint(host: StepHost, input: AgentInput, id: number): Promise<Point> {
+  const locate = (reveal: boolean) => host.ask({ kind: 'locate', id, reveal })
+  let seen = await locate(false)
+  for (let round = 0; round < SCROLL_ROUNDS && isOutside(seen); round += 1) {
+    const { box, viewport } = seen
+    const centre = centreOf(viewport)
+    const [dx, dy] = [box.x + box.width / 2 - centre.x, box.y + box.height / 2 - centre.y]
+    await input.wheel(centre, dx, dy)
+    await host.pacing.sleep(SCROLL_AGAIN_MS)
+    seen = await locate(false)
+  }
+  // What scrolls may be a part of the page.
+  if (isOutside(seen)) seen = await locate(true)
+  if (!seen.found) throw gone(id)
+  if (!seen.shown) throw stale(id, 'is not visible')
+  const { box, viewport } = seen
+  const [left, right] = [Math.max(0, box.x), Math.min(viewport.width, box.x + box.width)]
+  const [top, bottom] = [Math.max(0, box.y), Math.min(viewport.height, box.y + box.height)]
+  if (right <= left || bottom <= top) throw stale(id, 'is outside the view')
+  const somewhere = () => 0.3 + 0.4 * host.pacing.random()
+  return { x: left + (right - left) * somewhere(), y: top + (bottom - top) * somewhere() }
+}
+
+type Located = Extract<PageReply<'locate'>, { readonly found: true }>
+const isOutside = (seen: PageReply<'locate'>): seen is Located =>
+  seen.found && seen.shown && !seen.inViewport
+
+async function targetPoint(
+  host: StepHost,
+  input: AgentInput,
+  target: StepTarget,
+  coords: StepRequest['coords'],
+): Promise<Point> {
+  if ('element' in target) return elementPoint(host, input, target.element)
+  const viewport = await host.ask({ kind: 'viewport' })
+  const scale = coords === 'screenshot' ? screenshotScale(viewport.width) : 1
+  const at = { x: target.x * scale, y: target.y * scale }
+  const named = `the point (${target.x}, ${target.y})`
+  if (at.x >= viewport.width || at.y >= viewport.height)
+    throw bad(`${named} is outside the page's view`)
+  // Whether a step may be taken is judged by the element that it names.
+  const control = await host.ask({ kind: 'atPoint', ...at })
+  if (control) {
+    const { id, role, name } = control
+    const called = name === '' ? role : `${role} ${JSON.stringify(name)}`
+    throw bad(
+      `${named} is on ${called}, element ${id}; take this step on element ${id} instead of by position`,
+    )
+  }
+  return at
+}
+
+async function choose(
+  host: StepHost,
+  { element: id, values }: Pick<StepOf<'select'>, 'element' | 'values'>,
+): Promise<void> {
+  const answer = await host.ask({ kind: 'select', id, values })
+  if (answer.ok) return
+  switch (answer.reason) {
+    case 'not_found':
+      throw gone(id)
+    case 'secret':
+      throw secretField(`element ${id}`)
+    case 'not_select':
+      throw bad(`element ${id} is not a list box; click its option instead`)
+    case 'single':
+      throw bad(`element ${id} takes one value`)
+    case 'no_option': {
+      const options = JSON.stringify(answer.options)
+      throw bad(`element ${id} has no option ${JSON.stringify(values)}; it has ${options}`)
+    }
+  }
+}
+
+const DIRECTIONS = { up: [0, -1], down: [0, 1], left: [-1, 0], right: [1, 0] } as const
+
+async function scroll(
+  host: StepHost,
+  input: AgentInput,
+  { direction, amount, element }: StepOf<'scroll'>,
+): Promise<void> {
+  const at =
+    element === undefined
+      ? centreOf(await host.ask({ kind: 'viewport' }))
+      : await elementPoint(host, input, element)
+  const [dx, dy] = DIRECTIONS[direction]
+  await input.wheel(at, dx * amount, dy * amount)
+}
+
+const secretField = (which: string) =>
+  new BridgeError('password_field', `${which} is a secret field; only the person fills it`)
+
+function focusRefusal(id: number, reason: 'not_found' | 'secret' | 'not_text' | 'unfocusable') {
+  if (reason === 'not_found') return gone(id)
+  if (reason === 'secret') return secretField(`element ${id}`)
+  if (reason === 'not_text') return bad(`element ${id} is not a text field`)
+  return stale(
+    id,
+    "can't take the focus, so its keys would go elsewhere; it may be disabled or hidden",
+  )
+}
+
+async function type(
+  host: StepHost,
+  input: AgentInput,
+  { element: id, text, clear, submit }: StepOf<'type'>,
+): Promise<void> {
+  const focused = await host.ask({ kind: 'focusField', id, select: clear })
+  if (!focused.ok) throw focusRefusal(id, focused.reason)
+  /** The page, or a line break that was typed, may have moved the focus. */
+  const check = async () => {
+    const { secret, inField } = await host.ask({ kind: 'typingFocus', id })
+    if (secret) throw secretField('the focused field')
+    if (!inField)
+      throw new BridgeError(
+        'stale_element',
+        `the focus left element ${id}, so the rest was not typed; read the page again`,
+      )
+  }
+  if (focused.selected) {
+    await check()
+    await input.press(BACKSPACE)
+  }
+  await input.typeText(text, check)
+  if (submit) {
+    await check()
+    await input.press(PRESS_ENTER)
+  }
+}
+
+async function press(host: StepHost, { key, element: id }: StepOf<'press'>): Promise<void> {
+  const combo = parseKeyCombo(key)
+  if (!combo)
+    throw bad(
+      `unknown key ${JSON.stringify(key)}; name keys as KeyboardEvent.key does, such as "Enter", "ArrowDown" or "Control+a"`,
+    )
+  if (pastes(combo))
+    throw bad("the agent can't paste the person's clipboard; type the text instead")
+  const editing = editsText(combo)
+  await host.withInput(async (input) => {
+    if (id !== undefined) {
+      const focused = await host.ask({ kind: 'focus', id, editing })
+      if (!focused.ok) throw focusRefusal(id, focused.reason)
+    }
+    if (editing && (await host.ask({ kind: 'focusedSecret' })).secret)
+      throw secretField('the focused field')
+    await input.press(combo)
+  })
+}

@@ -1,0 +1,32 @@
+import { BridgeError } from '../../shared/browser/contract'
+
+/** Raises the failure when the work takes longer. The work itself goes on, and what comes of it is dropped. */
+export async function within<T>(work: Promise<T>, ms: number, failure: () => Error): Promise<T> {
+  let timer: NodeJS.Timeout | undefined
+  const limit = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(failure()), ms)
+  })
+  try {
+    return await Promise.race([work, limit])
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+export const takenOver = () =>
+  new BridgeError('human_in_control', 'The person took over the browser.')
+
+/** Fails as soon as the person takes over. A page that loads goes on loading. */
+export async function unlessTakenOver<T>(signal: AbortSignal, work: () => Promise<T>): Promise<T> {
+  if (signal.aborted) throw takenOver()
+  let stop: () => void = () => undefined
+  const end = new Promise<never>((_, reject) => {
+    stop = () => reject(takenOver())
+    signal.addEventListener('abort', stop, { once: true })
+  })
+  try {
+    return await Promise.race([work(), end])
+  } finally {
+    signal.removeEventListener('abort', stop)
+  }
+}

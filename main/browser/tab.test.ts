@@ -1,0 +1,222 @@
+import { once } from 'node:events'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { PageElement } from '../../shared/browser/page'
+import type { BrowserStep } from '../../shared/browser/steps'
+import { openTestWindow, type TestWindow } from '../../shell/test-window'
+import type { Partition, View } from '../../shell/types'
+import { CLOSED } from './navigation-guards'
+import { createTabFactory } from './tab-factory'
+import type { BrowserTab, LoginRequest, TabHooks } from './tab-types'
+
+const FORM = `<title>Form</title><body style="height:3000px">
+  <input aria-label=Name value=old><input type=password aria-label=Secret>
+  <select aria-label=Colour><option>red<option>green</select>
+  <button onclick="pressed = event.isTrusted">Press</button>
+  <button onclick="window.open('/login-window')">Log in</button>
+  <button onclick="document.title = confirm('Sure?')">Delete</button>
+  <p style="height:2000px"></p><a href="/next">Next</a>
+  <script>events = []; for (const type of ['pointerdown', 'mousedown', 'focusin', 'mouseup', 'click', 'keydown', 'beforeinput', 'input', 'keyup', 'change', 'blur'])
+    addEventListener(type, (event) => events.push(type + (event.isTrusted ? '' : '!')), true)</script>`
+
+let opened: TestWindow
+let site: Server
+let url: string
+let guarded: Server
+let guardedPort: number
+let profile: Partition
+const reached: string[] = []
+const tabs: BrowserTab[] = []
+const logins: LoginRequest[] = []
+/** The page of each tab, as the host gets it. */
+const views: View[] = []
+
+const portOf = (server: Server) => (server.address() as AddressInfo).port
+
+beforeAll(async () => {
+  site = createServer((request, response) => {
+    const path = request.url ?? ''
+    if (path.startsWith('/to?')) response.writeHead(302, { location: path.slice(4) })
+    else if (path === '/locked' && !request.headers.authorization)
+      response.writeHead(401, { 'www-authenticate': 'Basic realm="vault"' })
+    else response.writeHead(200, { 'content-type': 'text/html' })
+    const page =
+      path === '/login-window'
+        ? `<script>setTimeout(() => { opener.document.title = 'Logged in'; close() }, 300)</script>`
+        : `<title>${path}</title>`
+    response.end(path === '/form' ? FORM : page)
+  }).listen(0, '127.0.0.1')
+  guarded = createServer((request, response) => {
+    reached.push(request.url ?? '')
+    response.setHeader('access-control-allow-origin', '*')
+    response.end('secret')
+  }).listen(0, '127.0.0.1')
+  guarded.on('upgrade', (request, socket) => {
+    reached.push(request.url ?? '')
+    socket.destroy()
+  })
+  await once(guarded, 'listening')
+  guardedPort = portOf(guarded)
+  opened = await openTestWindow({
+    pages: { '/': '<title>App</title><textarea id=composer autofocus></textarea>' },
+    source: '',
+    values: () => null,
+    closedPorts: [guardedPort],
+  })
+  await opened.window.main.load('http://app.localhost/')
+  url = `http://127.0.0.1:${portOf(site)}`
+  profile = opened.shell.partition('profile', { persistent: false })
+  profile.close({ ...CLOSED, ports: [guardedPort] })
+})
+afterAll(async () => {
+  await opened.end()
+  site.close()
+  guarded.close()
+})
+
+const hooks: TabHooks = {
+  sessionId: 'task',
+  changed: () => undefined,
+  personInput: () => undefined,
+  popupAllowed: () => true,
+  adopt: (tab) => void tabs.push(tab),
+  closed: (tab) => void tabs.splice(tabs.indexOf(tab), 1),
+  login: (request) => void logins.push(request),
+  download: () => undefined,
+  personHolds: () => false,
+}
+const newTab = () =>
+  createTabFactory(() => [guardedPort])({
+    window: () => opened.window,
+    profile: () => profile,
+    register: (view) => void views.push(view),
+  }).create(hooks, null)
+
+const does = (tab: BrowserTab, step: BrowserStep) =>
+  tab.act({ step, coords: 'page', includePage: false })
+const click = (element: number): BrowserStep => ({
+  action: 'click',
+  target: { element },
+  button: 'left',
+  clicks: 1,
+})
+
+async function openForm() {
+  const tab = newTab()
+  tab.park({ x: 0, y: 0, width: 600, height: 500 })
+  await tab.load(`${url}/form`)
+  const { elements } = await tab.read(0)
+  const find = (name: string): PageElement => {
+    const found = elements.find((element) => element.name === name)
+    if (!found) throw new Error(`No ${name}`)
+    return found
+  }
+  return { tab, find }
+}
+
+test('A task’s agent works in a tab out of sight as a person would', async () => {
+  const { tab, find } = await openForm()
+  expect(tab.url).toBe(`${url}/form`)
+  await expect.poll(() => tab.title).toBe('Form')
+  await does(tab, {
+    action: 'type',
+    element: find('Name').id,
+    text: 'Äb 1',
+    clear: true,
+    submit: false,
+  })
+  await does(tab, { action: 'select', element: find('Colour').id, values: ['green'] })
+  const page = await tab.read(1000)
+  expect(page.elements.slice(0, 3).map(({ value }) => value)).toEqual(['Äb 1', undefined, 'green'])
+  await expect(
+    does(tab, {
+      action: 'type',
+      element: find('Secret').id,
+      text: 'x',
+      clear: true,
+      submit: false,
+    }),
+  ).rejects.toMatchObject({ code: 'password_field' })
+  // It lies far below, and is scrolled to.
+  await does(tab, click(find('Next').id))
+  await expect.poll(() => tab.url).toBe(`${url}/next`)
+  await expect.poll(() => tab.canGoBack).toBe(true)
+  await does(tab, { action: 'back' })
+  expect(tab.url).toBe(`${url}/form`)
+  // All the while the person's own keyboard was in the app.
+  expect(await opened.window.main.evaluate('composer.value')).toBe('')
+  tab.close()
+})
+
+test('Whoever takes over ends a step at once, and the next one starts anew', async () => {
+  const { tab, find } = await openForm()
+  const typing = does(tab, {
+    action: 'type',
+    element: find('Name').id,
+    text: 'a long text that takes its time',
+    clear: true,
+    submit: false,
+  })
+  await sleep(700)
+  tab.abortInput()
+  await expect(typing).rejects.toMatchObject({ code: 'human_in_control' })
+  const valueNow = async () => (await tab.read(0)).elements[0]?.value
+  const before = await valueNow()
+  await sleep(300)
+  expect(await valueNow()).toBe(before)
+  await does(tab, click(find('Press').id))
+  tab.close()
+})
+
+test('Log-in windows, dialogs and passwords of sites reach the person', async () => {
+  const { tab, find } = await openForm()
+  await does(tab, click(find('Log in').id))
+  await expect.poll(() => tab.title).toBe('Logged in')
+  await expect.poll(() => tabs.length).toBe(0)
+
+  const clicking = does(tab, click(find('Delete').id))
+  await expect.poll(() => tab.dialog).toMatchObject({ kind: 'confirm', message: 'Sure?' })
+  tab.answerDialog({ accept: true })
+  await clicking
+  await expect.poll(() => tab.title).toBe('true')
+
+  const loading = tab.load(`${url}/locked`)
+  await expect.poll(() => logins.length).toBe(1)
+  logins[0]?.respond({ username: 'ann', password: 'key' })
+  await loading
+  await expect.poll(() => tab.title).toBe('/locked')
+  tab.close()
+})
+
+test('No page reaches the app’s own ports, by whatever way', async () => {
+  const { tab } = await openForm()
+  const own = `http://127.0.0.1:${guardedPort}`
+  for (const address of [`${own}/direct`, `${url}/to?${own}/redirect`, 'http://app.localhost/'])
+    await expect(tab.load(address)).rejects.toMatchObject({
+      code: 'bad_request',
+      message: expect.stringMatching(/^navigation to \S+ is blocked/),
+    })
+  await tab.load(`${url}/form`)
+  const attack = `
+    const own = ['127.0.0.1', 'localhost', 'x.localhost', '[::ffff:127.0.0.1]', '0.0.0.0'].map((host) => host + ':${guardedPort}')
+    const ask = (how) => own.map((host) => 'fetch("http://' + host + '/' + how + '").catch(() => 0); new WebSocket("ws://' + host + '/' + how + '")').join(';')
+    const run = (code) => new Worker(URL.createObjectURL(new Blob([code])))
+    eval(ask('page')); run(ask('worker'))
+    const blank = open('about:blank'); blank.eval(ask('popup')); open('http://' + own[0] + '/window')
+    const frame = document.createElement('iframe'); frame.src = 'http://' + own[1] + '/frame'; document.body.append(frame)`
+  await views.at(-1)?.evaluate(attack)
+  await sleep(1500)
+  expect(reached).toEqual([])
+  tab.close()
+})
+
+test('A picture has the size of the view, with numbers drawn in', async () => {
+  const { tab } = await openForm()
+  const [plain, labelled] = [await tab.screenshot(false, 70), await tab.screenshot(true, 70)]
+  expect(plain).toMatchObject({ width: 600, height: 500 })
+  expect(labelled).toMatchObject({ width: 600, height: 500 })
+  expect(labelled.jpeg.equals(plain.jpeg)).toBe(false)
+  tab.close()
+})

@@ -1,0 +1,255 @@
+import { BridgeError, STEP_TIMEOUT_MS } from '../../shared/browser/contract'
+import type { PageAnswer } from '../../shared/browser/page'
+import type { StepRequest } from '../../shared/browser/steps'
+import { diagnostic } from '../../shared/diagnostics'
+import type { BrowserDialog, BrowserDialogAnswer, StageBounds } from '../../shared/ipc-records'
+import type { Point, View, ViewInput } from '../../shell/types'
+import { challengesFrom } from './challenges'
+import { AgentInput, realPacing } from './input'
+import { pageAnswer, PAGE_READ_TIMEOUT_MS, pageWorldSource } from './page-script'
+import type { PageReply, PageRequest, PageRequestKind } from './page-script/types'
+import { takeScreenshot } from './screenshot'
+import { runStep, type StepHost } from './steps'
+import { TabDialogs } from './tab-dialogs'
+import { takenOver, unlessTakenOver, within } from './tab-limits'
+import { loadPage, settle } from './tab-loading'
+import { tabRules } from './tab-rules'
+import type { BrowserTab, Screenshot, TabContext, TabHooks } from './tab-types'
+
+const MAX_ELEMENTS = 300
+
+const note = (event: string, error: unknown) =>
+  diagnostic('main.browser-view', 'INFO', event, error)
+
+/** A tab's page, and the ports of this machine that it may not reach. */
+export interface TabOptions {
+  readonly context: TabContext
+  readonly hooks: TabHooks
+  readonly closedPorts: () => readonly number[]
+}
+
+/** What a tab begins with: an address, or a pop-up that has a page already. */
+type Beginning = { readonly url: string | null } | { readonly adopted: View }
+
+export class Tab implements BrowserTab {
+  readonly #options: TabOptions
+  readonly #dialogs: TabDialogs
+  readonly #opening: Promise<View>
+  #view: View | null = null
+  #placement: (view: View) => void = (view) => view.park()
+  /** Where the agent's last step left the pointer. */
+  #mouse: Point | null = null
+  #step: AbortController | null = null
+  #input: ViewInput | null = null
+  #isClosed = false
+
+  constructor(options: TabOptions, beginning: Beginning) {
+    this.#options = options
+    this.#dialogs = new TabDialogs(() => options.hooks.changed())
+    if ('adopted' in beginning) {
+      this.#opening = Promise.resolve(beginning.adopted)
+      this.#meet(beginning.adopted)
+    } else {
+      this.#opening = this.#open()
+      this.#opening
+        .then(async (view) => {
+          if (beginning.url !== null) await loadPage(view, beginning.url, options.closedPorts())
+        })
+        .catch((error: unknown) => note('browser_view_first_page_did_not_load', error))
+    }
+  }
+
+  async #open(): Promise<View> {
+    const { context } = this.#options
+    const window = context.window()
+    if (!window) throw new BridgeError('browser_unavailable', "the app's window is closed")
+    const view = await window.addView({ partition: context.profile() }, null)
+    if (this.#isClosed) {
+      await window.removeView(view)
+      throw new Error('The tab was closed before it had opened')
+    }
+    this.#meet(view)
+    return view
+  }
+
+  /** Everything here is set before the page loads, or, for a pop-up, before it hears of us. */
+  #meet(view: View): void {
+    const { context, hooks } = this.#options
+    this.#view = view
+    context.register(view, hooks)
+    view.setRules(tabRules(view, this.#options, this.#dialogs))
+    view.onStatus(() => hooks.changed())
+    view.onNavigated(({ sameDocument }) => {
+      if (!sameDocument) this.#dialogs.reset()
+      hooks.changed()
+      this.watchSecrets()
+    })
+    view.onLoaded(() => this.watchSecrets())
+    view.onGone(() => {
+      this.#dialogs.reset()
+      hooks.changed()
+    })
+    view.onPersonInput(() => hooks.personInput())
+    view.onAdopted((adopted) => hooks.adopt(new Tab(this.#options, { adopted })))
+    view.onClosed(() => hooks.closed(this))
+    this.#placement(view)
+  }
+
+  get url(): string {
+    return this.#view?.url.replace(/^about:blank#.*/, 'about:blank') ?? ''
+  }
+  get title(): string {
+    return this.#view?.status.title ?? ''
+  }
+  get loading(): boolean {
+    return this.#view?.status.loading ?? true
+  }
+  get canGoBack(): boolean {
+    return this.#view?.status.canGoBack ?? false
+  }
+  get canGoForward(): boolean {
+    return this.#view?.status.canGoForward ?? false
+  }
+  get dialog(): BrowserDialog | null {
+    return this.#dialogs.current
+  }
+  answerDialog(answer: BrowserDialogAnswer): void {
+    this.#dialogs.answer(answer)
+  }
+
+  async #run<K extends PageRequestKind>(request: PageRequest<K>): Promise<PageReply<K>> {
+    const view = await this.#opening
+    return view.evaluate<PageReply<K>>(pageWorldSource(request), 'isolated')
+  }
+
+  #ask<K extends PageRequestKind>(request: PageRequest<K>): Promise<PageReply<K>> {
+    return within(this.#run(request), PAGE_READ_TIMEOUT_MS, () => {
+      const why = 'it may still be loading, or a dialog may be open'
+      return new BridgeError('page_busy', `the page did not answer in time; ${why}`)
+    })
+  }
+
+  async read(maxText: number): Promise<PageAnswer> {
+    const read = await this.#ask({ kind: 'snapshot', maxText, maxElements: MAX_ELEMENTS })
+    const [, ...subframes] = this.#view?.frames() ?? []
+    return pageAnswer(
+      read,
+      challengesFrom(
+        subframes.map(({ url }) => url),
+        read.frames,
+      ),
+    )
+  }
+
+  watchSecrets(): void {
+    if (this.#isClosed || !this.#view || this.#view.gone) return
+    this.#run({ kind: 'watch' }).catch((error: unknown) => {
+      // A page that has moved on is watched anew.
+      if (!this.#isClosed) note('browser_view_secret_watch_did_not_start', error)
+    })
+  }
+
+  async act(request: StepRequest): Promise<void> {
+    const step = new AbortController()
+    this.#step = step
+    const { signal } = step
+    const budget = STEP_TIMEOUT_MS + (request.step.action === 'wait' ? request.step.ms : 0)
+    try {
+      await within(runStep(this.#stepHost(signal), request), budget, () => {
+        this.abortInput()
+        const why = 'a dialog may be open for the person to close'
+        return new BridgeError('page_blocked', `the page stopped answering during the step; ${why}`)
+      })
+    } catch (error) {
+      const isBlocked = error instanceof BridgeError && error.code === 'page_blocked'
+      throw signal.aborted && !isBlocked ? takenOver() : error
+    } finally {
+      if (this.#step === step) this.#step = null
+    }
+  }
+
+  #stepHost(signal: AbortSignal): StepHost {
+    const guard = <T>(work: () => Promise<T>) => unlessTakenOver(signal, work)
+    const pacing = { ...realPacing, sleep: (ms: number) => guard(() => realPacing.sleep(ms)) }
+    return {
+      pacing,
+      ask: (request) => guard(() => this.#ask(request)),
+      load: (url) => guard(() => this.load(url)),
+      move: (how) => guard(() => this[how]()),
+      withInput: async (run) => {
+        const start = this.#mouse ?? (await guard(() => this.#centre()))
+        const input = await guard(async () => (await this.#opening).openInput())
+        if (!input) throw new BridgeError('page_busy', 'the page is busy with another step')
+        this.#input = input
+        try {
+          if (signal.aborted) throw takenOver()
+          const hands = new AgentInput(input, pacing, start)
+          await run(hands)
+          this.#mouse = hands.position
+        } finally {
+          this.#input = null
+          await input.end()
+        }
+      },
+    }
+  }
+
+  async #centre(): Promise<Point> {
+    const { width, height } = await this.#ask({ kind: 'viewport' })
+    return { x: width / 2, y: height / 2 }
+  }
+
+  async screenshot(annotate: boolean, quality: number): Promise<Screenshot> {
+    const { viewport, boxes } = annotate
+      ? await this.#ask({ kind: 'snapshot', maxText: 0, maxElements: MAX_ELEMENTS })
+      : { viewport: await this.#ask({ kind: 'viewport' }), boxes: [] }
+    return takeScreenshot(await this.#opening, viewport.width, boxes, quality)
+  }
+
+  async load(url: string): Promise<void> {
+    await loadPage(await this.#opening, url, this.#options.closedPorts())
+  }
+  async back(): Promise<void> {
+    const view = await this.#opening
+    if (view.status.canGoBack) await settle(view, view.back())
+  }
+  async forward(): Promise<void> {
+    const view = await this.#opening
+    if (view.status.canGoForward) await settle(view, view.forward())
+  }
+  async reload(): Promise<void> {
+    const view = await this.#opening
+    await settle(view, view.reload())
+  }
+
+  show(bounds: StageBounds): void {
+    this.#place((view) => view.place(bounds))
+  }
+  park(bounds: StageBounds): void {
+    this.#place((view) => view.park(bounds))
+  }
+  #place(placement: (view: View) => void): void {
+    if (this.#isClosed) return
+    this.#placement = placement
+    if (this.#view) placement(this.#view)
+  }
+
+  abortInput(): void {
+    if (this.#isClosed) return
+    this.#step?.abort()
+    void this.#input?.end()
+  }
+
+  close(): void {
+    if (this.#isClosed) return
+    this.abortInput()
+    this.#isClosed = true
+    this.#dialogs.reset()
+    const view = this.#view
+    if (view)
+      void this.#options.context
+        .window()
+        ?.removeView(view)
+        .catch(() => undefined)
+  }
+}
