@@ -130,8 +130,11 @@ async function openStarted(task: CodingSession, done: Done): Promise<void> {
   await bringUpToDate(done, () => loadCodeTasks({ selectId: task.id }))
 }
 
-/** Begins a task, and opens it. Answers whether it has begun. */
-export const createCodeTask = (request: NewTaskRequest): Promise<boolean> =>
+/**
+ * Begins a task, and opens it. Answers whether it has begun.
+ * @param onBegun is called as soon as that is certain, before anything shows it
+ */
+export const createCodeTask = (request: NewTaskRequest, onBegun?: () => void): Promise<boolean> =>
   wasDone(
     whileBusy('taskActions.errors.start', async () => {
       const body = requestBody(request)
@@ -139,6 +142,7 @@ export const createCodeTask = (request: NewTaskRequest): Promise<boolean> =>
         trackCodeTaskStartFailed('new', body, failure)
         throw failure
       })
+      onBegun?.()
       trackCodeTaskStarted(task, 'new', request.attachments.length)
       markNewCodeSession(task.id)
       await openStarted(task, 'taskActions.completed.started')

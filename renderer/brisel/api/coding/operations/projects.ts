@@ -24,7 +24,7 @@ const readRepositoryPage = recordOf({
   next_page: maybe(number),
 })
 const readFolder = recordOf({
-  folder: recordOf({ id: text, name: text, path: text }),
+  folder: recordOf({ id: text, name: text, path: text, base_branch: maybe(text) }),
   inspection: readInspection,
   base_branch_available: flag,
 })

@@ -1,0 +1,109 @@
+import { useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { messageOf } from '../../../../lib/message-of'
+import { Button, Callout, Collapsible, Icon, Spinner } from '../../../../ui'
+import { codingApi } from '../../../api/coding/client'
+import type { RepositoryStatus } from '../../../api/coding/records/projects'
+import type { CodeDiffFile } from '../../../api/coding/records/review'
+import { DiffPatchView } from '../../session/diffs/DiffPatchView'
+import { FilePath, LineCounts } from '../../session/view/facts'
+import { useLoad } from '../use-load'
+import './drawer.css'
+
+interface RepositoryLocalChangesProps {
+  readonly projectId: string
+  /** Of the repository. */
+  readonly name: string
+  readonly status: RepositoryStatus
+}
+
+/** What the person has changed in a repository and not committed. */
+export function RepositoryLocalChanges({ projectId, name, status }: RepositoryLocalChangesProps) {
+  const { resource_id: id, change_count: count, changes } = status
+  const t = useTexts('code')
+  const [isOpen, setIsOpen] = useState(false)
+  const more = count - changes.length
+  return (
+    <section className="local-changes" aria-label={t('repositoryLocalChanges.ariaLabel', { name })}>
+      <header>
+        <Icon of="warning" size={14} />
+        <h3>{t('repositoryLocalChanges.heading', { name, count })}</h3>
+        <Button
+          variant="subtle"
+          size="xs"
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+        >
+          {t(isOpen ? 'repositoryLocalChanges.hideDiff' : 'repositoryLocalChanges.viewDiff')}
+        </Button>
+      </header>
+      {isOpen ? (
+        <LocalDiff projectId={projectId} resourceId={id} onClose={() => setIsOpen(false)} />
+      ) : (
+        <ul>
+          {changes.map((path) => (
+            <li key={path}>
+              <Icon of="file" size={14} />
+              <FilePath path={path} />
+            </li>
+          ))}
+          {more > 0 && <li>{t('repositoryLocalChanges.moreFiles', { count: more })}</li>}
+        </ul>
+      )}
+    </section>
+  )
+}
+
+interface LocalDiffProps {
+  readonly projectId: string
+  readonly resourceId: string
+  readonly onClose: () => void
+}
+
+function LocalDiff({ projectId, resourceId, onClose }: LocalDiffProps) {
+  const t = useTexts('code')
+  const { value, error, isLoading } = useLoad(`${projectId} ${resourceId}`, '', () =>
+    codingApi.repositoryDiff(projectId, resourceId),
+  )
+  if (isLoading) return <Spinner className="local-diff-note" />
+  if (!value) {
+    return (
+      <Callout
+        variant="danger"
+        actions={
+          <Button size="sm" onClick={onClose}>
+            {t('repositoryLocalChanges.closeAndRetry')}
+          </Button>
+        }
+      >
+        {messageOf(error) || t('repositoryLocalChanges.loadError')}
+      </Callout>
+    )
+  }
+  if (value.length === 0) {
+    return <p className="local-diff-note">{t('repositoryLocalChanges.noChanges')}</p>
+  }
+  return value.map((file) => <ChangedFile key={file.path} file={file} />)
+}
+
+function ChangedFile({ file }: { readonly file: CodeDiffFile }) {
+  const t = useTexts('code')
+  return (
+    <Collapsible
+      className="local-diff-file"
+      title={
+        <>
+          <Icon of="file" size={14} />
+          <FilePath path={file.path} />
+        </>
+      }
+      meta={<LineCounts {...file} />}
+    >
+      {file.binary ? (
+        <p className="local-diff-note">{t('repositoryLocalChanges.binary')}</p>
+      ) : (
+        <DiffPatchView patch={file.patch} />
+      )}
+    </Collapsible>
+  )
+}
