@@ -1,4 +1,5 @@
 import type { CodingEvent, CodingEventType } from '../../../api/coding/records/events'
+import { remembered } from '../remembered'
 import { isHiddenToolItem, isPlanUpdate, itemKeyOf } from '../timeline/readers'
 import { commandActionsOf } from './commands'
 
@@ -47,7 +48,7 @@ const KINDS: Partial<Record<CodingEventType, KindsOf>> = {
 }
 
 /** What an event counts as in the sum of a group, once for each thing done. */
-export const activityKindsOf: KindsOf = (event) => KINDS[event.type]?.(event) ?? []
+export const activityKindsOf: KindsOf = remembered((event) => KINDS[event.type]?.(event) ?? [])
 
 export const isRunningStep = (event: CodingEvent): boolean =>
   !isPlanUpdate(event) && (event.phase === 'started' || event.phase === 'progress')

@@ -2,6 +2,7 @@ import { isRecord, type JsonRecord } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { CodingEvent } from '../../../api/coding/records/events'
 import { recordsOf, textOf } from '../../../lib/records'
+import { remembered } from '../remembered'
 import { countDiffLines, type LineCount } from './unified-diff'
 
 /** What the agent did to one file. */
@@ -32,20 +33,13 @@ function readChange(change: JsonRecord): FileChange {
   return { path: textOf(change['path']), kind, patch, ...countDiffLines(patch) }
 }
 
-/** The timeline asks again with each event, and patches are long. */
-const known = new WeakMap<CodingEvent, readonly FileChange[]>()
-
 /** Never empty: an edit that doesn't say more names its file at least. */
-export function fileChangesOf(event: CodingEvent): readonly FileChange[] {
-  const before = known.get(event)
-  if (before) return before
+export const fileChangesOf = remembered((event: CodingEvent): readonly FileChange[] => {
   const listed = recordsOf(event.data['changes']).map(readChange)
   const path = textOf(event.data['path']) || event.text || event.title
   const unsaid: FileChange = { path, kind: 'update', patch: '', additions: 0, deletions: 0 }
-  const changes = listed.length > 0 ? listed : [unsaid]
-  known.set(event, changes)
-  return changes
-}
+  return listed.length > 0 ? listed : [unsaid]
+})
 
 export const baseName = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? path
 

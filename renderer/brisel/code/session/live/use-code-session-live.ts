@@ -34,6 +34,11 @@ export function useCodeSessionLive(sessionId: string | null, active = true): Liv
     () => (active && sessionId !== null ? follow(sessionId) : undefined),
     [sessionId, active],
   )
+  return useLiveSession(sessionId)
+}
+
+/** What is known of a task while the workspace follows it. */
+export function useLiveSession(sessionId: string | null): LiveSession {
   const session = useStore(live.session)
   return session.sessionId === sessionId ? session : NOTHING_LIVE
 }

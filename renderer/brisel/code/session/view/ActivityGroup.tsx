@@ -1,13 +1,37 @@
 import { memo } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { Button } from '../../../../ui'
 import type { CodingEvent } from '../../../api/coding/records/events'
 import { isFailedStep } from '../activity/kinds'
 import { activitySummary } from '../activity/summary'
-import { activitySteps } from '../timeline/steps'
+import { activitySteps, type ActivityStepItem } from '../timeline/steps'
 import { LogFold } from './LogFold'
 import { shownStep, StepMark, StepWords, TimelineStep } from './TimelineStep'
+import { useLastItems } from './use-last-items'
 import './timeline.css'
 import '../../../components/chat/steps/steps.css'
+
+const STEPS_AT_ONCE = 100
+
+/** An agent may run thousands of commands without a word. Those before the last are there when asked for. */
+function StepRows({ steps }: { readonly steps: readonly ActivityStepItem[] }) {
+  const t = useTexts('code')
+  const { shown, earlier, showEarlier } = useLastItems(steps, ({ key }) => key, STEPS_AT_ONCE)
+  return (
+    <>
+      {earlier > 0 && (
+        <Button variant="subtle" size="sm" onClick={showEarlier}>
+          {t('timeline.showEarlier', { count: earlier })}
+        </Button>
+      )}
+      <ul>
+        {shown.map((step) => (
+          <TimelineStep key={step.key} step={step} />
+        ))}
+      </ul>
+    </>
+  )
+}
 
 interface ActivityGroupProps {
   readonly events: readonly CodingEvent[]
@@ -25,11 +49,7 @@ export const ActivityGroup = memo(function ActivityGroup({ events }: ActivityGro
   if (!only || !isOnly) {
     return (
       <LogFold label={summary} flag={flag} hasSteps>
-        <ul>
-          {steps.map((step) => (
-            <TimelineStep key={step.key} step={step} />
-          ))}
-        </ul>
+        <StepRows steps={steps} />
       </LogFold>
     )
   }

@@ -14,8 +14,9 @@ import { currentPlan, lastMessage, liveEvents } from './current-turn'
 import { RunningIndicator } from './RunningIndicator'
 import { TaskOutcome } from './TaskOutcome'
 import { TimelineRow } from './TimelineRow'
+import { useLastItems } from './use-last-items'
 import { useTimelineItems } from './use-timeline-items'
-import { TIMELINE_WINDOW, useEarlierItems, useTimelineScrolling } from './use-timeline-scrolling'
+import { useHeldPlace, useTimelineScrolling } from './use-timeline-scrolling'
 import '../../../components/transcript/transcript.css'
 import './timeline.css'
 import '../../../components/transcript/turns/turns.css'
@@ -40,6 +41,10 @@ function withoutEvent(
   )
 }
 
+const ITEMS_AT_ONCE = 300
+
+const idOf = ({ id }: TimelineItem): number => id
+
 /** A message stays the same row when it turns out to be the answer. */
 const keyOf = ({ kind, id }: TimelineEntry): string =>
   kind === 'worked' ? `worked-${id}` : String(id)
@@ -53,24 +58,31 @@ export const CodeTimeline = memo(function CodeTimeline(props: CodeTimelineProps)
   const column = useRef<HTMLDivElement>(null)
   const { events, latestEvents, isLoading } = useCodeEvents(id)
   const items = useTimelineItems(events, id)
-  const { most, showEarlier } = useEarlierItems(column, stick)
-  const hidden = Math.max(0, items.length - most)
+  const { shown, earlier, showEarlier } = useLastItems(items, idOf, ITEMS_AT_ONCE)
+  const holdPlace = useHeldPlace(column, stick, items.length - shown.length)
   const isActive = isCodeTaskActive(status)
   const toldError = isRecoverable(session) ? latestEvents.error?.latest.seq : undefined
   const entries = useMemo(() => {
     const answers = finalAnswerSeqs(items, isActive)
-    return groupTimelineTurns(withoutEvent(items.slice(hidden), toldError), answers)
-  }, [items, hidden, isActive, toldError])
+    return groupTimelineTurns(withoutEvent(shown, toldError), answers)
+  }, [items, shown, isActive, toldError])
 
   const message = lastMessage(items)
   useTimelineScrolling(stick, id, message?.seq ?? -1)
   return (
     <ChatScroller stick={stick} className="transcript code-transcript">
       <div className="chat-column" ref={column}>
-        {hidden > 0 && (
+        {earlier > 0 && (
           <div className="load-earlier">
-            <Button variant="subtle" size="sm" onClick={showEarlier}>
-              {t('timeline.showEarlier', { count: Math.min(hidden, TIMELINE_WINDOW) })}
+            <Button
+              variant="subtle"
+              size="sm"
+              onClick={() => {
+                holdPlace()
+                showEarlier()
+              }}
+            >
+              {t('timeline.showEarlier', { count: earlier })}
             </Button>
           </div>
         )}

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState, type RefObject } from 'react'
+import { useLayoutEffect, useRef, type RefObject } from 'react'
 import type { ScrollStick } from '../../../components/transcript/scroll/use-scroll-stick'
 import { takeNewSessionMark } from '../../data/new-session-marks'
 
@@ -21,24 +21,25 @@ export function useTimelineScrolling(
   }, [sessionId, messageSeq])
 }
 
-/** Items that are drawn at first, and with each press for more. */
-export const TIMELINE_WINDOW = 300
-
-/** How many items are drawn. Earlier ones come in above what is being read without moving it. */
-export function useEarlierItems(column: RefObject<HTMLElement | null>, stick: ScrollStick) {
-  const [most, setMost] = useState(TIMELINE_WINDOW)
+/**
+ * Answers what to call before earlier rows come in: what is being read then stays where it is.
+ * @param earlier changes with them
+ */
+export function useHeldPlace(
+  column: RefObject<HTMLElement | null>,
+  stick: ScrollStick,
+  earlier: number,
+): () => void {
   const held = useRef<{ readonly row: HTMLElement; readonly top: number }>(null)
   useLayoutEffect(() => {
-    const { row, top } = held.current ?? {}
-    if (row && top !== undefined) stick.moveBy(row.offsetTop - top)
-    // Only more items move it.
+    if (held.current) stick.moveBy(held.current.row.offsetTop - held.current.top)
+    held.current = null
+    // Only earlier rows move it.
     // oxlint-disable-next-line react/exhaustive-deps
-  }, [most])
-  const showEarlier = () => {
+  }, [earlier])
+  return () => {
     const row = column.current?.querySelector<HTMLElement>('.user-turn, .answer-turn')
     held.current = row ? { row, top: row.offsetTop } : null
     stick.pause()
-    setMost(most + TIMELINE_WINDOW)
   }
-  return { most, showEarlier }
 }
