@@ -126,7 +126,7 @@ function act(session: DocSession, random: Random, word: string): boolean {
     const words = text.split(' ')
     return words.toSpliced(random(words.length + 1), 0, word).join(' ')
   }
-  const kind = random(12)
+  const kind = random(13)
   if (!block || kind === 0) {
     const added = createBlock('paragraph', { text: word })
     void session.apply([
@@ -161,6 +161,10 @@ function act(session: DocSession, random: Random, word: string): boolean {
     const col = `c_${1 + random(2)}`
     const value = typedIn(table?.rows[0]?.cells[col] ?? '')
     void session.apply([{ op: 'update_cell', table: table?.id ?? '', row: 'r_1', col, value }])
+    return true
+  }
+  if (kind === 5) {
+    void session.apply([{ op: 'rename_doc', title: typedIn(doc.title) }])
     return true
   }
   void session.apply([{ op: 'update', id: block.id, set: { text: typedIn(block.text) } }])
