@@ -38,6 +38,10 @@ test('a light look keeps the archived tasks, and reads all where one is missing'
   sessions.mockClear().mockResolvedValue([task('3')])
   await loadCodeTasks({ onlyUnarchived: true })
   expect([idsOf(codeTasks.get()), sessions.mock.calls]).toEqual(['3', [[false], [true]]])
+  const [kept] = codeTasks.get()
+  sessions.mockResolvedValue([task('4'), task('3')])
+  await loadCodeTasks()
+  expect(codeTasks.get()[1]).toBe(kept)
 })
 
 test('what is open exists, unless the person is elsewhere', async () => {

@@ -3,7 +3,7 @@ import { createLatest } from '../../../lib/latest'
 import { createStore } from '../../../lib/store'
 import { codingApi } from '../../api/coding/client'
 import type { CodingSession } from '../../api/coding/records/session'
-import { keepSame } from './keep-same'
+import { keepEach } from './keep-same'
 import { codeNavigation, selectCodeTask } from './navigation'
 
 type Tasks = readonly CodingSession[]
@@ -51,7 +51,7 @@ export async function loadCodeTasks(options: LoadOptions = {}): Promise<void> {
   const isLatest = look()
   const tasks = await readTasks(onlyUnarchived)
   if (!isLatest()) return
-  codeTasks.set(keepSame(codeTasks.get(), tasks))
+  codeTasks.set(keepEach(codeTasks.get(), tasks))
   settleSelection(tasks, selectId)
 }
 
@@ -60,7 +60,7 @@ export function putCodeTask(task: CodingSession): void {
   const tasks = codeTasks.get()
   const isKnown = tasks.some(({ id }) => id === task.id)
   const next = isKnown ? tasks.map((one) => (one.id === task.id ? task : one)) : [task, ...tasks]
-  codeTasks.set(keepSame(tasks, next))
+  codeTasks.set(keepEach(tasks, next))
 }
 
 /** The person has no use for the task that is open any more. */
