@@ -10,18 +10,15 @@ import { startData } from '../state/start'
 import { useAccountUsage } from '../state/account/account-usage'
 import { Frame } from './Frame'
 import { toastsWanted } from '../state/store/toasts'
-import { builtWorkspaces } from '../state/store/frame'
 import { builtRoutes, screenLoader, type AppRouteName } from '../state/store/selection'
 import { bootState } from './boot/boot'
 import { loadDialogs } from './dialogs/AppDialogs'
 import { besidePanes, watchLeaving } from './beside-panes'
 import { screens } from './screens'
 import { useBootDecisions } from './use-boot-decisions'
-import { usableWorkspaces } from './workspaces'
 
 /** Begins where the address leads, before anything of it has loaded. */
 function start(): void {
-  builtWorkspaces.set(new Set(usableWorkspaces))
   builtRoutes.set(new Set(Object.keys(screens) as readonly AppRouteName[]))
   screenLoader.set(async (route) => screens[route]?.Part.load())
   startAtAddress((route) => screens[route]?.onEnter?.())

@@ -4,7 +4,6 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type * as platform from '../../platform/host'
 import { setCodeModeEnabled } from '../lib/settings/code-mode-preference'
 import { changeWorkspace, navigateTo, watchCodeMode } from '../state/navigation'
-import { builtWorkspaces } from '../state/store/frame'
 import { Frame } from './Frame'
 
 vi.mock('../../platform/host', async (original) => {
@@ -17,12 +16,11 @@ afterEach(cleanup)
 test('a workspace waits as it was left while another one shows, until it is switched off', async () => {
   vi.stubGlobal('innerWidth', 1200)
   const endWatch = watchCodeMode()
-  builtWorkspaces.set(new Set(['brisel', 'code']))
   render(<Frame />)
   const shown = () => document.querySelector('main:not([hidden])')
   const chat = shown()
   act(() => changeWorkspace('code'))
-  const words = await screen.findByText('No coding tasks yet')
+  const words = await screen.findByText('What should we build?')
   expect(shown()?.contains(words)).toBe(true)
   expect(document.contains(chat)).toBe(true)
   act(() => navigateTo('home'))

@@ -1,6 +1,7 @@
 /** The App's workspaces. One loads when it is first opened, and then stays, hidden, as it was left. */
 import type { ComponentType } from 'react'
 import { createPart } from '../../lib/part'
+import { startCodeTask } from '../code/workspace/steps'
 import { ScreenLoading } from '../components/shell/screen-states'
 import { ChatNavigation } from '../components/shell/sidebar/ChatNavigation'
 import { showNewTask } from '../state/navigation'
@@ -15,8 +16,6 @@ interface WorkspaceEntry {
   readonly Navigation: ComponentType<{ readonly isHidden: boolean }>
   /** What Ctrl+N does. */
   readonly startTask: () => void
-  /** People are not led there yet. Take this away once there is something to do. */
-  readonly isUnfinished?: boolean
 }
 
 const ToScreens: WorkspaceEntry['Navigation'] = ({ isHidden }) => (
@@ -30,11 +29,9 @@ export const workspaces: Readonly<Record<AppWorkspace, WorkspaceEntry>> = {
       async () => (await import('../code/workspace/CodeWorkspaceView')).CodeWorkspaceView,
       ScreenLoading,
     ),
-    Navigation: ToScreens,
-    startTask: showNewTask,
-    isUnfinished: true,
+    Navigation: createPart(
+      async () => (await import('../code/workspace/CodeNavigation')).CodeNavigation,
+    ),
+    startTask: startCodeTask,
   },
 }
-
-const names = Object.keys(workspaces) as readonly AppWorkspace[]
-export const usableWorkspaces = names.filter((name) => !workspaces[name].isUnfinished)

@@ -1,12 +1,7 @@
 /** Moves between the App's screens. The address follows: see `address.ts`. */
 import { deleteComposerDraft } from '../../lib/drafts/composer-drafts'
-import { useStore } from '../../lib/store'
 import type { ProjectRecord } from '../lib/projects'
-import {
-  onCodeModeChange,
-  readCodeModePreference,
-  useCodeModePreference,
-} from '../lib/settings/code-mode-preference'
+import { onCodeModeChange, readCodeModePreference } from '../lib/settings/code-mode-preference'
 import {
   composerPrefill,
   focusComposer,
@@ -14,7 +9,6 @@ import {
   prefillComposer,
 } from './store/composer'
 import {
-  builtWorkspaces,
   navPopoutOpen,
   openedWorkspaces,
   searchOpen,
@@ -87,17 +81,8 @@ export function openSchedule(id: string): void {
   select({ route: 'schedule-detail', selectedScheduleId: id })
 }
 
-/** The workspace for code can be chosen: it is built, and the person has not switched it off. */
-const offersCode = (): boolean =>
-  builtWorkspaces.get().has('code') && readCodeModePreference().enabled
-
-export function useOffersCode(): boolean {
-  const isBuilt = useStore(builtWorkspaces).has('code')
-  return useCodeModePreference().enabled && isBuilt
-}
-
 export function changeWorkspace(next: AppWorkspace): void {
-  if (next === 'code' && !offersCode()) return
+  if (next === 'code' && !readCodeModePreference().enabled) return
   navPopoutOpen.set(false)
   openedWorkspaces.set(new Set([...openedWorkspaces.get(), next]))
   workspace.set(next)
@@ -106,7 +91,7 @@ export function changeWorkspace(next: AppWorkspace): void {
 /** Whoever switches the workspace for code off leaves it, and finds it new when they come back. */
 export const watchCodeMode = (): (() => void) =>
   onCodeModeChange(() => {
-    if (offersCode()) return
+    if (readCodeModePreference().enabled) return
     workspace.set('brisel')
     openedWorkspaces.set(new Set(['brisel']))
   })

@@ -39,7 +39,8 @@ interface CodeTaskDockProps extends Pick<
   readonly error: string
   readonly isReopening: boolean
   readonly onReopen: () => void
-  readonly onChooseModel: () => void
+  /** Missing where nobody can choose another one. */
+  readonly onChooseModel?: () => void
 }
 
 /** Below the talk of a coding task: what it has to say, what it asks, and where people write to it. */

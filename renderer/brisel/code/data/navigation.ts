@@ -26,9 +26,6 @@ const change = changerOf(codeNavigation)
 export const selectCodeTask = (id: string | null): void =>
   change({ selectedId: id, isNewTask: id === null, route: null })
 
-/**
- * @public for the workspace's frame
- * @param projectId shows only its tasks
- */
+/** @param projectId shows only its tasks */
 export const openCodeRoute = (route: CodeRoute, projectId: string | null = null): void =>
   change({ isNewTask: false, route, tasksProjectId: route === 'tasks' ? projectId : null })

@@ -96,9 +96,16 @@ export async function removeCodeProject(id: string): Promise<void> {
   await loadCodeProjects()
 }
 
-/** The person's projects. @param preferredId that of the task that is open */
+export const selectedCodeProjectId = (): string | null => codeProjects.get().selectedId
+
+/** Reads the person's projects. @param preferredId that of the task that is open */
 export function useCodeProjects(preferredId: string | null) {
   useEffect(() => void loadCodeProjects(preferredId), [preferredId])
+  return useKnownProjects()
+}
+
+/** The projects as they are known, for those who only show them. */
+export function useKnownProjects() {
   const state = useStore(codeProjects)
   const selected = state.projects.find(({ id }) => id === state.selectedId) ?? null
   return { ...state, selected }

@@ -53,6 +53,9 @@ function pollTasks(): () => void {
   }
 }
 
+/** The tasks as they are known, for those who only show them. */
+export const useCodeTasks = () => ({ tasks: useStore(codeTasks), ...useStore(status) })
+
 /**
  * Keeps the list of tasks current while the workspace is in view.
  * @param current the task that is open, which is known better than the list
@@ -62,5 +65,5 @@ export function useCodeTaskList(active: boolean, current: CodingSession | null) 
   useEffect(() => {
     if (current) putCodeTask(current)
   }, [current])
-  return { tasks: useStore(codeTasks), ...useStore(status) }
+  return useCodeTasks()
 }

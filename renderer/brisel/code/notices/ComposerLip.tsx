@@ -6,7 +6,8 @@ import { ShowMoreNotices } from './ShowMoreNotices'
 import './composer-lip.css'
 
 export interface NoticeActions {
-  readonly onChooseModel: () => void
+  /** Missing where nobody can choose another one. */
+  readonly onChooseModel?: () => void
   readonly onAddCredits: (billingTrigger: string) => void
   readonly onViewBudgets: () => void
   readonly onReopen: () => void
@@ -30,13 +31,16 @@ function Lip(props: ComposerLipProps) {
   const [isOpen, setIsOpen] = useState(false)
   const { title, body, detail } = notice
   const primary = usePrimaryAction(props)
-  const offersModelToo = (notice.addCredits || notice.viewBudgets) && notice.chooseModel
+  const { onChooseModel } = props
+  const isAboutMoney = notice.addCredits || notice.viewBudgets
   const more = [
-    offersModelToo && {
-      label: t('composerLip.chooseAnotherModel'),
-      short: t('composerLip.chooseModel'),
-      onClick: props.onChooseModel,
-    },
+    isAboutMoney &&
+      notice.chooseModel &&
+      onChooseModel && {
+        label: t('composerLip.chooseAnotherModel'),
+        short: t('composerLip.chooseModel'),
+        onClick: onChooseModel,
+      },
     detail && {
       label: t(isOpen ? 'composerLip.hideDetails' : 'composerLip.showDetails'),
       short: t('composerLip.details'),
@@ -123,7 +127,7 @@ function usePrimaryAction(props: ComposerLipProps): ButtonProps | undefined {
       onClick: props.onAllowWrites,
     }
   }
-  if (notice.chooseModel) {
+  if (notice.chooseModel && props.onChooseModel) {
     return { children: t('composerLip.chooseModel'), onClick: props.onChooseModel }
   }
   return undefined

@@ -31,6 +31,7 @@ import {
   type TaskChoices,
 } from './task-filters'
 import { type CodeTaskActions, useCodeTaskMenu } from './use-code-task-menu'
+import './code-tasks.css'
 
 const FIRST_CHOICES: TaskChoices = {
   query: '',
@@ -51,8 +52,9 @@ interface CodeTasksViewProps {
   readonly onOpen: (id: string) => void
   readonly onOpenProject: (projectId: string) => void
   readonly onNewTask: (projectId: string | null) => void
-  readonly onEditProject: (projectId: string) => void
-  readonly onDeleteProject: (projectId: string) => void
+  /** Missing where projects can't be changed. */
+  readonly onEditProject?: (projectId: string) => void
+  readonly onDeleteProject?: (projectId: string) => void
   /** To the projects. */
   readonly onBack: () => void
   readonly onRetry: () => void
@@ -137,7 +139,7 @@ export function CodeTasksView(props: CodeTasksViewProps) {
           }}
         >
           <CollectionSection
-            className="has-columns"
+            className="has-columns code-task-rows"
             aria-label={t(projectId ? 'tasksView.projectTasks' : 'sidebarSessions.title')}
           >
             <LongList items={shown}>
@@ -169,7 +171,7 @@ interface HeaderProps extends CodeTasksViewProps {
 }
 
 function Header(props: HeaderProps) {
-  const { projects, projectId, labels, canStart, onStart } = props
+  const { projects, projectId, labels, canStart, onStart, onEditProject, onDeleteProject } = props
   const t = useTexts('code')
   const project = projects.find(({ id }) => id === projectId)
   return (
@@ -184,7 +186,7 @@ function Header(props: HeaderProps) {
       backLabel={t('sidebarSessions.projects')}
       actions={
         <>
-          {project && (
+          {project && onEditProject && onDeleteProject && (
             <MoreActionsMenu
               label={t('tasksView.projectActions', { name: project.name })}
               align="end"
@@ -192,14 +194,14 @@ function Header(props: HeaderProps) {
                 {
                   label: t('projectActions.settings'),
                   icon: <Icon of="settings" size={14} />,
-                  onClick: () => props.onEditProject(project.id),
+                  onClick: () => onEditProject(project.id),
                 },
                 { divider: true },
                 {
                   label: t('projectActions.delete'),
                   icon: <Icon of="trash" size={14} />,
                   danger: true,
-                  onClick: () => props.onDeleteProject(project.id),
+                  onClick: () => onDeleteProject(project.id),
                 },
               ]}
             />

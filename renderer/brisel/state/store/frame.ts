@@ -4,8 +4,6 @@ import { createStore } from '../../../lib/store'
 /** The chat workspace, or the one for code. */
 export type AppWorkspace = 'brisel' | 'code'
 export const workspace = createStore<AppWorkspace>('brisel')
-/** Those that can be used. The App tells them when it begins. */
-export const builtWorkspaces = createStore<ReadonlySet<AppWorkspace>>(new Set(['brisel']))
 /** Those that were opened. They stay as they are while another one shows. */
 export const openedWorkspaces = createStore<ReadonlySet<AppWorkspace>>(new Set(['brisel']))
 

@@ -7,13 +7,14 @@ import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { IconButton, cx } from '../../../../ui'
 import { showsDesktopOffers } from '../../../lib/desktop-offers'
+import { useCodeModePreference } from '../../../lib/settings/code-mode-preference'
 import {
   openNotice,
   readAllNotices,
   serverNotices,
   showNotices,
 } from '../../../state/actions/server-notices'
-import { changeWorkspace, openSearch, useOffersCode } from '../../../state/navigation'
+import { changeWorkspace, openSearch } from '../../../state/navigation'
 import { workspace } from '../../../state/store/frame'
 import { UpdatePill } from '../../checklist/UpdatePill'
 import { DesktopOfferDialog } from '../DesktopOfferDialog'
@@ -48,7 +49,7 @@ export function Sidebar({ collapsed = false, onToggle, children }: SidebarProps)
 
 function WorkspaceSwitch() {
   const shown = useStore(workspace)
-  const offersCode = useOffersCode()
+  const { enabled: offersCode } = useCodeModePreference()
   if (!offersCode && !showsDesktopOffers()) return null
   return (
     <div className="sidebar-top">

@@ -1,0 +1,44 @@
+/** What the workspace for code is made of: one line here and one folder in `code/` for each. */
+import type { PlainTextKey } from '../../../lib/i18n'
+import { createPart, type Part } from '../../../lib/part'
+import type { IconName } from '../../../ui'
+import type { CodingSession, TaskCapability } from '../../api/coding/records/session'
+import type { EdgeSide, PanelRange } from '../../components/common/panel-size'
+import { ScreenLoading } from '../../components/shell/screen-states'
+import type { CodeRoute } from '../data/navigation'
+import type { PanelName } from './open-panels'
+
+interface CodeScreen {
+  readonly Screen: Part<object>
+  readonly label: PlainTextKey<'shell'>
+  readonly icon: IconName
+}
+
+/** What stands in the place of a task, in the order of the sidebar. */
+export const codeScreens: Readonly<Partial<Record<CodeRoute, CodeScreen>>> = {
+  tasks: {
+    Screen: createPart(async () => (await import('./TasksScreen')).TasksScreen, ScreenLoading),
+    label: 'sidebar.nav.allTasks',
+    icon: 'list',
+  },
+}
+
+interface TaskPanel {
+  readonly Panel: Part<{ readonly session: CodingSession }>
+  /** Tasks without it don't offer the panel. */
+  readonly needs: TaskCapability
+  /** Beside the talk it has one at its left, below at its top. A dialog has none. */
+  readonly edge?: {
+    readonly side: EdgeSide
+    readonly label: PlainTextKey<'code'>
+    /** In pixels, until the person moves it. */
+    readonly size: number
+    readonly range: PanelRange
+  }
+}
+
+/** What can be opened around the talk of a task. `open-panels.ts` says where each stands. */
+export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {}
+
+/** What is there whichever screen shows, as dialogs that several of them open. */
+export const standingParts: readonly Part<object>[] = []

@@ -1,0 +1,54 @@
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { Icon, Popover } from '../../../../ui'
+import type { CodingSession } from '../../../api/coding/records/session'
+import { shortenPath } from '../../../lib/code-tasks/list'
+import { modelLabel } from '../../../lib/models/model-names'
+import { settings } from '../../../state/data/settings'
+import { useLiveSession } from '../../session/live/use-code-session-live'
+import { FilePath } from '../../session/view/facts'
+import { isolationLabel, taskFacts } from './task-facts'
+import './task-bar.css'
+
+/** Whose files a task changes, and behind that everything that was set up for it. */
+export function TaskDetails({ session }: { readonly session: CodingSession }) {
+  const t = useTexts('code')
+  const { modelLabels } = useStore(settings)
+  const { git } = useLiveSession(session.id)
+  const { workspace_path: path } = session
+  const label = isolationLabel(session)
+  return (
+    <Popover
+      className="task-facts"
+      ariaLabel={t('taskBar.detailsMenuAriaLabel')}
+      sideOffset={2}
+      trigger={
+        <button
+          type="button"
+          aria-label={t('taskBar.showDetailsAriaLabel', { label: label.toLocaleLowerCase() })}
+        >
+          {label}
+          <Icon of="chevDown" size={12} />
+        </button>
+      }
+    >
+      <h2>{t('taskBar.details.title')}</h2>
+      <dl>
+        {taskFacts(session, git?.branch, modelLabel(session.model, modelLabels)).map((fact) => (
+          <div key={fact.label}>
+            <dt>{fact.label}</dt>
+            <dd>{fact.value}</dd>
+          </div>
+        ))}
+        {path && (
+          <div>
+            <dt>{t('taskBar.details.folder')}</dt>
+            <dd title={path}>
+              <FilePath path={shortenPath(path)} />
+            </dd>
+          </div>
+        )}
+      </dl>
+    </Popover>
+  )
+}

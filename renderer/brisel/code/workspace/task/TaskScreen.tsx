@@ -1,0 +1,56 @@
+import { useStore } from '../../../../lib/store'
+import type { CodingSession } from '../../../api/coding/records/session'
+import { CodeTaskDock } from '../../composer/CodeTaskDock'
+import { useCodeTaskActions } from '../../data/task-actions'
+import { useCodeAgentCatalog } from '../../new-task/catalog/agent-catalog'
+import { useLiveSession } from '../../session/live/use-code-session-live'
+import { CodeTimeline } from '../../session/view/CodeTimeline'
+import { openPanel, openPanels } from '../open-panels'
+import { runClientCommand } from './client-commands'
+import { canOpenPanel } from './panel-access'
+import { RecoveryDialog } from './RecoveryDialog'
+import { TaskPanel } from './TaskPanel'
+import { useRecovery } from './use-recovery'
+import './task-screen.css'
+
+/** One coding task: its talk, and what the person has opened around it. Draw it anew for each task. */
+export function TaskScreen({ session }: { readonly session: CodingSession }) {
+  const { error } = useCodeTaskActions()
+  const live = useLiveSession(session.id)
+  const { side, below, over } = useStore(openPanels)
+  const { engines, enginesLoading } = useCodeAgentCatalog()
+  const recovery = useRecovery(session)
+  const panels = [side, below, over].filter(
+    (panel) => panel !== null && canOpenPanel(session, panel.name),
+  )
+  return (
+    <div className="code-task-screen">
+      <div className="code-talk">
+        <CodeTimeline
+          session={session}
+          isReopening={recovery.isReopening}
+          onOpenReview={canOpenPanel(session, 'review') ? openReview : undefined}
+        />
+        <CodeTaskDock
+          session={session}
+          engine={engines.find(({ id }) => id === session.engine_id)}
+          areEnginesLoading={enginesLoading}
+          error={error || live.error}
+          isReopening={recovery.isReopening}
+          onReopen={recovery.begin}
+          onChooseModel={
+            canOpenPanel(session, 'controls') ? () => openPanel('controls') : undefined
+          }
+          onClientCommand={(command) => runClientCommand(session, command)}
+          referenceRequest={null}
+        />
+      </div>
+      {panels.map(
+        (panel) => panel && <TaskPanel key={panel.name} name={panel.name} session={session} />,
+      )}
+      <RecoveryDialog recovery={recovery} />
+    </div>
+  )
+}
+
+const openReview = (): void => openPanel('review')

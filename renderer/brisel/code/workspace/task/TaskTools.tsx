@@ -1,0 +1,128 @@
+import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
+import { Button, Icon, IconButton, Menu, Tooltip, type IconName } from '../../../../ui'
+import { taskCan, type CodingSession } from '../../../api/coding/records/session'
+import { shortenPath } from '../../../lib/code-tasks/list'
+import { sumDiffStats } from '../../../lib/code-tasks/session'
+import { isCodeTaskActive } from '../../../lib/code-tasks/status'
+import { openFile } from '../../../state/actions/files'
+import { forkCodeTask } from '../../data/task-actions'
+import { useLiveSession } from '../../session/live/use-code-session-live'
+import { LineCounts } from '../../session/view/facts'
+import { isPanelOpen, openPanel, openPanels, togglePanel, type PanelName } from '../open-panels'
+import { canOpenPanel } from './panel-access'
+import './task-bar.css'
+
+interface TaskToolsProps {
+  readonly session: CodingSession
+}
+
+/** What can be looked at beside a task, and what else can be done with it. */
+export function TaskTools({ session }: TaskToolsProps) {
+  const t = useTexts('code')
+  return (
+    <fieldset className="task-tools" aria-label={t('taskBar.surfacesAriaLabel')}>
+      <PanelToggle session={session} name="files" icon="openFolder" label={t('taskBar.files')} />
+      <PanelToggle
+        session={session}
+        name="terminal"
+        icon="terminal"
+        label={t('taskBar.terminal')}
+      />
+      {canOpenPanel(session, 'review') && <ReviewToggle session={session} />}
+      <TaskMenu session={session} />
+    </fieldset>
+  )
+}
+
+interface PanelToggleProps extends TaskToolsProps {
+  readonly name: PanelName
+  readonly icon: IconName
+  readonly label: string
+}
+
+function PanelToggle({ session, name, icon, label }: PanelToggleProps) {
+  const open = useStore(openPanels)
+  if (!canOpenPanel(session, name)) return null
+  return (
+    <IconButton
+      of={icon}
+      size="sm"
+      iconSize={16}
+      label={label}
+      aria-pressed={isPanelOpen(open, name)}
+      data-twin={`code-${name}`}
+      onClick={() => togglePanel(name)}
+    />
+  )
+}
+
+/** Tells how much has changed, too. */
+function ReviewToggle({ session }: TaskToolsProps) {
+  const t = useTexts('code')
+  const open = useStore(openPanels)
+  const { diff } = useLiveSession(session.id)
+  return (
+    <Tooltip content={t('taskBar.reviewChanges')}>
+      <Button
+        variant="subtle"
+        size="sm"
+        aria-label={t('taskBar.reviewChanges')}
+        aria-pressed={isPanelOpen(open, 'review')}
+        data-twin="code-review"
+        onClick={() => togglePanel('review')}
+      >
+        <Icon of="columns" className="task-tool-icon" />
+        <span className="task-tool-word">{t('taskBar.review')}</span>
+        {diff.length > 0 && (
+          <span className="task-changes">
+            <span className="num">{diff.length}</span>
+            <LineCounts {...sumDiffStats(diff)} />
+          </span>
+        )}
+      </Button>
+    </Tooltip>
+  )
+}
+
+function TaskMenu({ session }: TaskToolsProps) {
+  const t = useTexts('code')
+  const { workspace_path: path, workspace_mode: mode, workspace_kind: kind } = session
+  const isOriginal = kind === 'direct_folder'
+  const folder = mode === 'in_place' ? 'YourFolder' : isOriginal ? 'OriginalFolder' : 'IsolatedCopy'
+  const hasSettings = canOpenPanel(session, 'controls')
+  const items = [
+    path &&
+      taskCan(session, 'open_workspace') && {
+        label: t(`taskBar.open${folder}`),
+        icon: <Icon of="openFolder" size={14} />,
+        hint: shortenPath(path),
+        onClick: () => void openFile(path),
+      },
+    taskCan(session, 'fork') && {
+      label: t('taskBar.forkTask'),
+      icon: <Icon of="branch" size={14} />,
+      disabled: isCodeTaskActive(session.status),
+      onClick: () => void forkCodeTask(session.id),
+    },
+  ].filter((item) => !!item)
+  if (items.length === 0 && !hasSettings) return null
+  return (
+    <Menu
+      width={280}
+      ariaLabel={t('taskBar.taskActionsAriaLabel')}
+      trigger={
+        <IconButton of="more" size="sm" iconSize={16} label={t('taskBar.taskActionsAriaLabel')} />
+      }
+      items={[
+        ...items,
+        hasSettings && items.length > 0 && { divider: true },
+        hasSettings && {
+          label: t('taskBar.taskSettings'),
+          icon: <Icon of="sliders" size={14} />,
+          onClick: () => openPanel('controls'),
+        },
+      ]}
+    />
+  )
+}

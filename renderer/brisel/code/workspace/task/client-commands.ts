@@ -1,0 +1,22 @@
+import { sharedTranslator } from '../../../../lib/i18n'
+import type { AgentCommand } from '../../../api/coding/records/computers'
+import type { CodingSession } from '../../../api/coding/records/session'
+import { forkCodeTask, taskActionError } from '../../data/task-actions'
+import { openPanel, type PanelName } from '../open-panels'
+import { canOpenPanel } from './panel-access'
+
+/** Where commands lead that the App itself carries out. */
+const PANELS: ReadonlyMap<string | undefined, readonly [panel: PanelName, at?: string]> = new Map([
+  ['terminal', ['terminal']],
+  ['controls', ['controls']],
+  ['skills', ['extensions', 'skills']],
+  ['mcp', ['extensions', 'mcp_servers']],
+])
+
+export function runClientCommand(session: CodingSession, command: AgentCommand): void {
+  if (command.client_action === 'fork') return void forkCodeTask(session.id)
+  const [panel, at] = PANELS.get(command.client_action) ?? []
+  if (panel && canOpenPanel(session, panel)) return openPanel(panel, at)
+  const t = sharedTranslator('code')
+  taskActionError.set(t('codeView.commandUnavailable', { command: `/${command.name}` }))
+}

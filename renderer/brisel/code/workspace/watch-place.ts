@@ -1,0 +1,20 @@
+import { codeNavigation, type CodeNavigation } from '../data/navigation'
+import { taskActionError } from '../data/task-actions'
+import { connectorsReturn } from './connectors-return'
+import { leavePanels } from './open-panels'
+
+const placeOf = ({ selectedId, isNewTask, route }: CodeNavigation): string =>
+  [selectedId, isNewTask, route].join()
+
+/** What belongs to one place does not follow the person to the next. Gives back how to end that. */
+export function watchCodePlace(): () => void {
+  let last = placeOf(codeNavigation.get())
+  return codeNavigation.subscribe(() => {
+    const place = placeOf(codeNavigation.get())
+    if (place === last) return
+    last = place
+    taskActionError.set('')
+    leavePanels()
+    if (codeNavigation.get().route !== 'connectors') connectorsReturn.set(null)
+  })
+}
