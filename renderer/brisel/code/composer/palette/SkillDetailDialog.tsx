@@ -134,14 +134,16 @@ function SkillText({ document, isSource }: SkillTextProps) {
           ))}
         </dl>
       )}
-      <MarkdownContent
-        id={`skill-document-${document.item.id}-${document.selected_path}`}
-        text={body}
-        complete
-        enableForms={false}
-        enableCharts={false}
-        isAssistant={false}
-      />
+      <div className="skill-text">
+        <MarkdownContent
+          id={`skill-document-${document.item.id}-${document.selected_path}`}
+          text={body}
+          complete
+          enableForms={false}
+          enableCharts={false}
+          isAssistant={false}
+        />
+      </div>
     </>
   )
 }
