@@ -16,6 +16,7 @@ import { loadDialogs } from './dialogs/AppDialogs'
 import { besidePanes, watchLeaving } from './beside-panes'
 import { screens } from './screens'
 import { useBootDecisions } from './use-boot-decisions'
+import { watchCodeTasks } from './workspaces'
 
 /** Begins where the address leads, before anything of it has loaded. */
 function start(): void {
@@ -75,6 +76,7 @@ export function App() {
   // What closes has closed before others look at where the person is now.
   useEffect(watchLeaving, [])
   useEffect(startData, [])
+  useEffect(watchCodeTasks, [])
   useEffect(watchAddress, [])
   useEffect(loadWhileIdle, [])
   useBootDecisions()

@@ -2,6 +2,7 @@
 import type { ComponentType } from 'react'
 import { createPart } from '../../lib/part'
 import { startCodeTask } from '../code/workspace/steps'
+import { onCodeModeChange, readCodeModePreference } from '../lib/settings/code-mode-preference'
 import { ScreenLoading } from '../components/shell/screen-states'
 import { ChatNavigation } from '../components/shell/sidebar/ChatNavigation'
 import { showNewTask } from '../state/navigation'
@@ -35,3 +36,15 @@ export const workspaces: Readonly<Record<AppWorkspace, WorkspaceEntry>> = {
     startTask: startCodeTask,
   },
 }
+
+/** Whoever switches code mode off wants nothing to go on there. Gives back how to end the watch. */
+export function watchCodeTasks(): () => void {
+  let wasOn = readCodeModePreference().enabled
+  return onCodeModeChange(() => {
+    const { enabled } = readCodeModePreference()
+    if (wasOn && !enabled) void stopCodeTasks()
+    wasOn = enabled
+  })
+}
+
+const stopCodeTasks = async () => (await import('../code/data/stop-tasks')).stopCodeTasks()

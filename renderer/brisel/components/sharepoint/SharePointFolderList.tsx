@@ -2,7 +2,8 @@ import type { CSSProperties } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Checkbox, Icon, type IconName, Spinner } from '../../../ui'
-import { type FolderTree, sizeText, type TreeItem } from './folder-tree'
+import { sizeText } from '../../lib/size-text'
+import type { FolderTree, TreeItem } from './folder-tree'
 import './sharepoint.css'
 
 export type Picked = ReadonlyMap<string, TreeItem>
@@ -104,7 +105,7 @@ function Row({ tree, item, style, covered = false, picked, atCap, busy, ...props
       <span className="cut" title={name}>
         {name}
       </span>
-      {kind !== 'folder' && <span className="tree-size">{sizeText(size)}</span>}
+      {kind !== 'folder' && size > 0 && <span className="tree-size">{sizeText(size)}</span>}
     </div>
   )
 }

@@ -1,5 +1,5 @@
 /** The folders of a library, of which each is loaded when it is first opened. */
-import { formatTenths, sharedTranslator } from '../../../lib/i18n'
+import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { createStore } from '../../../lib/store'
 import { listSharePointChildren } from '../../api/connections/sharepoint'
@@ -95,13 +95,3 @@ const readItem = (item: Readonly<Record<string, unknown>>): TreeItem => ({
   kind: item['kind'] === 'folder' || item['kind'] === 'other' ? item['kind'] : 'file',
   size: typeof item['size'] === 'number' ? item['size'] : 0,
 })
-
-const UNITS = ['B', 'KB', 'MB', 'GB'] as const
-
-/** "1.5 KB". Empty for what has no size. */
-export function sizeText(bytes: number): string {
-  if (!Number.isFinite(bytes) || bytes <= 0) return ''
-  let [size, unit] = [bytes, 0]
-  while (size >= 1024 && unit < UNITS.length - 1) [size, unit] = [size / 1024, unit + 1]
-  return `${size < 10 && unit > 0 ? formatTenths(size) : Math.round(size)} ${UNITS[unit]}`
-}

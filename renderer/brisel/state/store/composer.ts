@@ -57,7 +57,9 @@ export function prefillComposer(prefill: Omit<ComposerPrefill, 'bump'>): void {
  */
 export function focusComposer(): void {
   if (isTouch()) return
-  document.querySelector<HTMLElement>('.composer-textarea')?.focus({ preventScroll: true })
+  // The other workspace has one too, out of sight.
+  const fields = [...document.querySelectorAll<HTMLElement>('.composer-textarea')]
+  fields.find((field) => !field.closest('[hidden]'))?.focus({ preventScroll: true })
 }
 
 const DIALOG_CLOSES_WITHIN_MS = 500

@@ -21,7 +21,7 @@ export function TaskBar({ session }: TaskBarProps) {
   const status = describeCodeTaskStatus(session)
   return (
     <>
-      <div className="task-name">
+      <div className="code-task-name">
         <h1>
           <span className="cut" title={title}>
             {title}
@@ -32,7 +32,7 @@ export function TaskBar({ session }: TaskBarProps) {
             </Badge>
           )}
         </h1>
-        <div className="task-where">
+        <div className="code-task-place">
           <span className="cut">{codeTaskProjectName(session)}</span>
           {source && (
             <button type="button" onClick={() => openWebLink(source.url)}>

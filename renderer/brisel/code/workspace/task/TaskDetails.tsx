@@ -8,6 +8,7 @@ import { settings } from '../../../state/data/settings'
 import { useLiveSession } from '../../session/live/use-code-session-live'
 import { FilePath } from '../../session/view/facts'
 import { isolationLabel, taskFacts } from './task-facts'
+import { usageRows, useWorkspaceUsage } from './workspace-usage'
 import './task-bar.css'
 
 /** Whose files a task changes, and behind that everything that was set up for it. */
@@ -16,10 +17,11 @@ export function TaskDetails({ session }: { readonly session: CodingSession }) {
   const { modelLabels } = useStore(settings)
   const { git } = useLiveSession(session.id)
   const { workspace_path: path } = session
+  const usage = useWorkspaceUsage(session)
   const label = isolationLabel(session)
   return (
     <Popover
-      className="task-facts"
+      className="code-task-facts"
       ariaLabel={t('taskBar.detailsMenuAriaLabel')}
       sideOffset={2}
       trigger={
@@ -48,6 +50,13 @@ export function TaskDetails({ session }: { readonly session: CodingSession }) {
             </dd>
           </div>
         )}
+        {usage &&
+          usageRows(usage, session.id).map((row) => (
+            <div key={row.label} data-of="storage" title={t('workspaceUsage.explanation')}>
+              <dt>{row.label}</dt>
+              <dd className="num">{row.value}</dd>
+            </div>
+          ))}
       </dl>
     </Popover>
   )

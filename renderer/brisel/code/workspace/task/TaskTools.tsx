@@ -21,7 +21,7 @@ interface TaskToolsProps {
 export function TaskTools({ session }: TaskToolsProps) {
   const t = useTexts('code')
   return (
-    <fieldset className="task-tools" aria-label={t('taskBar.surfacesAriaLabel')}>
+    <fieldset className="code-task-tools" aria-label={t('taskBar.surfacesAriaLabel')}>
       <PanelToggle session={session} name="files" icon="openFolder" label={t('taskBar.files')} />
       <PanelToggle
         session={session}
@@ -72,10 +72,10 @@ function ReviewToggle({ session }: TaskToolsProps) {
         data-twin="code-review"
         onClick={() => togglePanel('review')}
       >
-        <Icon of="columns" className="task-tool-icon" />
-        <span className="task-tool-word">{t('taskBar.review')}</span>
+        <Icon of="columns" className="code-tool-icon" />
+        <span className="code-tool-word">{t('taskBar.review')}</span>
         {diff.length > 0 && (
-          <span className="task-changes">
+          <span className="code-task-changes">
             <span className="num">{diff.length}</span>
             <LineCounts {...sumDiffStats(diff)} />
           </span>
