@@ -19,7 +19,7 @@ export function openWebLink(text: string): boolean {
 }
 
 /** Git's short form, as in `git@host:team/name.git`. */
-const SSH = /^git@([^:]+):(.*)$/i
+const SSH = /^git@([^:]*):(.*)$/i
 
 /**
  * Opens a repository wherever people look at it: on the web, or in their folders.
@@ -32,7 +32,7 @@ export async function openRepositoryLink(repository: string): Promise<void> {
   const ssh = SSH.exec(repository)
   if (ssh) {
     const [, server = '', path = ''] = ssh
-    if (openWebLink(`https://${server}/${path.replace(/\.git$/i, '')}`)) return
+    if (server && openWebLink(`https://${server}/${path.replace(/\.git$/i, '')}`)) return
     throw new Error(t('externalLink.unsafeRepository'))
   }
   const answer = await host.showItemInFolder(repository)

@@ -12,8 +12,14 @@ import { codingRoute } from './coding-route'
 export const workspaceRoutes = (coding: Coding) => {
   const { cleanUp } = coding
 
-  async function modesOf(projectId: string | null, path: string) {
-    const sources = sourcesIn(coding.projects, { project_id: projectId, path })
+  /** @param resources empty for all of the project's */
+  async function modesOf(
+    projectId: string | null,
+    path: string,
+    resources: readonly string[] = [],
+  ) {
+    const chosen = resources.length > 0 && { resource_ids: resources }
+    const sources = sourcesIn(coding.projects, { project_id: projectId, path, ...chosen })
     const { supported, default: usual, canInitializeGit, reasons } = await workspaceModes(sources)
     const why = Object.entries(reasons).flatMap(([mode, reason]) => [
       [`${mode}_unavailable_code`, reason.code],
@@ -29,7 +35,7 @@ export const workspaceRoutes = (coding: Coding) => {
       json(await inspect(query.get('path') ?? '')),
     ),
     codingRoute('GET /coding/workspace-modes', ({ query }) =>
-      modesOf(query.get('project_id'), query.get('path') ?? ''),
+      modesOf(query.get('project_id'), query.get('path') ?? '', query.getAll('resourceId')),
     ),
     codingRoute('POST /coding/workspace/initialize-git', async (call) => {
       const path = text((await call.json()).path)

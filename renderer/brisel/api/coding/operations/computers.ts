@@ -33,12 +33,19 @@ export const computerOperations = {
     readModels(await codingRequest(withQuery('/models', { engineId }))).items,
   inspect: async (path: string): Promise<FolderInspection> =>
     readInspection(await codingRequest(withQuery('/workspace/inspect', { path }))),
+  /** @param resourceIds none for the whole project */
   workspaceModes: async (
     projectId?: string | null,
     computerId?: string | null,
     path?: string | null,
+    resourceIds: readonly string[] = [],
   ): Promise<WorkspaceModeOptions> => {
-    const query = { project_id: projectId, computer_id: computerId, path }
+    const query = {
+      project_id: projectId,
+      computer_id: computerId,
+      path,
+      resourceId: resourceIds,
+    }
     return readWorkspaceModes(await codingRequest(withQuery('/workspace-modes', query)))
   },
   initializeGit: async (path: string): Promise<WorkspaceModeOptions> =>

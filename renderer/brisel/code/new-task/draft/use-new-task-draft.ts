@@ -8,7 +8,7 @@ import { codingApi } from '../../../api/coding/client'
 import type { CodeProject } from '../../../api/coding/records/projects'
 import type { SourceContext } from '../../../api/coding/records/session'
 import type { NewTaskRequest } from '../../data/task-actions'
-import type { RepositorySetup } from '../drawer/repository-setup'
+import type { AppliedSetup, RepositorySetup } from '../drawer/repository-setup'
 import { useExecutionTargets } from '../pickers/use-execution-targets'
 import type { WorkspaceMode } from '../pickers/workspace-modes'
 import { useLoad, useRetry } from '../use-load'
@@ -45,10 +45,17 @@ export function useNewTaskDraft(options: NewTaskDraftOptions) {
   const folder = useTaskFolder(setError)
 
   const computerId = project ? targets.computerId : null
-  const place = { projectId, computerId, folder: project ? null : folder.path || null }
+  const isWhole = targets.resourceIds.length === project?.resources.length
+  const place = {
+    projectId,
+    computerId,
+    folder: project ? null : folder.path || null,
+    resourceIds: isWhole ? [] : targets.resourceIds,
+  }
   const mode = useWorkspaceMode(place, project?.default_workspace_mode)
   const setupSubject = JSON.stringify([projectId, computerId, project?.resources])
-  const [setup, setSetup] = useStateOf<RepositorySetup | null>(setupSubject, null)
+  const [applied, setApplied] = useStateOf<AppliedSetup | null>(setupSubject, null)
+  const setup = applied?.isPlain && !mode.canCopy ? null : (applied?.setup ?? null)
   const folders = useFolderCheck(project, targets.resourceIds, setup, mode.mode)
   const [isStarting, setIsStarting] = useState(false)
 
@@ -78,7 +85,6 @@ export function useNewTaskDraft(options: NewTaskDraftOptions) {
     isMobileShell: host.isMobileShell,
   })
 
-  const isWhole = targets.resourceIds.length === project?.resources.length
   const request: NewTaskRequest = {
     projectId,
     ...(project
@@ -143,13 +149,13 @@ export function useNewTaskDraft(options: NewTaskDraftOptions) {
       choose: (next: WorkspaceMode) => {
         mode.choose(next)
         // Branches of its own are for copies.
-        if (next === 'in_place') setSetup(null)
+        if (next === 'in_place') setApplied(null)
       },
     },
     setup,
-    applySetup: (resourceIds: readonly string[], next: RepositorySetup | null) => {
+    applySetup: (resourceIds: readonly string[], next: AppliedSetup | null) => {
       targets.setResourceIds(resourceIds)
-      setSetup(next)
+      setApplied(next)
       if (next) mode.takeCopy()
     },
     recheckFolders: folders.refresh,

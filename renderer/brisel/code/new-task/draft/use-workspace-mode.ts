@@ -21,6 +21,8 @@ export interface WorkTarget {
   readonly computerId: string | null
   /** Of a task without one. */
   readonly folder: string | null
+  /** Of the project's, those that the task takes. Empty for all. */
+  readonly resourceIds: readonly string[]
 }
 
 const AT_REST = { isBusy: false, error: '' }
@@ -28,11 +30,11 @@ const AT_REST = { isBusy: false, error: '' }
 /** How a task can work in its folders, and what the person likes. */
 export function useWorkspaceMode(target: WorkTarget, projectDefault: string | undefined) {
   const t = useTexts('code')
-  const { projectId, computerId, folder } = target
+  const { projectId, computerId, folder, resourceIds } = target
   const subject = JSON.stringify([projectId, computerId, folder])
   const isSomewhere = projectId !== null || folder !== null
-  const load = useLoad(isSomewhere ? subject : null, '', () =>
-    codingApi.workspaceModes(projectId, computerId, folder),
+  const load = useLoad(isSomewhere ? subject : null, resourceIds.join(), () =>
+    codingApi.workspaceModes(projectId, computerId, folder, resourceIds),
   )
   // Without an answer, nothing would say that the task works in the person's own folder.
   useRetry(load.error !== undefined, load.refresh)
@@ -59,6 +61,7 @@ export function useWorkspaceMode(target: WorkTarget, projectDefault: string | un
   return {
     mode,
     hasChoice,
+    canCopy: options.supported.includes('worktree'),
     isLoading: load.isLoading,
     /** What the task is begun with. The server decides where nobody asked for anything. */
     sent: isKnown && (hasChoice || mode === 'in_place') ? mode : undefined,

@@ -16,7 +16,7 @@ import {
 } from '../../../../ui'
 import type { CodeProject, RepositoryStatus } from '../../../api/coding/records/projects'
 import type { ExecutionTargets } from '../pickers/use-execution-targets'
-import { EXAMPLE_BRANCH, type RepositorySetup } from './repository-setup'
+import { type AppliedSetup, EXAMPLE_BRANCH, type RepositorySetup } from './repository-setup'
 import { RepositoryLocalChanges } from './RepositoryLocalChanges'
 import { ResourceRow } from './ResourceRow'
 import { type DrawerChoices, useDrawerChoices } from './use-drawer-choices'
@@ -54,7 +54,7 @@ interface DrawerContentProps {
   /** Why the repositories could not be looked at. */
   readonly error: string
   readonly onRefresh: () => void
-  readonly onApply: (resourceIds: readonly string[], setup: RepositorySetup) => void
+  readonly onApply: (resourceIds: readonly string[], setup: AppliedSetup) => void
   readonly onClose: () => void
 }
 

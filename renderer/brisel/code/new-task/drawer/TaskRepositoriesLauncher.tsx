@@ -7,7 +7,7 @@ import type { CodeProject } from '../../../api/coding/records/projects'
 import type { ExecutionTargets } from '../pickers/use-execution-targets'
 import { useLoad } from '../use-load'
 import { RepositoryDrawer } from './RepositoryDrawer'
-import type { RepositorySetup } from './repository-setup'
+import type { AppliedSetup, RepositorySetup } from './repository-setup'
 import './drawer.css'
 
 interface TaskRepositoriesLauncherProps {
@@ -17,7 +17,7 @@ interface TaskRepositoriesLauncherProps {
   /** The task runs on this computer, where its repositories can be looked at. */
   readonly isLocal: boolean
   readonly disabled: boolean
-  readonly onApply: (resourceIds: readonly string[], setup: RepositorySetup | null) => void
+  readonly onApply: (resourceIds: readonly string[], setup: AppliedSetup | null) => void
   readonly onRefresh: () => unknown
 }
 

@@ -10,6 +10,12 @@ export interface RepositorySetup {
   readonly include_local_changes: boolean
 }
 
+export interface AppliedSetup {
+  readonly setup: RepositorySetup
+  /** It asks for nothing of its own: a task in the person's folders does as well. */
+  readonly isPlain: boolean
+}
+
 export const USUAL_SETUP: RepositorySetup = {
   branch: null,
   base_branches: {},

@@ -3,7 +3,12 @@ import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeProjectResource, RepositoryStatus } from '../../../api/coding/records/projects'
-import { type RepositorySetup, USUAL_SETUP, validateBranchName } from './repository-setup'
+import {
+  type AppliedSetup,
+  type RepositorySetup,
+  USUAL_SETUP,
+  validateBranchName,
+} from './repository-setup'
 
 interface DrawerSubject {
   readonly projectId: string
@@ -39,8 +44,10 @@ export function useDrawerChoices(
   )
   const statusOf = (id: string) => statuses.find((status) => status.resource_id === id)
   const branchesOf = (id: string) => [...(statusOf(id)?.branches ?? []), ...(fetched[id] ?? [])]
-  const baseOf = ({ id, default_branch: usual }: CodeProjectResource): string =>
-    setup.base_branches[id] || usual || statusOf(id)?.branch || ''
+  const usualBaseOf = ({ id, default_branch: usual }: CodeProjectResource): string =>
+    usual || statusOf(id)?.branch || ''
+  const baseOf = (resource: CodeProjectResource): string =>
+    setup.base_branches[resource.id] || usualBaseOf(resource)
 
   const { branch } = setup
   const isTaken = branch !== null && included.some(({ id }) => branchesOf(id).includes(branch))
@@ -59,7 +66,7 @@ export function useDrawerChoices(
     return lists.every(([, names]) => !names.includes(name))
   }
   /** Undefined where something is still to be mended. */
-  const settle = async (): Promise<RepositorySetup | undefined> => {
+  const settle = async (): Promise<AppliedSetup | undefined> => {
     if (isChecking) return undefined
     if (isLocal && branch) {
       setIsChecking(true)
@@ -76,7 +83,11 @@ export function useDrawerChoices(
       if (!isThere.current) return undefined
     }
     const bases = included.flatMap((one) => (baseOf(one) ? [[one.id, baseOf(one)] as const] : []))
-    return { ...setup, base_branches: Object.fromEntries(bases) }
+    const hasUsualBases = included.every((one) => baseOf(one) === usualBaseOf(one))
+    return {
+      setup: { ...setup, base_branches: Object.fromEntries(bases) },
+      isPlain: branch === null && !setup.include_local_changes && hasUsualBases,
+    }
   }
 
   return {

@@ -27,7 +27,6 @@ export function ExecutionTargetPicker(props: ExecutionTargetPickerProps) {
     <Select
       variant="quiet"
       ariaLabel={t('executionTarget.runOn')}
-      menuLabel={t('executionTarget.runOn')}
       menuMinWidth={280}
       placeholder={t('executionTarget.thisComputer')}
       disabled={disabled || computers.length === 0}
