@@ -5,6 +5,7 @@ import { IconButton } from '../../../ui'
 import { browserOffered } from '../../state/browser/offer'
 import { browserPane } from '../../state/browser/pane'
 import { showBrowser } from '../../state/browser/task-browser'
+import './browser-shortcut.css'
 
 /** Brings the browser beside the screen. Phones have it in their own bar. */
 export function BrowserShortcutButton({ onPhone = false }: { readonly onPhone?: boolean }) {

@@ -34,7 +34,7 @@ function actionsFor(taskId: string | null): BlankActions {
   }
 }
 
-function Shown({ sessionId, taskId, isCalled = false, isBlank = false }: ShownBrowser) {
+function Shown({ sessionId, taskId, isBlank = false }: ShownBrowser) {
   const isOff = useSelected(listedTasks, (tasks) =>
     tasks.some(({ id, browserOff }) => id === taskId && browserOff === true),
   )
@@ -46,7 +46,7 @@ function Shown({ sessionId, taskId, isCalled = false, isBlank = false }: ShownBr
     <>
       {taskId === null && host.supportsInAppBrowser && <HomePage sessionId={sessionId} />}
       {host.supportsInAppBrowser ? (
-        <InAppBrowserPanel {...{ sessionId, taskKey, actions }} startsFocused={!isCalled} />
+        <InAppBrowserPanel {...{ sessionId, taskKey, actions }} startsBlank={isBlank} />
       ) : (
         <BrowserViewer
           {...{ sessionId, taskId, actions }}

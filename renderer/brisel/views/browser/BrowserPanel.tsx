@@ -74,7 +74,8 @@ export function BrowserPanel(props: BrowserPanelProps) {
             of={isPhone ? 'minus' : 'close'}
             size="sm"
             iconSize={16}
-            tooltipSide="top"
+            tooltipSide="left"
+            data-twin="browser"
             label={t(isPhone ? 'browser.minimize' : 'browser.close')}
             onClick={leave}
           />

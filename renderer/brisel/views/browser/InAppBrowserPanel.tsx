@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { BrowserState } from '../../../../shared/ipc-records'
 import { useTexts, type Translate } from '../../../lib/i18n'
 import { useSelected, useStore } from '../../../lib/store'
@@ -23,17 +23,31 @@ import { useStage } from './use-stage'
 const isBlank = ({ url, tabs, loading, canGoBack }: BrowserState): boolean =>
   !loading && (url === '' || (isBlankPage(url) && tabs.length === 1 && !canGoBack))
 
+/** Each page begins as an empty one, for a moment. */
+const EMPTY_AFTER_MS = 400
+
+/** Whether the browser waits for a first address. Known at once where it was opened for that. */
+function useIsBlank(isBlankNow: boolean, wasOpenedBlank: boolean): boolean {
+  const [isLasting, setIsLasting] = useState(wasOpenedBlank)
+  useEffect(() => {
+    if (!isBlankNow || isLasting) return
+    const timer = setTimeout(() => setIsLasting(true), EMPTY_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [isBlankNow, isLasting])
+  return isBlankNow && isLasting
+}
+
 export interface InAppBrowserPanelProps {
   readonly sessionId: string
   readonly taskKey: string
   readonly actions: BlankActions
   /** The person opened it to type into it. */
-  readonly startsFocused: boolean
+  readonly startsBlank: boolean
 }
 
 /** The browser of a task, whose page the desktop lays over the stage. */
 export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
-  const { sessionId, taskKey, actions, startsFocused } = props
+  const { sessionId, taskKey, actions, startsBlank } = props
   const t = useTexts('chat')
   const settings = useTexts('settingsTools')
   const agent = useStore(agentLabel)
@@ -42,7 +56,8 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
   const isCovered = useIsCovered(stage)
   const input = useBlankInput(actions)
   const asks = Boolean(state?.login ?? state?.dialog)
-  const showsBlank = state?.open === true && !asks && isBlank(state)
+  const isBlankNow = state?.open === true && !asks && isBlank(state)
+  const showsBlank = useIsBlank(isBlankNow, startsBlank)
   const { isClosed, isSqueezed } = useStage(stage, sessionId, {
     isOpen: state?.open,
     canDraw: !isCovered && !asks && !showsBlank,
@@ -81,7 +96,7 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
       ) : asks && open ? (
         <PageAsks state={open} />
       ) : showsBlank ? (
-        <BlankPage taskKey={taskKey} input={input} startsFocused={startsFocused} />
+        <BlankPage taskKey={taskKey} input={input} startsFocused={startsBlank} />
       ) : (
         isSqueezed && (
           <EmptyState icon={<Icon of="globe" size={20} />} title={t('browser.squeezed')} />
