@@ -2,6 +2,7 @@
    the prompt keeps the focus and has the keys: it names the row that is at hand. */
 import { useTexts } from '../../../lib/i18n'
 import type { PromptReference } from '../../api/coding/records/session'
+import { placeOfReference } from './parts/references'
 import './palette/palette.css'
 
 export const MENTIONS_ID = 'code-mentions'
@@ -33,7 +34,7 @@ export function MentionMenu({ results, index, onChoose }: MentionMenuProps) {
             id={`${MENTIONS_ID}-${position}`}
             role="option"
             aria-selected={position === index}
-            aria-label={file.path}
+            aria-label={placeOfReference(file)}
             data-selected={position === index || undefined}
             className="prompt-row"
             onClick={() => onChoose(file)}
@@ -41,7 +42,7 @@ export function MentionMenu({ results, index, onChoose }: MentionMenuProps) {
             <span className="prompt-row-option">
               <span className="prompt-row-at">@</span>
               <b>{file.name}</b>
-              <span className="prompt-row-path cut">{file.path}</span>
+              <span className="prompt-row-path cut">{placeOfReference(file)}</span>
             </span>
           </div>
         ))}

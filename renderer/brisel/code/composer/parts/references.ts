@@ -5,6 +5,10 @@ import type { PromptReference } from '../../../api/coding/records/session'
 
 export const MAX_PROMPT_REFERENCES = 20
 
+/** Where it lies, for people. The path may begin with the id of a resource. */
+export const placeOfReference = ({ path, relative_path: place }: PromptReference): string =>
+  place || path
+
 /** What is there already stays, and what is too much is left out. */
 export function mergePromptReferences(
   current: readonly PromptReference[],
