@@ -12,6 +12,7 @@ export default defineConfig({
       input: {
         main: 'main/index.ts',
         'brisel-server': 'stand-ins/local-server/index.ts',
+        'document-reader': 'stand-ins/local-server/agent/reading/document-reader.ts',
         uv: 'stand-ins/uv/index.ts',
         'hosted-service': 'stand-ins/hosted-service/index.ts',
       },

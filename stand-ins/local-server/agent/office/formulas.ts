@@ -32,8 +32,13 @@ export function valueOf(formula: string, cell: CellValue): number | null {
     tokens.map(([, token = '']) => token),
     cell,
   )
-  const value = reader.sum()
-  return reader.isAtEnd() && typeof value === 'number' && Number.isFinite(value) ? value : null
+  try {
+    const value = reader.sum()
+    return reader.isAtEnd() && typeof value === 'number' && Number.isFinite(value) ? value : null
+  } catch {
+    // Nested, or built on one another, more deeply than can be followed.
+    return null
+  }
 }
 
 function readFormula(tokens: readonly string[], cell: CellValue) {

@@ -104,23 +104,30 @@ const tableRows = (lines: readonly string[]) =>
         .map((cell) => plain(cell.replaceAll('\\|', '|').trim())),
     )
 
+/** What the formulas of one sheet may look at together. */
+const MOST_CELLS_READ = 2_000_000
+
 function withValues(rows: readonly (readonly string[])[]): readonly (readonly Cell[])[] {
-  const known = new Map<string, number | null>()
+  const known = new Map<string, number>()
+  let read = 0
   const value = (column: number, row: number): number | null => {
+    read += 1
+    if (read > MOST_CELLS_READ) return Number.NaN
     const written = rows[row]?.[column] ?? ''
     if (!written.startsWith('=')) return NUMBER.test(written) ? Number(written) : null
     const at = `${column}:${row}`
-    // A formula that needs itself has no value.
+    // A formula that needs itself has no value, and nor has one that needs such a formula.
     if (!known.has(at)) {
-      known.set(at, null)
-      known.set(at, valueOf(written.slice(1), value))
+      known.set(at, Number.NaN)
+      known.set(at, valueOf(written.slice(1), value) ?? Number.NaN)
     }
     return known.get(at) ?? null
   }
   return rows.map((cells, row) =>
     cells.map((written, column) => {
-      if (written.startsWith('=')) return { formula: written.slice(1), value: value(column, row) }
-      return value(column, row) ?? written
+      if (!written.startsWith('=')) return NUMBER.test(written) ? Number(written) : written
+      const result = value(column, row)
+      return { formula: written.slice(1), value: Number.isNaN(result) ? null : result }
     }),
   )
 }
@@ -136,12 +143,22 @@ const widthOf = (rows: readonly (readonly Cell[])[], column: number) =>
     ),
   )
 
-/** Markdown's marks inside a line have no place in an office file. */
+/**
+ * Markdown's marks inside a line have no place in an office file. No pattern looks past the next mark of
+ * its kind, or a long line of unclosed ones would take minutes.
+ */
 const plain = (line: string) =>
   line
-    .replaceAll(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
+    .replaceAll(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1')
     .replaceAll(/(\*\*|__|`)(.+?)\1/g, '$2')
-    .replaceAll(/(?<![\w*])\*(?!\s)(.+?)(?<!\s)\*(?![\w*])/g, '$1')
+    .replaceAll(/(?<![\w*])\*(?![\s*])([^*]+)(?<!\s)\*(?![\w*])/g, '$1')
+
+const oneLine = (text: string) =>
+  text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line !== '')
+    .join(' ')
 
 /** Tables, then what each other line is. Lines of one paragraph belong together. */
 function blocksOf(text: string): readonly Block[] {
@@ -149,10 +166,10 @@ function blocksOf(text: string): readonly Block[] {
   return parts.flatMap((part, at): readonly Block[] => {
     if (at % 2 === 1) return [{ kind: 'table', rows: tableRows(part.trim().split('\n')) }]
     return part
-      .split(/\n[ \t]*\n|\n(?=[ \t]*(?:#|[-*+][ \t]|\d+[.)][ \t]))|(?<=^#.*)\n/m)
+      .split(/\n[ \t]*\n|\n(?=[ \t]*(?:#|[-*+][ \t]|\d+[.)][ \t]))|\n(?<=^#.*\n)/m)
       .flatMap((lines): readonly Block[] => {
         const [, mark = '', rest = ''] = /^\s*(#{1,6}|[-*+](?=\s))?\s*([^]*)$/.exec(lines) ?? []
-        const line = plain(rest.replaceAll(/\s*\n\s*/g, ' ').trim())
+        const line = plain(oneLine(rest))
         if (line === '' || /^-{3,}$/.test(line)) return []
         const kind =
           mark === '#' ? 'title' : mark.startsWith('#') ? 'heading' : mark ? 'point' : 'text'

@@ -32,9 +32,12 @@ export function readPackage(bytes: Buffer): string | null {
   return part('mimetype')?.includes('opendocument') ? openText(part('content.xml') ?? '') : null
 }
 
-/** Runs of text, and what stands between them. Deleted text is in elements of another name. */
+/**
+ * Runs of text, and what stands between them. Deleted text is in elements of another name. No pattern
+ * reads on past the next "<": a file of nothing else would take it for ever.
+ */
 const OFFICE_MARKS =
-  /<(?:w|a):t(?: [^>]*)?>([^<]*)<|<w:tab\/>|<(?:w:br|a:br|w:cr)\b[^>]*>|<\/(?:w|a):p>(\s*<\/(?:w|a):(?:tc|txBody)>)?|<\/(?:w|a):tr>/g
+  /<(?:w|a):t(?: [^<>]*)?>([^<]*)<|<w:tab\/>|<(?:w:br|a:br|w:cr)\b[^<>]*>|<\/(?:w|a):p>(\s*<\/(?:w|a):(?:tc|txBody)>)?|<\/(?:w|a):tr>/g
 
 const officeText = (xml: string) =>
   [...xml.matchAll(OFFICE_MARKS)]
@@ -51,6 +54,6 @@ const openText = (xml: string) =>
       .slice(xml.indexOf('<office:body'))
       .replaceAll(/<text:tab\/>|<\/text:p>\s*<\/table:table-cell>/g, '\t')
       .replaceAll(/<text:line-break\/>|<\/text:(?:p|h)>|<\/table:table-row>/g, '\n')
-      .replaceAll(/<text:s\b[^>]*>/g, ' ')
-      .replaceAll(/<[^>]*>/g, ''),
+      .replaceAll(/<text:s\b[^<>]*>/g, ' ')
+      .replaceAll(/<[^<>]*>/g, ''),
   ).trim()

@@ -1,6 +1,8 @@
 import { readFile, stat } from 'node:fs/promises'
 import type { SupportedLocale } from '../../../../shared/i18n/locales'
 import { orIfMissing } from '../../../files'
+import { readDocumentApart } from './apart'
+import { isPdf } from './documents'
 import { decodeText } from './plain-text'
 
 /** What can be said of a file in words. */
@@ -32,24 +34,20 @@ export async function readAsText(path: string, locale: SupportedLocale): Promise
 }
 
 async function readWhole(path: string, locale: SupportedLocale): Promise<Reading> {
-  const bytes = await readFile(path)
   // A damaged file, or one with a password, has no text for us.
-  const text = await textOf(bytes, locale).catch(() => null)
-  if (text === null || (text.trim() === '' && bytes.length > 0)) return { kind: 'unreadable' }
+  const text = await textOf(path, locale).catch(() => null)
+  if (text === null) return { kind: 'unreadable' }
   const start = text.slice(0, MOST_CHARACTERS)
   return { kind: 'text', text: start, isCut: start.length < text.length }
 }
 
-/** The readers of documents are large, and load with the first that needs them. */
-async function textOf(bytes: Buffer, locale: SupportedLocale): Promise<string | null> {
-  const head = bytes.subarray(0, 8)
-  if (bytes.subarray(0, 1024).includes('%PDF-')) {
-    const { readPdf } = await import('./pdf')
-    return readPdf(bytes, MOST_CHARACTERS)
-  }
-  if (head.subarray(0, 4).toString('latin1') === 'PK\x03\x04') {
-    const { readPackage } = await import('./office')
-    return readPackage(bytes)
-  }
-  return decodeText(bytes, locale)
+async function textOf(path: string, locale: SupportedLocale): Promise<string | null> {
+  const bytes = await readFile(path)
+  const text = isDocument(bytes)
+    ? await readDocumentApart(path, MOST_CHARACTERS)
+    : decodeText(bytes, locale)
+  return text?.trim() === '' && bytes.length > 0 ? null : text
 }
+
+const isDocument = (bytes: Buffer) =>
+  isPdf(bytes) || bytes.toString('latin1', 0, 4) === 'PK\x03\x04'

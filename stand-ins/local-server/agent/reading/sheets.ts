@@ -1,6 +1,6 @@
 import { columnOf } from '../office/columns'
 import { writeCsv } from '../office/csv'
-import { decodeEntities, elements } from './xml'
+import { decodeEntities, elements, without } from './xml'
 
 const MOST_ROWS = 20_000
 const MOST_COLUMNS = 500
@@ -64,7 +64,7 @@ function rowOf(content: string, show: (cell: Element) => string): readonly strin
 
 /** Without the readings that stand above Japanese names. */
 const plainText = (xml: string) =>
-  elements(xml.replaceAll(/<(?:\w+:)?rPh\b.*?<\/(?:\w+:)?rPh>/gs, ''), 't')
+  elements(without(xml, 'rPh'), 't')
     .map(({ content }) => decodeEntities(content))
     .join('')
 
@@ -74,25 +74,22 @@ const DAYS_TO_1904 = 24_107
 const DAY_MS = 86_400_000
 
 function dateStyles(styles: string): (style: number) => boolean {
-  const codes = new Map(
-    elements(styles, 'numFmt').map(({ attribute }) => [
-      Number(attribute('numFmtId')),
-      attribute('formatCode'),
-    ]),
+  const ownDates = new Set(
+    elements(styles, 'numFmt')
+      .filter(({ attribute }) => showsTime(attribute('formatCode')))
+      .map(({ attribute }) => Number(attribute('numFmtId'))),
   )
   const formats = elements(elements(styles, 'cellXfs')[0]?.content ?? '', 'xf').map(
     ({ attribute }) => Number(attribute('numFmtId')),
   )
   return (style) => {
     const id = formats[style] ?? 0
-    const code = codes.get(id)?.replaceAll(/"[^"]*"|\[[^\]]*\]|\\./g, '') ?? ''
-    return (
-      (id >= 14 && id <= 22) ||
-      (id >= 45 && id <= 47) ||
-      /[ymdhs]/i.test(code.replace(/General/i, ''))
-    )
+    return (id >= 14 && id <= 22) || (id >= 45 && id <= 47) || ownDates.has(id)
   }
 }
+
+const showsTime = (code: string) =>
+  /[ymdhs]/i.test(code.replaceAll(/"[^"]*"|\[[^[\]]*\]|\\.|General/gi, ''))
 
 function dateText(days: number) {
   const date = new Date(Math.round(days * DAY_MS))

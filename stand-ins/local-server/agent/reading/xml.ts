@@ -13,14 +13,43 @@ export const decodeEntities = (text: string) =>
     return code <= 0x10ffff ? String.fromCodePoint(code) : whole
   })
 
+interface Element {
+  readonly content: string
+  readonly attribute: (key: string) => string
+}
+
 /** Elements of one name with their attributes and content. None of them may hold another of its name. */
-export const elements = (xml: string, name: string) =>
-  [
-    ...xml.matchAll(
-      new RegExp(`<(?:\\w+:)?${name}(\\s[^>]*?)?(?:/>|>(.*?)</(?:\\w+:)?${name}>)`, 'gs'),
-    ),
-  ].map(([, attributes = '', content = '']) => ({
-    content,
-    attribute: (key: string) =>
-      decodeEntities(new RegExp(`\\s${key}="([^"]*)"`).exec(attributes)?.[1] ?? ''),
-  }))
+export function elements(xml: string, name: string): readonly Element[] {
+  const found: Element[] = []
+  let open: { readonly attributes: string; readonly from: number } | null = null
+  for (const { index, 0: tag, 1: isEnd, 2: attributes = '' } of xml.matchAll(tagsOf(name))) {
+    if (isEnd) {
+      if (open) found.push(element(open.attributes, xml.slice(open.from, index)))
+      open = null
+    } else if (attributes.endsWith('/')) found.push(element(attributes, ''))
+    else open ??= { attributes, from: index + tag.length }
+  }
+  return found
+}
+
+const element = (attributes: string, content: string): Element => ({
+  content,
+  attribute: (key) => decodeEntities(new RegExp(`\\s${key}="([^"]*)"`).exec(attributes)?.[1] ?? ''),
+})
+
+/** What stands outside all elements of a name. */
+export function without(xml: string, name: string): string {
+  let isInside = false
+  let from = 0
+  let kept = ''
+  for (const { index, 0: tag, 1: isEnd, 2: attributes = '' } of xml.matchAll(tagsOf(name))) {
+    if (!isInside) kept += xml.slice(from, index)
+    isInside = !isEnd && !attributes.endsWith('/')
+    from = index + tag.length
+  }
+  return isInside ? kept : kept + xml.slice(from)
+}
+
+/** A tag ends before the next one begins, so that each character is read once or twice and no more. */
+const tagsOf = (name: string) =>
+  new RegExp(`<(/)?(?:\\w+:)?${name}([\\s/](?:[^<>"]|"[^"<]*")*)?>`, 'g')

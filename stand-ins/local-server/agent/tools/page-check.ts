@@ -36,10 +36,10 @@ const runChecker = (program: string, path: string, signal: AbortSignal) =>
     )
   })
 
-const RESULT = /RESULT_JSON_START\s+(.*?)\s+RESULT_JSON_END/s
-
 export function readFaults(output: string): readonly string[] {
-  const result = parseJson(RESULT.exec(output)?.[1] ?? '')
+  const [, afterStart = ''] = output.split('RESULT_JSON_START', 2)
+  const [written = ''] = afterStart.split('RESULT_JSON_END', 1)
+  const result = parseJson(written)
   if (!isRecord(result)) return []
   const errors = list(result.consoleErrors)
     .filter(isRecord)

@@ -40,7 +40,7 @@ export const reviewRoutes = (coding: Coding) => [
   codingRoute('PUT /coding/git/identity', async (call) => {
     const body = await call.json()
     const [name, email] = [text(body.name).trim(), text(body.email).trim()]
-    if (name === '' || !/^\S+@\S+$/.test(email)) {
+    if (name === '' || !/^[^\s@]+@\S+$/.test(email)) {
       throw new Refusal(400, 'Git needs a name and an email address.')
     }
     await coding.identities.store({ name, email })

@@ -197,7 +197,7 @@ async function conversationFor(
 /** The first line that says something, without its marks, cut between two words. */
 function titleOf(input: string) {
   const lines = input.split('\n').map((line) => line.replace(/^\s*(?:#{1,6}|[>*+-])\s+/, '').trim())
-  const marked = lines.find((candidate) => candidate !== '') ?? ''
+  const marked = lines.find((candidate) => candidate !== '')?.slice(0, 10 * TITLE_LENGTH) ?? ''
   const line = marked.replace(/(?<!\w)(\*+|`+)(\S.*?)\1(?!\w)/g, '$2')
   if (line.length <= TITLE_LENGTH) return line
   const start = line.slice(0, TITLE_LENGTH - 1)

@@ -64,16 +64,17 @@ function excerpt(content: string, wanted: string) {
   return `${at > 0 ? '…' : ''}${line.slice(at, at + LENGTH)}${end}`
 }
 
+// Each reads a text once, however long: a model may have written anything.
 const CODE_BLOCK = /^ *(```|~~~)[\s\S]*?(?:^ *\1.*$|$(?![\s\S]))/gm
-const TABLE_RULE = /^[ |:-]*-{3}[ |:-]*$/gm
-const LINK = /!?\[([^\]]*)\]\([^)]*\)/g
-const LINE_START = /^\s*(?:#{1,6}|>|[*+-](?: \[[ x]\])?|\d+\.)\s+/gm
+const TABLE_RULE = /^(?=[ |:-]*-{3})[ |:-]+$/gm
+const LINK = /!?\[([^[\]]*)\]\([^()]*\)/g
+const LINE_START = /^[^\S\n]*(?:#{1,6}|>|[*+-](?: \[[ x]\])?|\d+\.)\s+/gm
 
 const plainWords = (markdown: string) =>
   markdown
     .replaceAll(TABLE_RULE, '')
     .replaceAll(LINK, '$1')
     .replaceAll(LINE_START, '')
-    .replaceAll(/\*+|~~|`+|(?<!\w)_+|_+(?!\w)/g, '')
+    .replaceAll(/\*+|~~|`+|(?<!\w)_+|(?<!_)_+(?!\w)/g, '')
     .replaceAll(/[\s|]+/g, ' ')
     .trim()

@@ -1,0 +1,45 @@
+import { execFile } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
+import { promisify } from 'node:util'
+import { readDocument } from './documents'
+
+/**
+ * Documents come from anywhere, and one can be made to take all the time and memory that it gets. So each
+ * is read by a program of its own, which the server outlives.
+ */
+const MOST_MS = 20_000
+const MOST_MEMORY_MB = 512
+const MOST_OUTPUT_BYTES = 8 * 1024 * 1024
+
+let program: string | null = null
+
+/** The server says where its reader is. What runs without one reads in its own process. */
+export function readDocumentsWith(path: string): void {
+  program = path
+}
+
+/** @throws for a damaged document, and for one that takes too much */
+export async function readDocumentApart(path: string, most: number): Promise<string | null> {
+  const reader = program
+  if (reader === null) return readDocument(await readFile(path), most)
+  return inTurn(async () => {
+    const { stdout } = await promisify(execFile)(
+      process.execPath,
+      [`--max-old-space-size=${MOST_MEMORY_MB}`, reader, path, String(most)],
+      { timeout: MOST_MS, killSignal: 'SIGKILL', maxBuffer: MOST_OUTPUT_BYTES, windowsHide: true },
+    )
+    return stdout
+  })
+}
+
+/** A long task has many documents. One that hangs holds up a part of the others at most. */
+const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve(), Promise.resolve()]
+let next = 0
+
+function inTurn<T>(read: () => Promise<T>): Promise<T> {
+  const lane = next % lanes.length
+  next += 1
+  const reading = (lanes[lane] ?? Promise.resolve()).then(read)
+  lanes[lane] = reading.catch(() => null)
+  return reading
+}
