@@ -25,7 +25,7 @@ import { CodePlanDecision } from './decisions/CodePlanDecision'
 import { CodeQuestionForm } from './decisions/CodeQuestionForm'
 import { PromptQueue } from './PromptQueue'
 import { useTaskRequests } from './use-task-requests'
-import './code-dock.css'
+import '../../components/transcript/dock.css'
 
 interface CodeTaskDockProps extends Pick<
   CodeTaskComposerProps,
@@ -55,9 +55,9 @@ export function CodeTaskDock(props: CodeTaskDockProps) {
   const isPlanReady = session.task_mode === 'plan' && session.status === 'completed'
   const isLocal = session.computer_is_local !== false
   return (
-    <div className="code-dock" ref={useDockHeightVar()}>
+    <div className="chat-dock" ref={useDockHeightVar()}>
       <section
-        className="code-dock-column"
+        className="chat-dock-column"
         aria-label={t('composer.inputAriaLabel')}
         tabIndex={-1}
         data-decision-home=""

@@ -9,6 +9,7 @@ import { ChatHeader } from './ChatHeader'
 import { QueueBox } from './QueueBox'
 import { TaskComposer } from './TaskComposer'
 import { TurnAnnouncer } from './TurnAnnouncer'
+import '../../components/transcript/dock.css'
 import './chat.css'
 
 const NONE: readonly never[] = []
