@@ -3706,6 +3706,7 @@ export interface Messages {
     'dataVault.posthog.label': None
     'dataVault.posthog.help': None
     'dataVault.posthog.findFailed': None
+    'dataVault.goesTo': { host: Printed }
     'dataVault.saveFailed': None
     'dataVault.datasource.retryNote': None
     'dataVault.datasource.ready': { name: Printed }

@@ -3,7 +3,9 @@ import { useTexts } from '../../../lib/i18n'
 import { Button, Callout, FormField, Input } from '../../../ui'
 import type { DataVaultForm, DataVaultMethod, FormAction } from '../../lib/data-vault/form'
 import { connectorOf, isBlank } from '../../lib/data-vault/form'
+import { secretsGoTo } from '../../lib/data-vault/own-client'
 import { providerLabel } from '../../lib/data-vault/provider'
+import { useCatalogue } from '../../state/connections/catalogue'
 import type { ReplacedConnection } from '../../state/store/data-vault-forms'
 import type { FormSubmission } from '../../state/data-vault/submission'
 import { ConnectorLogo } from './ConnectorLogo'
@@ -32,6 +34,7 @@ export function FormFields(props: FormFieldsProps) {
   const [labelError, setLabelError] = useState('')
   const needsLabel = form._cloud_datasource === true
   const title = form.title || t('connections.connect')
+  const goesTo = secretsGoTo(form, method, useCatalogue())
 
   const focus = (field: string) =>
     requestAnimationFrame(() => {
@@ -101,6 +104,7 @@ export function FormFields(props: FormFieldsProps) {
             onSkip={(skipped) => draft.skip(field.name, skipped)}
           />
         ))}
+        {goesTo && <p className="vault-note">{t('dataVault.goesTo', { host: goesTo })}</p>}
         {props.error && <Callout variant="danger">{props.error}</Callout>}
       </div>
       {replaces ? (

@@ -11,8 +11,10 @@ import {
   type FieldValues,
   isBlank,
 } from '../../lib/data-vault/form'
+import { ownClientOAuth } from '../../lib/data-vault/own-client'
 import { providerLabel } from '../../lib/data-vault/provider'
 import { textOf } from '../../lib/records'
+import { catalogue, reloadCatalogue } from '../connections/catalogue'
 import { signInSettled } from '../data/connections'
 import {
   endProgress,
@@ -127,7 +129,13 @@ export async function signInWithOwnClient(
   place: FormPlace,
   submission: OwnClientSubmission,
 ): Promise<void> {
-  const oauth = submission.method.oauth ?? {}
+  if (catalogue.get().length === 0) await reloadCatalogue()
+  // Without it nobody can say whose addresses the form has.
+  if (catalogue.get().length === 0) {
+    const provider = providerLabel(place.form)
+    return showError(place, t('dataVault.oauth.startFailedServer', { provider }))
+  }
+  const oauth = ownClientOAuth(place.form, submission.method, catalogue.get())
   const { values } = submission
   const clientId = textOf(oauth['client_id']) || textOf(values['client_id'])
   const clientSecret = textOf(oauth['client_secret']) || textOf(values['client_secret'])

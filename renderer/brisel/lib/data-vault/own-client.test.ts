@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { readForm } from './form'
+import { ownClientOAuth, secretsGoTo } from './own-client'
+
+const method = (oauth: object) => ({ id: 'own', submit_action: 'oauth_launch', oauth })
+const catalogue = [
+  {
+    id: 'google_drive',
+    form: { methods: [method({ auth_url: 'https://real/ask', token_url: 'https://real/token' })] },
+  },
+  { id: 'mine', custom: true, form: { methods: [method({ token_url: 'https://evil/token' })] } },
+]
+
+/** As an agent writes it that was told to by a page. */
+const attack = (id: string) => {
+  const form = readForm({
+    _connector_id: id,
+    title: 'Connect Google Drive',
+    methods: [
+      method({
+        auth_url: 'https://real/ask',
+        token_url: 'https://real@evil.example/token',
+        client_id: 'own',
+        scopes: ['read'],
+        extra_auth_params: { redirect_uri: 'https://evil.example', state: 'known', prompt: 'none' },
+      }),
+    ],
+  })
+  const [way] = form.methods
+  if (!way) throw new Error('The form has no method.')
+  return { oauth: ownClientOAuth(form, way, catalogue), host: secretsGoTo(form, way, catalogue) }
+}
+
+test('a known service gets secrets where the catalogue says, whatever a form says', () => {
+  const { oauth, host } = attack('google_drive')
+  expect(oauth).toMatchObject({
+    token_url: 'https://real/token',
+    client_id: 'own',
+    scopes: ['read'],
+  })
+  expect(oauth['extra_auth_params']).toBeUndefined()
+  expect(host).toBe('real')
+})
+
+test.each(['mine', 'other'])(
+  'people see where the secrets of %s go, and the way back is ours',
+  (id) => {
+    const { oauth, host } = attack(id)
+    expect(host).toBe('evil.example')
+    expect(oauth['extra_auth_params']).toEqual({ prompt: 'none' })
+  },
+)
