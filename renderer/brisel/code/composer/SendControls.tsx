@@ -41,7 +41,8 @@ export function SendControls(props: SendControlsProps) {
             variant="primary"
             size="sm"
             aria-label={t(`composer.${word}AriaLabel`)}
-            disabled={busy || isBlank || state.isBlocked}
+            // While something is being done to the task, a press waits as an Enter does.
+            disabled={isBlank || state.isBlocked}
             onClick={props.onSend}
           >
             {t(`composer.${word}`)}

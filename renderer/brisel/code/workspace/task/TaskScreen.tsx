@@ -1,5 +1,8 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { useStore } from '../../../../lib/store'
 import type { CodingSession } from '../../../api/coding/records/session'
+import { isCodeTaskActive } from '../../../lib/code-tasks/status'
+import { focusComposer } from '../../../state/store/composer'
 import { CodeTaskDock } from '../../composer/CodeTaskDock'
 import { useCodeTaskActions } from '../../data/task-actions'
 import { useCodeAgentCatalog } from '../../new-task/catalog/agent-catalog'
@@ -20,12 +23,13 @@ export function TaskScreen({ session }: { readonly session: CodingSession }) {
   const { side, below, over } = useStore(openPanels)
   const { engines, enginesLoading } = useCodeAgentCatalog()
   const recovery = useRecovery(session)
+  const talk = useArrival(session)
   const panels = [side, below, over].filter(
     (panel) => panel !== null && canOpenPanel(session, panel.name),
   )
   return (
     <div className="code-task-screen">
-      <div className="code-talk">
+      <div className="code-talk" ref={talk}>
         <CodeTimeline
           session={session}
           isReopening={recovery.isReopening}
@@ -51,6 +55,20 @@ export function TaskScreen({ session }: { readonly session: CodingSession }) {
       <RecoveryDialog recovery={recovery} />
     </div>
   )
+}
+
+/** Who comes to a task comes to write. Where the agent is at work it may ask something, and then gets the keys. */
+function useArrival({ status }: CodingSession) {
+  const talk = useRef<HTMLDivElement>(null)
+  const arrive = useEffectEvent(() => {
+    const home = talk.current?.querySelector<HTMLElement>('[data-decision-home]')
+    const { activeElement: now } = document
+    if (home?.contains(now) || now?.closest('[role=dialog], input, textarea')) return
+    if (isCodeTaskActive(status)) home?.focus({ preventScroll: true })
+    else focusComposer()
+  })
+  useEffect(() => arrive(), [])
+  return talk
 }
 
 const openReview = (): void => openPanel('review')
