@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Point, ViewInput } from '../../shell/types'
+import type { Point, Size, ViewInput } from '../../shell/types'
 import { type KeyDef, type KeyPress, type Modifier, MODIFIERS, TYPED_KEYS } from './input-keys'
 
 /** What makes input look like a person's. Tests bring a clock and chances of their own. */
@@ -27,12 +27,15 @@ const MAC_COMMANDS: Readonly<Record<string, string>> = {
   z: 'undo',
 }
 
+const inside = (at: number, size: number) => Math.max(0, Math.min(at, size - 1))
+
 /** The agent's hands for one step: a mouse that moves as people move it, and a keyboard. */
 export class AgentInput {
   readonly #input: Pick<ViewInput, 'send'>
   readonly #pacing: Pacing
   readonly #platform: NodeJS.Platform
   #mouse: Point
+  #edge: Size = { width: Infinity, height: Infinity }
 
   constructor(
     input: Pick<ViewInput, 'send'>,
@@ -44,6 +47,11 @@ export class AgentInput {
     this.#pacing = pacing
     this.#mouse = start
     this.#platform = platform
+  }
+
+  /** Beyond its view the pointer would be over the app. */
+  stayWithin({ width, height }: Size): void {
+    this.#edge = { width, height }
   }
 
   get position(): Point {
@@ -73,8 +81,8 @@ export class AgentInput {
         const eased = t < 0.5 ? 4 * t ** 3 : 1 - (2 - 2 * t) ** 3 / 2
         const arc = step === steps ? 0 : Math.sin(Math.PI * t) * bend
         const at = {
-          x: from.x + dx * eased - (dy / distance) * arc,
-          y: from.y + dy * eased + (dx / distance) * arc,
+          x: inside(from.x + dx * eased - (dy / distance) * arc, this.#edge.width),
+          y: inside(from.y + dy * eased + (dx / distance) * arc, this.#edge.height),
         }
         await this.#mouseEvent('mouseMoved', at, { button, buttons: heldButtons })
         await this.#pause(6, 10)

@@ -75,7 +75,11 @@ const centreOf = ({ width, height }: ViewportSize): Point => ({ x: width / 2, y:
 
 /** A point in the middle of what can be seen of an element, scrolled to as a person scrolls. */
 async function elementPoint(host: StepHost, input: AgentInput, id: number): Promise<Point> {
-  const locate = (reveal: boolean) => host.ask({ kind: 'locate', id, reveal })
+  const locate = async (reveal: boolean) => {
+    const seen = await host.ask({ kind: 'locate', id, reveal })
+    if (seen.found) input.stayWithin(seen.viewport)
+    return seen
+  }
   let seen = await locate(false)
   for (let round = 0; round < SCROLL_ROUNDS && isOutside(seen); round += 1) {
     const { box, viewport } = seen
@@ -109,6 +113,7 @@ async function targetPoint(
 ): Promise<Point> {
   if ('element' in target) return elementPoint(host, input, target.element)
   const viewport = await host.ask({ kind: 'viewport' })
+  input.stayWithin(viewport)
   const scale = coords === 'screenshot' ? screenshotScale(viewport.width) : 1
   const at = { x: target.x * scale, y: target.y * scale }
   const named = `the point (${target.x}, ${target.y})`

@@ -158,8 +158,12 @@ export type Report =
   | { readonly kind: 'input' }
   /** The person pressed a button of the mouse, and has the keyboard there from now on. */
   | { readonly kind: 'press' }
-  /** A program's key came to the app's page. */
+  /** A program's key may come now. */
+  | { readonly kind: 'announced' }
+  /** A program's key came to a view that it wasn't meant for. */
   | { readonly kind: 'astray' }
+  /** All keys that came to a view by mistake have been told. */
+  | { readonly kind: 'handedBack' }
   | StrayKey
   | { readonly kind: 'colours'; readonly background: string; readonly ink: string }
   | { readonly kind: 'language'; readonly language: string }
@@ -179,6 +183,19 @@ export interface StrayKey {
   readonly repeat: boolean
   /** As the browser's protocol numbers what is held: 1 Alt, 2 Control, 4 Meta, 8 Shift. */
   readonly modifiers: number
+  /** Where the app's page held it back: which of them it is. */
+  readonly heldCode?: number
+}
+
+/** Keys that no keyboard has, of each view its own. They speak to its hidden script. */
+export interface ProgramKeys {
+  /** The next key with the same time is a program's. */
+  readonly announces: string
+  /** The person's keys are meant for the page. */
+  readonly opens: string
+  /** The person's keys must wait, until the other comes. */
+  readonly holds: string
+  readonly releases: string
 }
 
 /** A right click that the page did not take for itself. */

@@ -24,12 +24,16 @@ export interface Frames {
 /** More than that and nobody waits for the first of them. */
 const MOST_OPENED = 100
 
+/** The browser's dialog would lie above the whole app, also for a page that nobody sees. */
+const DOES_NOT_PRINT = `window.print = new Proxy(window.print, { apply() {} })`
+
 interface Tree {
   readonly connection: Connection
   readonly mainFrameId: string
   readonly isClosed: (address: string) => boolean
   /** Makes what runs in each frame, beside its page. */
   readonly script: (frameId: string) => string
+  readonly isAppPage: boolean
   readonly frames: Map<string, FrameInfo>
   readonly appeared: Map<string, Promise<void>>
   readonly announce: (frame: FrameInfo) => void
@@ -48,7 +52,7 @@ export async function followFrames(
   session: Session,
   mainFrameId: string,
   script: Tree['script'],
-  isClosed: Tree['isClosed'],
+  { isClosed, isAppPage }: Pick<Tree, 'isClosed' | 'isAppPage'>,
 ): Promise<Frames> {
   const frames = createListeners<[FrameInfo]>()
   const tree: Tree = {
@@ -56,6 +60,7 @@ export async function followFrames(
     mainFrameId,
     script,
     isClosed,
+    isAppPage,
     frames: new Map(),
     appeared: new Map(),
     announce: frames.emit,
@@ -143,6 +148,8 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
       worldName: HIDDEN_WORLD,
       runImmediately: true,
     }),
+    tree.isAppPage ||
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: DOES_NOT_PRINT }),
     interceptDocuments(tree, session),
     session.send('Target.setAutoAttach', {
       autoAttach: true,

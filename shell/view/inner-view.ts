@@ -1,4 +1,4 @@
-import type { HostEvent, Report } from '../host-page/calls'
+import type { HostEvent, ProgramKeys, Report } from '../host-page/calls'
 import type { Session } from '../browser/pipe'
 import type { Chord, MenuContext, Off, View } from '../types'
 
@@ -10,6 +10,9 @@ export interface InnerView extends View {
   /** Whether it shows the app's own page: only that has a start-up script. */
   readonly isAppPage: boolean
   readonly session: Session
+  readonly programKeys: ProgramKeys
+  /** Lets its hidden script tell when it has handed back all keys. */
+  askForKeys(): Promise<void>
   hasFrame(frameId: string): boolean
   /** Gives the app's page its cookie, and any other view nothing. */
   identify(): Promise<void>

@@ -1,5 +1,4 @@
 import type { Keyboard } from '../window/keyboard'
-import { pressOf, PROGRAM_KEYS } from '../window/keyboard'
 import type { Session } from '../browser/pipe'
 import type { ViewInput } from '../types'
 import type { InnerView } from './inner-view'
@@ -18,51 +17,41 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
   return async (): Promise<ViewInput | null> => {
     if (isTaken || view.isAppPage) return null
     isTaken = true
-    let hasEnded = false
     const showApp = keyboard().hideFromApp()
-    const patience = { leftMs: PATIENCE_MS }
+    const patience = { leftMs: PATIENCE_MS, hasEnded: false }
     const send: Send = (method, params) =>
       session.send(method as 'Input.dispatchKeyEvent', params as never)
-    const lend = async (act: () => Promise<unknown>) => {
-      await keyboard().lend(view, patience, async () => {
-        if (hasEnded) throw new Error('The input has ended')
-        await act()
-      })
-    }
+    const lend = (act: (timestamp: number) => Promise<unknown>) =>
+      keyboard().lend(view, patience, act)
     // A click on a file field would open the system's dialog, for a program that can't use it.
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
     return {
       async send(method, params) {
-        if (hasEnded) throw new Error('The input has ended')
-        const { type = '', ...rest } = params as { readonly type?: string }
-        const timestamp = Date.now() / 1000
-        const timed = { type, ...rest, timestamp }
-        const announce = () =>
-          send('Input.dispatchKeyEvent', pressOf(PROGRAM_KEYS.announces, timestamp))
-        // The browser keeps the order in which we ask.
-        if (method === 'Input.dispatchKeyEvent' && type !== 'keyUp')
-          await lend(() => Promise.all([announce(), send(method, timed)]))
-        else if (method === 'Input.insertText')
-          await lend(() => Promise.all([announce(), send(method, params)]))
-        else if (method === 'Input.dispatchKeyEvent') await lend(() => send(method, params))
-        else if (type === 'mousePressed')
-          await lend(() =>
+        if (patience.hasEnded) throw new Error('The input has ended')
+        const { type = '' } = params as { readonly type?: string }
+        if (type === 'mousePressed')
+          await lend((timestamp) =>
+            // The browser keeps the order in which we ask.
             Promise.all([
               send(method, {
-                ...timed,
+                ...params,
                 type: 'mouseMoved',
                 button: 'none',
                 buttons: 0,
                 clickCount: 0,
+                timestamp,
               }),
-              send(method, timed),
+              send(method, { ...params, timestamp }),
             ]),
           )
-        else await send(method, params)
+        // The page hears of moves once a frame. Whatever comes next comes behind them.
+        else if (type === 'mouseMoved') send(method, params).catch(() => undefined)
+        else if (method === 'Input.dispatchMouseEvent') await send(method, params)
+        else await lend((timestamp) => send(method, { ...params, timestamp }))
       },
       async end() {
-        if (hasEnded) return
-        hasEnded = true
+        if (patience.hasEnded) return
+        patience.hasEnded = true
         isTaken = false
         showApp()
         session.tell('Page.setInterceptFileChooserDialog', { enabled: false })

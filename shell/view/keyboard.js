@@ -3,7 +3,7 @@
 
 import { strayKey } from '../host-page/keys.js'
 
-/** @import { Report } from '../host-page/calls' */
+/** @import { ProgramKeys, Report } from '../host-page/calls' */
 
 /** Shorter than the pause that the person must make before the keyboard is lent. */
 const OPEN_MS = 500
@@ -24,17 +24,50 @@ const stop = (event) => {
   event.stopImmediatePropagation()
 }
 
+/** Such a key exists nowhere: it announces a program's, to this view or another. @param {string} key */
+const announcesAny = (key) => (key.codePointAt(0) ?? 0) >= 0xf0000
+
+/**
+ * Keeps what a program meant for another view, and came here because the person pressed into this one just then.
+ * @param {(report: Report) => void} tell
+ */
+function stopAstray(tell) {
+  let announced = -1
+  // Text that no key writes.
+  addEventListener(
+    'beforeinput',
+    (event) => {
+      if (event.isTrusted && announced !== -1) stop(event)
+    },
+    true,
+  )
+  /** @param {KeyboardEvent} event @param {boolean} isOwn */
+  return (event, isOwn) => {
+    if (!isOwn && announcesAny(event.key)) {
+      announced = event.timeStamp
+      tell({ kind: 'astray' })
+    }
+    if (event.timeStamp !== announced) {
+      announced = -1
+      return false
+    }
+    stop(event)
+    return true
+  }
+}
+
 /**
  * Lets through what was announced: a program's key comes right behind a key that exists nowhere, and bears the
  * same time. Other keys are the person's. They pass only once the main process has let them, for as long as
  * the person goes on; the rest is handed back to be pressed again where the person is.
- * @param {{ readonly announces: string, readonly opens: string }} keys
+ * @param {ProgramKeys} keys
  * @param {(report: Report) => void} tell
  * @returns {(event: KeyboardEvent) => boolean} whether a program pressed the key
  */
-export function guardKeyboard({ announces, opens }, tell) {
+export function guardKeyboard({ announces, opens, holds }, tell) {
   let announced = -1
   let openUntil = -1
+  const isAstray = stopAstray(tell)
   /** Keys whose press went to the page: their release does, too. @type {Map<string, boolean>} */
   const held = new Map()
 
@@ -50,9 +83,13 @@ export function guardKeyboard({ announces, opens }, tell) {
     (event) => {
       if (!event.isTrusted) return
       const { key, code, timeStamp } = event
-      if (key === announces || key === opens) {
-        if (key === announces) announced = timeStamp
-        else openUntil = performance.now() + OPEN_MS
+      const isOwn = key === announces || key === opens || key === holds
+      if (isAstray(event, isOwn)) return
+      if (isOwn) {
+        if (key === announces) {
+          announced = timeStamp
+          tell({ kind: 'announced' })
+        } else openUntil = key === opens ? performance.now() + OPEN_MS : -1
         return stop(event)
       }
       const isProgram = timeStamp === announced
@@ -78,6 +115,8 @@ export function guardKeyboard({ announces, opens }, tell) {
     true,
   )
   guardMouse(tell)
+  // What was handed back before this call is heard before its answer.
+  Reflect.set(globalThis, announces, () => tell({ kind: 'handedBack' }))
   return ({ code }) => held.get(code) === true
 }
 
@@ -123,45 +162,52 @@ function guardMouse(tell) {
 }
 
 /**
- * Tells of what the person does in the app's page, which lending the keyboard would interrupt. Should the
- * person press into the page at that very moment, a program's key comes here: it goes no further.
- * @param {{ readonly announces: string }} keys
+ * Tells of what the person does in the app's page, which lending the keyboard would interrupt. While it is lent the
+ * page holds its keys back, so that all come in the order in which they were pressed, wherever they went.
+ * @param {ProgramKeys} keys
  * @param {(report: Report) => void} tell
  * @returns {(event: KeyboardEvent) => boolean} whether a program pressed the key
  */
-export function watchTyping({ announces }, tell) {
+export function watchTyping({ opens, holds, releases }, tell) {
+  const isAstray = stopAstray(tell)
   let told = -1
-  let announced = -1
+  let isHolding = false
+  let held = 0
+  /** A key with this time has been held back before. */
+  let passes = -1
   /** @param {boolean} isComposing */
   const report = (isComposing) => {
     told = performance.now()
     tell({ kind: 'typing', isComposing })
   }
-  addEventListener(
-    'keydown',
-    (event) => {
-      const { isTrusted, isComposing, key, timeStamp } = event
-      if (!isTrusted) return
-      if (key === announces) {
-        announced = timeStamp
-        tell({ kind: 'astray' })
-      }
-      if (timeStamp === announced) return stop(event)
-      announced = -1
-      if (performance.now() - told > 100) report(isComposing)
-    },
-    true,
-  )
-  // Text that no key writes.
-  addEventListener(
-    'beforeinput',
-    (event) => {
-      if (event.isTrusted && announced !== -1) stop(event)
-    },
-    true,
-  )
+  /** @param {KeyboardEvent} event */
+  const obeys = ({ key, timeStamp, keyCode }) => {
+    if (key === opens) passes = timeStamp
+    else if (key === holds) isHolding = true
+    else if (key !== releases) return false
+    // One that is still on its way goes first.
+    else if (keyCode === heldCode(held)) isHolding = false
+    return true
+  }
+  /** @param {KeyboardEvent} event */
+  const hear = (event) => {
+    if (!event.isTrusted) return
+    if (obeys(event)) return stop(event)
+    if (event.type === 'keydown' && isAstray(event, false)) return
+    if (isHolding && event.timeStamp !== passes && event.keyCode !== 229) {
+      held += 1
+      tell({ ...strayKey(event), heldCode: heldCode(held) })
+      return stop(event)
+    }
+    if (event.type === 'keydown' && performance.now() - told > 100) report(event.isComposing)
+  }
+  addEventListener('keydown', hear, true)
+  addEventListener('keyup', hear, true)
   addEventListener('mousedown', ({ isTrusted }) => isTrusted && tell({ kind: 'press' }), true)
   addEventListener('compositionstart', () => report(true), true)
   addEventListener('compositionend', () => report(false), true)
   return () => false
 }
+
+/** A count as the number of a key, which a key that exists nowhere can bear. @param {number} count */
+const heldCode = (count) => 1 + (count % 200)

@@ -15,7 +15,7 @@ import type {
   View,
   ViewRules,
 } from '../types'
-import { inScope, installBridge, secretName } from './bridge'
+import { HIDDEN_WORLD, inScope, installBridge, secretName } from './bridge'
 import { createFrameNames, MAIN_FRAME } from './frame-names'
 import { followFrames, type Frames } from './frames'
 import { followLoads, type Loads } from './loads'
@@ -24,7 +24,7 @@ import type { InnerView } from './inner-view'
 import { createReader } from './reading'
 import { followStatus } from './status'
 import { answerWish, grantNotifications } from './wishes'
-import { PROGRAM_KEYS, type Keyboard } from '../window/keyboard'
+import { programKeys, type Keyboard } from '../window/keyboard'
 
 export interface ViewIdentity {
   readonly id: string
@@ -60,7 +60,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     mark: secretName(),
     isAppPage: startup !== undefined,
     drawsMenus: home.page.embedsViews,
-    keys: PROGRAM_KEYS,
+    keys: programKeys(Number(/\d+$/.exec(id)?.[0])),
   }
   const script = (frameId: string) =>
     inScope(
@@ -100,7 +100,10 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
           onReport: reports.emit,
         })
       : null,
-    followFrames(connection, session, targetId, script, isClosed),
+    followFrames(connection, session, targetId, script, {
+      isClosed,
+      isAppPage: marks.isAppPage,
+    }),
     followLoads(session, targetId),
     identify(),
     // The app's page hears of focus and visibility as they are; others must go on while out of sight.
@@ -123,6 +126,15 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     partition,
     isAppPage: marks.isAppPage,
     session,
+    programKeys: marks.keys,
+    async askForKeys() {
+      const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
+        frameId: frames.mainFrameId,
+        worldName: HIDDEN_WORLD,
+      })
+      const expression = `globalThis['${marks.keys.announces}']()`
+      await session.send('Runtime.evaluate', { expression, contextId })
+    },
     get url() {
       return loads.url()
     },

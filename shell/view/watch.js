@@ -3,7 +3,7 @@
 import { watchKeys } from '../host-page/keys.js'
 import { guardKeyboard, watchTyping } from './keyboard.js'
 
-/** @import { Report } from '../host-page/calls' */
+/** @import { ProgramKeys, Report } from '../host-page/calls' */
 
 /**
  * Reports what the person does that concerns the window: shortcuts and right clicks. In a view with
@@ -11,7 +11,7 @@ import { guardKeyboard, watchTyping } from './keyboard.js'
  * @param {{
  *   readonly binding: string, readonly mark: string,
  *   readonly isAppPage: boolean, readonly drawsMenus: boolean,
- *   readonly keys: { readonly announces: string, readonly opens: string },
+ *   readonly keys: ProgramKeys,
  * }} settings
  * @param {string} frameId
  */

@@ -35,11 +35,11 @@ async function typeAsPerson(text: string) {
   const keyboard = app.protocol()
   for (const key of text) {
     const event = describe(key)
-    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...event, text: key })
-    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event })
+    // The answer gets lost where the focus moves at that moment.
+    void keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...event, text: key })
+    void keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event })
     await sleep(35)
   }
-  await keyboard.detach()
 }
 
 async function typeAsProgram(view: View, text: string) {

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { HostPage, Report, StrayKey } from '../host-page/calls'
+import type { HostPage, ProgramKeys, Report, StrayKey } from '../host-page/calls'
 import type { Off } from '../types'
 import type { InnerView } from '../view/inner-view'
 
@@ -7,17 +7,33 @@ import type { InnerView } from '../view/inner-view'
 const PAUSE_MS = 600
 const LOOK_AGAIN_MS = 50
 
-/** Keys that no keyboard has. They tell a page's hidden script whose key comes next. */
-export const PROGRAM_KEYS = { announces: '\u{F1A3B}', opens: '\u{F1A3C}' }
+/** A page may answer a key late, or never, as under a dialog. The person's keyboard doesn't wait for it. */
+const LEND_MS = 400
+
+const KEY_ROLES = ['announces', 'opens', 'holds', 'releases'] as const
+
+/** They lie where Unicode has no characters. */
+export function programKeys(viewNumber: number): ProgramKeys {
+  const first = 0xf_00_00 + ((viewNumber * KEY_ROLES.length) % 0xff_f0)
+  const keys = KEY_ROLES.map((role, at) => [role, String.fromCodePoint(first + at)])
+  return Object.fromEntries(keys) as ProgramKeys
+}
 
 /** For how long a program has waited for the person to pause. In the end it must go on. */
 export interface Patience {
   leftMs: number
+  hasEnded: boolean
 }
 
+/** @param timestamp in seconds, as the browser's protocol counts them */
+type Act = (timestamp: number) => Promise<unknown>
+
 export interface Keyboard {
-  /** Runs `act` while the view has the keyboard. What the person types meanwhile is pressed again after it. */
-  lend(view: InnerView, patience: Patience, act: () => Promise<unknown>): Promise<void>
+  /**
+   * Runs `act` while the view has the keyboard. Keys with the time that it gets are let through; what the person
+   * types meanwhile is pressed again after it.
+   */
+  lend(view: InnerView, patience: Patience, act: Act): Promise<void>
   /** Until it is taken back, the app's page doesn't notice that it lends the keyboard. */
   hideFromApp(): Off
   /** Puts the person's keyboard into a view. */
@@ -36,10 +52,17 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
   let turn: Promise<unknown> = Promise.resolve()
   /** Where the person types. */
   let owner = main
-  let isAstray = false
+  let answerAnnouncement: (isHeard: boolean) => void = () => undefined
+  /** When a program pressed its last key. */
+  let sentAt = 0
   let lastTyped = 0
   let isComposing = false
   let strays: StrayKey[] = []
+  /** The last key that the app's page held back, as it counts them. */
+  let lastHeld = 1
+  const handedBack = new Map<InnerView, () => void>()
+  /** Views that may have keys of the person's which we haven't heard of. */
+  let unheard = 0
   let hiding = 0
 
   const inTurn = async (work: () => Promise<void>) => {
@@ -55,19 +78,49 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       await sleep(LOOK_AGAIN_MS)
     }
   }
-  /** False while a menu has the keyboard, and when the person has begun to type after all. */
+  /** False when the person has begun to type after all, and null while a menu has the keyboard. */
   const borrow = async (view: InnerView, patience: Patience) => {
     if (view === owner) return true
     if (isTyping() && patience.leftMs > 0) return false
-    return (await page.call('lendKeyboard', view.id)) !== false
+    owner.session.tell('Input.dispatchKeyEvent', pressOf(owner.programKeys.holds))
+    unheard += 1
+    return (await page.call('lendKeyboard', view.id)) || null
   }
-  const pressAgain = async () => {
+  /** Presses the person's keys again, in their order, and lets the next ones through. */
+  const pressAgain = () => {
     const keys = strays.toSorted((one, other) => one.at - other.at)
     strays = []
-    if (keys.length === 0) return
-    const { session, isAppPage } = owner
-    if (!isAppPage) session.tell('Input.dispatchKeyEvent', pressOf(PROGRAM_KEYS.opens))
-    await Promise.all(keys.map((key) => session.send('Input.dispatchKeyEvent', describe(key))))
+    const { session, programKeys: own } = owner
+    for (const key of keys) {
+      const timestamp = Date.now() / 1000
+      session.tell('Input.dispatchKeyEvent', pressOf(own.opens, { timestamp }))
+      session.tell('Input.dispatchKeyEvent', { ...describe(key), timestamp })
+    }
+    session.tell(
+      'Input.dispatchKeyEvent',
+      pressOf(own.releases, { windowsVirtualKeyCode: lastHeld }),
+    )
+  }
+  /** The focus may still be on its way: only the view itself knows that it has come. */
+  const announce = async (view: InnerView) => {
+    sentAt = Date.now()
+    const isHeard = new Promise<boolean>((resolve) => {
+      answerAnnouncement = resolve
+    })
+    const announcement = pressOf(view.programKeys.announces, { timestamp: sentAt / 1000 })
+    view.session.tell('Input.dispatchKeyEvent', announcement)
+    return Promise.race([isHeard, sleep(LEND_MS, false)])
+  }
+  const takeBack = async (view: InnerView) => {
+    if (view !== owner) await page.call('focusView', owner.id).catch(() => undefined)
+  }
+  /** Once the view has told of all that came to it by mistake. One that stands still can't. */
+  const release = async (view: InnerView) => {
+    const told = new Promise<void>((resolve) => handedBack.set(view, resolve))
+    view.askForKeys().catch(() => undefined)
+    await hasSettled(told, LEND_MS)
+    unheard -= 1
+    if (unheard === 0) await inTurn(async () => pressAgain())
   }
   /** A page whose window lies behind others knows that already. */
   const emulateFocus = async () => {
@@ -87,22 +140,25 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       }
     },
     async lend(view, patience, act) {
-      for (let isDone = false; !isDone;) {
+      while (!patience.hasEnded) {
         if (view !== owner) await untilPause(patience)
+        let acting: Promise<unknown> | null = null
         await inTurn(async () => {
-          if (!(await borrow(view, patience))) return
-          isAstray = false
-          try {
-            await act()
-          } finally {
-            if (view !== owner) await page.call('focusView', owner.id)
-            await pressAgain()
+          const isLent = await borrow(view, patience)
+          if (isLent === false) return
+          if (isLent && (await announce(view))) {
+            acting = act(sentAt / 1000)
+            const isAnswered = await hasSettled(acting, LEND_MS)
+            // What comes of it late may take the focus once more.
+            if (!isAnswered) void hasSettled(acting).then(() => inTurn(() => takeBack(view)))
           }
-          // The person may have pressed into the app's page in between, which let nothing through.
-          isDone = !isAstray
+          await takeBack(view)
+          if (view !== owner || isLent === null) void release(view)
         })
-        if (!isDone) await sleep(LOOK_AGAIN_MS)
+        if (acting) return void (await acting)
+        await sleep(LOOK_AGAIN_MS)
       }
+      throw new Error('The input has ended')
     },
     async give(view) {
       owner = view
@@ -116,21 +172,36 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
     hear(view, report) {
       if (report.kind === 'typing') isComposing = report.isComposing
       if (/^(typing|input|stray)$/.test(report.kind)) lastTyped = Date.now()
-      if (report.kind === 'astray') isAstray = true
+      if (report.kind === 'announced') answerAnnouncement(true)
+      if (report.kind === 'astray') answerAnnouncement(false)
+      if (report.kind === 'handedBack') handedBack.get(view)?.()
       if (report.kind === 'press' && owner !== view) {
         owner = view
         inTurn(() => page.call('focusView', owner.id)).catch(() => undefined)
       }
-      if (report.kind !== 'stray') return
+      // A program's own, which came ahead of what announces it.
+      if (report.kind !== 'stray' || Math.abs(report.at - sentAt) < 0.5) return
       strays.push(report)
-      inTurn(pressAgain).catch(() => undefined)
+      lastHeld = report.heldCode ?? lastHeld
+      if (unheard === 0) inTurn(async () => pressAgain()).catch(() => undefined)
     },
   }
 }
 
+/** Whether the work has ended in time, however it did. */
+const hasSettled = (work: Promise<unknown>, ms?: number): Promise<boolean> => {
+  const settled = work.then(
+    () => true,
+    () => true,
+  )
+  return ms === undefined ? settled : Promise.race([settled, sleep(ms, false)])
+}
+
 /** One of the keys that no keyboard has. */
-export const pressOf = (key: string, timestamp?: number) =>
-  ({ type: 'rawKeyDown', key, timestamp }) as const
+const pressOf = (
+  key: string,
+  more: { readonly timestamp?: number; readonly windowsVirtualKeyCode?: number } = {},
+) => ({ type: 'rawKeyDown', key, ...more }) as const
 
 /** The key as it was pressed, with what it writes. */
 function describe({ type, key, code, keyCode, location, repeat, modifiers }: StrayKey) {
