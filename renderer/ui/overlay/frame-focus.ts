@@ -1,8 +1,12 @@
 import { useEffect, useEffectEvent } from 'react'
 
+/** A browser view that lies above the page has the focus: all that the page sees is that its own is gone. */
+const isInView = (): boolean =>
+  !document.hasFocus() && document.querySelector('[data-holds-view]') !== null
+
 /**
- * Runs `onLeave` when focus goes into a frame of this page while `active`. A press inside a frame
- * never reaches the page, so a popup would stay open above it.
+ * Runs `onLeave` when focus goes into a frame of this page, or into a view above it, while `active`. A press
+ * there never reaches the page, so a popup would stay open above it.
  * @public for what floats and is not of the kit
  */
 export function useCloseOnFrameFocus(active: boolean, onLeave: () => void): void {
@@ -13,7 +17,7 @@ export function useCloseOnFrameFocus(active: boolean, onLeave: () => void): void
     const onBlur = () => {
       // The document names the frame as its active element only after this event.
       timer = setTimeout(() => {
-        if (document.activeElement instanceof HTMLIFrameElement) leave()
+        if (document.activeElement instanceof HTMLIFrameElement || isInView()) leave()
       })
     }
     window.addEventListener('blur', onBlur)

@@ -13,6 +13,7 @@ import { browserOffered } from '../../state/browser/offer'
 import { shownBrowser, type ShownBrowser } from '../../state/browser/pane'
 import { openForTask } from '../../state/browser/task-browser'
 import { listedTasks } from '../../state/store/tasks'
+import { useRunning } from '../../state/store/work'
 import { BlankBrowserPanel } from './BlankBrowserPanel'
 import { InAppBrowserPanel } from './InAppBrowserPanel'
 import type { BlankActions } from './use-blank-input'
@@ -26,9 +27,11 @@ export function BrowserBeside() {
   return shown && <Shown key={shown.sessionId} {...shown} />
 }
 
-function actionsFor(taskId: string | null): BlankActions {
+function useActions(taskId: string | null): BlankActions {
+  const isRunning = useRunning()(taskId ?? '')
   if (taskId === null) return { open: openHomeBrowser, send: startTaskFromBrowser }
   return {
+    isRunning,
     open: (url) => openForTask(taskId, url),
     send: (text) => void sendHere(text, [], { skipPendingAnswer: true }),
   }
@@ -39,7 +42,7 @@ function Shown({ sessionId, taskId, isBlank = false }: ShownBrowser) {
     tasks.some(({ id, browserOff }) => id === taskId && browserOff === true),
   )
   const isOn = useStore(browserOffered) && !isOff
-  const actions = actionsFor(taskId)
+  const actions = useActions(taskId)
   const taskKey = taskId ?? ''
   if (sessionId === null) return <BlankBrowserPanel {...{ taskKey, actions, isOn }} />
   return (

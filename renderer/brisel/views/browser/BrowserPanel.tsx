@@ -17,6 +17,8 @@ export interface BrowserPanelProps {
   /** Between the head and the page. */
   readonly bars?: ReactNode
   readonly stage?: Ref<HTMLDivElement>
+  /** The page is a view of the desktop's, which lies above the stage. */
+  readonly holdsView?: boolean
   /** What lies on the stage, if it isn't the page itself. */
   readonly children?: ReactNode
   /** Under the page, which ends sooner but never moves. */
@@ -25,7 +27,7 @@ export interface BrowserPanelProps {
 
 /** The frame of the browser: beside the screen, over it, or on a phone in its place. */
 export function BrowserPanel(props: BrowserPanelProps) {
-  const { hint, isYours = false, actions, bars, stage, children, footer } = props
+  const { hint, isYours = false, actions, bars, stage, holdsView, children, footer } = props
   const t = useTexts('chat')
   const place = useStore(browserPane)
   const isPhone = place === 'over'
@@ -81,7 +83,7 @@ export function BrowserPanel(props: BrowserPanelProps) {
           />
         </header>
         {bars}
-        <div ref={stage} className="browser-stage">
+        <div ref={stage} className="browser-stage" data-holds-view={holdsView || undefined}>
           {children}
         </div>
         {footer}

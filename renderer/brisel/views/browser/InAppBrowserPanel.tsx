@@ -56,7 +56,8 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
   const isCovered = useIsCovered(stage)
   const input = useBlankInput(actions)
   const asks = Boolean(state?.login ?? state?.dialog)
-  const isBlankNow = state?.open === true && !asks && isBlank(state)
+  const isOpening = startsBlank && state?.url === ''
+  const isBlankNow = state?.open === true && !asks && (isOpening || isBlank(state))
   const showsBlank = useIsBlank(isBlankNow, startsBlank)
   const { isClosed, isSqueezed } = useStage(stage, sessionId, {
     isOpen: state?.open,
@@ -71,6 +72,7 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
       hint={hintFor(open, { isClosed, showsBlank, agent, t })}
       isYours={isYours}
       stage={stage}
+      holdsView
       actions={
         open && <HolderButton state={open} isFirst={!asks && download?.state !== 'waiting'} />
       }

@@ -10,7 +10,7 @@ import {
 import { withoutFullStop } from '../../lib/turn/browser-words'
 import { openQuestion } from '../../lib/turn/open-question'
 import { stepTitle } from '../../lib/turn/turn-activity'
-import { browserPane, isBrowserDocked } from '../../state/browser/pane'
+import { browserPane, isBrowserDocked, shownBrowser } from '../../state/browser/pane'
 import { closeBrowser } from '../../state/browser/task-browser'
 import { agentLabel } from '../../state/store/server'
 import { shownTask } from '../../state/store/shown-conversation'
@@ -43,7 +43,8 @@ const chat = { get: readNews, subscribe: tasks.subscribe }
 /** Says under the page what waits in the chat, where the browser lies over it. */
 export function QuestionInChat() {
   const place = useStore(browserPane)
-  if (place === 'column' || place === 'away') return null
+  const shown = useStore(shownBrowser)
+  if (!shown?.taskId || place === 'column' || place === 'away') return null
   return place === 'over' ? <PhoneNews /> : <DrawerNews />
 }
 

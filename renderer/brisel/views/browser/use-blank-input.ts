@@ -10,6 +10,8 @@ import { agentLabel } from '../../state/store/server'
 export interface BlankActions {
   /** Asks the agent. */
   readonly send?: (text: string) => void
+  /** The agent is at work. */
+  readonly isRunning?: boolean
   /** @throws an error whose message is fit to show */
   readonly open?: (url: string) => Promise<void>
 }
@@ -26,11 +28,22 @@ export interface BlankInput {
 const SLOW_MS = 20_000
 
 /** An address opens, everything else is for the agent to look up. */
-export function useBlankInput({ send, open }: BlankActions, isOn = true): BlankInput {
+export function useBlankInput(actions: BlankActions, isOn = true): BlankInput {
+  const { send, open, isRunning = false } = actions
   const t = useTexts('chat')
   const agent = useStore(agentLabel)
   const [busy, setBusy] = useState('')
   const [error, setError] = useState('')
+  const [isAsked, setIsAsked] = useState(false)
+  const [wasRunning, setWasRunning] = useState(isRunning)
+  if (wasRunning !== isRunning) {
+    setWasRunning(isRunning)
+    // It had no need of the browser after all.
+    if (!isRunning && isAsked) {
+      setIsAsked(false)
+      setBusy('')
+    }
+  }
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
   const isUsable = isOn && Boolean(send || open)
@@ -57,6 +70,7 @@ export function useBlankInput({ send, open }: BlankActions, isOn = true): BlankI
     if (url && open) void openAddress(url, open)
     else if (send) {
       send(searchRequest(text))
+      setIsAsked(true)
       setBusy(t('browser.blank.agentOpening', { agent }))
     }
   }
