@@ -1,5 +1,9 @@
 /** What stands in a table's cells is text. Here it is read as a date, a number or a name. */
 
+/** A column's id comes from outside: "constructor" names something in every object. */
+export const cellText = (cells: Readonly<Record<string, string>>, column: string): string =>
+  (Object.hasOwn(cells, column) && cells[column]) || ''
+
 const EMPHASIS = /^(\*\*|__|\*|_)(.*)\1$/s
 
 function withoutEmphasis(text: string): string {

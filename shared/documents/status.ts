@@ -1,3 +1,4 @@
+import { cellText } from './cells'
 import type { DocColumn, DocTable, StatusTone } from './document'
 
 /** Read in this order: a value that fits two lists gets the tone of the first. */
@@ -90,7 +91,7 @@ function withValuesAsOptions(column: DocColumn, table: DocTable): DocColumn {
   const options = [...(column.options ?? [])]
   const known = new Set(options.map(({ name }) => name.toLowerCase()))
   for (const { cells } of table.rows) {
-    const name = (cells[column.id] ?? '').trim()
+    const name = cellText(cells, column.id).trim()
     if (name === '' || known.has(name.toLowerCase())) continue
     known.add(name.toLowerCase())
     options.push({ name, tone: statusTone(name) })

@@ -1,3 +1,4 @@
+import { cellText } from '../cells'
 import { deepEqualJson } from '../../deep-equal'
 import { findBlock, type DocBlock, type DocRecord, type DocTab } from '../document'
 import type { DocOp, DocOpOf } from './operation'
@@ -35,7 +36,7 @@ function sameCells(
   if (now?.type !== 'table' || then?.type !== 'table') return false
   const rowIn = (table: typeof now, id: string) => table.rows.find((row) => row.id === id)
   const sameCell = (row: string, col: string) =>
-    (rowIn(now, row)?.cells[col] ?? '') === (rowIn(then, row)?.cells[col] ?? '')
+    cellText(rowIn(now, row)?.cells ?? {}, col) === cellText(rowIn(then, row)?.cells ?? {}, col)
   switch (op.op) {
     case 'update_cell':
       return rowIn(now, op.row) !== undefined && sameCell(op.row, op.col)

@@ -1,4 +1,4 @@
-import { normalizeColumnName } from '../cells'
+import { cellText, normalizeColumnName } from '../cells'
 import type { DocChart, DocTab } from '../document'
 
 /** A chart as a table of its numbers, for formats that don't draw. */
@@ -13,7 +13,7 @@ export function chartRows(
     const columns = wanted.flatMap((name) =>
       table.columns.filter((column) => normalizeColumnName(column.name) === name),
     )
-    const rows = table.rows.map(({ cells }) => columns.map(({ id }) => cells[id] ?? ''))
+    const rows = table.rows.map(({ cells }) => columns.map(({ id }) => cellText(cells, id)))
     return [columns.map(({ name }) => name), ...rows]
   }
   const head = ['', ...chart.series.map(({ name }) => name)]

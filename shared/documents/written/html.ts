@@ -1,3 +1,4 @@
+import { cellText } from '../cells'
 import { isTextBlock, type DocBlock, type DocTab, type DocText } from '../document'
 import { escapeHtml, inlineHtml, type ChipText } from '../inline/render'
 import { chartRows } from './chart-rows'
@@ -48,7 +49,9 @@ function blockHtml(block: DocBlock, tab: Pick<DocTab, 'blocks'>, inline: Inline)
     case 'table':
       return tableHtml([
         block.columns.map(({ name }) => escapeHtml(name)),
-        ...block.rows.map(({ cells }) => block.columns.map(({ id }) => inline(cells[id] ?? ''))),
+        ...block.rows.map(({ cells }) =>
+          block.columns.map(({ id }) => inline(cellText(cells, id))),
+        ),
       ])
     case 'chart':
       return `<figure>${tableHtml(chartRows(block, tab).map((row) => row.map(escapeHtml)))}<figcaption>${escapeHtml(block.title)}</figcaption></figure>`

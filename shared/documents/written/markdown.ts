@@ -1,3 +1,4 @@
+import { cellText } from '../cells'
 import { isTextBlock, type DocBlock, type DocRecord, type DocTab, type DocText } from '../document'
 import { chartRows } from './chart-rows'
 
@@ -52,7 +53,7 @@ function blockMarkdown(block: DocBlock, tab: Pick<DocTab, 'blocks'>): string {
     case 'table':
       return tableMarkdown([
         block.columns.map(({ name }) => name),
-        ...block.rows.map(({ cells }) => block.columns.map(({ id }) => cells[id] ?? '')),
+        ...block.rows.map(({ cells }) => block.columns.map(({ id }) => cellText(cells, id))),
       ])
     case 'chart':
       return `**${block.title}**\n\n${tableMarkdown(chartRows(block, tab))}`

@@ -1,3 +1,4 @@
+import { cellText } from '../../../shared/documents/cells'
 import { deepEqualJson } from '../../../shared/deep-equal'
 import {
   findTab,
@@ -80,7 +81,8 @@ function inverseInTable(
   if (table?.type !== 'table') return []
   switch (op.op) {
     case 'update_cell': {
-      const value = table.rows.find(({ id }) => id === op.row)?.cells[op.col] ?? ''
+      const row = table.rows.find(({ id }) => id === op.row)
+      const value = cellText(row?.cells ?? {}, op.col)
       return [{ ...op, ...place, value }]
     }
     case 'add_rows': {

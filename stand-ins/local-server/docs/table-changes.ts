@@ -1,4 +1,4 @@
-import { normalizeDocDate, parseCellNumber } from '../../../shared/documents/cells'
+import { cellText, normalizeDocDate, parseCellNumber } from '../../../shared/documents/cells'
 import type { DocColumn, DocRow, DocTable } from '../../../shared/documents/document'
 import { newDocId } from '../../../shared/documents/new-block'
 import type { DocOpOf } from '../../../shared/documents/operations/operation'
@@ -31,14 +31,14 @@ export function updateColumn(
     columns: changed,
     rows: rows.map((row) => ({
       ...row,
-      cells: { ...row.cells, [col]: converted(row.cells[col] ?? '', kind) },
+      cells: { ...row.cells, [col]: converted(cellText(row.cells, col), kind) },
     })),
   }
 }
 
 /** Numbers by their size, then words by their alphabet. Empty cells stand last either way. */
 export function sortRows({ rows }: DocTable, op: DocOpOf<'sort_rows'>): TableFields {
-  const valueOf = ({ cells }: DocRow) => cells[op.col] ?? ''
+  const valueOf = ({ cells }: DocRow) => cellText(cells, op.col)
   const compare = (a: string, b: string) => {
     const [x, y] = [parseCellNumber(a), parseCellNumber(b)]
     if (x !== null && y !== null) return x - y

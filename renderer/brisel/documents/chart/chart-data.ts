@@ -1,4 +1,4 @@
-import { normalizeColumnName, parseCellNumber } from '../../../../shared/documents/cells'
+import { cellText, normalizeColumnName, parseCellNumber } from '../../../../shared/documents/cells'
 import type {
   ChartSource,
   DocChart,
@@ -46,11 +46,11 @@ export function resolveChartData(chart: DocChart, tab: DocTab): ChartData {
   const x = columnNamed(table, chart.source.x)
   if (!x) return { labels: [], series: [], table, missing: 'x' }
   return {
-    labels: table.rows.map(({ cells }) => inlinePlainText(cells[x.id] ?? '')),
+    labels: table.rows.map(({ cells }) => inlinePlainText(cellText(cells, x.id))),
     series: chart.source.y.flatMap((name) => {
       const column = columnNamed(table, name)
       if (!column) return []
-      const values = table.rows.map(({ cells }) => parseCellNumber(cells[column.id]))
+      const values = table.rows.map(({ cells }) => parseCellNumber(cellText(cells, column.id)))
       return [{ name: column.name, values }]
     }),
     table,

@@ -1,3 +1,4 @@
+import { cellText } from '../../../../shared/documents/cells'
 import {
   findTab,
   isTextBlock,
@@ -52,7 +53,7 @@ const textInCell = (op: DocOpOf<'update_cell'>, batchTab?: string | null): Typed
     const blocks = findTab(document, op.tab ?? batchTab)?.blocks
     const table = blocks?.find(({ id }) => id === op.table)
     const row = table?.type === 'table' ? table.rows.find(({ id }) => id === op.row) : undefined
-    return row && (row.cells[op.col] ?? '')
+    return row && cellText(row.cells, op.col)
   },
   with: (changed) => ({ ...op, value: changed }),
   isPlaceOf: (other) => other.op === 'update_cell' && other.row === op.row && other.col === op.col,

@@ -1,4 +1,5 @@
 import { memo, type KeyboardEvent } from 'react'
+import { cellText } from '../../../../shared/documents/cells'
 import type { DocColumn, DocRow } from '../../../../shared/documents/document'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, isComposing } from '../../../ui'
@@ -103,7 +104,7 @@ function Cell({
   readonly column: DocColumn
 }) {
   const t = useTexts('docs')
-  const value = row.cells[column.id] ?? ''
+  const value = cellText(row.cells, column.id)
   const common = {
     value,
     editable,

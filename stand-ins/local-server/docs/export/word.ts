@@ -1,3 +1,4 @@
+import { cellText } from '../../../../shared/documents/cells'
 import {
   isListBlock,
   isTextBlock,
@@ -34,7 +35,9 @@ function wordBlocks(block: DocBlock, tab: DocTab): readonly Block[] {
           kind: 'table',
           rows: [
             block.columns.map(({ name }) => name),
-            ...block.rows.map(({ cells }) => block.columns.map(({ id }) => plain(cells[id] ?? ''))),
+            ...block.rows.map(({ cells }) =>
+              block.columns.map(({ id }) => plain(cellText(cells, id))),
+            ),
           ],
         },
       ]

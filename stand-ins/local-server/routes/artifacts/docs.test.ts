@@ -72,6 +72,27 @@ test('the agent writes a document, and everything in it can be changed and taken
   }
 })
 
+test('a column may have an id that names something in every object', async () => {
+  const server = await startTestServer()
+  const { read, change } = await openDocument(server)
+  const table = (await read()).tabs[0]?.blocks.find(({ type }) => type === 'table')
+  if (!table) throw new Error('The document has no table.')
+  const columns = ['constructor', '__proto__', 'toString'].map((id) => ({
+    id,
+    name: id,
+    kind: 'status',
+  }))
+  const rows = [{ id: 'r_1', cells: {} }]
+  expect((await change({ op: 'update', id: table.id, set: { columns, rows } })).status).toBe(200)
+  for (const { id: col } of columns) {
+    const cell = { op: 'update_cell', table: table.id, row: 'r_1', col, value: 'Open' } as const
+    expect((await change(cell)).status).toBe(200)
+    const sort = { op: 'sort_rows', table: table.id, col } as const
+    expect((await change(sort)).status).toBe(200)
+  }
+  expect(JSON.stringify(await read()).split('"Open"')).toHaveLength(7)
+})
+
 test('a batch that does not fit changes nothing, and the page learns why', async () => {
   const server = await startTestServer()
   const { read, change, path } = await openDocument(server)
