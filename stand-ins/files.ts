@@ -76,12 +76,29 @@ export const isFolder = (path: string) =>
 export const isSafeName = (value: string) =>
   /^[\w.-]{1,128}$/.test(value) && value !== '.' && value !== '..'
 
-/** A file's name as somebody gave it, in a form that every file system takes. */
+/** File systems take 255, and a number may follow. */
+const MOST_NAME_BYTES = 240
+
+/**
+ * A file's name as somebody gave it, in a form that every file system takes. Marks of direction would let
+ * a program read as a letter.
+ */
 export function plainFileName(given: string) {
   const name = basename(given.replaceAll('\\', '/'))
+    .replaceAll(/\p{Bidi_Control}+/gu, '')
     .replaceAll(/[\p{Cc}<>:"|?*]+/gu, '-')
     .trim()
-  return /^\.*$/.test(name) ? 'file' : name
+  return /^\.*$/.test(name) ? 'file' : shortened(name)
+}
+
+function shortened(name: string) {
+  if (Buffer.byteLength(name) <= MOST_NAME_BYTES) return name
+  const given = extname(name)
+  const ending = Buffer.byteLength(given) > MOST_NAME_BYTES / 2 ? '' : given
+  const room = MOST_NAME_BYTES - Buffer.byteLength(ending)
+  // As one part of a stream, a character that was cut apart is left out.
+  const start = new TextDecoder().decode(Buffer.from(name).subarray(0, room), { stream: true })
+  return `${start}${ending}`
 }
 
 /** notes.md, notes-2.md, notes-3.md, ... */

@@ -137,7 +137,8 @@ export function openArtifacts(
     const { id, slug, title, type, display, folder, file, originConversationId } = artifact
     const { id: projectId, name: projectName } = projects.of(artifact)
     const path = join(folder, file)
-    const changed = await orIfMissing(stat(path), null)
+    // One file that cannot be looked at hides no others.
+    const changed = await stat(path).catch(() => null)
     const draft = `/api/v1/artifacts/drafts/${projectId}/${id}/${encodeURIComponent(file)}`
     // An app with a server of its own is only there while that runs.
     const address = isLiveApp(artifact) ? {} : { serveUrl: draft, draftUrl: draft }
@@ -215,7 +216,12 @@ export function openArtifacts(
         })
         if (known) await noticeOutsideChange(artifact, file)
         const summary = known ? 'Changed' : 'Created'
-        await write(artifact, { path: file, content: given.content, summary })
+        await write(artifact, { path: file, content: given.content, summary }).catch(
+          async (error: unknown) => {
+            if (!known) await collection.remove(({ id }) => id === artifact.id)
+            throw error
+          },
+        )
         return artifact
       }),
     revisions: (artifact, path = artifact.file) =>

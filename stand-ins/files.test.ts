@@ -1,0 +1,25 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { plainFileName, writeBeside } from './files'
+
+test.each([
+  ['../../etc/passwd', 'passwd'],
+  ['invoice\u202Efdp.bat', 'invoicefdp.bat'],
+  ['a:b?.txt', 'a-b-.txt'],
+  ['..', 'file'],
+])('%j becomes a name that says what it is', (given, name) => {
+  expect(plainFileName(given)).toBe(name)
+})
+
+test('a name of any length can be written, twice', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'brisel-names-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  for (const given of [`${'報告'.repeat(200)}.html`, `a.${'b'.repeat(3000)}`]) {
+    const path = join(folder, plainFileName(given))
+    await writeBeside(path, '')
+    expect(await writeBeside(path, '')).not.toBe(path)
+  }
+  expect(plainFileName(`${'報告'.repeat(200)}.html`)).toMatch(/^[報告]{70,}\.html$/)
+})
