@@ -25,6 +25,7 @@ import type {
   OAuthConnectOptions,
   OAuthConnectResult,
   OAuthRefreshError,
+  OpenOutcome,
   Outcome,
   PostResult,
   ProviderValidation,
@@ -295,7 +296,7 @@ export interface Requests {
   'server:start': () => ServerToggleResult
   'server:stop': () => { readonly running: false; readonly port: number }
   'server:get-diagnostics': () => ServerDiagnostics
-  'shell:open-path': (path: string) => Outcome
+  'shell:open-path': (path: string) => OpenOutcome
 }
 
 /** What the main process tells the page unasked. */

@@ -6,6 +6,8 @@ export interface Refusal {
   readonly reason: string
 }
 export type Outcome = { readonly ok: true } | Refusal
+/** A program is not opened: the person sees where it is. */
+export type OpenOutcome = { readonly ok: true; readonly isShownInFolder?: boolean } | Refusal
 
 // --- Installing -------------------------------------------------------------------------------
 

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { normalizeExternalBrowserUrl } from '../../../shared/external-url'
 import { IPC } from '../../../shared/ipc-channels'
-import type { Outcome, VersionAnswer } from '../../../shared/ipc-records'
+import type { OpenOutcome, Outcome, VersionAnswer } from '../../../shared/ipc-records'
 import type { OsServices } from '../../../shell/types'
 import { buildKindStrict } from '../../home/brisel-home'
 import { awaitBootSettled } from '../../server/boot-gate'
@@ -10,6 +10,7 @@ import { getAppDisplayVersion } from '../../home/app-version'
 import { getCachedVersion } from '../../updates/ui-updater'
 import { pickCodeFolder } from '../folder-picker'
 import { messageOf } from '../../system/fetch-error'
+import { startsProgram } from '../../system/starts-program'
 import { answer, hasPage } from '../../system/ipc'
 import { registerKeepAwakeHandlers } from '../keep-awake'
 
@@ -32,6 +33,13 @@ async function showInFolder(os: OsServices, path: unknown): Promise<Outcome> {
   return attempt(() => os.showInFolder(item))
 }
 
+/** An agent writes files, and a press on one of them must not start a program. It is shown instead. */
+async function openPath(os: OsServices, path: string): Promise<OpenOutcome> {
+  if (!(await startsProgram(path))) return attempt(() => os.openPath(path))
+  const shown = await showInFolder(os, path)
+  return shown.ok ? { ok: true, isShownInFolder: true } : shown
+}
+
 function versions(): VersionAnswer {
   const updated = getCachedVersion()
   return {
@@ -52,7 +60,7 @@ export function registerSystemHandlers(os: OsServices): void {
     if (url !== null) await os.openExternal(url)
   })
   answer('shell:open-path', async (path: unknown) =>
-    isPath(path) ? attempt(() => os.openPath(path)) : { ok: false, reason: 'empty path' },
+    isPath(path) ? openPath(os, path) : { ok: false, reason: 'empty path' },
   )
   answer(IPC.SHOW_ITEM_IN_FOLDER, (path) => showInFolder(os, path))
   answer(IPC.CODE_PICK_FOLDER, () =>

@@ -1,11 +1,12 @@
 /** What an artifact's file is called, and which of its files is shown. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { lastPart } from '../../../lib/last-part'
+import { plainName } from '../../../lib/plain-name'
 import { isHtmlArtifact, isLiveApp, type ArtifactRecord } from './artifact-kinds'
 import { artifactUuid } from './artifact-keys'
 
 export const artifactFileName = ({ path, file_path: file, primary }: ArtifactRecord): string =>
-  lastPart(path || file || primary || '')
+  plainName(lastPart(path || file || primary || ''))
 
 export function artifactTitle(artifact: ArtifactRecord): string {
   const t = sharedTranslator('artifacts')

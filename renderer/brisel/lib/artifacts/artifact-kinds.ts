@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../../../../shared/json'
+import { plainName } from '../../../lib/plain-name'
 import { shaped, textOf, type Shaped } from '../records'
 
 const ARTIFACT = {
@@ -39,7 +40,10 @@ const ARTIFACT = {
 /** Something that the agent made, as the local server lists it. */
 export type ArtifactRecord = Shaped<typeof ARTIFACT>
 
-export const readArtifact = (record: JsonRecord): ArtifactRecord => shaped(record, ARTIFACT)
+export function readArtifact(record: JsonRecord): ArtifactRecord {
+  const artifact = shaped(record, ARTIFACT)
+  return artifact.title ? { ...artifact, title: plainName(artifact.title) } : artifact
+}
 
 export const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.svg'] as const
 export const DOCUMENT_EXTENSIONS = ['.pdf', '.docx', '.xlsx', '.pptx', '.csv', '.txt'] as const

@@ -1,6 +1,7 @@
 /** What an artifact's card offers, by where the app runs and what the artifact is. */
 import type { PlainTextKey } from '../../../../lib/i18n'
 import { sharedTranslator } from '../../../../lib/i18n'
+import { plainName } from '../../../../lib/plain-name'
 import { artifactServeUrl } from '../../../api/artifacts'
 import { isDocArtifact } from '../../../lib/artifacts/artifact-files'
 import {
@@ -35,7 +36,8 @@ export function artifactCardFromStep(step: ArtifactStep, projectPath: string): C
   return {
     ...place,
     record: readArtifact({ ...data, path, file_path: path, ext }),
-    title: data.title || step.label || t('chatView.artifactCard.fallbackTitle'),
+    displayPath: plainName(place.displayPath),
+    title: plainName(data.title || step.label) || t('chatView.artifactCard.fallbackTitle'),
     kind: data.action || t('chatView.artifactCard.liveArtifact'),
   }
 }

@@ -32,12 +32,16 @@ export function useCardActions(file: ArtifactFile) {
     return true
   }
 
+  const shownInFolder = host.isMac()
+    ? 'chatView.artifactCard.shownInFinder'
+    : 'chatView.artifactCard.shownInFolder'
+
   const openOutside = async () => {
     if (refuseWithoutFile()) return
     try {
       const opened = await host.openPath(canonicalPath)
       if (!opened.ok) throw new Error(opened.reason)
-      done('chatView.artifactCard.opened')
+      done(opened.isShownInFolder ? shownInFolder : 'chatView.artifactCard.opened')
     } catch (error) {
       diagnostic(SCOPE, 'ERROR', 'artifact_open_failed', error)
       fail(messageOf(error) || t('chatView.artifactCard.couldNotOpen'))
@@ -47,20 +51,17 @@ export function useCardActions(file: ArtifactFile) {
   /** Where the desktop cannot show it, the local server can try. */
   const showInFolder = async () => {
     if (refuseWithoutFile()) return
-    const shown = host.isMac()
-      ? 'chatView.artifactCard.shownInFinder'
-      : 'chatView.artifactCard.shownInFolder'
     let reason = ''
     try {
       const answer = await host.showItemInFolder(canonicalPath)
-      if (answer.ok) return done(shown)
+      if (answer.ok) return done(shownInFolder)
       reason = readable(answer.reason)
     } catch (error) {
       reason = messageOf(error)
     }
     try {
       await revealArtifact(canonicalPath)
-      done(shown)
+      done(shownInFolder)
     } catch (error) {
       diagnostic(SCOPE, 'ERROR', 'artifact_reveal_failed', error)
       fail(messageOf(error) || reason || t('chatView.artifactCard.couldNotShow'))
