@@ -25,8 +25,11 @@ const STRAY = {
 export function judgeRedirect(target: string, state: string): Verdict {
   const { pathname, searchParams } = new URL(target, 'http://127.0.0.1')
   if (pathname !== '/callback') return { status: 404, page: null }
+  const given = searchParams.get('state')
+  const isOurs = given !== null && isSame(given, state)
   const error = searchParams.get('error')
-  if (error) {
+  // Some providers leave the state out when they refuse. Another one belongs to another sign-in.
+  if (error && (isOurs || given === null)) {
     const description = searchParams.get('error_description')
     return {
       status: 400,
@@ -37,7 +40,7 @@ export function judgeRedirect(target: string, state: string): Verdict {
     }
   }
   const code = searchParams.get('code')
-  if (!code || !isSame(searchParams.get('state') ?? '', state)) return { status: 400, page: STRAY }
+  if (!code || !isOurs) return { status: 400, page: STRAY }
   return { status: 200, page: AUTHORIZED, outcome: { code } }
 }
 

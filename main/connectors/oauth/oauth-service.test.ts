@@ -28,7 +28,7 @@ const options = (more: Partial<OAuthConnectOptions> = {}): OAuthConnectOptions =
   ...more,
 })
 
-/** A browser that comes back with these parameters; "state" is filled in where it is asked for. */
+/** A browser that comes back with these parameters; An empty "state" is filled in. */
 const comesBack =
   (...visits: readonly Readonly<Record<string, string>>[]) =>
   async (address: string) => {
@@ -36,7 +36,7 @@ const comesBack =
     for (const visit of visits) {
       const target = new URL(asked.get('redirect_uri') ?? '')
       for (const [name, value] of Object.entries(visit)) {
-        target.searchParams.set(name, name === 'state' ? (asked.get('state') ?? '') : value)
+        target.searchParams.set(name, value || (asked.get(name) ?? ''))
       }
       await fetch(target)
     }
@@ -48,7 +48,8 @@ test('a code comes back to this machine alone, and is exchanged with its proof',
   let asked = new URLSearchParams()
   const result = await oauthConnect(options({ scopeSeparator: ',' }), async (address) => {
     asked = new URL(address).searchParams
-    await comesBack({ code: 'stray' }, { code: 'c', state: '' })(address)
+    const strays = [{ code: 'stray' }, { error: 'denied', state: 'of another' }]
+    await comesBack(...strays, { code: 'c', state: '' })(address)
   })
   expect(result).toEqual({
     ok: true,
