@@ -10,6 +10,7 @@ import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchCodeMode } from './navigation'
 import { watchBrowserOffer } from './browser/offer'
 import { watchTaskBrowser } from './browser/task-browser'
+import { watchWarmUp } from './browser/warm-up'
 import { watchSettingsPlace } from './settings-dialog'
 import { watchQueue } from './send/follow-up'
 import { watchUnsent } from './settle/left-behind'
@@ -82,6 +83,7 @@ const watchers: readonly (() => () => void)[] = [
   watchPhone,
   watchBrowserOffer,
   watchTaskBrowser,
+  watchWarmUp,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */

@@ -18,7 +18,6 @@ const policy = createStore<BrowserStepsPolicy>({
 
 export const getBrowserStepsPolicy = policy.get
 export const useBrowserStepsPolicy = (): BrowserStepsPolicy => useStore(policy)
-/** @planned */
 export const subscribeBrowserStepsPolicy = (
   listener: (now: BrowserStepsPolicy) => void,
 ): (() => void) => policy.subscribe(() => listener(policy.get()))
