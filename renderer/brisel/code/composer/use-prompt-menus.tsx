@@ -1,27 +1,21 @@
-import { type KeyboardEvent, useState } from 'react'
-import type { AgentCommand } from '../../api/coding/records/computers'
+import type { KeyboardEvent } from 'react'
 import type { CodingSession, PromptReference } from '../../api/coding/records/session'
-import type { SkillLibraryItem } from '../../api/coding/records/skills'
 import type { TextMenu } from '../../components/composer/text/TextField'
-import { mentionQueryOf, slashQueryOf } from './composer-state'
+import { mentionQueryOf } from './composer-state'
 import { MENTIONS_ID, MentionMenu } from './MentionMenu'
-import { CommandPalette, PALETTE_ID } from './palette/CommandPalette'
-import { commandPaletteSkills, type PaletteItem } from './palette/palette-items'
-import { useCodeSkillLibrary } from './palette/use-skill-library'
+import {
+  type CommandPaletteOptions,
+  fieldPropsOf,
+  takingKeys,
+  useCommandPalette,
+} from './palette/use-command-palette'
 import { useMentions } from './use-mentions'
 import { usePromptHistory } from './use-prompt-history'
 
-interface PromptMenusOptions {
+interface PromptMenusOptions extends Omit<CommandPaletteOptions, 'projectId' | 'agentLabel'> {
   readonly session: CodingSession
-  readonly text: string
-  readonly commands: readonly AgentCommand[]
   readonly history: readonly string[]
-  readonly setText: (text: string) => void
-  /** Types another text in place of the one that is there, and goes on there. */
-  readonly write: (text: string) => void
   readonly onMention: (file: PromptReference) => void
-  readonly onChoose: (item: PaletteItem) => void
-  readonly onView: (skill: SkillLibraryItem) => void
 }
 
 const agentLabelOf = ({ engine_id: id }: CodingSession): string => (id === 'codex' ? 'Codex' : id)
@@ -34,19 +28,17 @@ const isOnFirstLine = ({ value, selectionStart }: HTMLTextAreaElement): boolean 
  * before skills and commands, and those before earlier prompts.
  */
 export function usePromptMenus(options: PromptMenusOptions): TextMenu {
-  const { session, text, commands, write, onMention, onChoose } = options
-  const slash = slashQueryOf(text)
-  const mention = slash === null ? mentionQueryOf(text) : null
+  const { session, text, write, onMention } = options
+  const palette = useCommandPalette({
+    ...options,
+    projectId: session.project_id ?? null,
+    agentLabel: agentLabelOf(session),
+  })
+  const mention = palette.isOpen ? null : mentionQueryOf(text)
   const mentions = useMentions(session.id, mention)
-  const { page } = useCodeSkillLibrary(session.project_id ?? null)
-  const items = commandPaletteSkills(commands, slash, page.items)
-  const [picked, setPicked] = useState({ slash, index: 0 })
-  const index = picked.slash === slash ? Math.min(picked.index, items.length - 1) : 0
-  const pick = (next: number) => setPicked({ slash, index: (next + items.length) % items.length })
   const history = usePromptHistory(options.history, text, write)
 
   const file = mentions.results[mentions.index]
-  const item = items[index]
   const actOf = (event: KeyboardEvent<HTMLTextAreaElement>): (() => void) | undefined => {
     const { key, shiftKey } = event
     if (mention !== null && file) {
@@ -55,14 +47,7 @@ export function usePromptMenus(options: PromptMenusOptions): TextMenu {
       if (key === 'Escape') return mentions.close
       if (!shiftKey && (key === 'Enter' || key === 'Tab')) return () => onMention(file)
     }
-    if (slash !== null) {
-      if (key === 'Escape') return () => write('')
-      if (!item) return undefined
-      if (key === 'ArrowDown') return () => pick(index + 1)
-      if (key === 'ArrowUp') return () => pick(index - 1)
-      if (!shiftKey && (key === 'Enter' || key === 'Tab')) return () => onChoose(item)
-      return undefined
-    }
+    if (palette.isOpen) return palette.actOf(event)
     if (mention !== null || shiftKey) return undefined
     // Within a long prompt the arrow keys move the caret.
     const leadsBack = history.isBrowsing || isOnFirstLine(event.currentTarget)
@@ -71,42 +56,14 @@ export function usePromptMenus(options: PromptMenusOptions): TextMenu {
   }
 
   return {
-    takesKey(event) {
-      const act = event.ctrlKey || event.metaKey || event.altKey ? undefined : actOf(event)
-      if (!act) return false
-      event.preventDefault()
-      act()
-      return true
-    },
+    takesKey: takingKeys(actOf),
     fieldProps:
-      mention !== null && file
-        ? fieldPropsOf(MENTIONS_ID, mentions.index)
-        : item
-          ? fieldPropsOf(PALETTE_ID, index)
-          : {},
+      mention !== null && file ? fieldPropsOf(MENTIONS_ID, mentions.index) : palette.fieldProps,
     element:
-      slash === null ? (
-        mention !== null && (
-          <MentionMenu results={mentions.results} index={mentions.index} onChoose={onMention} />
-        )
+      mention === null ? (
+        palette.element
       ) : (
-        <CommandPalette
-          items={items}
-          query={slash}
-          index={index}
-          agentLabel={agentLabelOf(session)}
-          onQuery={(query) => options.setText(`/${query}`)}
-          onIndex={pick}
-          onChoose={onChoose}
-          onView={options.onView}
-          onDismiss={() => write('')}
-        />
+        <MentionMenu results={mentions.results} index={mentions.index} onChoose={onMention} />
       ),
   }
 }
-
-const fieldPropsOf = (id: string, index: number): TextMenu['fieldProps'] => ({
-  'aria-autocomplete': 'list',
-  'aria-controls': id,
-  'aria-activedescendant': `${id}-${index}`,
-})

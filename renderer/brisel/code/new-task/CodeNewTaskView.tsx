@@ -9,16 +9,21 @@ import { FileDropOverlay, useScreenDrop } from '../../components/composer/attach
 import { type ComposerTextHandle, TextField } from '../../components/composer/text/TextField'
 import { useTextPlace } from '../../components/composer/text/use-text-place'
 import { SkillDetailDialog } from '../composer/palette/SkillDetailDialog'
+import { takingKeys, useCommandPalette } from '../composer/palette/use-command-palette'
 import { planModeCommand } from '../composer/parts/plan-mode'
 import { PromptReferenceChips } from '../composer/parts/PromptReferenceChips'
-import { createCodeTask, type NewTaskRequest, useCodeTaskActions } from '../data/task-actions'
+import {
+  createCodeTask,
+  type NewTaskRequest,
+  taskActionError,
+  useCodeTaskActions,
+} from '../data/task-actions'
 import { selectCodeProject, useCodeProjects } from '../data/use-code-projects'
 import { BelowNewTask } from './BelowNewTask'
 import { clearNewTaskPrompt } from './draft/use-new-task-prompt'
 import { useNewTaskDraft } from './draft/use-new-task-draft'
 import { isThisComputer } from './pickers/use-execution-targets'
 import { TaskSourceLinks } from './sources/TaskSourceLinks'
-import { useTaskPalette } from './use-task-palette'
 import { WhereBar } from './WhereBar'
 import { WhoBar } from './WhoBar'
 import '../../components/composer/composer.css'
@@ -77,14 +82,20 @@ export function CodeNewTaskView(props: CodeNewTaskViewProps) {
   const commands = (agent.engine?.commands ?? []).filter(
     ({ action, name }) => action !== 'client' && name !== 'plan',
   )
-  const menu = useTaskPalette({
+  const palette = useCommandPalette({
     text: prompt.text,
     projectId: project?.id ?? null,
     agentLabel: agent.engine?.label ?? '',
     commands: canPlan ? [planModeCommand(isPlan), ...commands] : commands,
+    dropsDown: true,
     setText: prompt.setText,
     write,
-    onTogglePlan: () => setIsPlan(!isPlan),
+    onChoose: (item) => {
+      const isPlanCommand = item.kind === 'command' && item.command.action === 'client'
+      if (isPlanCommand) setIsPlan(!isPlan)
+      // The space ends the search: the next Enter is for the start.
+      write(isPlanCommand ? '' : `${item.invocation} `)
+    },
     onView: setViewed,
   })
   const place = useTextPlace(prompt.text, prompt.setText)
@@ -122,7 +133,10 @@ export function CodeNewTaskView(props: CodeNewTaskViewProps) {
               project={project}
               isLocal={isLocal}
               busy={busy}
-              onProjectChange={selectCodeProject}
+              onProjectChange={(id) => {
+                taskActionError.set('')
+                selectCodeProject(id)
+              }}
               onOpenProjectSettings={onOpenProjectSettings}
               onCreateProject={props.onCreateProject}
             />
@@ -136,7 +150,7 @@ export function CodeNewTaskView(props: CodeNewTaskViewProps) {
               label={t('newTask.promptAriaLabel')}
               disabled={busy}
               place={place}
-              menu={menu}
+              menu={{ ...palette, takesKey: takingKeys(palette.actOf) }}
               names={NO_NAMES}
             />
             <PromptReferenceChips
@@ -184,6 +198,5 @@ export function CodeNewTaskView(props: CodeNewTaskViewProps) {
 const NO_NAMES: ReadonlySet<string> = new Set()
 
 /** Refused, the task stays as it was written. */
-function startTask(request: NewTaskRequest): void {
-  void createCodeTask(request, () => clearNewTaskPrompt(request.prompt))
-}
+const startTask = (request: NewTaskRequest): Promise<boolean> =>
+  createCodeTask(request, () => clearNewTaskPrompt(request.prompt))

@@ -28,7 +28,7 @@ export function WhereBar(props: WhereBarProps) {
   const t = useTexts('code')
   return (
     <>
-      <div className="task-where">
+      <div className="new-task-where">
         <CodeProjectPicker
           projects={projects}
           value={project?.id ?? null}
@@ -53,7 +53,12 @@ export function WhereBar(props: WhereBarProps) {
             targets={targets}
             setup={draft.setup}
             isLocal={isLocal}
-            disabled={busy || project.resources.length === 0}
+            // Where it runs says what there is to choose.
+            disabled={
+              busy ||
+              project.resources.length === 0 ||
+              (targets.isLoading && targets.computerId === null)
+            }
             onApply={draft.applySetup}
             onRefresh={draft.recheckFolders}
           />
@@ -75,7 +80,7 @@ export function WhereBar(props: WhereBarProps) {
         />
       </div>
       {!mode.isLoading && mode.worktreeReason && (
-        <div className="task-where-note">
+        <div className="new-task-where-note">
           <span className="grow">{mode.worktreeReason}</span>
           {mode.canInitializeGit && (
             <Button size="xs" busy={mode.git.isBusy} disabled={busy} onClick={mode.initializeGit}>
@@ -85,7 +90,7 @@ export function WhereBar(props: WhereBarProps) {
         </div>
       )}
       {mode.git.error && (
-        <Callout variant="danger" className="task-where-error">
+        <Callout variant="danger" className="new-task-where-error">
           {mode.git.error}
         </Callout>
       )}
@@ -106,7 +111,7 @@ function FolderButton({ draft, busy }: FolderButtonProps) {
     <Button
       variant="subtle"
       size="sm"
-      className={cx('task-folder', path === '' && 'is-next')}
+      className={cx('new-task-folder', path === '' && 'is-next')}
       title={path || undefined}
       aria-label={name ? t('newTask.changeFolder', { name }) : undefined}
       disabled={busy}
@@ -132,7 +137,7 @@ function WorkPlace({ draft, count, disabled }: WorkPlaceProps) {
     return <WorkspaceModePicker value={mode} onValueChange={choose} disabled={disabled} />
   if (isLoading || mode !== 'in_place') return null
   return (
-    <span className="task-where-fact" title={t('workspaceMode.local.title')}>
+    <span className="new-task-where-fact" title={t('workspaceMode.local.title')}>
       {t('taskBar.localFolder', { count })}
     </span>
   )

@@ -32,7 +32,7 @@ export function WhoBar({ draft, plan, busy, onAttach, onStart, describedBy }: Wh
   const t = useTexts('code')
   const start = plan.isOn ? 'newTask.startPlanning' : 'newTask.startTask'
   return (
-    <div className="composer-tools task-who">
+    <div className="composer-tools new-task-who">
       <ComposerAddMenu
         disabled={busy}
         onAttach={onAttach}
@@ -86,7 +86,7 @@ export function WhoBar({ draft, plan, busy, onAttach, onStart, describedBy }: Wh
       <Button
         variant="primary"
         size="sm"
-        className="task-start"
+        className="new-task-start"
         busy={busy}
         disabled={readiness.isStartOff || plan.isBlocked}
         aria-describedby={describedBy}

@@ -11,8 +11,7 @@ import type { CodingEngine } from '../../../api/coding/records/computers'
 import { settings } from '../../../state/data/settings'
 
 interface EngineModels {
-  /** Undefined while nobody knows. */
-  readonly ids: readonly string[] | undefined
+  readonly ids: readonly string[]
   readonly error: string
 }
 
@@ -20,15 +19,19 @@ interface AgentCatalog {
   readonly engines: readonly CodingEngine[]
   readonly enginesLoading: boolean
   readonly error: string
+  /** Of the engines that somebody has asked for. */
   readonly models: ReadonlyMap<string, EngineModels>
 }
 
-const UNKNOWN: AgentCatalog = { engines: [], enginesLoading: true, error: '', models: new Map() }
-
-const catalog = createStore(UNKNOWN)
+const catalog = createStore<AgentCatalog>({
+  engines: [],
+  enginesLoading: true,
+  error: '',
+  models: new Map(),
+})
 const change = changerOf(catalog)
 
-/** Moves when another account is in force: what was asked for the last one does not count. */
+/** Moves when another account or model is in force: what was asked before does not count. */
 let generation = 0
 const loads = new Map<string, Promise<void>>()
 
@@ -59,26 +62,21 @@ async function readModels(engineId: string): Promise<void> {
 }
 
 /** Whoever asks for the same models meanwhile waits with the first. */
-export function loadEngineModels(engineId: string): Promise<void> {
+function loadEngineModels(engineId: string): Promise<void> {
   const known = catalog.get().models.get(engineId)
-  if (engineId === '' || (known?.ids && known.error === '')) return Promise.resolve()
+  if (engineId === '' || known?.error === '') return Promise.resolve()
   const load = loads.get(engineId) ?? readModels(engineId)
   loads.set(engineId, load)
   return load
 }
 
-/** Another account has other agents. */
-function beginAnew(): void {
+/** What shows stays until there is something newer. It is read behind the back of whoever writes. */
+export function refreshAgentCatalog(): void {
+  const wanted = new Set([...catalog.get().models.keys(), ...loads.keys()])
   generation += 1
   loads.clear()
-  catalog.set(UNKNOWN)
   void readEngines()
-}
-
-/** What shows stays until there is something newer: a model may have been set up since. */
-function refresh(): void {
-  void readEngines()
-  for (const engineId of catalog.get().models.keys()) void readModels(engineId)
+  for (const engineId of wanted) loads.set(engineId, readModels(engineId))
 }
 
 function watchModelSettings(): () => void {
@@ -91,7 +89,7 @@ function watchModelSettings(): () => void {
     const now = offered()
     if (deepEqualJson(now, last)) return
     last = now
-    refresh()
+    refreshAgentCatalog()
   })
 }
 
@@ -101,8 +99,8 @@ let endWatch = (): void => undefined
 function watchCatalog(): () => void {
   watchers += 1
   if (watchers === 1) {
-    refresh()
-    endWatch = endAll([onVerdileCredentialChanged(beginAnew), watchModelSettings()])
+    refreshAgentCatalog()
+    endWatch = endAll([onVerdileCredentialChanged(refreshAgentCatalog), watchModelSettings()])
   }
   return () => {
     watchers -= 1

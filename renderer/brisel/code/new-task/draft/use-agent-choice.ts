@@ -14,8 +14,9 @@ import { modelLabel } from '../../../lib/models/model-names'
 import { textOf } from '../../../lib/records'
 import { refreshModels, settings } from '../../../state/data/settings'
 import type { PermissionLevel } from '../../composer/parts/permissions'
-import { useCodeAgentCatalog, useEngineModels } from '../catalog/agent-catalog'
+import { refreshAgentCatalog, useCodeAgentCatalog, useEngineModels } from '../catalog/agent-catalog'
 import { pickFallbackModel } from '../catalog/pick-fallback-model'
+import { useRetry } from '../use-load'
 import { useStateOf } from '../use-state-of'
 
 /** What the person chose for this task. All else comes from the project, and from the settings. */
@@ -61,6 +62,8 @@ export function useAgentChoice(project: CodeProject | null) {
   const engine = usableEngine(catalog.engines, wishedEngine, usualEngine)
   const engineId = engine?.id ?? wishedEngine
   const models = useEngineModels(catalog.enginesLoading ? '' : engineId)
+  const error = catalog.error || models.error
+  useRetry(error !== '', refreshAgentCatalog)
 
   const modelOptions = useMemo(
     () =>
@@ -92,7 +95,7 @@ export function useAgentChoice(project: CodeProject | null) {
     hasModels: enabled.length > 0,
     isLoading: catalog.enginesLoading || models.isLoading,
     areEnginesLoading: catalog.enginesLoading,
-    error: catalog.error || models.error,
+    error,
     engineOptions: catalog.engines.map(({ id: value, label, available, reason }) => ({
       value,
       label: label || value,

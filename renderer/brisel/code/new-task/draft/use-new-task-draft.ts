@@ -26,7 +26,8 @@ interface NewTaskDraftOptions {
   /** A start goes on, or work is being linked. */
   readonly isBusy: boolean
   readonly taskMode: 'build' | 'plan'
-  readonly onCreate: (task: NewTaskRequest) => unknown
+  /** Answers whether it has begun. */
+  readonly onCreate: (task: NewTaskRequest) => Promise<boolean>
   readonly onOpenProjectSettings?: () => void
   readonly onMissingPrompt: () => void
 }
@@ -125,7 +126,9 @@ export function useNewTaskDraft(options: NewTaskDraftOptions) {
       setIsStarting(false)
       if (problem || !isStillWished(request)) return
     }
-    options.onCreate(request)
+    const hasBegun = await options.onCreate(request)
+    // It may have been moved since it was chosen.
+    if (!hasBegun && !project) folder.lookAgain()
   }
   const goOn = useEffectEvent(() => {
     const hasWaited = waitsForFolder.current

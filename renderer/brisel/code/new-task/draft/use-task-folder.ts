@@ -5,6 +5,7 @@ import { onAnswer } from '../../../../lib/on-answer'
 import { readStored, removeStored, writeStored } from '../../../../lib/storage'
 import { host } from '../../../../platform/host'
 import { codingApi } from '../../../api/coding/client'
+import { taskActionError } from '../../data/task-actions'
 
 const LAST_FOLDER = 'verdile-code:last-folder'
 
@@ -62,9 +63,12 @@ export function useTaskFolder(onChooserError: (error: string) => void) {
       return false
     }
     onChooserError('')
+    // It spoke of another folder.
+    taskActionError.set('')
     setFolder({ path: answer.path, isChecking: true, error: '' })
     inspect(answer.path, true)
     return true
   }
-  return { ...folder, choose }
+  const lookAgain = () => inspect(folder.path, true)
+  return { ...folder, choose, lookAgain }
 }

@@ -1,60 +1,44 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { codingApi } from '../../../api/coding/client'
-import type { WorkItem } from '../../../api/coding/records/projects'
 import type { WorkConnection } from '../../links/work-links'
+import { useLoad } from '../use-load'
 
 const SEARCH_AFTER_MS = 250
 const MOST_RESULTS = 20
 
-interface Found {
-  /** What was looked for. */
-  readonly of: string
-  readonly items: readonly WorkItem[]
-  readonly error: string
+/** A text once nobody has changed it for a moment. */
+function useRestingText(text: string): string {
+  const [resting, setResting] = useState(text)
+  useEffect(() => {
+    const timer = setTimeout(() => setResting(text), SEARCH_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [text])
+  return resting
 }
 
 /** @param account null while nobody searches */
 export function useWorkItems(
   projectId: string | null,
   account: WorkConnection | null,
-  query: string,
+  typed: string,
 ) {
   const t = useTexts('code')
-  const [found, setFound] = useState<Found>({ of: '', items: [], error: '' })
-  const provider = account?.provider
-  const name = account?.name
-  const wanted = account ? JSON.stringify([projectId, provider, name, query.trim()]) : ''
-  const search = useEffectEvent(() =>
-    codingApi
-      .searchWorkItems(projectId, {
-        provider: provider ?? '',
-        query: query.trim(),
-        connection_name: name ?? null,
-        limit: MOST_RESULTS,
-      })
-      .then(
-        ({ items }) => ({ of: wanted, items, error: '' }),
-        (failure: unknown) => ({
-          of: wanted,
-          items: [],
-          error: messageOf(failure) || t('taskSourceLinks.searchFailed'),
-        }),
-      ),
+  const query = useRestingText(typed.trim())
+  const { provider = '', name = '' } = account ?? {}
+  const subject = JSON.stringify([projectId, provider, name, query])
+  const { value, error, isLoading } = useLoad(account && subject, '', () =>
+    codingApi.searchWorkItems(projectId, {
+      provider,
+      query,
+      connection_name: name,
+      limit: MOST_RESULTS,
+    }),
   )
-  useEffect(() => {
-    if (wanted === '') return
-    let isLatest = true
-    const timer = setTimeout(async () => {
-      const next = await search()
-      if (isLatest) setFound(next)
-    }, SEARCH_AFTER_MS)
-    return () => {
-      isLatest = false
-      clearTimeout(timer)
-    }
-  }, [wanted])
-  const isSearching = wanted !== '' && found.of !== wanted
-  return isSearching ? { items: [], error: '', isSearching } : { ...found, isSearching }
+  return {
+    items: value?.items ?? [],
+    isSearching: isLoading || query !== typed.trim(),
+    error: error === undefined ? '' : messageOf(error) || t('taskSourceLinks.searchFailed'),
+  }
 }
