@@ -75,13 +75,17 @@ function TaskComposer(props: CodeTaskComposerProps) {
   }
   const send = useSendWhenFree(taskId, busy, (written) => void sendText(written))
   const runCommand = (command: AgentCommand) => {
-    if (busy) return
     if (command.name === 'plan' && canPlanNow) return flipMode()
     const prompt = `/${command.name}`
     if (command.argument_hint) return write(`${prompt} `)
     if (command.action === 'client') {
       write('')
       return props.onClientCommand(command)
+    }
+    if (busy) {
+      // It waits for its turn, as every prompt does.
+      write(prompt)
+      return send()
     }
     if (state.isBlocked) return
     const way = state.isRunning ? 'queue' : 'turn'
