@@ -6,6 +6,7 @@ import {
   handOffQuorlCredentialToStartedSidecar,
   refreshQuorlCredentialAfterResume,
 } from '../account/quorl-auth'
+import { offerBrowserToServer } from '../browser'
 import {
   renewConnectionsAfterSleep,
   resumeConnections,
@@ -34,6 +35,7 @@ import { installQuitSignalHandlers } from './quit-signals'
 import { saveScreenshot } from './screenshot'
 import { runServerChain } from './server-chain'
 import { startServices } from './services'
+import { composeStartedHook } from './started-hook'
 
 /** A browser that is still opening the window does not take in that it should close. */
 const OPENING_CEILING_MS = 5000
@@ -85,10 +87,13 @@ export async function runApp(desktop: Promise<Desktop>): Promise<void> {
   installQuitSignalHandlers(quit)
   // Takes a moment of the person's shell, and the server needs it first.
   const pathKnown = primeLoginShellPath()
-  setServerStartedHook(async () => {
-    await handOffQuorlCredentialToStartedSidecar()
-    void resumeConnections()
-  })
+  setServerStartedHook(
+    composeStartedHook(
+      handOffQuorlCredentialToStartedSidecar,
+      offerBrowserToServer,
+      async () => void resumeConnections(),
+    ),
+  )
   keepServerRunning()
   info('boot_modules_loaded')
 

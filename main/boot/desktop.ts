@@ -5,6 +5,8 @@ import { createListeners } from '../../shell/listeners'
 import { claimFolder } from '../../shell/running-app'
 import type { Off, Shell } from '../../shell/types'
 import { initTokenStore } from '../account/token-store'
+import { openAppBridge } from '../browser/bridge/app-bridge'
+import { leftProfiles } from '../browser/profile'
 import { resolveServerPort } from '../server/server-port'
 import { pageFile } from '../window/page-files'
 import { adoptAppIdentity } from './app-identity'
@@ -41,6 +43,8 @@ export async function startDesktop(): Promise<Desktop> {
     windowSize: { width: 1200, height: 800 },
     files: pageFile,
     apiPort,
+    closedPorts: await openAppBridge(),
+    leftPartitions: leftProfiles(userData),
     browser: process.env.BRISEL_BROWSER,
   })
   return { shell, apiPort, onCalled: called.add, leave }

@@ -44,6 +44,11 @@ export async function loadPage(
 export async function settle(view: View, begun: Promise<void>): Promise<void> {
   await begun
   if (!view.status.loading) await sleep(BEGIN_MS)
+  await loaded(view)
+}
+
+/** Waits until nothing loads any more, though not for ever. */
+export async function loaded(view: View): Promise<void> {
   if (!view.status.loading) return
   await new Promise<void>((resolve) => {
     const end = () => {

@@ -12,11 +12,22 @@ import { takeScreenshot } from './screenshot'
 import { runStep, type StepHost } from './steps'
 import { TabDialogs } from './tab-dialogs'
 import { takenOver, unlessTakenOver, within } from './tab-limits'
-import { loadPage, settle } from './tab-loading'
+import { loaded, loadPage, settle } from './tab-loading'
 import { tabRules } from './tab-rules'
 import type { BrowserTab, Screenshot, TabContext, TabHooks } from './tab-types'
 
 const MAX_ELEMENTS = 300
+/** Well within the time that a read may take. */
+const ARRIVAL_MS = 5000
+const MOST_TRIES = 20
+const TRY_AGAIN_MS = 50
+
+/** A new view's blank page bears a mark of ours. */
+const plainAddress = (url: string): string => url.replace(/^about:blank#.*/, 'about:blank')
+
+/** Whether a question met a page that was just going on to another. */
+const wasLeft = (error: unknown): boolean =>
+  error instanceof Error && /context|navigated/i.test(error.message)
 
 const note = (event: string, error: unknown) =>
   diagnostic('main.browser-view', 'INFO', event, error)
@@ -42,6 +53,8 @@ export class Tab implements BrowserTab {
   #step: AbortController | null = null
   #input: ViewInput | null = null
   #isClosed = false
+  /** The load that was asked for last. Whoever reads then means the page that comes. */
+  #arriving: Promise<unknown> = Promise.resolve()
 
   constructor(options: TabOptions, beginning: Beginning) {
     this.#options = options
@@ -51,11 +64,8 @@ export class Tab implements BrowserTab {
       this.#meet(beginning.adopted)
     } else {
       this.#opening = this.#open()
-      this.#opening
-        .then(async (view) => {
-          if (beginning.url !== null) await loadPage(view, beginning.url, options.closedPorts())
-        })
-        .catch((error: unknown) => note('browser_view_first_page_did_not_load', error))
+      const first = beginning.url === null ? this.#opening : this.load(beginning.url)
+      first.catch((error: unknown) => note('browser_view_first_page_did_not_load', error))
     }
   }
 
@@ -69,6 +79,8 @@ export class Tab implements BrowserTab {
       throw new Error('The tab was closed before it had opened')
     }
     this.#meet(view)
+    // An empty page loads nothing that would tell.
+    this.#options.hooks.changed()
     return view
   }
 
@@ -96,7 +108,7 @@ export class Tab implements BrowserTab {
   }
 
   get url(): string {
-    return this.#view?.url.replace(/^about:blank#.*/, 'about:blank') ?? ''
+    return plainAddress(this.#view?.url ?? '')
   }
   get title(): string {
     return this.#view?.status.title ?? ''
@@ -117,23 +129,44 @@ export class Tab implements BrowserTab {
     this.#dialogs.answer(answer)
   }
 
-  async #run<K extends PageRequestKind>(request: PageRequest<K>): Promise<PageReply<K>> {
+  async #run<K extends PageRequestKind>(
+    request: PageRequest<K>,
+    tries = MOST_TRIES,
+  ): Promise<PageReply<K>> {
     const view = await this.#opening
-    return view.evaluate<PageReply<K>>(pageWorldSource(request), 'isolated')
+    try {
+      return await view.evaluate<PageReply<K>>(pageWorldSource(request), 'isolated')
+    } catch (error) {
+      if (tries === 0 || view.gone || !wasLeft(error)) throw error
+      await realPacing.sleep(TRY_AGAIN_MS)
+      return this.#run(request, tries - 1)
+    }
   }
 
-  #ask<K extends PageRequestKind>(request: PageRequest<K>): Promise<PageReply<K>> {
-    return within(this.#run(request), PAGE_READ_TIMEOUT_MS, () => {
+  /** A page that still loads is read once it has come, or after a while as far as it has. */
+  async #arrived(): Promise<void> {
+    const arrival = Promise.all([this.#opening, this.#arriving]).then(([view]) => loaded(view))
+    await Promise.race([arrival, realPacing.sleep(ARRIVAL_MS)])
+  }
+
+  #ask<K extends PageRequestKind>(
+    request: PageRequest<K>,
+    ready: Promise<void> = Promise.resolve(),
+  ): Promise<PageReply<K>> {
+    const answer = ready.then(() => this.#run(request))
+    return within(answer, PAGE_READ_TIMEOUT_MS, () => {
       const why = 'it may still be loading, or a dialog may be open'
       return new BridgeError('page_busy', `the page did not answer in time; ${why}`)
     })
   }
 
   async read(maxText: number): Promise<PageAnswer> {
-    const read = await this.#ask({ kind: 'snapshot', maxText, maxElements: MAX_ELEMENTS })
+    const snapshot = { kind: 'snapshot', maxText, maxElements: MAX_ELEMENTS } as const
+    const read = await this.#ask(snapshot, this.#arrived())
+    const page = { ...read, url: plainAddress(read.url) }
     const [, ...subframes] = this.#view?.frames() ?? []
     return pageAnswer(
-      read,
+      page,
       challengesFrom(
         subframes.map(({ url }) => url),
         read.frames,
@@ -206,8 +239,10 @@ export class Tab implements BrowserTab {
     return takeScreenshot(await this.#opening, viewport.width, boxes, quality)
   }
 
-  async load(url: string): Promise<void> {
-    await loadPage(await this.#opening, url, this.#options.closedPorts())
+  load(url: string): Promise<void> {
+    const load = this.#opening.then((view) => loadPage(view, url, this.#options.closedPorts()))
+    this.#arriving = load.catch(() => undefined)
+    return load
   }
   async back(): Promise<void> {
     const view = await this.#opening

@@ -1,5 +1,6 @@
 import type { Shell, ViewOptions } from '../../shell/types'
 import { accountSession } from '../account/account-session'
+import { supportsInAppBrowser } from '../browser'
 import { QUORL_AUTH_HOST, QUORL_CONSOLE_HOST } from '../home/quorl-urls'
 import { pageStorage, RESTORE_SOURCE } from './page-storage'
 import { codeModeValues, VEKKOTRON_SOURCE, type VekkotronValues } from './vekkotron'
@@ -18,8 +19,7 @@ export const mainWindowWebPreferences = (shell: Shell, serverPort: number): View
         ...codeModeValues(process.env),
         consoleOrigin: QUORL_CONSOLE_HOST,
         identityOrigin: QUORL_AUTH_HOST,
-        // The pane's host is not part of this build.
-        supportsInAppBrowser: false,
+        supportsInAppBrowser: supportsInAppBrowser(shell),
         accountSession: { ...accountSession() },
       } satisfies VekkotronValues
       return { ...vekkotron, pageStorage: pageStorage() }

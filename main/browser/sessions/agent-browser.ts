@@ -189,8 +189,10 @@ async function takeStep(session: TaskSession, request: StepRequest): Promise<Ste
     session.lastAgentStepAt = session.home.now()
   }
   emitState(session)
-  const answer = { ok: true, url: activeTab(session).url } as const
-  if (!request.includePage || session.control.holder === 'human') return answer
-  const page = await readUndisturbed(session, () => activeTab(session).read(TEXT_AFTER_STEP))
-  return page ? { ...answer, page: page.read } : answer
+  const page =
+    request.includePage && session.control.holder === 'agent'
+      ? await readUndisturbed(session, () => activeTab(session).read(TEXT_AFTER_STEP))
+      : null
+  // What a step opens arrives a moment later: the read has waited for it.
+  return { ok: true, url: activeTab(session).url, ...(page && { page: page.read }) }
 }

@@ -2,6 +2,7 @@ import { BridgeError } from '../../../shared/browser/contract'
 import type { HandOverWaitFor } from '../../../shared/browser/requests'
 import { diagnostic } from '../../../shared/diagnostics'
 import type { BrowserControl } from '../../../shared/ipc-records'
+import { unlessTakenOver } from '../tab-limits'
 import type { LoginRequest } from '../tab-types'
 import { watchTick } from './hand-over-watch'
 import { activeTab, emitState, type TaskSession } from './task-session'
@@ -17,6 +18,8 @@ type Change = Pick<BrowserControl, 'holder' | 'reason' | 'by'> & {
 export function setControl(session: TaskSession, { waitFor, ...change }: Change): BrowserControl {
   const since = session.home.now()
   session.control = { ...change, since, seq: session.control.seq + 1 }
+  session.turn.abort()
+  session.turn = new AbortController()
   session.watch =
     change.holder === 'human' && waitFor
       ? { waitFor, handedAt: since, before: null, lastKey: null }
@@ -64,19 +67,17 @@ export async function agentRead<Answer>(
   throw new BridgeError('human_in_control', 'The browser passed to the person during the read.')
 }
 
-/** Null where control changed during the read, whether or not it succeeded. */
+/** Null as soon as control changes: a page that waits for the person would answer late, or never. */
 export async function readUndisturbed<Answer>(
-  session: TaskSession,
+  { turn: { signal } }: TaskSession,
   read: () => Promise<Answer>,
 ): Promise<{ readonly read: Answer } | null> {
-  const { seq } = session.control
-  const isUndisturbed = () => session.control.seq === seq
   try {
-    const answer = await read()
-    return isUndisturbed() ? { read: answer } : null
+    const answer = await unlessTakenOver(signal, read)
+    return signal.aborted ? null : { read: answer }
   } catch (error) {
-    if (isUndisturbed()) throw error
-    return null
+    if (signal.aborted) return null
+    throw error
   }
 }
 

@@ -47,6 +47,8 @@ export interface TaskSession {
   activeTabId: string
   nextTab: number
   control: BrowserControl
+  /** Ends when somebody else takes the browser, or the same one anew. */
+  turn: AbortController
   /** The end of the agent's calls, which run one after another. */
   queue: Promise<unknown>
   /** A step runs that may open a pop-up, as a person's press does. */
@@ -78,6 +80,7 @@ export function newSession(id: string, home: SessionHome): TaskSession {
     activeTabId: '',
     nextTab: 1,
     control: agentsControl(now),
+    turn: new AbortController(),
     queue: Promise.resolve(),
     stepRunning: false,
     createdAt: now,
