@@ -60,6 +60,18 @@ test('one task for two models, and on with the better answer', async () => {
     await app.see('That was question 1. – small-model')
     await app.see('That was question 1. – large-model')
 
+    // Whoever writes on while both work presses nothing, and has the caret back after that.
+    await app.click('.versus-text')
+    await app.type('And which is cheapest?')
+    await app.press('Enter')
+    await app.press('Space')
+    await app.see('That was question 2. – large-model')
+    await app.see('.versus-text:focus')
+    expect(await app.evaluate(`document.querySelector('.verdict [aria-pressed=true]')`)).toBeNull()
+    await app.click('Compare Models')
+    await app.click('Which bread keeps longest?')
+    await app.see('That was question 2. – large-model')
+
     // The button of the second side, which the dialog then asks about.
     await app.click('Continue')
     await app.see('Continue with large-model')
@@ -68,6 +80,6 @@ test('one task for two models, and on with the better answer', async () => {
     await app.click('.composer-frame textarea')
     await app.type('And for a picnic?')
     await app.press('Enter')
-    await app.see('That was question 2. – large-model')
+    await app.see('That was question 3. – large-model')
   })
 })

@@ -8,6 +8,7 @@ import {
   focusComposerAfterDialog,
   prefillComposer,
 } from './store/composer'
+import { comparePage } from './store/compare-page'
 import {
   navPopoutOpen,
   openedWorkspaces,
@@ -60,6 +61,7 @@ export function navigateTo(route: AppRouteName): void {
   toChat()
   if (route === 'projects') selectedProject.set(null)
   if (route === 'skills') openedSkill.set(null)
+  if (route === 'compare') comparePage.set({ kind: 'list' })
   select({ route })
 }
 

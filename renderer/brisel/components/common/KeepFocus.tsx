@@ -35,13 +35,18 @@ function firstStopAt({ around, index }: Place['levels'][number]): HTMLElement | 
   return undefined
 }
 
-/** Something of a region that can't be pressed. */
-function focusRegion(region: HTMLElement): void {
-  if (!region.hasAttribute('tabindex')) {
-    region.tabIndex = -1
-    region.addEventListener('blur', () => region.removeAttribute('tabindex'), { once: true })
+/** A place that can't be pressed: a region, or a part of it. */
+function focusPlace(place: HTMLElement): void {
+  if (!place.hasAttribute('tabindex')) {
+    place.tabIndex = -1
+    place.dataset['heldFocus'] = ''
+    const letGo = () => {
+      place.removeAttribute('tabindex')
+      delete place.dataset['heldFocus']
+    }
+    place.addEventListener('blur', letGo, { once: true })
   }
-  region.focus({ preventScroll: true })
+  place.focus({ preventScroll: true })
 }
 
 /** A button that is disabled while its work goes on gets the focus back from where it waits. */
@@ -59,8 +64,11 @@ function twinOf({ dataset }: HTMLElement): HTMLElement | undefined {
   )
 }
 
+const WRITTEN_IN = 'textarea, [contenteditable]'
+
 /**
- * Goes on beside what went. What is only disabled may have a button beside it that nobody meant.
+ * Goes on beside what went. What is only disabled may have a button beside it that nobody meant, and
+ * whoever was writing may write on: a space would press that button.
  * Answers whether anything is left there.
  */
 function goOn({ element, levels }: Place): boolean {
@@ -68,9 +76,12 @@ function goOn({ element, levels }: Place): boolean {
   const region = left[0]?.around.closest<HTMLElement>(REGION)
   const within = left.filter(({ around }) => region?.contains(around))
   const isDisabled = element.matches(':disabled')
-  const next = twinOf(element) ?? (isDisabled ? undefined : within.map(firstStopAt).find(Boolean))
+  const isWriting = element.matches(WRITTEN_IN)
+  const mayPress = !isDisabled && !isWriting
+  const next = twinOf(element) ?? (mayPress ? within.map(firstStopAt).find(Boolean) : undefined)
+  const around = isWriting ? within[0]?.around : region
   if (next) next.focus()
-  else if (region) focusRegion(region)
+  else if (around instanceof HTMLElement) focusPlace(around)
   if (region && isDisabled) returnWhenEnabled(element, region)
   return Boolean(next ?? region)
 }

@@ -18,13 +18,17 @@ export interface TurnSummary {
   readonly replyAt: string | number | null
   readonly failureCode: string | null
   readonly budgetScope: string | null
+  /** There is an answer, and more of it was to come. */
+  readonly isCutOff: boolean
 }
 export type TurnsBySide = BySide<readonly TurnSummary[]>
 
 function answered(turn: TurnSummary, message: DisplayMessage): TurnSummary {
   const replyAt = messageTime(message) ?? turn.replyAt
   if (message.role === '_streaming') return { ...turn, reply: 'running' }
-  if (message.role === 'assistant') return { ...turn, reply: 'done', replyAt }
+  if (message.role === 'assistant') {
+    return { ...turn, reply: 'done', replyAt, isCutOff: Boolean(message.incompleteReason) }
+  }
   if (!isFailure(message)) return turn
   const { code = null, budgetScope = null } = message
   return { ...turn, reply: 'failed', replyAt, failureCode: code, budgetScope }
@@ -43,6 +47,7 @@ export function summarizeComparisonTurns(messages: Messages): readonly TurnSumma
         replyAt: null,
         failureCode: null,
         budgetScope: null,
+        isCutOff: false,
       })
     } else if (last) turns.push(answered(last, message))
   }
@@ -127,8 +132,10 @@ export function comparisonSideStatus(
     return { tone: 'working', label: t('messages.compare.status.working') }
   }
   if (!last) return { tone: 'muted', label: t('messages.compare.status.waiting') }
-  if (last.reply === 'done') return { tone: 'done', label: t('messages.compare.status.done') }
-  if (last.reply === 'none') return { tone: 'muted', label: t('messages.compare.status.stopped') }
+  if (last.reply === 'done' && !last.isCutOff) {
+    return { tone: 'done', label: t('messages.compare.status.done') }
+  }
+  if (last.reply !== 'failed') return { tone: 'muted', label: t('messages.compare.status.stopped') }
   return { tone: 'failed', label: t(`messages.compare.status.${failureOf(last)}`) }
 }
 

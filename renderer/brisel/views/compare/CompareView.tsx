@@ -8,6 +8,7 @@ import { CollectionPage } from '../../components/collection/CollectionPage'
 import { trackCompareViewOpened } from '../../lib/analytics/comparisons'
 import { showNewTask } from '../../state/navigation'
 import { settingsLoaded } from '../../state/data/settings'
+import { comparePage } from '../../state/store/compare-page'
 import { ComparisonDetail } from './ComparisonDetail'
 import { ComparisonHistory } from './ComparisonHistory'
 import { comparisons, loadComparisons } from './comparisons'
@@ -16,24 +17,19 @@ import { useComparedModels } from './use-compared-models'
 import type { FirstSend } from './use-send'
 import './compare.css'
 
-type Shown =
-  | { readonly kind: 'list' | 'new' }
-  | { readonly kind: 'detail'; readonly id: string; readonly firstSend: FirstSend | null }
-
 /** Gives one task to two models, and keeps what came of it. */
 export function CompareView() {
   const { items, isOffered } = useStore(comparisons)
   const hasModels = useComparedModels().length > 0
   const isKnown = useStore(settingsLoaded)
-  const [shown, setShown] = useState<Shown>({ kind: 'list' })
+  const shown = useStore(comparePage)
+  const [firstSend, setFirstSend] = useState<FirstSend | null>(null)
+  useEffect(trackCompareViewOpened, [])
+  const isList = shown.kind === 'list'
   useEffect(() => {
-    trackCompareViewOpened()
-    void loadComparisons()
-  }, [])
-  const toList = () => {
-    setShown({ kind: 'list' })
-    void loadComparisons()
-  }
+    if (isList) void loadComparisons()
+  }, [isList])
+  const toList = () => comparePage.set({ kind: 'list' })
 
   if (!isOffered) return <UpdateNeeded />
   if (shown.kind === 'detail') {
@@ -41,8 +37,8 @@ export function CompareView() {
       <ComparisonDetail
         key={shown.id}
         id={shown.id}
-        firstSend={shown.firstSend}
-        onFirstSendDone={() => setShown({ ...shown, firstSend: null })}
+        firstSend={firstSend}
+        onFirstSendDone={() => setFirstSend(null)}
         onLeave={toList}
       />
     )
@@ -52,9 +48,10 @@ export function CompareView() {
   if (shown.kind === 'new' || isEmpty) {
     return (
       <NewComparison
-        onCancel={isEmpty ? null : () => setShown({ kind: 'list' })}
-        onStarted={(id, firstSend) => {
-          setShown({ kind: 'detail', id, firstSend })
+        onCancel={isEmpty ? null : toList}
+        onStarted={(id, first) => {
+          setFirstSend(first)
+          comparePage.set({ kind: 'detail', id })
           void loadComparisons()
         }}
       />
@@ -62,8 +59,11 @@ export function CompareView() {
   }
   return (
     <ComparisonHistory
-      onNew={() => setShown({ kind: 'new' })}
-      onOpen={(id) => setShown({ kind: 'detail', id, firstSend: null })}
+      onNew={() => comparePage.set({ kind: 'new' })}
+      onOpen={(id) => {
+        setFirstSend(null)
+        comparePage.set({ kind: 'detail', id })
+      }}
     />
   )
 }

@@ -89,9 +89,9 @@ interface FollowUpProps {
 
 export const followUpDraft = (comparisonId: string): string => `compare:${comparisonId}`
 
-/** The button that was pressed to start has gone. Whoever has gone elsewhere stays there. */
+/** What was pressed or written in before has gone. Whoever has gone elsewhere stays there. */
 const focusNext = (field: HTMLTextAreaElement | null): void => {
-  if (document.activeElement === document.body && !isTouch()) field?.focus()
+  if (document.activeElement?.contains(field) && !isTouch()) field?.focus()
 }
 
 /** Takes the next question, for both models or for one. */

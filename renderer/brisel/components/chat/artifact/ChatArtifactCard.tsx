@@ -8,6 +8,7 @@ import { isEmbeddedArtifact, isHtmlArtifact } from '../../../lib/artifacts/artif
 import { useOrgMode } from '../../../lib/feature-flags'
 import { useIsArtifactGone } from '../../../state/data/artifacts'
 import { artifactIcon } from '../../rail/rail-artifacts'
+import { useTranscript } from '../../transcript/transcript-context'
 import { ArtifactOpenerContext } from '../contexts'
 import { cardOffer, type CardArtifact } from './artifact-card'
 import { InlineArtifactPreview } from './InlineArtifactPreview'
@@ -27,7 +28,9 @@ interface ChatArtifactCardProps {
 
 /** Something that the agent made: the card opens it, as long as it is there. */
 export const ChatArtifactCard = memo(function ChatArtifactCard(props: ChatArtifactCardProps) {
-  const isGone = useIsArtifactGone(props.artifact.record)
+  // What a side of a comparison made is in no list.
+  const { pane } = useTranscript()
+  const isGone = useIsArtifactGone(props.artifact.record) && !pane
   return isGone ? <GoneCard title={props.artifact.title} /> : <LiveCard {...props} />
 })
 

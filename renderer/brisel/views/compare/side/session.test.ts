@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { StreamController, type TurnCallbacks } from '../../../api/turns'
+import { comparisonSideStatus, summarizeComparisonTurns } from '../../../lib/comparisons/turns'
 import type { DisplayMessage, TaskRecord } from '../../../lib/turn/types'
 import { openSideSession } from './session'
 
@@ -8,6 +9,7 @@ function startServer() {
   const server = {
     stored: [] as DisplayMessage[],
     isRunning: false,
+    isAway: false,
     /** The streams that were opened, the newest last. */
     streams: [] as TurnCallbacks[],
   }
@@ -17,7 +19,10 @@ function startServer() {
   }
   const refused = vi.fn()
   const session = openSideSession({ conversationId: 'c' }, refused, {
-    fetchSession: async () => ({ id: 'c', title: '', messages: [...server.stored] }) as TaskRecord,
+    fetchSession: async () =>
+      server.isAway
+        ? null
+        : ({ id: 'c', title: '', messages: [...server.stored] } as unknown as TaskRecord),
     fetchInFlightStatus: async () => ({
       in_flight: server.isRunning,
       has_buffer: server.isRunning,
@@ -67,6 +72,22 @@ test('a broken line is taken up again twice, then it is for the person to look',
   fail('stream_error')
   await vi.waitFor(() => expect(session.state.get().busy).toBe(false))
   expect(session.state.get()).toMatchObject({ check: 'unknown', error: 'The line broke.' })
+})
+
+test('an answer that broke off is not taken for a whole one', async () => {
+  const { server, session, fail, texts } = startServer()
+  await session.load()
+  session.send('Which?')
+  server.streams[0]?.onEvent?.(created)
+  server.streams[0]?.onEvent?.({ type: 'response.answer_reset' })
+  server.streams[0]?.onEvent?.({ type: 'response.output_text.delta', delta: 'Rye, be' })
+  server.isAway = true
+  fail('stalled')
+  await vi.waitFor(() => expect(session.state.get().busy).toBe(false))
+  expect(texts()).toEqual(['Which?', 'Rye, be'])
+  const turns = summarizeComparisonTurns(session.state.get().task?.messages ?? [])
+  const status = comparisonSideStatus(turns, { busy: false, continued: false })
+  expect(status).toEqual({ tone: 'muted', label: 'Stopped' })
 })
 
 test('what a busy side refused comes back, and so does what never reached the server', async () => {

@@ -59,6 +59,14 @@ interface Stream {
   activity: TurnActivity
 }
 
+interface BrokenStream {
+  readonly message: string
+  readonly code: string
+  /** What the turn was to answer, where it was sent from here. */
+  readonly sent: string | null
+  readonly activity: TurnActivity
+}
+
 /** @param onRefused takes a message back that the side never got */
 export function openSideSession(
   side: ComparedSide,
@@ -117,7 +125,6 @@ export function openSideSession(
     const frames = createFrameScheduler(draw)
     const end = () => {
       frames.flushPending()
-      changeMessages((messages) => withFinishedTurn(messages, own.activity))
       stream = null
     }
     change({ busy: true, error: '', lastEventAt: Date.now() })
@@ -134,18 +141,19 @@ export function openSideSession(
       onDone() {
         retries = 0
         end()
+        changeMessages((messages) => withFinishedTurn(messages, own.activity))
         void finish()
       },
       onError(message, { code }) {
         end()
-        void recover(message, textOf(code), sent)
+        void recover({ message, code: textOf(code), sent, activity: own.activity })
       },
     })
     const own: Stream = { controller, activity: createTurnActivity() }
     stream = own
   }
 
-  async function recover(message: string, code: string, sent: string | null): Promise<void> {
+  async function recover({ message, code, sent, activity }: BrokenStream): Promise<void> {
     if (code === 'turn_in_progress' && sent !== null) {
       await refresh()
       const error = sharedTranslator('artifacts')('compare.refused')
@@ -161,6 +169,9 @@ export function openSideSession(
       if (found === 'attached') return
       if (found === 'unknown') note(found)
     } else if (isLost) note('unknown')
+    // Where the server can't tell any more how it went on, this is all there is of the answer.
+    const cutOff = { ...activity, incompleteReason: activity.incompleteReason ?? code }
+    changeMessages((messages) => withFinishedTurn(messages, cutOff))
     // The server's own words for a failed turn stand in the conversation.
     return finish(isLost ? message : '')
   }
