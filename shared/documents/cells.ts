@@ -6,7 +6,7 @@ export const cellText = (cells: Readonly<Record<string, string>>, column: string
 
 const EMPHASIS = /^(\*\*|__|\*|_)(.*)\1$/s
 
-function withoutEmphasis(text: string): string {
+export function withoutEmphasis(text: string): string {
   const trimmed = text.trim()
   return (EMPHASIS.exec(trimmed)?.[2] ?? trimmed).trim()
 }

@@ -2,8 +2,9 @@ import type { List, ListItem, PhrasingContent, Root, RootContent, Table } from '
 import remarkGfm from 'remark-gfm'
 import remarkParse from 'remark-parse'
 import { unified } from 'unified'
-import { normalizeDocDate, parseCellNumber } from '../../../shared/documents/cells'
+import { normalizeDocDate } from '../../../shared/documents/cells'
 import type { DocBlock, DocTable } from '../../../shared/documents/document'
+import { columnNumbers } from '../../../shared/documents/figures'
 import type { InlineRun, Mark } from '../../../shared/documents/inline/runs'
 import { writeInline } from '../../../shared/documents/inline/write'
 import { createBlock, newDocId } from '../../../shared/documents/new-block'
@@ -153,7 +154,7 @@ const LONGEST_STATUS = 24
 function kindOf(name: string, values: readonly string[]): string {
   const filled = values.filter((value) => value !== '')
   if (filled.length === 0) return 'text'
-  if (filled.every((value) => parseCellNumber(value) !== null)) return 'number'
+  if (columnNumbers(filled).every((number) => number !== null)) return 'number'
   if (filled.every((value) => normalizeDocDate(value) !== null)) return 'date'
   const isShort = filled.every((value) => value.length <= LONGEST_STATUS)
   const isStatus = filled.every(isStatusWord) || (STATUS_COLUMN.test(name) && isShort)

@@ -1,5 +1,6 @@
-import { cellText, normalizeDocDate, parseCellNumber } from '../../../shared/documents/cells'
+import { cellText, normalizeDocDate } from '../../../shared/documents/cells'
 import type { DocColumn, DocRow, DocTable } from '../../../shared/documents/document'
+import { columnNumbers } from '../../../shared/documents/figures'
 import { newDocId } from '../../../shared/documents/new-block'
 import type { DocOpOf } from '../../../shared/documents/operations/operation'
 import { insertedAt, oneBasedIndex } from '../../../shared/documents/operations/positions'
@@ -39,8 +40,11 @@ export function updateColumn(
 /** Numbers by their size, then words by their alphabet. Empty cells stand last either way. */
 export function sortRows({ rows }: DocTable, op: DocOpOf<'sort_rows'>): TableFields {
   const valueOf = ({ cells }: DocRow) => cellText(cells, op.col)
+  const texts = rows.map(valueOf)
+  const all = rows.flatMap(({ cells }) => Object.values(cells))
+  const numbers = new Map(columnNumbers(texts, all).map((number, at) => [texts[at], number]))
   const compare = (a: string, b: string) => {
-    const [x, y] = [parseCellNumber(a), parseCellNumber(b)]
+    const [x = null, y = null] = [numbers.get(a), numbers.get(b)]
     if (x !== null && y !== null) return x - y
     if (x !== null || y !== null) return x === null ? 1 : -1
     return a.localeCompare(b, undefined, { numeric: true, sensitivity: 'base' })

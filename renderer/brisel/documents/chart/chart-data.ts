@@ -1,4 +1,4 @@
-import { cellText, normalizeColumnName, parseCellNumber } from '../../../../shared/documents/cells'
+import { cellText, normalizeColumnName } from '../../../../shared/documents/cells'
 import type {
   ChartSource,
   DocChart,
@@ -6,6 +6,7 @@ import type {
   DocTab,
   DocTable,
 } from '../../../../shared/documents/document'
+import { columnNumbers } from '../../../../shared/documents/figures'
 import { inlinePlainText } from '../text/inline'
 
 export interface ChartData {
@@ -45,13 +46,14 @@ export function resolveChartData(chart: DocChart, tab: DocTab): ChartData {
   if (!table) return { labels: [], series: [], missing: 'table' }
   const x = columnNamed(table, chart.source.x)
   if (!x) return { labels: [], series: [], table, missing: 'x' }
+  const texts = table.rows.flatMap(({ cells }) => Object.values(cells))
   return {
     labels: table.rows.map(({ cells }) => inlinePlainText(cellText(cells, x.id))),
     series: chart.source.y.flatMap((name) => {
       const column = columnNamed(table, name)
       if (!column) return []
-      const values = table.rows.map(({ cells }) => parseCellNumber(cellText(cells, column.id)))
-      return [{ name: column.name, values }]
+      const cells = table.rows.map((row) => cellText(row.cells, column.id))
+      return [{ name: column.name, values: columnNumbers(cells, texts) }]
     }),
     table,
   }

@@ -33,6 +33,15 @@ test('what a cell holds stays text, and each row is as wide as the first', () =>
   )
 })
 
+test('semicolons and tabs part the fields of files with decimal commas', () => {
+  const table = '| Brot | Preis |\n| --- | --- |\n| Roggen; hell | 3,20 |'
+  for (const separator of [';', '\t']) {
+    const text = `Brot;Preis\r\n"Roggen; hell";3,20\r\n`.replaceAll(/;(?! )/g, separator)
+    expect(csvPreview(text)).toMatchObject({ table, totalRows: 1 })
+  }
+  expect(csvPreview('"a;b;c",d\n1,2')?.table).toContain('| a;b;c | d |')
+})
+
 const lines = (count: number) => Array.from({ length: count }, (_, at) => `${at},x`).join('\n')
 
 test.each([

@@ -5,25 +5,41 @@ const MOST_ROWS = 100
 
 type Row = readonly string[]
 
-/** A field with what ends it. Quotes count at its start alone; what follows them belongs to it. */
-const FIELD = /(?:"([^"]*(?:""[^"]*)*)(?:"|$))?([^,\r\n]*)(,|\r?\n|\r|$)/y
+const SEPARATORS = [',', ';', '\t'] as const
+type Separator = (typeof SEPARATORS)[number]
 
-function* fieldsOf(text: string): Generator<{ readonly value: string; readonly endsRow: boolean }> {
-  const field = new RegExp(FIELD)
+/** A field with what ends it. Quotes count at its start alone; what follows them belongs to it. */
+const fieldBefore = (separator: Separator): RegExp =>
+  new RegExp(
+    String.raw`(?:"([^"]*(?:""[^"]*)*)(?:"|$))?([^${separator}\r\n]*)(${separator}|\r?\n|\r|$)`,
+    'y',
+  )
+
+interface Field {
+  readonly value: string
+  readonly endsRow: boolean
+}
+
+function* fieldsOf(text: string, separator: Separator): Generator<Field> {
+  const field = fieldBefore(separator)
   field.lastIndex = text.startsWith('\uFEFF') ? 1 : 0
   let wasSeparated = false
   while (field.lastIndex < text.length || wasSeparated) {
     const [, quoted = '', rest = '', end] = field.exec(text) ?? []
-    wasSeparated = end === ','
+    wasSeparated = end === separator
     yield { value: quoted.replaceAll('""', '"') + rest, endsRow: !wasSeparated }
   }
 }
 
 /** The records of a comma-separated text, with quotes as spreadsheets write them. */
-export function parseCsv(text: string, maxRows = Number.POSITIVE_INFINITY): readonly Row[] {
+export function parseCsv(
+  text: string,
+  maxRows = Number.POSITIVE_INFINITY,
+  separator: Separator = ',',
+): readonly Row[] {
   const rows: Row[] = []
   let row: string[] = []
-  for (const { value, endsRow } of fieldsOf(text)) {
+  for (const { value, endsRow } of fieldsOf(text, separator)) {
     row.push(value)
     if (!endsRow) continue
     rows.push(row)
@@ -33,9 +49,15 @@ export function parseCsv(text: string, maxRows = Number.POSITIVE_INFINITY): read
   return rows
 }
 
-export function countCsvRecords(text: string): number {
+/** Where a comma stands before the decimals, programs put something else between the fields. */
+function separatorOf(text: string): Separator {
+  const fieldsBy = (separator: Separator) => parseCsv(text, 0, separator)[0]?.length ?? 0
+  return SEPARATORS.reduce((most, next) => (fieldsBy(next) > fieldsBy(most) ? next : most))
+}
+
+export function countCsvRecords(text: string, separator: Separator = ','): number {
   let records = 0
-  for (const { endsRow } of fieldsOf(text)) if (endsRow) records += 1
+  for (const { endsRow } of fieldsOf(text, separator)) if (endsRow) records += 1
   return records
 }
 
@@ -75,14 +97,15 @@ export function csvPreview(text: string, source: CsvSource = {}): CsvPreview | n
   const whole = truncated
     ? text.slice(0, Math.max(text.lastIndexOf('\n'), text.lastIndexOf('\r')) + 1)
     : text
-  const rows = parseCsv(whole, MOST_ROWS)
+  const separator = separatorOf(whole)
+  const rows = parseCsv(whole, MOST_ROWS, separator)
   if (rows.length === 0) return null
   const shownRows = rows.length - 1
   const counted = truncated
     ? told > shownRows
       ? told
       : null
-    : Math.max(0, countCsvRecords(whole) - 1)
+    : Math.max(0, countCsvRecords(whole, separator) - 1)
   return {
     table: toMarkdownTable(rows),
     shownRows,
