@@ -31,6 +31,17 @@ A,B
   )
 })
 
+test('amounts are numbers, however the file writes them', () => {
+  const german =
+    'Posten;Netto;Steuer;Art.\nBrot;1.200,50 €;7 %;0123\nMehl;950;19 %;1.000\nSumme;=SUM(B2:B3);;'
+  expect(written('kosten.xlsx', german)).toBe(
+    '[Sheet Sheet 1]\nPosten,Netto,Steuer,Art.\nBrot,1200.5,0.07,0123\nMehl,950,0.19,1000\nSumme,2150.5,,',
+  )
+  expect(written('costs.xlsx', 'Item,Net\nBread,"$1,200.50"\nFlour,1.25')).toContain(
+    'Bread,1200.5\nFlour,1.25',
+  )
+})
+
 test('a document has its headings, points and tables, and slides their points', () => {
   const text =
     '# Offer\nDear *all*,\nhello **there**.\n\n- one\n- two\n\n| A | B |\n|---|---|\n| 1 | 2 |\n\n## End\nBye'

@@ -1,4 +1,5 @@
 import { extname } from 'node:path'
+import { typedCells } from './amounts'
 import { readCsv } from './csv'
 import { textDocument } from './document'
 import type { Block } from './document'
@@ -47,7 +48,6 @@ export function contentFor(name: string, text: string): Written {
 
 const SHEET_MARK = /^\[Sheet (.+)\][ \t]*$/m
 const WIDEST = 60
-const NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?$/
 
 function sheetsOf(text: string): readonly Sheet[] {
   const [first = '', ...others] = text.split(SHEET_MARK)
@@ -107,27 +107,30 @@ const tableRows = (lines: readonly string[]) =>
 /** What the formulas of one sheet may look at together. */
 const MOST_CELLS_READ = 2_000_000
 
-function withValues(rows: readonly (readonly string[])[]): readonly (readonly Cell[])[] {
+function withValues(written: readonly (readonly string[])[]): readonly (readonly Cell[])[] {
+  const rows = typedCells(written)
   const known = new Map<string, number>()
   let read = 0
   const value = (column: number, row: number): number | null => {
     read += 1
     if (read > MOST_CELLS_READ) return Number.NaN
-    const written = rows[row]?.[column] ?? ''
-    if (!written.startsWith('=')) return NUMBER.test(written) ? Number(written) : null
+    const cell = rows[row]?.[column] ?? ''
+    if (typeof cell === 'object') return cell.amount
+    if (typeof cell === 'number') return cell
+    if (!cell.startsWith('=')) return null
     const at = `${column}:${row}`
     // A formula that needs itself has no value, and nor has one that needs such a formula.
     if (!known.has(at)) {
       known.set(at, Number.NaN)
-      known.set(at, valueOf(written.slice(1), value) ?? Number.NaN)
+      known.set(at, valueOf(cell.slice(1), value) ?? Number.NaN)
     }
     return known.get(at) ?? null
   }
   return rows.map((cells, row) =>
-    cells.map((written, column) => {
-      if (!written.startsWith('=')) return NUMBER.test(written) ? Number(written) : written
+    cells.map((cell, column) => {
+      if (typeof cell !== 'string' || !cell.startsWith('=')) return cell
       const result = value(column, row)
-      return { formula: written.slice(1), value: Number.isNaN(result) ? null : result }
+      return { formula: cell.slice(1), value: Number.isNaN(result) ? null : result }
     }),
   )
 }
@@ -138,7 +141,8 @@ const widthOf = (rows: readonly (readonly Cell[])[], column: number) =>
     Math.max(
       ...rows.map((row) => {
         const cell = row[column] ?? ''
-        return 4 + String(typeof cell === 'object' ? (cell.value ?? '') : cell).length
+        if (typeof cell !== 'object') return 4 + String(cell).length
+        return 4 + ('amount' in cell ? cell.format : String(cell.value ?? '')).length
       }),
     ),
   )

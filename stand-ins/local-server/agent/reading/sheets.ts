@@ -17,10 +17,13 @@ export function sheetsText(part: (path: string) => string): string {
   const strings = elements(part('xl/sharedStrings.xml'), 'si').map(({ content }) =>
     plainText(content),
   )
-  const isDate = dateStyles(part('xl/styles.xml'))
+  const timeKind = timeStyles(part('xl/styles.xml'))
   const firstDay = /date1904="(1|true)"/.test(workbook) ? DAYS_TO_1904 : DAYS_TO_1900
   const show = (cell: Element): string => {
     const value = decodeEntities(elements(cell.content, 'v')[0]?.content ?? '')
+    const formula = value === '' ? elements(cell.content, 'f')[0]?.content : ''
+    // Programs that only write files leave the result to those that show them.
+    if (formula) return `=${decodeEntities(formula)}`
     switch (cell.attribute('t')) {
       case 's':
         return strings[Number(value)] ?? ''
@@ -30,9 +33,7 @@ export function sheetsText(part: (path: string) => string): string {
         return value === '1' ? 'TRUE' : 'FALSE'
       case '':
       case 'n':
-        return value !== '' && isDate(Number(cell.attribute('s')))
-          ? dateText(Number(value) - firstDay)
-          : value
+        return value === '' ? '' : timeText(value, timeKind(Number(cell.attribute('s'))), firstDay)
       default:
         return value
     }
@@ -73,27 +74,54 @@ const DAYS_TO_1900 = 25_569
 const DAYS_TO_1904 = 24_107
 const DAY_MS = 86_400_000
 
-function dateStyles(styles: string): (style: number) => boolean {
-  const ownDates = new Set(
-    elements(styles, 'numFmt')
-      .filter(({ attribute }) => showsTime(attribute('formatCode')))
-      .map(({ attribute }) => Number(attribute('numFmtId'))),
+type TimeKind = 'day' | 'clock' | 'duration' | null
+
+/** Formats that every program has, and no file describes. */
+function builtInKind(id: number): TimeKind {
+  if (id === 46) return 'duration'
+  if ((id >= 18 && id <= 21) || id === 45 || id === 47) return 'clock'
+  return (id >= 14 && id <= 17) || id === 22 ? 'day' : null
+}
+
+function timeStyles(styles: string): (style: number) => TimeKind {
+  const own = new Map(
+    elements(styles, 'numFmt').map(({ attribute }) => [
+      Number(attribute('numFmtId')),
+      kindOfFormat(attribute('formatCode')),
+    ]),
   )
   const formats = elements(elements(styles, 'cellXfs')[0]?.content ?? '', 'xf').map(
     ({ attribute }) => Number(attribute('numFmtId')),
   )
   return (style) => {
     const id = formats[style] ?? 0
-    return (id >= 14 && id <= 22) || (id >= 45 && id <= 47) || ownDates.has(id)
+    return builtInKind(id) ?? own.get(id) ?? null
   }
 }
 
-const showsTime = (code: string) =>
-  /[ymdhs]/i.test(code.replaceAll(/"[^"]*"|\[[^[\]]*\]|\\.|General/gi, ''))
+function kindOfFormat(code: string): TimeKind {
+  const unquoted = code.replaceAll(/"[^"]*"|\\.|General/gi, '')
+  if (/\[[hms]+\]/i.test(unquoted)) return 'duration'
+  const signs = unquoted.replaceAll(/\[[^[\]]*\]/g, '')
+  if (/[hs]/i.test(signs) && !/[yd]/i.test(signs)) return 'clock'
+  return /[ymdhs]/i.test(signs) ? 'day' : null
+}
 
-function dateText(days: number) {
-  const date = new Date(Math.round(days * DAY_MS))
-  if (Number.isNaN(date.getTime())) return String(days)
+function timeText(value: string, kind: TimeKind, firstDay: number): string {
+  const days = Number(value)
+  if (kind === null || !Number.isFinite(days)) return value
+  // Less than a day since the beginning of all days is a time of any day.
+  if (kind === 'duration' || (kind === 'clock' && days < 1)) return clockText(days)
+  const date = new Date(Math.round((days - firstDay) * DAY_MS))
+  if (Number.isNaN(date.getTime())) return value
   const [day = '', time = ''] = date.toISOString().split(/[T.]/)
   return Number.isInteger(days) ? day : `${day} ${time}`
+}
+
+function clockText(days: number): string {
+  const all = Math.round(Math.abs(days) * 86_400)
+  const [hours, minutes, seconds] = [Math.floor(all / 3600), Math.floor(all / 60) % 60, all % 60]
+  const parts = seconds === 0 ? [hours, minutes] : [hours, minutes, seconds]
+  const clock = parts.map((part) => String(part).padStart(2, '0')).join(':')
+  return days < 0 ? `-${clock}` : clock
 }
