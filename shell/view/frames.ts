@@ -92,8 +92,12 @@ export async function followFrames(
       tree.ownLoad = true
     },
     isOpenedByPerson(url) {
-      const isByPerson = tree.opened.get(url) ?? true
-      tree.opened.delete(url)
+      // A frame that leaves at the same moment isn't heard any more: a press always is. A browser that
+      // can't embed views tells where a window arrived, so one press stands for one unknown address.
+      const pressed = [...tree.opened].find(([, isByPerson]) => isByPerson)?.[0]
+      const asked = tree.opened.has(url) ? url : (pressed ?? url)
+      const isByPerson = tree.opened.get(asked) ?? false
+      tree.opened.delete(asked)
       return isByPerson
     },
   }

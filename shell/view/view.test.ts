@@ -5,6 +5,8 @@ import { openTestWindow, type TestWindow } from '../test-window'
 import type { FrameInfo, LoadFailure, Navigation, View } from '../types'
 
 const APP = 'http://app.localhost/'
+/** Opens a window while its process ends, so that nobody can say whether a person asked for it. */
+const LEAVING = `<script>location.href = 'about:blank'; open('/unasked')</script>`
 const pages = {
   '/': '<title>One</title><a id=link href=/two>two</a>',
   '/two': '<title>Two</title>',
@@ -25,8 +27,10 @@ beforeAll(async () => {
     else if (request.url === '/locked' && !authorization)
       response.writeHead(401, { 'www-authenticate': 'Basic realm="vault"' })
     else response.writeHead(200, { 'content-type': 'text/html' })
-    const frame = request.url === '/opened' ? '<iframe src=/inner></iframe>' : ''
-    response.end(`<title>${authorization ?? request.url}</title>${frame}`)
+    const frame = { '/opened': '<iframe src=/inner></iframe>', '/leaving': LEAVING }[
+      request.url ?? ''
+    ]
+    response.end(`<title>${authorization ?? request.url}</title>${frame ?? ''}`)
   }).listen(0, '127.0.0.1')
   opened = await openTestWindow({ pages, source: '', values: () => null })
   siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
@@ -138,6 +142,9 @@ test('A refused pop-up gives the app’s page no window; an adopted one keeps it
       [`${siteUrl}/out`, false],
       [`${siteUrl}/pressed`, true],
     ])
+  wanted.length = 0
+  await page.evaluate(`document.body.innerHTML = '<iframe src="${siteUrl}/leaving"></iframe>'`)
+  await expect.poll(() => wanted).toEqual([[`${siteUrl}/unasked`, false]])
 
   const tab = await addTab()
   tab.setRules({ popup: () => 'adopt' })

@@ -269,7 +269,7 @@ function createHearing(
   const adopted = createListeners<[View]>()
   const closed = createListeners<[]>()
   let rules: ViewRules = {}
-  let isByPerson: Frames['isOpenedByPerson'] = () => true
+  let isByPerson: Frames['isOpenedByPerson'] = () => false
   return {
     rules: () => rules,
     setRules(next: ViewRules, frames: Frames, { partition, isAppPage }: InnerView) {
