@@ -17,6 +17,7 @@ import { otherServiceRoutes } from './other-services/routes'
 import { publicationRoutes } from './publications/owner-routes'
 import { openPublications } from './publications/store'
 import { visitorRoutes } from './publications/visitor-routes'
+import { answerOfSite } from './sites/sites'
 import { keptKey, openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
 import { greetPage, isForPage, webDeployment } from './web-deployment'
@@ -46,6 +47,8 @@ export async function createHostedService({
     ...visitorRoutes(accounts, publications),
   ]
   const services: Answer = async (request, url) => {
+    const site = answerOfSite(request, url)
+    if (site) return site
     const met = url.pathname === TRIAL_PATH ? null : await trial.meet(url.pathname)
     if (met === 'cut') request.socket.destroy()
     if (met) return met === 'cut' ? empty : met

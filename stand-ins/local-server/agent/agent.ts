@@ -1,5 +1,6 @@
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import type { JsonRecord } from '../../../shared/json'
+import type { TaskBrowser } from '../browser/task-browser'
 import type { DocumentDesk } from '../docs/desk'
 import type { NewArtifact } from '../store/artifacts'
 import type { Texts } from './texts/texts'
@@ -32,6 +33,8 @@ export interface Task {
   readonly locale: SupportedLocale
   /** Notices that the person has had in this task. */
   readonly noticed: readonly string[]
+  /** The person keeps the agent from the browser in this task. */
+  readonly browserOff?: boolean
   /** The names of the tools that it may use. All, where it names none. */
   readonly tools?: readonly string[]
 }
@@ -77,6 +80,17 @@ export const turnLost = failed(
   'The local server stopped while this answer was being written.',
 )
 
+/** A thought without a word changes nothing on the page, which gives up on a turn that is silent. */
+export const signOfLife: TurnEvent = {
+  type: 'response.in_progress',
+  thought_role: 'thought.progress',
+  subtype: 'reasoning',
+  content: '',
+}
+
+/** The name of work in the browser. The page words it by itself, from what its progress tells. */
+export const BROWSER_WORK = 'browser'
+
 /** Whoever answers a task: a scenario, or a model somewhere. */
 export type Agent = (task: Task, stage: Stage) => Promise<Outcome>
 
@@ -107,7 +121,7 @@ export interface Stage {
   /** The whole text written so far, which figure positions refer to. */
   readonly written: () => string
   /** The browser that belongs to this task. */
-  readonly taskBrowser: string
+  readonly browser: TaskBrowser
   /** Cuts every listener off, as a lost connection would. The work goes on. */
   readonly dropConnections: () => void
 }
@@ -136,6 +150,8 @@ export interface Question {
   readonly allowCustom?: boolean
   /** With 0 nobody waits: the page takes the answer to an agent's last question as a message. */
   readonly timeoutS?: number
+  /** The answer may come by another way than the chat, with values that nobody can choose there. */
+  readonly elsewhere?: () => Promise<readonly string[]>
 }
 
 export interface Answer {

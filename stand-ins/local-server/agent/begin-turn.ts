@@ -24,6 +24,7 @@ interface Request {
   readonly files?: readonly Attachment[]
   readonly asDocument?: boolean
   readonly docContext?: JsonRecord
+  readonly browserOff?: boolean
   readonly locale?: SupportedLocale
 }
 
@@ -32,7 +33,14 @@ export async function beginTurn(
   stores: Stores,
   turns: Turns,
   conversation: Conversation,
-  { input, files = [], asDocument = false, docContext, locale = SOURCE_LOCALE }: Request,
+  {
+    input,
+    files = [],
+    asDocument = false,
+    docContext,
+    browserOff,
+    locale = SOURCE_LOCALE,
+  }: Request,
 ): Promise<LiveTurn> {
   const { conversations, attachments, artifacts } = stores
   const log = conversations.messages(conversation.id)
@@ -61,6 +69,7 @@ export async function beginTurn(
     attachments: attached(files),
     asDocument,
     ...(docContext && { docContext }),
+    ...(browserOff && { browserOff }),
     history: history.flatMap((earlier) => historyEntry(earlier, attached(earlier.attachments))),
     instructions: await instructionsFor(stores, conversation, [
       input,

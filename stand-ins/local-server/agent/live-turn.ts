@@ -122,6 +122,9 @@ async function askAndWait(
       open.settle = resolve
       onStop = () => reject(signal.reason)
       signal.addEventListener('abort', onStop)
+      question
+        .elsewhere?.()
+        .then((values) => resolve({ status: 'answered', values, text: '' }), reject)
       timer = setTimeout(
         () => resolve({ status: 'timeout', values: [], text: '' }),
         timeoutS * 1000,

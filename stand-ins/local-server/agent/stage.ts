@@ -1,8 +1,9 @@
-import { createHash, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import type { JsonRecord } from '../../../shared/json'
 import type { DocumentDesk } from '../docs/desk'
 import type { NewArtifact } from '../store/artifacts'
-import type { Stage, Task, TurnEvent } from './agent'
+import { BROWSER_WORK } from './agent'
+import type { Stage, Task, ToolRun, TurnEvent } from './agent'
 import type { LiveTurn } from './live-turn'
 import type { PageChecks } from './page-checks'
 import { noticeIn } from './texts/texts'
@@ -14,7 +15,7 @@ export function createStage(
   keepFile: (file: NewArtifact) => Promise<JsonRecord>,
   openDesk: (show: (card: JsonRecord) => void) => DocumentDesk,
   checks: PageChecks,
-): Stage {
+): Omit<Stage, 'browser'> {
   let written = ''
   let isAnswering = false
   /** Where the answer began that is being written. */
@@ -64,6 +65,7 @@ export function createStage(
       const id = `tool_${randomUUID()}`
       const startedAt = Date.now()
       isAnswering = false
+      if (name === BROWSER_WORK) return startBrowsing(id, turn.emit)
       turn.emit(progress('thought.tool_call.start', { tool_use_id: id, content: name, args }))
       return {
         id,
@@ -95,14 +97,21 @@ export function createStage(
     checkOnScreen: (slug) => checks.ask(slug, turn.emit),
     takeAddons: () => turn.addons.take().map(({ text }) => text),
     written: () => written,
-    taskBrowser: browserOf(turn.conversationId),
     dropConnections: turn.dropListeners,
   }
 }
 
-/** The app derives the same id when it opens a task's browser. */
-const browserOf = (conversationId: string) =>
-  `t-${createHash('sha256').update(`:${conversationId}`).digest('hex').slice(0, 24)}`
+/** Each event of this work is plain progress, told in JSON. */
+function startBrowsing(id: string, emit: Stage['emit']): ToolRun {
+  const tell = (fields: JsonRecord) =>
+    emit(progress('thought.progress', { tool_use_id: id, ...fields }))
+  tell({ content: BROWSER_WORK })
+  return {
+    id,
+    progress: (content) => tell({ content }),
+    end: () => tell({ phase: 'tool_done' }),
+  }
+}
 
 const progress = (role: string, fields: JsonRecord): TurnEvent => ({
   type: 'response.in_progress',
@@ -115,8 +124,10 @@ const STARTS_WORK = ['thought.tool_call.start', 'thought.scratchpad.start']
 /** The answer is what was written since it began anew, or since the last tool did: the rest were notes. */
 export function answerOf(events: readonly TurnEvent[], written: string): string {
   const start = events.findLastIndex(
-    ({ type, thought_role: role }) =>
-      type === 'response.answer_reset' || STARTS_WORK.some((work) => work === role),
+    ({ type, thought_role: role, content }) =>
+      type === 'response.answer_reset' ||
+      STARTS_WORK.some((work) => work === role) ||
+      (role === 'thought.progress' && content === BROWSER_WORK),
   )
   if (start === -1) return written
   return events

@@ -2,8 +2,11 @@ import { randomUUID } from 'node:crypto'
 import { openDesk } from '../docs/desk'
 import type { Documents } from '../docs/documents'
 import type { Artifacts } from '../store/artifacts'
+import { openTaskBrowser } from '../browser/task-browser'
+import type { BrowserBridge } from '../store/browser-bridge'
 import type { Conversation, Conversations, Home } from '../store/conversations'
 import type { Message } from '../store/message-log'
+import type { Settings } from '../store/settings'
 import type { Agent, Outcome, Stage, Task, TurnEvent } from './agent'
 import { failed, turnLost } from './agent'
 import { openJournal } from './journal'
@@ -46,6 +49,8 @@ export function createTurns(options: {
   readonly conversations: Conversations
   readonly artifacts: Artifacts
   readonly documents: Documents
+  readonly browserBridge: BrowserBridge
+  readonly settings: Settings
   /** Where running turns are written down. */
   readonly journals: string
 }): Turns {
@@ -58,13 +63,14 @@ export function createTurns(options: {
   function stageFor(turn: LiveTurn, known: Home, task: Task) {
     // The task may have moved to another project since.
     const home = () => conversations.get(known.id) ?? known
-    return createStage(
+    const stage = createStage(
       turn,
       task,
       async (file) => artifacts.record(await artifacts.keep(home(), file)),
       (show) => openDesk(documents, home, show),
       checks,
     )
+    return { ...stage, browser: openTaskBrowser(options, turn) }
   }
 
   /** Answers the event that ends the turn, once all of it is stored. */

@@ -4,7 +4,7 @@ import type { JsonRecord } from '../../../../shared/json'
 import { list, recordIn, text } from '../../../http/calls'
 import type { Connection } from './connections'
 import { countOf, ProviderError } from './model'
-import type { CutOff, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
+import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
 import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
@@ -143,13 +143,15 @@ function wireRequest(request: ModelRequest, withUsage: boolean): WireRequest {
   }
 }
 
+const wireImage = ({ mime, data }: Image) => ({
+  type: 'image_url',
+  image_url: { url: `data:${mime};base64,${data}` },
+})
+
 function wireMessage(message: ModelMessage): readonly object[] {
   switch (message.role) {
     case 'user': {
-      const images = message.images.map(({ mime, data }) => ({
-        type: 'image_url',
-        image_url: { url: `data:${mime};base64,${data}` },
-      }))
+      const images = message.images.map(wireImage)
       const words = message.text === '' ? [] : [{ type: 'text', text: message.text }]
       // Small model servers know plain text only, so parts are sent where there are pictures.
       return [{ role: 'user', content: images.length > 0 ? [...images, ...words] : message.text }]
@@ -158,11 +160,15 @@ function wireMessage(message: ModelMessage): readonly object[] {
       return [{ role: 'assistant', content: message.text }]
     case 'echo':
       return [message.message]
-    case 'tool':
-      return message.results.map(({ id, text: content }) => ({
+    case 'tool': {
+      const results = message.results.map(({ id, text: content }) => ({
         role: 'tool',
         tool_call_id: id,
         content,
       }))
+      // A result is text alone here.
+      const images = message.results.flatMap((result) => result.images ?? []).map(wireImage)
+      return images.length > 0 ? [...results, { role: 'user', content: images }] : results
+    }
   }
 }

@@ -1,3 +1,4 @@
+import { signOfLife } from '../agent'
 import type { Stage, ToolRun } from '../agent'
 import { askChatCompletions } from './chat-completions-api'
 import { sortOutThoughts } from './inline-thoughts'
@@ -95,12 +96,4 @@ const modelWait = {
   type: 'response.in_progress',
   thought_role: 'thought.progress',
   phase: 'model_wait',
-} as const
-
-/** A thought without a word changes nothing on the page. */
-const signOfLife = {
-  type: 'response.in_progress',
-  thought_role: 'thought.progress',
-  subtype: 'reasoning',
-  content: '',
 } as const

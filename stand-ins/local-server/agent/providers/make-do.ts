@@ -1,6 +1,7 @@
 import type { Texts } from '../texts/texts'
 import { roundOf, systemOf } from './brief'
 import type { Brief, Said } from './brief'
+import type { ModelResult } from './model'
 
 const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
 
@@ -26,11 +27,34 @@ export function makeDo(brief: Brief, refusal: string): Less | null {
   if (/\btools?\b/i.test(refusal) && tools.length > 0) {
     return { brief: { ...brief, tools: [] }, notice: null }
   }
-  if (/image|vision|multimodal/i.test(refusal) && said.some(hasPictures)) {
+  const isBlind = /image|vision|multimodal/i.test(refusal)
+  if (isBlind && tools.some(({ givesPictures }) => givesPictures)) {
+    return { brief: withoutLooking(brief), notice: null }
+  }
+  if (isBlind && said.some(hasPictures)) {
     return { brief: { ...brief, said: said.map(withoutPictures) }, notice: 'picturesLeftOut' }
   }
   return null
 }
+
+/** It still reads what stands there. */
+const withoutLooking = (brief: Brief): Brief => ({
+  ...brief,
+  tools: brief.tools.filter(({ givesPictures }) => !givesPictures),
+  rounds: brief.rounds.map(({ messages, outline }) =>
+    roundOf(
+      messages.map((message) =>
+        message.role === 'tool'
+          ? { ...message, results: message.results.map(withoutItsPictures) }
+          : message,
+      ),
+      outline,
+    ),
+  ),
+})
+
+const withoutItsPictures = ({ images, ...result }: ModelResult): ModelResult =>
+  images ? { ...result, text: 'You cannot see pictures. Read the page instead.' } : result
 
 const hasPictures = ({ images }: Said) => images.length > 0
 

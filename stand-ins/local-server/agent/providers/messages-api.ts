@@ -3,7 +3,7 @@ import type { JsonRecord } from '../../../../shared/json'
 import { recordIn, text } from '../../../http/calls'
 import type { Connection } from './connections'
 import { countOf } from './model'
-import type { CutOff, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
+import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
 import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
@@ -108,16 +108,18 @@ function wireRequest({ connection, model, system, messages, tools }: ModelReques
   }
 }
 
+const wireImage = ({ mime, data }: Image) => ({
+  type: 'image',
+  source: { type: 'base64', media_type: mime, data },
+})
+
 function wireMessage(message: ModelMessage) {
   switch (message.role) {
     case 'user':
       return {
         role: 'user',
         content: [
-          ...message.images.map(({ mime, data }) => ({
-            type: 'image',
-            source: { type: 'base64', media_type: mime, data },
-          })),
+          ...message.images.map(wireImage),
           ...(message.text === '' ? [] : [{ type: 'text', text: message.text }]),
         ],
       }
@@ -128,10 +130,11 @@ function wireMessage(message: ModelMessage) {
     case 'tool':
       return {
         role: 'user',
-        content: message.results.map(({ id, text: content, ok }) => ({
+        content: message.results.map(({ id, text: told, ok, images = [] }) => ({
           type: 'tool_result',
           tool_use_id: id,
-          content,
+          content:
+            images.length === 0 ? told : [{ type: 'text', text: told }, ...images.map(wireImage)],
           is_error: !ok,
         })),
       }

@@ -2,7 +2,7 @@ import { text } from '../../../http/calls'
 import type { Agent, Outcome, Stage, ToolRun } from '../agent'
 import { done, failed } from '../agent'
 import { noticeIn } from '../texts/texts'
-import type { Tool, Workplace } from '../tools/tool'
+import type { Tool, ToolAnswer, Workplace } from '../tools/tool'
 import { toolsFor } from '../tools/toolkits'
 import { messagesOf, openBrief, roundOf, systemOf } from './brief'
 import type { Brief } from './brief'
@@ -126,15 +126,16 @@ async function runCall(
   tool: Tool | undefined,
   step: ToolRun,
 ): Promise<ModelResult> {
-  const missing = { text: 'There is no such tool.', ok: false }
-  const answer = tool
+  const missing: ToolAnswer = { text: 'There is no such tool.', ok: false }
+  const answer: ToolAnswer = tool
     ? await tool.run(args, step).catch((error: unknown) => {
         console.error(`The tool ${tool.name} failed:`, error)
         return { text: 'This failed on the person’s machine, and nothing was done.', ok: false }
       })
     : missing
-  step.end('shown' in answer ? (answer.shown ?? answer.text) : answer.text, answer.ok)
-  return { id, text: answer.text, ok: answer.ok }
+  const { text: told, ok, shown = told, images } = answer
+  step.end(shown, ok)
+  return { id, text: told, ok, ...(images && { images }) }
 }
 
 function withRound(

@@ -44,6 +44,7 @@ export interface ModelResult {
   readonly id: string
   readonly text: string
   readonly ok: boolean
+  readonly images?: readonly Image[]
 }
 
 /** What comes back while a model answers. */

@@ -2,6 +2,7 @@ import type { Agent, Outcome, Stage, Task } from '../agent'
 import { done } from '../agent'
 import { textsIn } from '../texts/texts'
 import type { Scenario } from './director'
+import { browsing } from './browsing'
 import { connecting } from './connecting'
 import { direct, play } from './director'
 import { doc } from './doc'
@@ -15,7 +16,7 @@ import { working } from './working'
 import { writing } from './writing'
 
 const groups: Readonly<Record<string, readonly Scenario[]>> = {
-  'See it work': [...talking, ...working, ...connecting],
+  'See it work': [...talking, ...working, ...browsing, ...connecting],
   'See what it makes': [...things, doc, ...writing],
   'See what can go wrong': [...trouble, report, flood],
 }

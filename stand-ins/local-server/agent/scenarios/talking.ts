@@ -95,7 +95,7 @@ const approval: Scenario = {
   async play({ think, say, stage }) {
     await think('The order is ready. Sending it costs money, so this step is not mine to take.')
     const { values } = await stage.ask({
-      id: `browser:approve:${stage.taskBrowser}:${randomUUID()}`,
+      id: `browser:approve:${stage.browser.id}:${randomUUID()}`,
       prompt: [
         '**Approve this browser step?**',
         'It may buy, send, delete or submit something, and runs only if you approve.',

@@ -1,6 +1,7 @@
 import type { JsonRecord } from '../../../../shared/json'
 import type { Stores } from '../../store/stores'
 import type { Stage, Task, ToolRun } from '../agent'
+import type { Image } from '../providers/model'
 
 /** Something that a model can do for a person. */
 export interface Tool {
@@ -11,6 +12,8 @@ export interface Tool {
   readonly parameters: JsonRecord
   /** What the person reads while it runs. */
   readonly label: string
+  /** Of no use to a model that sees none. */
+  readonly givesPictures?: true
   /** A thrown error is told to the model as a failure without details. */
   readonly run: (args: JsonRecord, step: ToolRun) => Promise<ToolAnswer>
 }
@@ -21,6 +24,7 @@ export interface ToolAnswer {
   readonly ok: boolean
   /** For the person, where the model's text is not for them. */
   readonly shown?: string
+  readonly images?: readonly Image[]
 }
 
 /** Where a tool does its work: one turn of one task. */

@@ -4,6 +4,7 @@ import { createFile } from './create-file'
 import { draftSkill } from './draft-skill'
 import { readFiles } from './read-files'
 import { remember } from './remember'
+import { useBrowser } from './use-browser'
 import { writeDocs } from './write-docs'
 import type { Tool, Toolkit, Workplace } from './tool'
 
@@ -15,6 +16,7 @@ const TOOLKITS: readonly Toolkit[] = [
   writeDocs,
   draftSkill,
   remember,
+  useBrowser,
   addedServers,
 ]
 

@@ -148,6 +148,7 @@ async function answerMessage(
     files,
     asDocument,
     docContext,
+    browserOff: body.browser === 'off',
     locale,
   })
   return follow(turns, turn, 0)

@@ -1,0 +1,33 @@
+import type { JsonRecord } from '../../../shared/json'
+
+/** The step that a model means. Small ones write numbers as text, and name what a step has no use for. */
+export function stepOf(args: JsonRecord): JsonRecord {
+  const { action, text, submit, key, value, direction, ms } = args
+  const [element, to, x, y] = [args.element, args.to_element, args.x, args.y].map(asNumber)
+  const at = element === undefined && x !== undefined ? { x, y } : { element }
+  const place = 'x' in at ? { coords: 'screenshot' } : {}
+  switch (action) {
+    case 'click':
+    case 'hover':
+      return { action, ...at, ...place }
+    case 'drag':
+      return { action, from: at, to: { element: to }, ...place }
+    case 'type':
+      return { action, element, text, submit }
+    case 'press':
+      return { action, key, element }
+    case 'select':
+      return { action, element, value }
+    case 'scroll':
+      return { action, direction, element }
+    case 'wait':
+      return { action, ms: asNumber(ms) }
+    default:
+      return { action }
+  }
+}
+
+const asNumber = (value: unknown): number | undefined => {
+  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
+}
