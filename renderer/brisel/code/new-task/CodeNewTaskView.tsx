@@ -18,7 +18,7 @@ import {
   taskActionError,
   useCodeTaskActions,
 } from '../data/task-actions'
-import { selectCodeProject, useCodeProjects } from '../data/use-code-projects'
+import { selectCodeProject, useKnownProjects } from '../data/use-code-projects'
 import { BelowNewTask } from './BelowNewTask'
 import { clearNewTaskPrompt } from './draft/use-new-task-prompt'
 import { useNewTaskDraft } from './draft/use-new-task-draft'
@@ -44,7 +44,7 @@ interface CodeNewTaskViewProps {
 export function CodeNewTaskView(props: CodeNewTaskViewProps) {
   const { isSuspended = false, listError = '', onOpenProjectSettings } = props
   const t = useTexts('code')
-  const { projects, selected: project } = useCodeProjects(null)
+  const { projects, selected: project } = useKnownProjects()
   const { isBusy: isStarting, error: actionError } = useCodeTaskActions()
   const [isAdding, setIsAdding] = useState(false)
   const [isPlan, setIsPlan] = useState(false)

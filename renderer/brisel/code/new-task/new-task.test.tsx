@@ -14,7 +14,7 @@ import { readProject } from '../../api/coding/records/projects'
 import { readSession, readSourceContext } from '../../api/coding/records/session'
 import { savedConnections } from '../../state/data/connections'
 import { taskActionError } from '../data/task-actions'
-import { selectCodeProject } from '../data/use-code-projects'
+import { loadCodeProjects, selectCodeProject } from '../data/use-code-projects'
 import { CodeNewTaskView } from './CodeNewTaskView'
 
 const stub = <Name extends keyof typeof codingApi>(name: Name) => vi.spyOn(codingApi, name)
@@ -33,11 +33,10 @@ const folderOf = (id: string) => ({
   base_branch_available: true,
 })
 
-beforeEach(() => {
+beforeEach(async () => {
   localStorage.clear()
   clearComposerDrafts()
   taskActionError.set('')
-  selectCodeProject(null)
   stub('projects').mockResolvedValue([ferry])
   stub('engines').mockResolvedValue([
     readEngine({
@@ -59,6 +58,8 @@ beforeEach(() => {
   stub('workspaceModes').mockResolvedValue(
     readWorkspaceModes({ supported: ['in_place', 'worktree'], default: 'worktree' }),
   )
+  await loadCodeProjects()
+  selectCodeProject(null)
 })
 afterEach(() => {
   cleanup()

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { isWindowVisible } from '../../../lib/page/window-visibility'
 import { onAnswer } from '../../../lib/on-answer'
+import { workspace } from '../../state/store/frame'
 
 interface Settled<Value> {
   readonly subject: string
@@ -88,15 +89,18 @@ export function useLoad<Value>(
   }
 }
 
+/** Nobody else has to know how it stands with a new task. */
+export const isCodeInView = (): boolean => isWindowVisible() && workspace.get() === 'code'
+
 const AGAIN_MS = 5000
 
-/** Tries something again and again for as long as it is of use and the person sees the window. */
+/** Tries something again and again for as long as it is of use and the person sees the workspace. */
 export function useRetry(isOfUse: boolean, retry: () => unknown): void {
   const tryAgain = useEffectEvent(retry)
   useEffect(() => {
     if (!isOfUse) return
     const timer = setInterval(() => {
-      if (isWindowVisible()) void tryAgain()
+      if (isCodeInView()) void tryAgain()
     }, AGAIN_MS)
     return () => clearInterval(timer)
   }, [isOfUse])

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { onEvent } from '../../../../lib/page/on-event'
-import { onWindowVisibilityChange, isWindowVisible } from '../../../../lib/page/window-visibility'
+import { onWindowVisibilityChange } from '../../../../lib/page/window-visibility'
 import { host } from '../../../../platform/host'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeProject } from '../../../api/coding/records/projects'
@@ -11,7 +11,7 @@ import type { NewTaskRequest } from '../../data/task-actions'
 import type { AppliedSetup, RepositorySetup } from '../drawer/repository-setup'
 import { useExecutionTargets } from '../pickers/use-execution-targets'
 import type { WorkspaceMode } from '../pickers/workspace-modes'
-import { useLoad, useRetry } from '../use-load'
+import { isCodeInView, useLoad, useRetry } from '../use-load'
 import { useStateOf } from '../use-state-of'
 import { checkTaskFolders } from './check-task-folders'
 import { readinessOf } from './readiness'
@@ -204,7 +204,7 @@ function useFolderCheck(
       ? (load.value ?? '')
       : messageOf(load.error) || t('newTaskDraft.foldersCheckFailed')
   const lookAgain = useEffectEvent(() => {
-    if (!load.isLoading && isWindowVisible()) void load.refresh()
+    if (!load.isLoading && isCodeInView()) void load.refresh()
   })
   useEffect(() => {
     if (projectId === null) return

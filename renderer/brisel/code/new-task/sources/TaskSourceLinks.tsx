@@ -41,6 +41,8 @@ export function TaskSourceLinks(props: TaskSourceLinksProps) {
   const { isAdding, add } = useAdding(props, accounts, (problem) => {
     setError(problem)
     setIsOpen(problem !== '')
+    // The list that had the focus goes, and the button can take it only then.
+    if (!problem) requestAnimationFrame(() => button.current?.focus())
   })
   const close = () => {
     setIsOpen(false)

@@ -108,6 +108,7 @@ function Search(props: SearchProps) {
   const account = own.find(({ name }) => name === accountName) ?? own[0] ?? null
   const found = useWorkItems(projectId, busy ? null : account, query)
   const names = { provider: providerLabel(provider) }
+  const areLabelsClear = new Set(own.map(({ label }) => label)).size === own.length
 
   const changeLink = (text: string) => {
     setLink(text)
@@ -141,7 +142,10 @@ function Search(props: SearchProps) {
             menuLabel={t('workItemPicker.accountMenuLabel')}
             disabled={busy}
             value={account?.name}
-            options={own.map(({ name, label }) => ({ value: name, label: label || name }))}
+            options={own.map(({ name, label }) => ({
+              value: name,
+              label: areLabelsClear ? label : name,
+            }))}
             onValueChange={(next) => {
               setAccountName(next)
               onError('')
