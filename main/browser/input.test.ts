@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { AgentInput } from './input'
 import { parseKeyCombo } from './input-keys'
 
-type Sent = Readonly<Record<string, unknown>>
+type Sent = Readonly<Record<string, string | number | readonly string[] | undefined>>
 
 function hands(platform: NodeJS.Platform = 'linux', start = { x: 0, y: 0 }) {
   const sent: Sent[] = []
@@ -19,7 +19,10 @@ const press = async (text: string, platform?: NodeJS.Platform) => {
   const combo = parseKeyCombo(text)
   if (combo) await input.press(combo)
   return sent.map(({ type, key, modifiers, text: typed, commands }) =>
-    [type, key, modifiers, typed, commands].filter((part) => part !== undefined).join(' '),
+    [type, key, modifiers, typed, commands]
+      .flat()
+      .filter((part) => part !== undefined)
+      .join(' '),
   )
 }
 

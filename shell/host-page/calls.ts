@@ -50,7 +50,7 @@ export type Placement =
 export interface HostCalls {
   tellReady(): void
   dress(look: { readonly title: string; readonly background: string; readonly ink: string }): void
-  createView(options: ElementOptions, placement: Placement): void
+  createView(options: ElementOptions, placement: Placement): Promise<void>
   /** Gives a pop-up that waits an element of its own. */
   adoptView(requestId: number, options: ElementOptions, placement: Placement): void
   removeView(id: string): void

@@ -16,6 +16,8 @@ const waiting = new Map()
 const popups = new Map()
 /** What is closed to each partition. @type {Map<string, ClosedPlaces>} */
 const closed = new Map()
+/** Elements that show a page. Asked for more before that, the browser never opens it, or crashes. */
+const live = new WeakSet()
 let lastRequest = 0
 
 /** @param {HostEvent} event */
@@ -114,9 +116,16 @@ function makeFrame({ id, partition, tag, closed: places }, placement) {
         (challenge) => askLogin(id, challenge),
       )
   }
-  // Sites would learn from its name that this is no ordinary browser. Asked earlier, the window crashes.
-  const disguise = () => frame.setClientHintsUABrandEnabled(false)
-  if (places) frame.addEventListener('loadcommit', disguise, { once: true })
+  frame.addEventListener(
+    'loadcommit',
+    () => {
+      live.add(frame)
+      mute(frame)
+      // Sites would learn from its name that this is no ordinary browser.
+      if (places) frame.setClientHintsUABrandEnabled(false)
+    },
+    { once: true },
+  )
   return { frame, guard, start: () => tagRequests(frame, tag) }
 }
 
@@ -147,7 +156,12 @@ function place(frame, placement) {
   } else if (placement.kind === 'fills' || !style.width) style.width = style.height = '100%'
   style.inset = `${at.y}px auto auto ${at.x}px`
   style.zIndex = { fills: '0', shown: '1', parked: '-1' }[placement.kind]
-  if (placement.kind !== 'fills') frame.setAudioMuted(placement.kind === 'parked')
+  mute(frame)
+}
+
+/** Nobody wants to hear what nobody sees. @param {ControlledFrame} frame */
+function mute(frame) {
+  if (live.has(frame)) frame.setAudioMuted(frame.style.zIndex === '-1')
 }
 
 /** @param {readonly MenuEntry[]} menus */
@@ -214,11 +228,16 @@ const host = {
     part('frame').setAttribute('content', background)
     document.documentElement.style.setProperty('--ink', ink)
   },
-  createView(options, placement) {
+  async createView(options, placement) {
     const { frame, guard, start } = makeFrame(options, placement)
+    const shows = new Promise((resolve) => {
+      frame.addEventListener('loadcommit', resolve, { once: true })
+    })
     frame.src = options.src
-    guard()
     start()
+    if (!options.closed) return
+    await shows
+    guard()
   },
   adoptView(requestId, options, placement) {
     const popup = popups.get(requestId)

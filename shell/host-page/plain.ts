@@ -37,7 +37,7 @@ export async function openPlainPage(engine: Engine): Promise<HostPage> {
     stop: () => session.send('Page.stopLoading'),
   }
   const calls: Partial<HostCalls> = {
-    createView({ id, tag }) {
+    async createView({ id, tag }) {
       view = id
       tagRequests(session, targetId, tag)
     },

@@ -142,12 +142,13 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
     async lend(view, patience, act) {
       while (!patience.hasEnded) {
         if (view !== owner) await untilPause(patience)
-        let acting: Promise<unknown> | null = null
+        const done: { acting?: Promise<unknown> } = {}
         await inTurn(async () => {
           const isLent = await borrow(view, patience)
           if (isLent === false) return
           if (isLent && (await announce(view))) {
-            acting = act(sentAt / 1000)
+            const acting = act(sentAt / 1000)
+            done.acting = acting
             const isAnswered = await hasSettled(acting, LEND_MS)
             // What comes of it late may take the focus once more.
             if (!isAnswered) void hasSettled(acting).then(() => inTurn(() => takeBack(view)))
@@ -155,7 +156,10 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
           await takeBack(view)
           if (view !== owner || isLent === null) void release(view)
         })
-        if (acting) return void (await acting)
+        if (done.acting) {
+          await done.acting
+          return
+        }
         await sleep(LOOK_AGAIN_MS)
       }
       throw new Error('The input has ended')
