@@ -19,7 +19,7 @@ const REASONS = {
 } as const
 
 export const projectRoutes = (stores: Stores, turns: Turns, hosted: HostedPages) => {
-  const { projects, conversations, artifacts, sharedPages, memory, skills } = stores
+  const { projects, conversations, artifacts, sharedPages, memory, skills, schedules } = stores
   const record = (project: Project) => {
     const isGeneral = project.name === GENERAL
     const directoryIsExternal = projects.isExternal(project)
@@ -91,6 +91,10 @@ export const projectRoutes = (stores: Stores, turns: Turns, hosted: HostedPages)
         }
         const tasks = conversations.list().filter(({ projectId }) => projectId === project.id)
         for (const { id } of tasks) await removeTask(stores, turns, id)
+        for (const schedule of schedules.all()) {
+          if (schedule.projectId !== project.id || schedule.state !== 'active') continue
+          await schedules.put({ ...schedule, state: 'paused' })
+        }
         await artifacts.forget(project)
         await memory.remove(({ project_id: id }) => id === project.id)
         await projects.remove(project)

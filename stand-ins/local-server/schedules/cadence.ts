@@ -27,6 +27,25 @@ export function runAfter(timing: Timing, slot: number): number | null {
   return null
 }
 
+/**
+ * The run that is due next, where the one that is planned lies more than one run beyond it. Null where
+ * that is as it should be: a clock that is set back by a second must not repeat a run.
+ */
+export function earlierRun(timing: Timing, planned: number, now: number): number | null {
+  const minutes = INTERVAL_MINUTES[timing.cadence]
+  const step = minutes === undefined ? DAY_MS : minutes * MINUTE_MS
+  if (planned - now <= 2 * step) return null
+  const clock = clockAt(planned, timing.timezone)
+  const days = Math.ceil((clock - clockAt(now, timing.timezone)) / DAY_MS)
+  const before =
+    minutes === undefined
+      ? instantOf(clock - days * DAY_MS, timing.timezone)
+      : planned - Math.ceil((planned - now) / step) * step
+  const next = runAfter(timing, before)
+  const following = next === null ? null : runAfter(timing, next)
+  return following !== null && following < planned ? next : null
+}
+
 /** @param day its UTC fields are the calendar's */
 function runsOn({ cadence, recurrence }: Timing, day: Date): boolean {
   const weekday = WEEKDAYS[day.getUTCDay()]

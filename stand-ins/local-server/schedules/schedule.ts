@@ -3,6 +3,7 @@ import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { list, text } from '../../http/calls'
+import type { Projects } from '../store/projects'
 import type { Schedule, ScheduleRun } from '../store/schedules'
 
 export const newSchedule = (locale: SupportedLocale): Schedule => ({
@@ -65,11 +66,20 @@ const timeOf = (value: unknown): string | null => {
 
 const isAhead = (time: string | null) => time !== null && Date.parse(time) > Date.now()
 
+/** Its files are gone with it: others would be read and written in their place. */
+export const lostItsProject = ({ projectId }: Schedule, projects: Projects): boolean =>
+  projectId !== null && !projects.find(projectId)
+
 /** The schedule as the page lists it, with what its runs tell. */
-export function scheduleRecord(schedule: Schedule, runs: readonly ScheduleRun[]): JsonRecord {
+export function scheduleRecord(
+  schedule: Schedule,
+  runs: readonly ScheduleRun[],
+  projects: Projects,
+): JsonRecord {
   const last = runs[0]
   return {
     ...schedule,
+    isProjectGone: lostItsProject(schedule, projects),
     enabled: schedule.state === 'active',
     running: runs.some(({ status }) => status === 'running'),
     runCount: runs.length,

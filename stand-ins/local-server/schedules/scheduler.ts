@@ -7,7 +7,8 @@ import type { TurnEvent } from '../agent/agent'
 import type { Turns } from '../agent/turns'
 import type { Schedule, ScheduleRun } from '../store/schedules'
 import type { Stores } from '../store/stores'
-import { runAfter } from './cadence'
+import { earlierRun, runAfter } from './cadence'
+import { lostItsProject } from './schedule'
 
 /** Gives the agent its scheduled tasks when they are due. */
 export interface Scheduler {
@@ -129,6 +130,18 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
     if (!isTooLate) await start(schedule, latest, false)
   }
 
+  /**
+   * A clock that is ahead for a minute takes the next run along. Where the clock is behind what it has
+   * shown before, the clock is wrong, and not the run.
+   */
+  async function bringBack(schedule: Schedule, due: number, now: number) {
+    if (now < Date.parse(schedule.createdAt)) return
+    const next = earlierRun(schedule, due, now)
+    // What it had missed by then is no true count.
+    if (next === null) return
+    await schedules.put({ ...schedule, nextRunAt: new Date(next).toISOString(), missedRuns: 0 })
+  }
+
   return {
     runsOf,
     async forget(scheduleId) {
@@ -142,8 +155,13 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
       for (const { id } of schedules.all()) {
         const schedule = schedules.get(id)
         if (schedule?.state !== 'active' || isRunning(schedule)) continue
+        if (lostItsProject(schedule, projects)) {
+          await schedules.put({ ...schedule, state: 'paused' })
+          continue
+        }
         const due = Date.parse(schedule.nextRunAt ?? '')
         if (due <= now) await startDue(schedule, due, now)
+        else await bringBack(schedule, due, now)
       }
     },
   }

@@ -2,13 +2,20 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { missedOnceTitle } from './missed-runs'
 import type { ScheduleRecord } from './schedule'
-import { lastRunFailed, needsApproval, scheduleState, stoppedAtLimit } from './status'
+import {
+  lastRunFailed,
+  needsApproval,
+  pausedWithProject,
+  scheduleState,
+  stoppedAtLimit,
+} from './status'
 
 export interface ScheduleRunAlert {
   readonly kind:
     | 'finishing'
     | 'missed'
     | 'auto_paused'
+    | 'project_gone'
     | 'limit'
     | 'approval'
     | 'partial'
@@ -37,6 +44,11 @@ export function scheduleRunAlertOf(schedule: ScheduleRecord): ScheduleRunAlert |
   if (state === 'missed') {
     const note = t('scheduleRunAlert.missedNote')
     return { kind: 'missed', variant: 'warning', title: missedOnceTitle(), note }
+  }
+  if (pausedWithProject(schedule)) {
+    const title = t('scheduleRunAlert.projectGoneTitle')
+    const note = t('scheduleRunAlert.projectGoneNote')
+    return { kind: 'project_gone', variant: 'warning', title, note }
   }
   const reason = schedule.lastRun?.error || schedule.lastError || undefined
   if (state === 'auto_paused') {

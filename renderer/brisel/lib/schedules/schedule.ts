@@ -29,6 +29,8 @@ const SCHEDULE = {
   prompt: 'text',
   project: 'text',
   projectId: 'text',
+  /** It had one of its own. */
+  isProjectGone: 'flag',
   model: 'text',
   disabledConnections: 'records',
   createdAt: 'time',

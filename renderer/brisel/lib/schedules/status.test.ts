@@ -25,6 +25,7 @@ test.each([
   [{ enabled: true, ...failed('writes_refused') }, 'writesRefused', true, 'approval'],
   [{ enabled: true, ...failed('interrupted') }, 'lastFailed', true, 'partial'],
   [{ enabled: true, lastError: 'No access' }, 'lastFailed', true, 'failed'],
+  [{ state: 'paused', isProjectGone: true }, 'paused', true, 'project_gone'],
   [{ enabled: true, lastError: 'Old', lastRun: { status: 'success' } }, 'active', false, undefined],
 ])('%j is %s', (fields, label, attention, alert) => {
   const one = schedule(fields)

@@ -31,8 +31,11 @@ export function needsAttention(schedule: ScheduleRecord): boolean {
   if (schedule.running) return false
   const state = scheduleState(schedule)
   if (state === 'active') return lastRunFailed(schedule)
-  return state === 'auto_paused' || state === 'missed'
+  return state === 'auto_paused' || state === 'missed' || pausedWithProject(schedule)
 }
+
+export const pausedWithProject = (schedule: ScheduleRecord): boolean =>
+  schedule.isProjectGone === true && scheduleState(schedule) === 'paused'
 
 /** A one-time schedule that has nothing ahead of it any more. */
 export function onceFinished(schedule: ScheduleRecord, now = Date.now()): boolean {

@@ -41,7 +41,7 @@ interface ButtonsProps extends ScheduleRunAlertCalloutProps {
 function Buttons({ schedule, isBusy, act, alert: { kind } }: ButtonsProps): ReactNode {
   const t = useTexts('projects')
   const taskId = schedule.lastRun?.conversationId
-  const isPaused = kind === 'auto_paused'
+  const isPaused = kind === 'auto_paused' || kind === 'project_gone'
   if (kind === 'finishing') return null
   if (kind === 'missed') {
     return (

@@ -70,6 +70,37 @@ describe('schedules', () => {
     expect(await now()).toMatchObject({ state: 'done', runCount: 1 })
   })
 
+  test('are paused with their project, and go on elsewhere only when somebody says so', async () => {
+    const { json, call } = await startTestServer()
+    const project = text((await json('POST', '/projects', { name: 'Bread' })).id)
+    const next_run_at = new Date(Date.now() + DAY_MS).toISOString()
+    const body = { ...schedule, next_run_at, project_id: project }
+    const path = `/schedules/${text((await json('POST', '/schedules/', body)).id)}`
+    expect((await call('DELETE', `/projects/${project}`)).ok).toBe(true)
+    expect(rows((await json('GET', '/schedules/')).schedules)).toMatchObject([
+      { state: 'paused', isProjectGone: true },
+    ])
+    expect(await json('POST', `${path}/resume`)).toMatchObject({
+      state: 'active',
+      isProjectGone: false,
+    })
+  })
+
+  test('survive a clock that was years ahead for a minute', async () => {
+    const { json, scheduler } = await startTestServer()
+    const start = Date.now() + 60_000
+    const body = { ...schedule, cadence: 'hourly', next_run_at: new Date(start).toISOString() }
+    await json('POST', '/schedules/', body)
+    const now = async () => rows((await json('GET', '/schedules/')).schedules)[0]
+    await scheduler.runDue(start + 3650 * DAY_MS)
+    await expect.poll(async () => (await now())?.running).toBe(false)
+    await scheduler.runDue(start + 30_000)
+    expect(await now()).toMatchObject({
+      nextRunAt: new Date(start + DAY_MS / 24).toISOString(),
+      missedRuns: 0,
+    })
+  })
+
   test('speak the language of who made them', async () => {
     const { json } = await startTestServer({ language: 'de' })
     const next_run_at = new Date(Date.now() + DAY_MS).toISOString()

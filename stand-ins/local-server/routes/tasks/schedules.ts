@@ -3,7 +3,13 @@ import { json, notFound, refuse } from '../../../http/replies'
 import type { Reply } from '../../../http/replies'
 import { route } from '../../../http/router'
 import { localeOf } from '../../agent/texts/texts'
-import { changed, newSchedule, resumed, scheduleRecord } from '../../schedules/schedule'
+import {
+  changed,
+  lostItsProject,
+  newSchedule,
+  resumed,
+  scheduleRecord,
+} from '../../schedules/schedule'
 import type { Scheduler } from '../../schedules/scheduler'
 import type { Schedule } from '../../store/schedules'
 import type { Stores } from '../../store/stores'
@@ -12,8 +18,9 @@ const MOST_RUNS = 100
 
 const localeIn = ({ headers }: Call) => localeOf(headers['x-brisel-ui-locale'])
 
-export const scheduleRoutes = ({ schedules }: Stores, scheduler: Scheduler) => {
-  const record = (schedule: Schedule) => scheduleRecord(schedule, scheduler.runsOf(schedule.id))
+export const scheduleRoutes = ({ schedules, projects }: Stores, scheduler: Scheduler) => {
+  const record = (schedule: Schedule) =>
+    scheduleRecord(schedule, scheduler.runsOf(schedule.id), projects)
   const save = async (schedule: Schedule | null) => {
     if (!schedule) return refuse(400, 'The schedule needs a time for its next run.')
     if (schedule.prompt.trim() === '') return refuse(400, 'The schedule needs a prompt.')
@@ -50,7 +57,11 @@ export const scheduleRoutes = ({ schedules }: Stores, scheduler: Scheduler) => {
     ),
     route(
       'POST /schedules/{id}/resume',
-      onSchedule((schedule) => save({ ...schedule, ...resumed })),
+      onSchedule((schedule) => {
+        const { projectId } = schedule
+        const kept = lostItsProject(schedule, projects) ? null : projectId
+        return save({ ...schedule, ...resumed, projectId: kept })
+      }),
     ),
     route(
       'POST /schedules/{id}/run-now',
