@@ -4331,6 +4331,8 @@ export interface Messages {
     'scheduleRunAlert.autoPausedTitleCount': { count: Printed }
     'scheduleRunAlert.autoPausedTitle': None
     'scheduleRunAlert.autoPausedNote': None
+    'scheduleRunAlert.projectGoneTitle': None
+    'scheduleRunAlert.projectGoneNote': None
     'scheduleRunAlert.partialTitle': None
     'scheduleRunAlert.partialNote': None
     'scheduleRunAlert.limitTitle': None
