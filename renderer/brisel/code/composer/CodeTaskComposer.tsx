@@ -176,7 +176,6 @@ function TaskComposer(props: CodeTaskComposerProps) {
             state={state}
             delivery={delivery}
             isBlank={text.trim() === ''}
-            busy={busy}
             onSend={() => {
               send()
               // The button goes, and the person may have more to say.

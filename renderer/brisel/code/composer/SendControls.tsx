@@ -7,7 +7,6 @@ interface SendControlsProps {
   readonly state: ComposerState
   readonly delivery: ComposerDelivery
   readonly isBlank: boolean
-  readonly busy: boolean
   readonly onSend: () => void
   readonly onStop: () => void
   readonly onDelivery: (delivery: 'queue' | 'steer') => void
@@ -17,7 +16,7 @@ const WORDS = { turn: 'send', queue: 'queue', steer: 'steer' } as const
 
 /** The word on the button says what becomes of the message. While the agent works, the arrow changes that. */
 export function SendControls(props: SendControlsProps) {
-  const { state, delivery, isBlank, busy } = props
+  const { state, delivery, isBlank } = props
   const t = useTexts('code')
   const { isRunning } = state
   const word = WORDS[delivery]
@@ -58,7 +57,7 @@ export function SendControls(props: SendControlsProps) {
                   size="sm"
                   className="code-send-way"
                   aria-label={t('composer.deliveryAriaLabel')}
-                  disabled={busy || state.isWaiting}
+                  disabled={state.isWaiting}
                 >
                   <Icon of="chevDown" size={12} />
                 </Button>

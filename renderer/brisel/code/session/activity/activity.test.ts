@@ -39,6 +39,10 @@ test.each<[string, readonly CodingEvent[]]>([
     'Edited 3 files, ran 1 command, and updated the plan',
     [done('file_change', { changes: [{}, {}, {}] }), done('command'), done('plan', { plan: [] })],
   ],
+  [
+    'Edited 2 files',
+    ['a', 'b', 'a'].map((path, seq) => done('file_change', { changes: [{ path }] }, { seq })),
+  ],
 ])('a group sums up: %s', (summary, events) => {
   expect(activitySummary(events)).toBe(summary)
 })

@@ -29,6 +29,15 @@ function asSentence(phrases: readonly string[]): string {
   return list.charAt(0).toLocaleUpperCase(locale) + list.slice(1)
 }
 
+/** How often the events come back to a file that they have changed before. */
+function countRepeats(events: readonly CodingEvent[]): number {
+  const paths = events
+    .flatMap(({ type, data }) => (type === 'file_change' ? recordsOf(data['changes']) : []))
+    .map(({ path }) => textOf(path))
+    .filter(Boolean)
+  return paths.length - new Set(paths).size
+}
+
 function withoutWork(events: readonly CodingEvent[]): string {
   if (events.some(({ type, phase }) => type === 'approval' && phase === 'pending')) {
     return t('activity.askedForApproval')
@@ -52,6 +61,8 @@ export function activitySummary(events: readonly CodingEvent[]): string {
   for (const kind of done.flatMap(({ kinds }) => kinds)) {
     counts.set(kind, (counts.get(kind) ?? 0) + 1)
   }
+  const edits = counts.get('edit')
+  if (edits) counts.set('edit', edits - countRepeats(done.map(({ event }) => event)))
   const phrases = ACTIVITY_KIND_ORDER.flatMap((kind) => {
     const count = counts.get(kind)
     return count ? [phraseOf(kind, count)] : []

@@ -35,12 +35,16 @@ export function TaskBar({ session }: TaskBarProps) {
         <div className="code-task-place">
           <span className="cut">{codeTaskProjectName(session)}</span>
           {source && (
-            <button type="button" onClick={() => openWebLink(source.url)}>
-              {`${providerLabel(source.provider)} ${sourceContextLabel(source)}`}
-            </button>
+            <span>
+              <button type="button" onClick={() => openWebLink(source.url)}>
+                {`${providerLabel(source.provider)} ${sourceContextLabel(source)}`}
+              </button>
+            </span>
           )}
           {session.computer_name && <span className="cut">{session.computer_name}</span>}
-          <TaskDetails session={session} />
+          <span>
+            <TaskDetails session={session} />
+          </span>
         </div>
       </div>
       <TaskTools session={session} />

@@ -11,13 +11,13 @@ import { isolationLabel, taskFacts } from './task-facts'
 import { usageRows, useWorkspaceUsage } from './workspace-usage'
 import './task-bar.css'
 
+interface TaskDetailsProps {
+  readonly session: CodingSession
+}
+
 /** Whose files a task changes, and behind that everything that was set up for it. */
-export function TaskDetails({ session }: { readonly session: CodingSession }) {
+export function TaskDetails({ session }: TaskDetailsProps) {
   const t = useTexts('code')
-  const { modelLabels } = useStore(settings)
-  const { git } = useLiveSession(session.id)
-  const { workspace_path: path } = session
-  const usage = useWorkspaceUsage(session)
   const label = isolationLabel(session)
   return (
     <Popover
@@ -34,6 +34,19 @@ export function TaskDetails({ session }: { readonly session: CodingSession }) {
         </button>
       }
     >
+      <Facts session={session} />
+    </Popover>
+  )
+}
+
+function Facts({ session }: TaskDetailsProps) {
+  const t = useTexts('code')
+  const { modelLabels } = useStore(settings)
+  const { git } = useLiveSession(session.id)
+  const usage = useWorkspaceUsage(session)
+  const { workspace_path: path } = session
+  return (
+    <>
       <h2>{t('taskBar.details.title')}</h2>
       <dl>
         {taskFacts(session, git?.branch, modelLabel(session.model, modelLabels)).map((fact) => (
@@ -58,6 +71,6 @@ export function TaskDetails({ session }: { readonly session: CodingSession }) {
             </div>
           ))}
       </dl>
-    </Popover>
+    </>
   )
 }
