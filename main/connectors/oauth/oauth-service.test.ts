@@ -48,8 +48,8 @@ test('a code comes back to this machine alone, and is exchanged with its proof',
   let asked = new URLSearchParams()
   const result = await oauthConnect(options({ scopeSeparator: ',' }), async (address) => {
     asked = new URL(address).searchParams
-    const strays = [{ code: 'stray' }, { error: 'denied', state: 'of another' }]
-    await comesBack(...strays, { code: 'c', state: '' })(address)
+    const error = { error: 'denied', state: 'of another' }
+    await comesBack({ code: 'stray' }, error, { code: 'c', state: '' })(address)
   })
   expect(result).toEqual({
     ok: true,
