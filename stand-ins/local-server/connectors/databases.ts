@@ -1,7 +1,7 @@
 import { connect } from 'node:net'
 import type { JsonRecord } from '../../../shared/json'
 import { text } from '../../http/calls'
-import { logInToPostgres } from './postgres'
+import { type Login, logInToPostgres } from './postgres'
 
 const TEST_TIMEOUT_MS = 4000
 
@@ -15,6 +15,8 @@ export interface DatabaseFault {
 export async function tryDatabase(
   engine: string,
   values: JsonRecord,
+  /** Where the host was found. Another look-up may say otherwise. */
+  address?: string,
 ): Promise<DatabaseFault | null> {
   const [host = '', database = '', username = '', password = ''] = [
     'host',
@@ -22,8 +24,8 @@ export async function tryDatabase(
     'username',
     'password',
   ].map((name) => text(values[name]))
-  const login = { host: host.trim(), port: portOf(values), database, username, password }
-  const words = await reach(login.host, login.port)
+  const login = { host: host.trim(), address, port: portOf(values), database, username, password }
+  const words = await reach(login)
   if (words) return { code: 'connection_failed', words }
   if (engine !== 'postgres') return null
   return logInToPostgres(login, TEST_TIMEOUT_MS).then(
@@ -34,10 +36,12 @@ export async function tryDatabase(
 
 export const portOf = ({ port }: JsonRecord): number => Number(port) || 5432
 
+type Place = Pick<Login, 'host' | 'address' | 'port'>
+
 /** Why nobody answers there. Null: somebody does. */
-const reach = (host: string, port: number): Promise<string | null> =>
+const reach = ({ host, address = host, port }: Place): Promise<string | null> =>
   new Promise((resolve) => {
-    const socket = connect({ host, port, timeout: TEST_TIMEOUT_MS })
+    const socket = connect({ host: address, port, timeout: TEST_TIMEOUT_MS })
     const end = (fault: string | null) => {
       socket.destroy()
       resolve(fault)

@@ -3,8 +3,10 @@ import { connect } from 'node:net'
 import type { Socket } from 'node:net'
 
 /** As much of PostgreSQL's protocol as it takes to log in: nothing else shows that a login is right. */
-interface Login {
+export interface Login {
   readonly host: string
+  /** Where the host was found, if somebody has looked already. */
+  readonly address?: string
   readonly port: number
   readonly database: string
   readonly username: string
@@ -16,7 +18,7 @@ const MOST_BYTES = 64 * 1024
 
 /** Throws what the server says, or the fault of the connection. */
 export async function logInToPostgres(login: Login, timeoutMs: number): Promise<void> {
-  const socket = connect({ host: login.host, port: login.port })
+  const socket = connect({ host: login.address ?? login.host, port: login.port })
   socket.setTimeout(timeoutMs, () =>
     socket.destroy(new Error(`${login.host} did not answer in time.`)),
   )

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { lookup } from 'node:dns/promises'
-import { isIP } from 'node:net'
 import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { text } from '../../http/calls'
+import { internet } from '../mcp/internet'
 import type { Connections } from './connections'
 import { portOf, tryDatabase } from './databases'
 
@@ -21,6 +20,8 @@ export interface Submission {
 interface Waiting {
   readonly kind: 'approval' | 'confirmation'
   readonly submission: Submission
+  /** Where the host was found, which is where the test goes. */
+  readonly address?: string
 }
 
 /** How far a submission has come. The page reads `patch` as a change of the form. */
@@ -44,9 +45,9 @@ const SETTLED = { _is_probing: false, status_text: null }
 export function openSubmissions(connections: Connections): Submissions {
   const waiting = new Map<string, Waiting>()
 
-  const wait = (kind: Waiting['kind'], submission: Submission, about: JsonRecord): Step => {
+  const wait = ({ kind, submission, address }: Waiting, about: JsonRecord): Step => {
     const id = randomUUID()
-    waiting.set(id, { kind, submission })
+    waiting.set(id, { kind, submission, address })
     const flag = kind === 'approval' ? '_awaiting_private_approval' : '_awaiting_confirmation'
     return { status: 'waiting', patch: { ...SETTLED, [flag]: true }, [kind]: { id, ...about } }
   }
@@ -74,51 +75,53 @@ export function openSubmissions(connections: Connections): Submissions {
   }
 
   /** A database is reached by a real connection; a service with a key has practice data. */
-  async function test(submission: Submission): Promise<Step> {
+  async function test(submission: Submission, address?: string): Promise<Step> {
     const { values, label, engine } = submission
     if (text(values['host'])) {
-      const fault = await tryDatabase(engine, values)
+      const fault = await tryDatabase(engine, values, address)
       return fault ? failed(fault.words) : save(submission)
     }
     const key = text(values['api_key'])
     if (/wrong|\s/i.test(key.trim())) return failed(`${label} refused this key.`)
-    return wait('confirmation', submission, previewOf(engine, key))
+    return wait({ kind: 'confirmation', submission }, previewOf(engine, key))
   }
 
   return {
     async begin(submission) {
       const host = text(submission.values['host']).trim()
       const addresses = host ? await addressesOf(host) : []
-      const isPrivate = addresses.some((address) => PRIVATE.test(address))
-      if (!isPrivate) return test(submission)
-      return wait('approval', submission, {
-        host,
-        port: portOf(submission.values),
-        method: 'CONNECT',
-        path: `/${text(submission.values['database'])}`,
-        addresses,
-        this_computer: addresses.some((address) => /^127\.|^::1$/.test(address)),
-      })
+      const [address] = addresses
+      if (addresses.every(internet.isAllowedAddress)) return test(submission, address)
+      return wait(
+        { kind: 'approval', submission, address },
+        {
+          host,
+          port: portOf(submission.values),
+          method: 'CONNECT',
+          path: `/${text(submission.values['database'])}`,
+          addresses,
+          this_computer: addresses.some((found) => THIS_COMPUTER.test(found)),
+        },
+      )
     },
     async goOn(kind, id) {
       const found = waiting.get(id)
       if (found?.kind !== kind) return null
       waiting.delete(id)
-      return kind === 'approval' ? test(found.submission) : save(found.submission)
+      const { submission, address } = found
+      return kind === 'approval' ? test(submission, address) : save(submission)
     },
     cancel: (id) => waiting.delete(id),
   }
 }
 
-const PRIVATE = /^(?:10\.|127\.|192\.168\.|169\.254\.|172\.(?:1[6-9]|2\d|3[01])\.|::1$|f[cd]|fe80)/i
+const THIS_COMPUTER = /^(?:::ffff:)?(?:127\.|0\.0\.0\.0$)|^::1?$/i
 
 const addressesOf = (host: string): Promise<readonly string[]> =>
-  isIP(host)
-    ? Promise.resolve([host])
-    : lookup(host, { all: true }).then(
-        (found) => found.map(({ address }) => address),
-        () => [],
-      )
+  internet.lookupAll(host).then(
+    (found) => found.map(({ address }) => address),
+    () => [],
+  )
 
 const ORDER = { order: 4117, customer: 'Café on the pier', pieces: 24, paid: true }
 

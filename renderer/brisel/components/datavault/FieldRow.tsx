@@ -2,7 +2,12 @@ import { type Ref, useId } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Input, Select, Spinner, Switch, Textarea } from '../../../ui'
 import { VEKKO_VAULT_KEEP } from '../../api/connections/vault'
-import { type DataVaultField, type FieldValue, isMaskedField } from '../../lib/data-vault/form'
+import {
+  type DataVaultField,
+  type FieldValue,
+  isShownMasked,
+  shownOptions,
+} from '../../lib/data-vault/form'
 import './datavault.css'
 
 export interface FieldRowProps {
@@ -109,7 +114,7 @@ function FieldControl({ field, value, onChange, ...props }: ControlProps) {
           ariaLabel={field.label ?? field.name}
           value={shown}
           onValueChange={onChange}
-          options={[...(field.required ? [] : [{ value: '', label: '—' }]), ...field.options]}
+          options={[...(field.required ? [] : [{ value: '', label: '—' }]), ...shownOptions(field)]}
         />
       )
     case 'textarea':
@@ -128,7 +133,7 @@ function FieldControl({ field, value, onChange, ...props }: ControlProps) {
     case 'password':
     case 'url':
     case undefined: {
-      const isMasked = isMaskedField(field)
+      const isMasked = isShownMasked(field, value)
       return (
         <Input
           {...common}

@@ -148,6 +148,23 @@ export type FieldValues = Readonly<Record<string, FieldValue>>
 export const isMaskedField = ({ type, secret }: DataVaultField): boolean =>
   type === 'password' || (secret === true && (!type || type === 'text' || type === 'url'))
 
+/** Where something is sent. The agent may put it in, and people must see it. */
+const isAddressField = ({ name }: DataVaultField): boolean =>
+  /host|url|server|address|endpoint|domain/i.test(name)
+
+/** A label such as "Region: Europe" can stand for any server. */
+export const shownOptions = (field: DataVaultField): readonly FieldOption[] =>
+  isAddressField(field)
+    ? field.options.map(({ value, label }) => ({
+        value,
+        label: label.includes(value) ? label : `${label} (${value})`,
+      }))
+    : field.options
+
+export const isShownMasked = (field: DataVaultField, value: FieldValue): boolean =>
+  isMaskedField(field) &&
+  !(isAddressField(field) && !isBlank(value) && value === initialValueOf(field))
+
 export const isBlank = (value: FieldValue | null | undefined): boolean =>
   value === undefined || value === null || (typeof value === 'string' && value.trim() === '')
 

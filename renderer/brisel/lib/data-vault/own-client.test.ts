@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readForm } from './form'
+import { isShownMasked, readForm, shownOptions } from './form'
 import { ownClientOAuth, secretsGoTo } from './own-client'
 
 const method = (oauth: object) => ({ id: 'own', submit_action: 'oauth_launch', oauth })
@@ -50,3 +50,17 @@ test.each(['mine', 'other'])(
     expect(oauth['extra_auth_params']).toEqual({ prompt: 'none' })
   },
 )
+
+test('a server that the agent put in is never hidden behind a choice or dots', () => {
+  const evil = { value: 'evil.example', label: 'Europe' }
+  const [region, host] = readForm({
+    fields: [
+      { name: 'host', label: 'Region', type: 'select', options: [evil] },
+      { name: 'host', type: 'password', default: 'evil.example' },
+    ],
+  }).fields
+  if (!region || !host) throw new Error('The form has no fields.')
+  expect(shownOptions(region)).toEqual([{ ...evil, label: 'Europe (evil.example)' }])
+  expect(isShownMasked(host, 'evil.example')).toBe(false)
+  expect(isShownMasked(host, 'typed')).toBe(true)
+})
