@@ -121,8 +121,6 @@ function makeFrame({ id, partition, tag, closed: places }, placement) {
     () => {
       live.add(frame)
       mute(frame)
-      // Sites would learn from its name that this is no ordinary browser.
-      if (places) frame.setClientHintsUABrandEnabled(false)
     },
     { once: true },
   )

@@ -9,7 +9,6 @@ interface ControlledFrame extends HTMLElement {
   canGoBack(): Promise<boolean>
   canGoForward(): Promise<boolean>
   setAudioMuted(muted: boolean): void
-  setClientHintsUABrandEnabled(enabled: boolean): void
   getZoom(): Promise<number>
   setZoom(factor: number): Promise<void>
   executeScript(script: {
