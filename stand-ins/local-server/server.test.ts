@@ -48,6 +48,15 @@ describe('who may ask', () => {
     })
     expect(withoutProof.status).toBe(403)
   })
+
+  test('the account counts as the hosted provider’s key, so that another one takes no work from it', async () => {
+    const { json } = await startTestServer()
+    const hostedKey = async () =>
+      rows((await json('GET', '/settings/')).list).find(({ key }) => key === 'quorl_api_key')
+    expect(await hostedKey()).toMatchObject({ is_set: false })
+    await json('PUT', '/runtime-credential/quorl', { value: 'token' })
+    expect(await hostedKey()).toMatchObject({ value: '***', is_set: true })
+  })
 })
 
 test('an address that is none ends nothing', async () => {

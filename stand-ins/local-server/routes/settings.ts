@@ -25,7 +25,16 @@ export const settingsRoutes = (stores: Stores) => {
   }
 
   return [
-    route('GET /settings', () => json(settings.rows())),
+    route('GET /settings', () => {
+      // Whoever is signed in has that provider, though no key of theirs stands in the settings.
+      const isHeld = hosted.value() !== ''
+      const rows = settings
+        .rows()
+        .map((row) =>
+          isHeld && row.key === 'quorl_api_key' ? { ...row, value: HIDDEN, is_set: true } : row,
+        )
+      return json(rows)
+    }),
     route('PUT /settings', async (call) => {
       const { values } = await call.json()
       return isRecord(values) ? save(values) : refuse(400, 'Settings to change are missing.')
