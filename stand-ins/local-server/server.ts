@@ -87,7 +87,7 @@ export async function createLocalServer(
   publishDocumentsAnew(documents, stores, hostedPages)
   const routes: readonly Route[] = [
     ...settingsRoutes(stores),
-    ...runtimeRoutes(stores),
+    ...runtimeRoutes(stores, comments),
     ...projectRoutes(stores, turns, hostedPages),
     ...sharePointRoutes(stores),
     ...projectFileRoutes(stores),

@@ -2,14 +2,20 @@ import { textOrNull } from '../../../shared/json'
 import { text } from '../../http/calls'
 import { empty, json, refuse } from '../../http/replies'
 import { route } from '../../http/router'
+import type { CommentStore } from '../publishing/comment-store'
 import type { Stores } from '../store/stores'
 
 /** What the main process hands over after a start, and asks for before a stop. */
-export const runtimeRoutes = ({ hosted, browserBridge, settings }: Stores) => [
+export const runtimeRoutes = (
+  { hosted, browserBridge, settings }: Stores,
+  comments: CommentStore,
+) => [
   route('PUT /runtime-credential/quorl', async ({ fromWindow, json: body }) => {
     if (!fromWindow) return refuse(403, 'Only the app itself may hand over an account’s key.')
     const { value, organization_id: organization } = await body()
     hosted.set(text(value), textOrNull(organization))
+    // What they wrote before goes along when they share it.
+    await comments.author(text(value))
     return json({ status: 'ok' })
   }),
   route('PUT /runtime-credential/browser', async ({ fromWindow, json: body }) => {

@@ -1,6 +1,6 @@
 import { imageReply, isImageName, nameOfImage, NO_PICTURE } from '../../../comments/images'
 import { commentRoutes } from '../../../comments/routes'
-import { recordIn, text } from '../../../http/calls'
+import { text } from '../../../http/calls'
 import type { Call } from '../../../http/calls'
 import { notFound } from '../../../http/replies'
 import type { Reply } from '../../../http/replies'
@@ -25,16 +25,13 @@ export function artifactCommentRoutes(
 ): readonly Route[] {
   const { artifacts, sharedPages } = stores
   const artifactOf = ({ params }: Call) => artifacts.find(params.id ?? '')
-  const author = ({ headers }: Call) => {
-    const token = text(headers['x-verdile-authorization']) || stores.hosted.value()
-    const claims = recordIn(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'))
-    return { user_id: text(claims.sub) || 'owner', email: text(claims.email) }
-  }
-  const own = commentRoutes(AT, (call) => {
+  const author = ({ headers }: Call) =>
+    comments.author(text(headers['x-verdile-authorization']) || stores.hosted.value())
+  const own = commentRoutes(AT, async (call) => {
     const artifact = artifactOf(call)
     return artifact
       ? {
-          author: author(call),
+          author: await author(call),
           role: 'owner',
           threads: comments.of(artifact),
           canAddressWithAgent: true,
