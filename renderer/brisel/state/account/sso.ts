@@ -1,6 +1,7 @@
 /** Signing in to the hosted service from within the App. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { endAll } from '../../../lib/end-all'
+import { createLatest } from '../../../lib/latest'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { readable } from '../../../lib/message-of'
 import { createStore } from '../../../lib/store'
@@ -36,22 +37,26 @@ export function watchSso(): () => void {
   ])
 }
 
-let running: Promise<void> | null = null
+/** A press that may still be the second half of a double one. */
+const SAME_PRESS_MS = 1000
+const begin = createLatest()
+let begunAt = -SAME_PRESS_MS
 
-/** Leads through the browser. A second press waits with the first. */
-export function handleSsoSignIn(): Promise<void> {
-  running ??= signIn().finally(() => {
-    running = null
-  })
-  return running
-}
-
-async function signIn(): Promise<void> {
+/**
+ * Leads through the browser. Nobody can tell whether its page is still open there, so that each press
+ * opens a fresh one, which ends the wait for the one before.
+ */
+export async function handleSsoSignIn(): Promise<void> {
+  const now = performance.now()
+  if (now - begunAt < SAME_PRESS_MS) return
+  begunAt = now
+  const isLatest = begin()
   ssoError.set('')
   const answer = await host.verdileLogin().catch((error: unknown) => {
     diagnostic(SCOPE, 'WARNING', 'sso_login_threw', error)
     return { ok: false, reason: undefined } as const
   })
+  if (!isLatest()) return
   if (!answer.ok) {
     ssoError.set(readable(answer.reason) || sharedTranslator('library')('connectFailures.signIn'))
     openSettings('account')

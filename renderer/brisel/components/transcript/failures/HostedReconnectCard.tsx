@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { createLatest } from '../../../../lib/latest'
 import { messageOf, readable } from '../../../../lib/message-of'
 import { BILLING_URL } from '../../../../lib/hosted/hosted-links'
 import { pause } from '../../../../lib/pause'
@@ -23,12 +24,14 @@ async function untilServerIsReady(): Promise<void> {
   }
 }
 
-type State = 'idle' | 'busy' | 'done' | { readonly failure: string }
+/** While the person is in their browser, "signing-in": its page may be closed, and be wanted again. */
+type State = 'idle' | 'busy' | 'signing-in' | 'done' | { readonly failure: string }
 
 function useReconnect() {
   const t = useTexts('chat')
   const openConsole = useOpenConsole()
   const [state, setState] = useState<State>('idle')
+  const [begin] = useState(createLatest)
   const finalize = async (): Promise<State> => {
     const finished = await host.verdileFinalize()
     if (finished.ok) return 'done'
@@ -44,10 +47,12 @@ function useReconnect() {
   const run = async (): Promise<State> => {
     const kept = await finalize()
     if (typeof kept === 'string') return kept
+    setState('signing-in')
     const signedIn = await host.verdileLogin()
     if (!signedIn.ok) {
       return { failure: readable(signedIn.reason) || t('chatView.reconnect.couldNotReconnect') }
     }
+    setState('busy')
     // Only this gives the new session to the local server.
     const renewed = await finalize()
     if (renewed === 'done') await untilServerIsReady()
@@ -55,11 +60,12 @@ function useReconnect() {
   }
   const reconnect = async () => {
     if (state === 'busy') return
+    const isLatest = begin()
     setState('busy')
     const next = await run().catch((error: unknown) => ({
       failure: messageOf(error) || t('chatView.reconnect.failed'),
     }))
-    setState(next)
+    if (isLatest()) setState(next)
   }
   return { state, reconnect }
 }
