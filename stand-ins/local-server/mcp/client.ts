@@ -31,6 +31,10 @@ const LIST_TIMEOUT_MS = 30_000
 const CALL_TIMEOUT_MS = 10 * 60_000
 const FAREWELL_MS = 5000
 const MAX_PAGES = 50
+/** A server can say anything of itself, and a model has to read it all. */
+const MOST_TOOLS = 250
+const MOST_DESCRIPTION = 2000
+const MOST_SCHEMA = 20_000
 
 export function openMcpClient(line: Line): McpClient {
   let session: Promise<Session> | null = null
@@ -39,6 +43,7 @@ export function openMcpClient(line: Line): McpClient {
     method: string,
     params: JsonRecord,
     signal: AbortSignal,
+    isRetry = false,
   ): Promise<JsonRecord> => {
     session ??= beginSession(line, signal).catch((error: unknown) => {
       session = null
@@ -50,22 +55,28 @@ export function openMcpClient(line: Line): McpClient {
     } catch (error) {
       if (!(error instanceof SessionLost)) throw error
       if (session === begun) session = null
-      return request(method, params, signal)
+      // One that forgets a new session as well would be asked thousands of times.
+      if (isRetry) throw error
+      return request(method, params, signal, true)
     }
   }
 
   return {
     async listTools() {
       const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
-      const tools: McpTool[] = []
+      const tools = new Map<string, McpTool>()
       let cursor = ''
       for (let page = 0; page < MAX_PAGES; page += 1) {
         const result = await request('tools/list', cursor ? { cursor } : {}, signal)
-        tools.push(...list(result.tools).filter(isRecord).map(readTool))
+        for (const tool of list(result.tools)) {
+          if (!isRecord(tool) || tools.has(text(tool.name))) continue
+          tools.set(text(tool.name), readTool(tool))
+          if (tools.size === MOST_TOOLS) return [...tools.values()]
+        }
         cursor = text(result.nextCursor)
         if (cursor === '') break
       }
-      return tools
+      return [...tools.values()]
     },
     async callTool(name, args, signal) {
       const limited = AbortSignal.any([signal, AbortSignal.timeout(CALL_TIMEOUT_MS)])
@@ -100,10 +111,12 @@ async function beginSession(line: Line, signal: AbortSignal): Promise<Session> {
 
 function readTool(tool: JsonRecord): McpTool {
   const hints = isRecord(tool.annotations) ? tool.annotations : {}
+  const description = text(tool.description) || text(tool.title) || text(hints.title)
+  const schema = isRecord(tool.inputSchema) ? tool.inputSchema : { type: 'object' }
   return {
     name: text(tool.name),
-    description: text(tool.description) || text(tool.title) || text(hints.title),
-    parameters: isRecord(tool.inputSchema) ? tool.inputSchema : { type: 'object' },
+    description: description.slice(0, MOST_DESCRIPTION),
+    parameters: JSON.stringify(schema).length > MOST_SCHEMA ? { type: 'object' } : schema,
     readOnly: hints.readOnlyHint === true,
   }
 }

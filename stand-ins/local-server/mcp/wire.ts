@@ -39,6 +39,8 @@ export interface Line {
 }
 
 const MAX_BYTES = 16 * 1024 * 1024
+/** While it works on one request. */
+const MOST_QUESTIONS = 100
 const METHOD_NOT_FOUND = -32_601
 let lastId = 0
 
@@ -52,6 +54,7 @@ export async function ask(
   lastId += 1
   const id = lastId
   const response = await tell(line, session, { id, ...request }, signal)
+  let questions = 0
   for await (const message of messagesOf(response)) {
     if (message.method === undefined && message.id === id) {
       if (isRecord(message.error)) throw new Refusal(text(message.error.message))
@@ -59,6 +62,8 @@ export async function ask(
       return { result, sessionId: text(response.headers['mcp-session-id']) || null }
     }
     if (message.method !== undefined && message.id !== undefined) {
+      questions += 1
+      if (questions > MOST_QUESTIONS) break
       const heard = await tell(line, session, answerTo(message), signal)
       heard.resume()
     }
@@ -130,8 +135,10 @@ async function* messagesOf(response: IncomingMessage): AsyncGenerator<JsonRecord
     for await (const chunk of response as AsyncIterable<Buffer>) {
       size += chunk.length
       if (size > MAX_BYTES) throw new NetworkError('unreachable')
-      rest += decoder.decode(chunk, { stream: true })
-      if (!isStream) continue
+      const part = decoder.decode(chunk, { stream: true })
+      rest += part
+      // A line that comes letter by letter is read once, when it has ended.
+      if (!isStream || !part.includes('\n')) continue
       const lines = rest.split(/\r?\n/)
       rest = lines.pop() ?? ''
       for (const line of lines) {

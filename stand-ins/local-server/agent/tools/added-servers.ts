@@ -8,7 +8,11 @@ const MOST_CHARACTERS = 60_000
 const MOST_SHOWN = 400
 /** No provider takes longer names, or others than of these letters. */
 const MAX_NAME = 64
-const plain = (name: string) => name.replaceAll(/[^\w-]+/g, '_').replaceAll(/^_+|_+$/g, '')
+const plain = (name: string) =>
+  name
+    .slice(0, 2 * MAX_NAME)
+    .replaceAll(/[^\w-]+/g, '_')
+    .replaceAll(/^_+|_+$/g, '')
 
 /** What the MCP servers offer that the person added, as far as they let the agent use it in this task. */
 export const addedServers: Toolkit = async ({ task, stores, stage }) => {
