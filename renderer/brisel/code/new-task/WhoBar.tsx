@@ -83,18 +83,19 @@ export function WhoBar({ draft, plan, busy, onAttach, onStart, describedBy }: Wh
           onValueChange={(effort) => agent.pick({ effort })}
         />
       )}
-      <Button
-        variant="primary"
-        size="sm"
-        className="new-task-start"
-        busy={busy}
-        disabled={readiness.isStartOff || plan.isBlocked}
-        aria-describedby={describedBy}
-        onClick={onStart}
-      >
-        {busy ? <Spinner /> : <Icon of="arrowUp" size={14} />}
-        {t(busy ? 'newTask.starting' : start)}
-      </Button>
+      <span className="new-task-start">
+        <Button
+          variant="primary"
+          size="sm"
+          busy={busy}
+          disabled={readiness.isStartOff || plan.isBlocked}
+          aria-describedby={describedBy}
+          onClick={onStart}
+        >
+          {busy ? <Spinner /> : <Icon of="arrowUp" size={14} />}
+          {t(busy ? 'newTask.starting' : start)}
+        </Button>
+      </span>
     </div>
   )
 }

@@ -8,7 +8,7 @@ import { codingApi } from '../../../api/coding/client'
 import type { CodeProject } from '../../../api/coding/records/projects'
 import type { SourceContext } from '../../../api/coding/records/session'
 import type { NewTaskRequest } from '../../data/task-actions'
-import type { AppliedSetup, RepositorySetup } from '../drawer/repository-setup'
+import { type AppliedSetup, type RepositorySetup, USUAL_SETUP } from '../drawer/repository-setup'
 import { useExecutionTargets } from '../pickers/use-execution-targets'
 import type { WorkspaceMode } from '../pickers/workspace-modes'
 import { isCodeInView, useLoad, useRetry } from '../use-load'
@@ -156,6 +156,8 @@ export function useNewTaskDraft(options: NewTaskDraftOptions) {
       },
     },
     setup,
+    /** A copy of a folder begins without what was not committed there, and people should know. */
+    shownSetup: !project && folder.hasChanges && mode.mode === 'worktree' ? USUAL_SETUP : setup,
     applySetup: (resourceIds: readonly string[], next: AppliedSetup | null) => {
       targets.setResourceIds(resourceIds)
       setApplied(next)

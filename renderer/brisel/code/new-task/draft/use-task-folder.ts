@@ -15,6 +15,8 @@ interface TaskFolder {
   readonly isChecking: boolean
   /** Why it cannot be worked in. */
   readonly error: string
+  /** There is work in it that was not committed. */
+  readonly hasChanges?: boolean
 }
 
 const NONE: TaskFolder = { path: '', isChecking: false, error: '' }
@@ -34,10 +36,10 @@ export function useTaskFolder(onChooserError: (error: string) => void) {
     endInspection.current?.()
     endInspection.current = onAnswer(
       codingApi.inspect(path),
-      ({ exists, is_directory: isFolder }) => {
+      ({ exists, is_directory: isFolder, dirty: hasChanges }) => {
         if (exists && isFolder) {
           writeStored(LAST_FOLDER, path)
-          setFolder({ path, isChecking: false, error: '' })
+          setFolder({ path, isChecking: false, error: '', hasChanges })
         } else {
           if (!isChosen) removeStored(LAST_FOLDER)
           end(t('newTaskDraft.folderGone'))
