@@ -1,5 +1,5 @@
 import { cellText } from '../cells'
-import { isTextBlock, type DocBlock, type DocTab, type DocText } from '../document'
+import { isTextBlock, type DocBlock, type DocImage, type DocTab, type DocText } from '../document'
 import { escapeHtml, inlineHtml, type ChipText } from '../inline/render'
 import { chartRows } from './chart-rows'
 
@@ -63,12 +63,29 @@ function blockHtml(block: DocBlock, tab: Pick<DocTab, 'blocks'>, inline: Inline)
     case 'code':
       return `<pre><code>${escapeHtml(block.code)}</code></pre>`
     case 'image':
-      return `<figure><img src="${escapeHtml(block.src)}" alt="${escapeHtml(block.alt)}"><figcaption>${inline(block.caption ?? '')}</figcaption></figure>`
+      return `<figure>${pictureHtml(block)}<figcaption>${inline(block.caption ?? '')}</figcaption></figure>`
     case 'divider':
       return '<hr>'
     case 'pending':
       return ''
   }
+}
+
+/** Where a page lies that was taken along. */
+const BESIDE = 'file:///'
+
+/**
+ * A picture from elsewhere tells its server who reads the page, and when. The app loads none, and what
+ * leaves the app has a link in its place.
+ */
+function pictureHtml({ src, alt }: Pick<DocImage, 'src' | 'alt'>): string {
+  const { protocol, host } = new URL(URL.canParse(src, BESIDE) ? src : 'unknown:', BESIDE)
+  const isHere = protocol === 'data:' || (protocol === 'file:' && host === '')
+  if (isHere) return `<img src="${escapeHtml(src)}" alt="${escapeHtml(alt)}">`
+  const name = escapeHtml(alt || src)
+  return protocol === 'https:' || protocol === 'http:'
+    ? `<a href="${escapeHtml(src)}" rel="noreferrer">${name}</a>`
+    : name
 }
 
 function tableHtml([head = [], ...rows]: readonly (readonly string[])[]): string {

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { readBlocks } from '../read-document'
+import { blocksHtml } from './html'
+
+const written = (src: string) =>
+  blocksHtml({ blocks: readBlocks([{ id: 'b', type: 'image', src, alt: 'Loaf' }]) }, () => '')
+
+test.each([
+  'https://a.test/p.png',
+  '//a.test/p',
+  '\\\\a.test\\p',
+  'http:a.test',
+  'ftp://a',
+  'javascript:a',
+])('a document that was taken along loads nothing from %s', (src) => {
+  expect(written(src)).toContain('Loaf')
+  expect(written(src)).not.toMatch(/<img|href="(?!https?:)/)
+})
+
+test.each(['loaf.png', 'pictures/loaf.png', 'data:image/png;base64,AA=='])(
+  'and shows %s',
+  (src) => {
+    expect(written(src)).toContain(`<img src="${src}"`)
+  },
+)
