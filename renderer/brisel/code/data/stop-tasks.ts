@@ -21,9 +21,9 @@ export async function stopCodeTasks(): Promise<void> {
   const told = await codingApi.sessions(true).catch(() => null)
   const tasks = told ?? codeTasks.get()
   const stopped = await Promise.all(
-    tasks.map((task) => (goesOn(task) ? codingApi.cancel(task.id).catch(() => null) : task)),
+    tasks.filter(goesOn).map(({ id }) => codingApi.cancel(id).catch(() => null)),
   )
-  codeTasks.set(tasks.map((task, index) => stopped[index] ?? task))
+  codeTasks.set(tasks.map((task) => stopped.find((one) => one?.id === task.id) ?? task))
   const t = sharedTranslator('app')
   const count = stopped.filter((task) => task === null).length
   if (!told) notify({ type: 'warning', title: t('codeMode.stopUnchecked') })
