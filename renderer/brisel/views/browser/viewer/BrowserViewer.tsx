@@ -54,7 +54,7 @@ export function BrowserViewer(props: BrowserViewerProps) {
       actions={
         <>
           <IconButton
-            of="refresh"
+            of="reload"
             size="sm"
             iconSize={16}
             label={t('browser.reload')}

@@ -29,7 +29,6 @@ interface Loaded {
 /** The browsers of the project's tasks, and their tabs. */
 export function ProjectBrowsersList({ taskId, onChanged }: ProjectBrowsersListProps) {
   const t = useTexts('chat')
-  const rows = useTexts('chat')
   const all = useStore(listedTasks)
   const [isOpen, setIsOpen] = useState(false)
   const [{ isLoading, browsers, error }, setLoaded] = useState<Loaded>({
@@ -104,7 +103,7 @@ export function ProjectBrowsersList({ taskId, onChanged }: ProjectBrowsersListPr
     const { taskId: id, sessionId, tabs, url, isHeld, isWatched } = browser
     return {
       key: id,
-      label: titles.get(id) || rows('taskRows.untitled'),
+      label: titles.get(id) || t('taskRows.untitled'),
       hint:
         tabs.length > 0
           ? t('browser.projectBrowsers.tabCount', { count: tabs.length })
@@ -146,7 +145,12 @@ export function ProjectBrowsersList({ taskId, onChanged }: ProjectBrowsersListPr
       }}
       ariaLabel={t('browser.projectBrowsers.title')}
       trigger={
-        <IconButton of="cube" size="sm" iconSize={16} label={t('browser.projectBrowsers.title')} />
+        <IconButton
+          of="layers"
+          size="sm"
+          iconSize={16}
+          label={t('browser.projectBrowsers.title')}
+        />
       }
       items={items}
     />
