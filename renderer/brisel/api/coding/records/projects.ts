@@ -62,7 +62,7 @@ export const readAvailability = recordOf({
   required_computer_id: maybe(text),
   detail: maybe(text),
 })
-/** @public Whether a task can work in a resource, and on which computers. */
+/** Whether a task can work in a resource, and on which computers. */
 export type ResourceAvailability = ReturnType<typeof readAvailability>
 
 export const readRepositoryStatus = recordOf({
@@ -88,7 +88,7 @@ export const readWorkItem = recordOf({
   updated_at: text,
   connection_name: text,
 })
-/** @public Work that a task can be about. */
+/** Work that a task can be about. */
 export type WorkItem = ReturnType<typeof readWorkItem>
 
 export const readGitHubRepository = recordOf({

@@ -116,5 +116,3 @@ export function useAgentChoice(project: CodeProject | null) {
     },
   }
 }
-
-export type AgentChoice = ReturnType<typeof useAgentChoice>

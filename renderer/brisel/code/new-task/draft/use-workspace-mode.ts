@@ -87,5 +87,3 @@ export function useWorkspaceMode(target: WorkTarget, projectDefault: string | un
     git,
   }
 }
-
-export type TaskWorkspaceMode = ReturnType<typeof useWorkspaceMode>
