@@ -9,7 +9,8 @@ const NAMED = `((?:^|[^\\w/-])[\\w-]*?(?:${SECRET_WORDS})(?:\\\\*["'])?[ \\t]*[=
 
 /** In this order: what an earlier rule has replaced, a later one leaves as it is. */
 const RULES: readonly (readonly [pattern: RegExp, replacement: string])[] = [
-  [/([a-z][a-z\d+.-]*:\/\/[^\s:/@]*:)[^\s/@]+(?=@)/gi, `$1${GONE}`],
+  // The scheme is looked for from its end: from its beginning, a long word would be read for each letter.
+  [/(:\/\/(?<=[a-z][a-z\d+.-]*:\/\/)[^\s:/@]*:)[^\s/@]+(?=@)/gi, `$1${GONE}`],
   [
     new RegExp(
       `(authorization(?:\\\\*["'])?[ \\t]*[=:][ \\t]*(?:\\\\*["'])?(?:(?:${SCHEMES})[ \\t]+)?)[^\\r\\n]+`,

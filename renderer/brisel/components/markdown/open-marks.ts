@@ -1,7 +1,7 @@
 /** While an answer comes, the signs of what has not come to its end would show for a moment. */
 
 const FENCE_LINES = /^[ \t>]*(?:(?:[-+*]|\d+[.)])[ \t]+)?(?:`{3,}|~{3,})/gm
-const ENDS_WITH_FENCE = /(?:`{3,}|~{3,})$/
+const ENDS_WITH_FENCE = /(?:(?<!`)`{3,}|(?<!~)~{3,})$/
 const OPEN_LINK = /!?\[([^[\]]*)\]\([^()]*$/
 
 /** Of an image nothing can be seen yet. */

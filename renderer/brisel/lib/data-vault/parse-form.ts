@@ -25,7 +25,7 @@ export function parseDataVaultFormSpec(text: unknown): ParsedForm {
 export function repairLenientJson(text: string): string {
   const plain = text
     .replace(/^\s*```(?:json|data-vault-form|javascript|js)?\s*\n/, '')
-    .replace(/\n\s*```\s*$/, '')
+    .replace(/(?<!\s)\s*```\s*$/, '')
     .replaceAll(/[‘’‚‛′‵]/g, "'")
     .replaceAll(/[“”„‟″‶]/g, '"')
   return stripComments(plain)

@@ -165,7 +165,7 @@ export function stripContextFromHistory(messages: Messages): Messages {
 /** Removes the marker from a title, where it may have been cut short. Other values pass. */
 export function stripContextMarker<Value>(text: Value): Value | string {
   if (typeof text !== 'string') return text
-  for (const { 0: gap, index } of text.matchAll(/\s+(?=\[)/g)) {
+  for (const { 0: gap, index } of text.matchAll(/(?<!\s)\s+(?=\[)/g)) {
     const rest = text.slice(index + gap.length)
     if (rest.startsWith(NOTION_CONTEXT_MARKER) || NOTION_CONTEXT_MARKER.startsWith(rest)) {
       return text.slice(0, index)
