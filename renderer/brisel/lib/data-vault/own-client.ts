@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../../shared/json'
-import { connectorOf, type DataVaultForm, type DataVaultMethod, readForm } from './form'
+import { type DataVaultForm, type DataVaultMethod, readForm } from './form'
 
 interface KnownService {
   readonly id: string
@@ -21,7 +21,9 @@ export function ownClientOAuth(
   catalogue: readonly KnownService[],
 ): JsonRecord {
   const written = method.oauth ?? {}
-  const service = catalogue.find(({ id, custom }) => id === connectorOf(form) && !custom)
+  // A form may name one service for people and another for the server.
+  const claimed = [form._connector_id, form.engine]
+  const service = catalogue.find(({ id, custom }) => claimed.includes(id) && !custom)
   const known = readForm(service?.form ?? {}).methods.find(({ oauth }) => oauth?.['token_url'])
   if (known?.oauth) {
     const { client_id, client_secret, scopes = known.oauth['scopes'] } = written

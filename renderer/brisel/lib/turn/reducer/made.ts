@@ -2,6 +2,7 @@
 import type { JsonRecord } from '../../../../../shared/json'
 import { isRecord } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
+import { plainName } from '../../../../lib/plain-name'
 import { textOf } from '../../records'
 import type {
   ArtifactStep,
@@ -41,7 +42,9 @@ export function addArtifact(
   const key = slug || path
   if (key !== '' && steps.some(({ _artifactKey }) => _artifactKey === key)) return activity
   const title =
-    field('title') || slug || sharedTranslator('projects')('messages.responseStream.artifact')
+    plainName(field('title')) ||
+    slug ||
+    sharedTranslator('projects')('messages.responseStream.artifact')
   const step: ArtifactStep = {
     ...completedAt(at),
     id: `artifact-${slug || steps.length + 1}`,
