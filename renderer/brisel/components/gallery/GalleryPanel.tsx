@@ -27,6 +27,7 @@ import {
   type GalleryPlace,
 } from '../../lib/gallery/search'
 import { gallery, galleryPlace, hideGallery, loadGallery } from '../../state/gallery'
+import { workspace } from '../../state/store/frame'
 import { ExampleDetail } from './ExampleDetail'
 import { Picture } from './Picture'
 import { exampleFacts } from './texts'
@@ -85,8 +86,12 @@ function useGalleryKeys(step: ((by: number) => void) | null): void {
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return
       const isTyping = event.target instanceof Element && event.target.closest('input, textarea')
-      // A menu or a dialog above has the key.
-      if (document.querySelector('.popup[data-open], [role=dialog]')) return
+      // A menu or a dialog above has the key, or the other workspace.
+      if (
+        workspace.get() !== 'brisel' ||
+        document.querySelector('.popup[data-open], [role=dialog]')
+      )
+        return
       if (event.key === 'Escape') hideGallery('escape')
       else if (!isTyping && event.key === 'ArrowLeft') step?.(-1)
       else if (!isTyping && event.key === 'ArrowRight') step?.(1)

@@ -74,7 +74,8 @@ export function useScreenDrop(around: RefObject<HTMLElement | null>, options: Fi
     if (files.length > 0) void onFiles(files)
   })
   useEffect(() => {
-    const screen = around.current?.closest<HTMLElement>('.screen-main') ?? around.current
+    const screen =
+      around.current?.closest<HTMLElement>('.screen-main, .code-workspace') ?? around.current
     if (!screen) return
     return endAll([
       onEvent(screen, 'dragenter', onOver),
