@@ -1,13 +1,18 @@
 import { spawn } from 'node:child_process'
-import { dirname } from 'node:path'
+import { realpath } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
+import { runsWhenOpened } from '../../shared/runs-when-opened'
 
 const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
   darwin: 'open',
   win32: 'explorer.exe',
 }
 
-/** Opens a file with the program that the person has chosen for its kind. */
-export const openOnDesktop = (path: string) => start([path])
+/** Opens a file with the program that the person has chosen for its kind. One that is a program is shown. */
+export async function openOnDesktop(path: string) {
+  const real = await realpath(path).catch(() => path)
+  return runsWhenOpened(basename(real)) ? showOnDesktop(path) : start([path])
+}
 
 /** Shows a file in its folder. Linux has no common way to select it, so the folder opens. */
 export function showOnDesktop(path: string) {
