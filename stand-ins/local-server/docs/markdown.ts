@@ -93,7 +93,7 @@ function quoteOf(children: readonly RootContent[]): DocBlock {
     .filter((one) => one !== '')
     .join('\n')
   const [marker, word = ''] = /^\\?\[!(\w+)\\?\]\s*/.exec(text) ?? []
-  const tone = TONES[word.toLowerCase()]
+  const tone = Object.hasOwn(TONES, word.toLowerCase()) && TONES[word.toLowerCase()]
   return marker !== undefined && tone
     ? createBlock('callout', { tone, text: text.slice(marker.length) })
     : createBlock('quote', { text })
