@@ -5,8 +5,18 @@ import { openCleanUp } from './clean-up'
 import type { CleanUp } from './clean-up'
 import { openComputer } from './computer'
 import type { Computer } from './computer'
+import { openAccounts } from './delivery/accounts'
+import type { Accounts } from './delivery/accounts'
+import { openAutomation } from './delivery/automation'
+import type { Automation } from './delivery/automation'
+import { openDeliveries } from './delivery/deliveries'
+import type { Deliveries } from './delivery/deliveries'
+import { openLinkedWork } from './delivery/linked-work'
+import type { LinkedWork } from './delivery/linked-work'
 import { openEngines } from './engines/engines'
 import type { Engines } from './engines/engines'
+import { openForge } from './forge/forge'
+import type { Forge } from './forge/forge'
 import { makeSmall, prepareWorkspace } from './git/prepare'
 import { openIdentities } from './git/identity'
 import type { Identities } from './git/identity'
@@ -36,6 +46,11 @@ export interface Coding {
   readonly makeSmall: (task: Task) => void
   readonly cleanUp: CleanUp
   readonly identities: Identities
+  readonly forge: Forge
+  readonly accounts: Accounts
+  readonly deliveries: Deliveries
+  readonly linkedWork: LinkedWork
+  readonly automation: Automation
   readonly usage: Usage
   /** What the programs of a task get from its project. */
   readonly variablesFor: (session: Session) => Readonly<Record<string, string>>
@@ -61,7 +76,12 @@ export function openCoding(
   const folder = join(state, 'coding')
   const copies = join(folder, 'copies')
   const tasks = openTaskStore(join(folder, 'tasks'))
-  const projects = openCodeProjects(openCollection(folder, 'projects'), join(folder, 'clones'))
+  const forge = openForge(join(folder, 'forge'))
+  const clones = { folder: join(folder, 'clones'), wayTo: forge.repositories.wayTo }
+  const projects = openCodeProjects(openCollection(folder, 'projects'), clones)
+  const accounts = openAccounts(stores.connections, projects)
+  const identities = openIdentities(openCollection(folder, 'identity'))
+  const automation = openAutomation(forge, identities)
   const engines = openEngines(stores, speed)
   const variablesFor = (session: Session) => variablesOf(projects.find(session.project_id), session)
   const prepare = async (task: Task, signal = new AbortController().signal) => {
@@ -69,7 +89,7 @@ export function openCoding(
     if (isNew) await runPhase(task, 'setup', variablesFor(task.session()), signal)
   }
   const work = openWork(tasks, {
-    engineOf: engines.engineOf,
+    engineOf: (session) => automation.delivering(engines.engineOf(session)),
     variablesFor,
     prepare,
     watchChanges: (task) => watchChanges(task.session),
@@ -82,7 +102,12 @@ export function openCoding(
     variablesFor,
     usage: openUsage(copies),
     computer: openComputer(openCollection(state, 'computers'), release),
-    identities: openIdentities(openCollection(folder, 'identity')),
+    identities,
+    forge,
+    accounts,
+    automation,
+    deliveries: openDeliveries(forge, accounts),
+    linkedWork: openLinkedWork(forge, accounts),
     replaced: ({ id }) => join(copies, id, 'replaced'),
     tasks,
     work,

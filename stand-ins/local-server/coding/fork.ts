@@ -35,6 +35,9 @@ export async function forkTask(
     queued_instructions: [],
     handed_over: {},
     seen_versions: {},
+    deliveries: [],
+    fix_attempts: [],
+    delivery_policy: undefined,
     created_at: now,
   }
   const fork = tasks.add({ ...session, ...fresh })

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { rename, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isRecord, isText, textOrNull } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
@@ -6,6 +7,8 @@ import { isFolder, isSafeName } from '../../files'
 import { list, text, texts } from '../../http/calls'
 import type { Collection, Item } from '../store/collection'
 import { askGit, git } from './git/git'
+import { withSetting } from './git/settings'
+import type { GitSetting } from './git/settings'
 import type { ProjectCommand, Source } from './records'
 import { Refusal } from './refusal'
 
@@ -26,6 +29,7 @@ export interface CodeProjects {
   readonly sourceOf: (resource: Resource) => Source
   /** Clones a repository that is nowhere on this computer, or brings its clone up to date. */
   readonly fetch: (resource: Resource) => Promise<void>
+  readonly branches: (resource: Resource) => Promise<readonly string[]>
 }
 
 /** What the page may set. */
@@ -42,12 +46,17 @@ const FIELDS = [
   'permission_mode',
 ] as const
 
-/** @param clones where repositories are kept that only have an address */
-export function openCodeProjects(projects: Collection, clones: string): CodeProjects {
+/** Where repositories are kept that only have an address, and how git gets to them. */
+interface Clones {
+  readonly folder: string
+  readonly wayTo: (address: string) => Promise<GitSetting>
+}
+
+export function openCodeProjects(projects: Collection, { folder, wayTo }: Clones): CodeProjects {
   const now = () => new Date().toISOString()
   const cloneOf = ({ id, name }: Resource) => {
     if (!isSafeName(id)) throw new Refusal(400, `${name} has an id that names no folder.`)
-    return join(clones, id)
+    return join(folder, id)
   }
   return {
     all: () => projects.all(),
@@ -74,7 +83,18 @@ export function openCodeProjects(projects: Collection, clones: string): CodeProj
       return { id, name, path: path ?? cloneOf(resource), baseBranch, isClone: path === null }
     },
     async fetch(resource) {
-      if (pathOf(resource) === null) await fetchInto(cloneOf(resource), text(resource.source_url))
+      if (pathOf(resource) !== null) return
+      const address = text(resource.source_url)
+      await fetchInto(cloneOf(resource), address, await wayTo(address))
+    },
+    async branches(resource) {
+      const path = pathOf(resource)
+      if (path !== null) return branchesIn(path)
+      const address = text(resource.source_url)
+      const env = withSetting(await wayTo(address))
+      const told = await askGit('/', ['ls-remote', '--heads', '--', address], { env })
+      if (told === null) throw new Refusal(502, 'This repository does not answer.')
+      return told.split('\n').flatMap((line) => line.split('refs/heads/').slice(1))
     },
   }
 }
@@ -89,12 +109,22 @@ const isResource = (value: unknown): value is Resource =>
 export const pathOf = ({ path, local_path: checkout }: JsonRecord) =>
   textOrNull(path) ?? textOrNull(checkout)
 
-async function fetchInto(clone: string, address: string) {
+async function fetchInto(clone: string, address: string, way: GitSetting) {
   if (!/^(https:\/\/|ssh:\/\/|git@|\/)\S+$/i.test(address)) {
     throw new Refusal(400, `“${address}” is no address of a repository.`)
   }
-  if (await isFolder(clone)) await askGit(clone, ['pull', '--quiet', '--ff-only'])
-  else await git('/', ['clone', '--quiet', '--', address, clone])
+  const env = withSetting(way)
+  if (await isFolder(clone)) {
+    await askGit(clone, ['pull', '--quiet', '--ff-only'], { env })
+    return
+  }
+  // Half a clone of a killed server would pass for a whole one.
+  const draft = `${clone}.new`
+  await rm(draft, { recursive: true, force: true })
+  await git('/', ['clone', '--quiet', '--', address, draft], { env })
+  // For whoever works there, such as an agent or a terminal.
+  await git(draft, ['config', ...way])
+  await rename(draft, clone)
 }
 
 /** The commands that a project has for some of its resources. */
@@ -124,7 +154,7 @@ export async function resolveResource(given: JsonRecord): Promise<JsonRecord> {
   return {
     ...common,
     kind: 'repository',
-    source_url: (await askGit(path, ['remote', 'get-url', 'origin'])) || null,
+    source_url: (await askGit(path, ['config', '--get', 'remote.origin.url'])) || null,
     local_path: path,
     default_branch: null,
     checkout_strategy: 'worktree',

@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../../../shared/json'
+import type { Delivery, DeliveryPolicy, FixAttempt } from './delivery/records'
 
 /** One coding task, by the names that the page reads. */
 export interface Session {
@@ -43,6 +44,9 @@ export interface Session {
   /** By folder, what was last copied to the person's own. */
   readonly handed_over: Readonly<Record<string, string>>
   readonly seen_versions: SeenVersions
+  readonly deliveries?: readonly Delivery[]
+  readonly delivery_policy?: DeliveryPolicy
+  readonly fix_attempts?: readonly FixAttempt[]
   readonly last_error: string | null
   readonly active_turn_id: string | null
   readonly event_count: number

@@ -4,7 +4,7 @@ import { NEW_FILES, withOwnIndex } from './changes'
 import { git } from './git'
 
 /** For commits that only this server ever sees. */
-const NOBODY = {
+export const NOBODY = {
   GIT_AUTHOR_NAME: 'Brisel',
   GIT_AUTHOR_EMAIL: 'brisel@localhost',
   GIT_COMMITTER_NAME: 'Brisel',

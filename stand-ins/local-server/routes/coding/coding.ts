@@ -3,6 +3,7 @@ import { route } from '../../../http/router'
 import type { Route } from '../../../http/router'
 import type { Coding } from '../../coding/coding'
 import { computerRoutes } from './computers'
+import { deliveryRoutes } from './deliveries'
 import { fileRoutes } from './files'
 import { projectRoutes } from './projects'
 import { reviewRoutes } from './review'
@@ -10,6 +11,7 @@ import { sessionRoutes } from './sessions'
 import { codeSkillRoutes } from './skills'
 import { turnRoutes } from './turns'
 import { upkeepRoutes } from './upkeep'
+import { workItemRoutes } from './work-items'
 import { workspaceRoutes } from './workspace'
 
 /** None of these are there yet, and the page asks for them when it opens. */
@@ -18,7 +20,6 @@ const notYet = [
     json({ items: [], preview_url: null, preview_pending: false }),
   ),
   route('GET /coding/sessions/{id}/terminals', () => json({ items: [] })),
-  route('GET /coding/sessions/{id}/delivery', () => json({ integrations: [], items: [] })),
   route('GET /coding/projects/{id}/playbook', () => json({ configured: false, items: [] })),
 ]
 
@@ -31,6 +32,8 @@ export const codingRoutes = (coding: Coding): readonly Route[] => [
   ...turnRoutes(coding),
   ...upkeepRoutes(coding),
   ...reviewRoutes(coding),
+  ...deliveryRoutes(coding),
+  ...workItemRoutes(coding),
   ...fileRoutes(coding),
   ...codeSkillRoutes(coding),
   ...notYet,

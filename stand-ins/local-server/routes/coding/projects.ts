@@ -1,4 +1,3 @@
-import type { JsonRecord } from '../../../../shared/json'
 import { empty, json } from '../../../http/replies'
 import type { Coding } from '../../coding/coding'
 import { changesOf } from '../../coding/git/changes'
@@ -66,12 +65,8 @@ export const projectRoutes = (coding: Coding) => {
     codingRoute('GET /coding/projects/{id}/repository-status', async ({ params }) =>
       items(await Promise.all(resourcesIn(params).map(statusOf))),
     ),
-    codingRoute(
-      'GET /coding/projects/{id}/repositories/{resource}/branches',
-      async ({ params }) => {
-        const resource = resourceIn(params)
-        return items(await branchesOf(resource))
-      },
+    codingRoute('GET /coding/projects/{id}/repositories/{resource}/branches', async ({ params }) =>
+      items(await projects.branches(resourceIn(params))),
     ),
     codingRoute('GET /coding/projects/{id}/repositories/{resource}/diff', async ({ params }) => {
       const { id, name, ...resource } = resourceIn(params)
@@ -79,22 +74,8 @@ export const projectRoutes = (coding: Coding) => {
       const { revision } = await inspect(path)
       return json({ files: await changesOf(asFolder(id, name, path, revision)) })
     }),
-
-    // Services where people keep their work are connected elsewhere, and none is yet.
-    codingRoute('GET /coding/projects/{id}/integrations', () => items([])),
-    codingRoute('GET /coding/github/repositories', () => json({ items: [], next_page: null })),
-    codingRoute('POST /coding/source-context', notConnected),
-    codingRoute('POST /coding/projects/{id}/source-context', notConnected),
-    codingRoute('POST /coding/work-items/search', noWorkItems),
-    codingRoute('POST /coding/projects/{id}/work-items/search', noWorkItems),
   ]
 }
-
-const notConnected = () => {
-  throw new Refusal(409, 'Connect the service first that this link leads to.')
-}
-
-const noWorkItems = () => json({ incomplete: false, items: [] })
 
 /** A person's folder, looked at as if it were a task's. */
 const asFolder = (id: string, name: string, path: string, revision: string | null) => ({
@@ -162,13 +143,4 @@ async function changedNames(path: string) {
     .split('\0')
     .filter((line) => line !== '')
     .map((line) => line.slice(3))
-}
-
-async function branchesOf(resource: JsonRecord) {
-  const path = pathOf(resource)
-  if (path !== null) return branchesIn(path)
-  const heads = ['ls-remote', '--heads', '--', String(resource.source_url)]
-  const told = await askGit('/', heads)
-  if (told === null) throw new Refusal(502, 'This repository does not answer.')
-  return told.split('\n').flatMap((line) => line.split('refs/heads/').slice(1))
 }

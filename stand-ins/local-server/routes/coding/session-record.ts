@@ -26,7 +26,7 @@ export const sessionRecord = ({ computer }: Coding, session: Session) => ({
   computer_status: 'online',
   computer_is_local: true,
   task_capabilities: CAPABILITIES,
-  deliveries: [],
+  deliveries: session.deliveries ?? [],
 })
 
 export const answerWith = (coding: Coding) => (task: Task) =>

@@ -3,7 +3,7 @@ import type { Scene } from './stage'
 const FOLDER = 'practice-bakery'
 
 /** A small project with tests of its own and one fault: a dozen costs as much as twelve. */
-const FILES: readonly (readonly [string, string])[] = [
+export const ORDER_PROJECT: readonly (readonly [string, string])[] = [
   [
     'package.json',
     `{
@@ -49,8 +49,8 @@ test('the thirteenth roll is free', () => assert.equal(totalOf({ roll: 13 }), 10
   ],
 ]
 
-const WRONG = 'Math.floor(count / 12)'
-const RIGHT = 'Math.floor(count / 13)'
+export const WRONG = 'Math.floor(count / 12)'
+export const RIGHT = 'Math.floor(count / 13)'
 const STEPS = [
   'Make the project',
   'Run its tests',
@@ -67,7 +67,7 @@ export const mendSample: Scene = async (stage) => {
   await stage.say(
     `I’ll make a small bakery in \`${folder}\`. It has tests, and one of them will fail.`,
   )
-  for (const [path, text] of FILES) {
+  for (const [path, text] of ORDER_PROJECT) {
     // Who plays the scene again finds the files there.
     const { ok } = await stage.read(`${folder}/${path}`)
     if (!ok) await stage.edit(`${folder}/${path}`, '', text)
