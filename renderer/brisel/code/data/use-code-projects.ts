@@ -96,8 +96,6 @@ export async function removeCodeProject(id: string): Promise<void> {
   await loadCodeProjects()
 }
 
-export const selectedCodeProjectId = (): string | null => codeProjects.get().selectedId
-
 /** Reads the person's projects. @param preferredId that of the task that is open */
 export function useCodeProjects(preferredId: string | null) {
   useEffect(() => void loadCodeProjects(preferredId), [preferredId])

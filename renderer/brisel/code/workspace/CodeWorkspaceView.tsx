@@ -9,7 +9,7 @@ import { trackCodeViewOpened } from '../../lib/analytics/code'
 import { useCurrentUser } from '../../state/account/use-current-user'
 import { SkillScopeContext } from '../composer/palette/use-skill-library'
 import { codeNavigation } from '../data/navigation'
-import { selectedCodeProjectId } from '../data/use-code-projects'
+import { useKnownProjects } from '../data/use-code-projects'
 import { useCodeTasks } from '../data/use-code-task-list'
 import { CodeTaskAttentionBar } from '../notices/CodeTaskAttentionBar'
 import { useTaskNotifications } from '../notices/use-task-notifications'
@@ -19,9 +19,10 @@ import { CodeNewTaskView } from '../new-task/CodeNewTaskView'
 import { useLiveSession } from '../session/live/use-code-session-live'
 import { connectorsReturn, visitConnectors } from './connectors-return'
 import { codeScreens, standingParts } from './parts'
+import { openProjectSettings } from './project-dialog'
 import { showCodeTask } from './steps'
-import { TaskBar } from './task/TaskBar'
-import { TaskScreen } from './task/TaskScreen'
+import { TaskBar } from '../task-bar/TaskBar'
+import { TaskScreen } from './TaskScreen'
 import { useOpenTask } from './use-open-task'
 import { watchCodePlace } from './watch-place'
 import '../../components/shell/app-shell.css'
@@ -104,13 +105,14 @@ function Place({ session }: Pick<HeadProps, 'session'>) {
   const { selectedId, isNewTask, route } = useStore(codeNavigation)
   const { tasks, loading, error } = useCodeTasks()
   const back = useStore(connectorsReturn)
+  const { selectedId: projectId } = useKnownProjects()
   const screen = route && (codeScreens[route] ?? codeScreens.tasks)
   if (!screen && selectedId !== null) {
     return session ? <TaskScreen key={session.id} session={session} /> : <Unknown id={selectedId} />
   }
   if (!screen && !isNewTask && loading) return <Waiting>{t('codeView.loadingTasks')}</Waiting>
   // Who only looks at the connectors meanwhile finds the new task as they left it.
-  const isSuspended = back !== null && back.taskId === null
+  const isSuspended = back?.to === 'new-task'
   return (
     <>
       {screen && <screen.Screen />}
@@ -118,15 +120,14 @@ function Place({ session }: Pick<HeadProps, 'session'>) {
         <CodeNewTaskView
           isSuspended={isSuspended}
           listError={tasks.length === 0 ? error : ''}
-          onOpenConnectors={codeScreens.connectors && visitFromNewTask}
+          onOpenConnectors={codeScreens.connectors && (() => visitConnectors(projectId))}
+          onOpenProjectSettings={codeScreens.projects && (() => openProjectSettings(projectId))}
+          onCreateProject={codeScreens.projects && (() => openProjectSettings(null))}
         />
       )}
     </>
   )
 }
-
-const visitFromNewTask = (): void =>
-  visitConnectors({ projectId: selectedCodeProjectId(), taskId: null })
 
 /** The open task is not in any list yet. */
 function Unknown({ id }: { readonly id: string }) {

@@ -4,6 +4,8 @@ import { loadCodeProjects, selectCodeProject, useKnownProjects } from '../data/u
 import { retryCodeTasks, useCodeTasks } from '../data/use-code-task-list'
 import { CodeTasksView } from '../tasks/CodeTasksView'
 import { codeTaskOperations } from '../tasks/task-operations'
+import { codeScreens } from './parts'
+import { askToDeleteProject, openProjectSettings } from './project-dialog'
 import { showCodeRoute, showCodeTask, startCodeTask } from './steps'
 
 /** The coding tasks of one project, or of all. */
@@ -25,6 +27,8 @@ export function TasksScreen() {
         if (id !== null) selectCodeProject(id)
         startCodeTask()
       }}
+      onEditProject={codeScreens.projects && openProjectSettings}
+      onDeleteProject={codeScreens.projects && askToDeleteProject}
       onBack={() => showCodeRoute('projects')}
       onRetry={() => {
         void retryCodeTasks()

@@ -2,6 +2,7 @@ import { codeNavigation, type CodeNavigation } from '../data/navigation'
 import { taskActionError } from '../data/task-actions'
 import { connectorsReturn } from './connectors-return'
 import { leavePanels } from './open-panels'
+import { projectDialog } from './project-dialog'
 
 const placeOf = ({ selectedId, isNewTask, route }: CodeNavigation): string =>
   [selectedId, isNewTask, route].join()
@@ -10,6 +11,7 @@ const placeOf = ({ selectedId, isNewTask, route }: CodeNavigation): string =>
 export function watchCodePlace(): () => void {
   let last = placeOf(codeNavigation.get())
   return codeNavigation.subscribe(() => {
+    projectDialog.set(null)
     const place = placeOf(codeNavigation.get())
     if (place === last) return
     last = place

@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import { sharedTranslator } from '../../../../lib/i18n'
-import { messageOf } from '../../../../lib/message-of'
-import { codingApi } from '../../../api/coding/client'
-import type { RecoveryOption } from '../../../api/coding/records/computers'
-import type { CodingSession } from '../../../api/coding/records/session'
-import { runTaskAction, taskActionError } from '../../data/task-actions'
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { codingApi } from '../../api/coding/client'
+import type { RecoveryOption } from '../../api/coding/records/computers'
+import type { CodingSession } from '../../api/coding/records/session'
+import { runTaskAction, taskActionError } from '../data/task-actions'
 
 export interface Recovery {
   /** The person has asked for it, and nobody knows yet whether it works. */

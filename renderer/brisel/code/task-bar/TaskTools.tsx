@@ -1,16 +1,22 @@
-import { useTexts } from '../../../../lib/i18n'
-import { useStore } from '../../../../lib/store'
-import { Button, Icon, IconButton, Menu, Tooltip, type IconName } from '../../../../ui'
-import { taskCan, type CodingSession } from '../../../api/coding/records/session'
-import { shortenPath } from '../../../lib/code-tasks/list'
-import { sumDiffStats } from '../../../lib/code-tasks/session'
-import { isCodeTaskActive } from '../../../lib/code-tasks/status'
-import { openFile } from '../../../state/actions/files'
-import { forkCodeTask } from '../../data/task-actions'
-import { useLiveSession } from '../../session/live/use-code-session-live'
-import { LineCounts } from '../../session/view/facts'
-import { isPanelOpen, openPanel, openPanels, togglePanel, type PanelName } from '../open-panels'
-import { canOpenPanel } from './panel-access'
+import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { Button, Icon, IconButton, Menu, Tooltip, type IconName } from '../../../ui'
+import { taskCan, type CodingSession } from '../../api/coding/records/session'
+import { shortenPath } from '../../lib/code-tasks/list'
+import { sumDiffStats } from '../../lib/code-tasks/session'
+import { isCodeTaskActive } from '../../lib/code-tasks/status'
+import { openFile } from '../../state/actions/files'
+import { forkCodeTask } from '../data/task-actions'
+import { useLiveSession } from '../session/live/use-code-session-live'
+import { LineCounts } from '../session/view/facts'
+import {
+  isPanelOpen,
+  openPanel,
+  openPanels,
+  togglePanel,
+  type PanelName,
+} from '../workspace/open-panels'
+import { canOpenPanel } from '../workspace/panel-access'
 import './task-bar.css'
 
 interface TaskToolsProps {

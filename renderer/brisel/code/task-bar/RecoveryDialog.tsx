@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { useTexts } from '../../../../lib/i18n'
-import { useLast } from '../../../../lib/use-last'
+import { useTexts } from '../../../lib/i18n'
+import { useLast } from '../../../lib/use-last'
 import {
   Badge,
   Button,
@@ -12,10 +12,10 @@ import {
   ModalHeader,
   Radio,
   RadioGroup,
-} from '../../../../ui'
-import type { RecoveryOption } from '../../../api/coding/records/computers'
+} from '../../../ui'
+import type { RecoveryOption } from '../../api/coding/records/computers'
 import type { Recovery } from './use-recovery'
-import './task-screen.css'
+import './recovery.css'
 
 const PLATFORMS: ReadonlyMap<string | undefined, string> = new Map([
   ['darwin', 'macOS'],

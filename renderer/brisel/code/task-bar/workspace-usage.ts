@@ -1,10 +1,10 @@
 /** How much room the working copy of a task takes on this computer. */
 import { useEffect, useState } from 'react'
-import { sharedTranslator } from '../../../../lib/i18n'
-import { codingApi } from '../../../api/coding/client'
-import type { WorkspaceUsage } from '../../../api/coding/records/computers'
-import type { CodingSession } from '../../../api/coding/records/session'
-import { sizeText } from '../../../lib/size-text'
+import { sharedTranslator } from '../../../lib/i18n'
+import { codingApi } from '../../api/coding/client'
+import type { WorkspaceUsage } from '../../api/coding/records/computers'
+import type { CodingSession } from '../../api/coding/records/session'
+import { sizeText } from '../../lib/size-text'
 
 const AGAIN_MS = 2000
 /** Whoever measures for longer than this is asked less and less often. */

@@ -1,6 +1,6 @@
 /** Where a coding task works, in words. */
-import { sharedTranslator } from '../../../../lib/i18n'
-import type { CodingSession } from '../../../api/coding/records/session'
+import { sharedTranslator } from '../../../lib/i18n'
+import type { CodingSession } from '../../api/coding/records/session'
 
 /** Older tasks have one folder, and no list. */
 const folderCount = ({ workspaces }: CodingSession): number => Math.max(1, workspaces.length)

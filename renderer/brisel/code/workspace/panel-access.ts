@@ -1,6 +1,6 @@
-import { taskCan, type CodingSession } from '../../../api/coding/records/session'
-import type { PanelName } from '../open-panels'
-import { taskPanels } from '../parts'
+import { taskCan, type CodingSession } from '../../api/coding/records/session'
+import type { PanelName } from './open-panels'
+import { taskPanels } from './parts'
 
 /** Whether a task has something to show there. */
 export function canOpenPanel(session: CodingSession, name: PanelName): boolean {

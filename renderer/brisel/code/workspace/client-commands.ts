@@ -1,8 +1,8 @@
-import { sharedTranslator } from '../../../../lib/i18n'
-import type { AgentCommand } from '../../../api/coding/records/computers'
-import type { CodingSession } from '../../../api/coding/records/session'
-import { forkCodeTask, taskActionError } from '../../data/task-actions'
-import { openPanel, type PanelName } from '../open-panels'
+import { sharedTranslator } from '../../../lib/i18n'
+import type { AgentCommand } from '../../api/coding/records/computers'
+import type { CodingSession } from '../../api/coding/records/session'
+import { forkCodeTask, taskActionError } from '../data/task-actions'
+import { openPanel, type PanelName } from './open-panels'
 import { canOpenPanel } from './panel-access'
 
 /** Where commands lead that the App itself carries out. */
