@@ -157,6 +157,10 @@ host=\${host%%/*}
 case "$host" in
   ${domain} | *.${domain}) set -- "${hostedUrl}\${1#"https://$host"}" ;;
 esac
+# The practice issues of coding tasks.
+case "$1" in
+  https://linear.app/nordlicht/*) set -- "${hostedUrl}\${1#https://linear.app}" ;;
+esac
 exec ${opener} "$@"
 `,
   )

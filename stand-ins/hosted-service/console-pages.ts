@@ -11,6 +11,7 @@ const PAGES = [
   ['/apiKeys', 'API keys', 'make keys for programs of your own'],
   ['/brisel/download', 'Download', 'get the app for this or another machine'],
   ['/brisel', 'Documentation', 'read how everything in the app is used'],
+  ['/nordlicht', 'Practice work', 'read this issue or pull request, and what colleagues say of it'],
   ['/support', 'Support', 'ask people for help'],
 ] as const
 const CONSOLE = ['/', 'Console', 'look after your account'] as const

@@ -24,6 +24,10 @@ import { watchChanges } from './git/watch-changes'
 import { runPhase } from './project-commands'
 import { openCodeProjects } from './projects'
 import type { CodeProjects } from './projects'
+import { openSkillLibrary } from './skills/library'
+import type { SkillLibrary } from './skills/library'
+import { openTeamSources } from './skills/team-sources'
+import type { TeamSources } from './skills/team-sources'
 import { variablesOf } from './task-environment'
 import type { Session } from './records'
 import { openTaskStore } from './store/task-store'
@@ -46,6 +50,8 @@ export interface Coding {
   readonly makeSmall: (task: Task) => void
   readonly cleanUp: CleanUp
   readonly identities: Identities
+  readonly skillSources: TeamSources
+  readonly skillLibrary: SkillLibrary
   readonly forge: Forge
   readonly accounts: Accounts
   readonly deliveries: Deliveries
@@ -79,10 +85,17 @@ export function openCoding(
   const forge = openForge(join(folder, 'forge'))
   const clones = { folder: join(folder, 'clones'), wayTo: forge.repositories.wayTo }
   const projects = openCodeProjects(openCollection(folder, 'projects'), clones)
+  const skillSources = openTeamSources(
+    openCollection(folder, 'skill-sources'),
+    join(folder, 'skill-sources'),
+    forge.repositories.wayTo,
+  )
+  const { skills } = stores
+  const skillLibrary = openSkillLibrary({ skills, sources: skillSources, projects, copies })
+  const engines = openEngines(stores, { speed, skillsFor: skillLibrary.wordsFor })
   const accounts = openAccounts(stores.connections, projects)
   const identities = openIdentities(openCollection(folder, 'identity'))
   const automation = openAutomation(forge, identities)
-  const engines = openEngines(stores, speed)
   const variablesFor = (session: Session) => variablesOf(projects.find(session.project_id), session)
   const prepare = async (task: Task, signal = new AbortController().signal) => {
     const isNew = await prepareWorkspace(copies, task, signal)
@@ -103,6 +116,8 @@ export function openCoding(
     usage: openUsage(copies),
     computer: openComputer(openCollection(state, 'computers'), release),
     identities,
+    skillSources,
+    skillLibrary,
     forge,
     accounts,
     automation,

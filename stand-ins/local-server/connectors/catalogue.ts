@@ -56,6 +56,11 @@ const ACCOUNTS: readonly Row[] = [
   ['notion', 'Notion', 'productivity', 'doc', 'Search pages and databases', 'wiki'],
   ['hubspot', 'HubSpot', 'crm', 'people', 'Customers, deals and notes', 'sales'],
 ]
+/** What those call their keys that people work on code with. */
+const OWN_KEYS: Readonly<Record<string, Partial<Method>>> = {
+  github: { id: 'fine-grained-pat', label: 'Personal access token' },
+  linear: { id: 'personal-api-key', label: 'Personal API key' },
+}
 /** Their tokens are for the service's own tool server. */
 const BY_TOOL_SERVER: readonly string[] = ['notion', 'hubspot']
 const FEATURED: readonly string[] = [
@@ -125,7 +130,7 @@ export const catalogueWith = (origin: string): readonly Connector[] => [
     return connector(row, [
       ...(origin ? [consent(id, label, origin)] : []),
       ...(origin ? [ownClientMethod(label, oauthBlock(origin, label))] : []),
-      keyMethod(label),
+      keyMethod(label, OWN_KEYS[id]),
     ])
   }),
   ...DATABASES.map(([port, row]) => connector(row, [databaseMethod(port)])),

@@ -81,8 +81,8 @@ export function openSubmissions(connections: Connections): Submissions {
       const fault = await tryDatabase(engine, values, address)
       return fault ? failed(fault.words) : save(submission)
     }
+    if (isWrongKey(values)) return failed(`${label} refused this key.`)
     const key = text(values['api_key'])
-    if (/wrong|\s/i.test(key.trim())) return failed(`${label} refused this key.`)
     return wait({ kind: 'confirmation', submission }, previewOf(engine, key))
   }
 
@@ -114,6 +114,9 @@ export function openSubmissions(connections: Connections): Submissions {
     cancel: (id) => waiting.delete(id),
   }
 }
+
+/** A trial's services take any key that doesn't say so itself. */
+export const isWrongKey = (values: JsonRecord) => /wrong|\s/i.test(text(values['api_key']).trim())
 
 const THIS_COMPUTER = /^(?:::ffff:)?(?:127\.|0\.0\.0\.0$)|^::1?$/i
 

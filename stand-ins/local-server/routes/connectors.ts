@@ -7,6 +7,7 @@ import type { Handler } from '../../http/router'
 import { catalogueWith, readDraft } from '../connectors/catalogue'
 import { detailOf, pickedIn, rowOf } from '../connectors/connections'
 import type { Connections } from '../connectors/connections'
+import { isWrongKey } from '../connectors/submissions'
 import { routesWith } from '../http/app-secret'
 import type { Collection } from '../store/collection'
 
@@ -88,12 +89,18 @@ export function connectorRoutes(services: Services) {
     route('GET /connectors/connections', () =>
       json([...connections.all().map((one) => ({ ...rowOf(one), ...labelOf(one) })), ...others()]),
     ),
-    route('POST /connectors/connections/save', async (call) => {
-      const { connector_id: engine, method, name, values } = await call.json()
-      if (!text(engine) || !isRecord(values)) return refuse(422, 'There is nothing to save.')
-      const saved = { engine: text(engine), method: text(method), name: text(name), values }
-      return json({ ...rowOf(await connections.save(saved)), ...labelOf(saved) })
-    }),
+    ...(['save', 'validate-and-save'] as const).map((how) =>
+      route(`POST /connectors/connections/${how}`, async (call) => {
+        const { connector_id: engine, method, name, values } = await call.json()
+        if (!text(engine) || !isRecord(values)) return refuse(422, 'There is nothing to save.')
+        const saved = { engine: text(engine), method: text(method), name: text(name), values }
+        const { label } = labelOf(saved)
+        if (how === 'validate-and-save' && isWrongKey(values)) {
+          return refuse(422, `${label ?? saved.engine} refused this key.`)
+        }
+        return json({ ...rowOf(await connections.save(saved)), label })
+      }),
+    ),
     route(
       `GET ${ONE}`,
       withConnection((found) => json(detailOf(found))),

@@ -9,8 +9,16 @@ import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import { readUploads } from '../../http/uploads'
 import type { Item } from '../store/collection'
-import { slugOf } from '../store/projects'
-import { allSkills, draftPath, findSkill, isOwn, readSkillFile } from '../store/skills'
+import {
+  allSkills,
+  draftPath,
+  dropSkill,
+  findSkill,
+  freshSkill,
+  isOwn,
+  keepSkill,
+  readSkillFile,
+} from '../store/skills'
 import type { Stores } from '../store/stores'
 
 /** Instructions by name, which the agent knows in every task that they are meant for. */
@@ -26,19 +34,13 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
         : refuse(403, 'Only your own skills can be changed. Others can be switched on and off.'),
     )
   const shown = (skill: Item) => record(skill, skills.shared !== null)
-  const save = async (skill: Item) => {
-    const saved = await skills.put({ ...skill, updatedAt: new Date().toISOString() })
-    if (isOwn(saved)) await skills.shared?.share(saved)
-    return json(shown(saved))
-  }
+  const save = async (skill: Item) => json(shown(await keepSkill(skills, skill)))
   const add = (fields: JsonRecord) => {
     const label = text(fields.label).trim()
     if (label === '') return refuse(400, 'The skill needs a name.')
-    const slug = slugOf(label) || label
-    if (findSkill(skills, label) ?? findSkill(skills, slug)) {
-      return refuse(409, `A skill named ${label} already exists.`)
-    }
-    return save({ ...written(fields), id: label, slug, enabled: true })
+    const fresh = freshSkill(skills, label)
+    if (!fresh) return refuse(409, `A skill named ${label} already exists.`)
+    return save({ ...written(fields), ...fresh })
   }
 
   return [
@@ -72,8 +74,7 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
     route(
       'DELETE /skills/{name}',
       onOwn(async ({ id }) => {
-        await skills.remove((skill) => skill.id === id)
-        await skills.shared?.withdraw(id)
+        await dropSkill(skills, id)
         return json({ status: 'deleted', label: id })
       }),
     ),

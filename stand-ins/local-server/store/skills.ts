@@ -33,14 +33,19 @@ export const openSkills = (folder: string, shared: SharedSkills | null): Skills 
   shared,
 })
 
-/** A skill's file begins with its name and description between two lines of dashes. */
-export function readSkillFile(file: string): SkillText | null {
-  const [, head = '', instructions = ''] =
+/** What a text says of itself between two lines of dashes at its beginning, and the text below. */
+export function readFrontMatter(file: string) {
+  const [, head = '', body = file] =
     /^\uFEFF?---\r?\n(.*?)\r?\n---[ \t]*(?:\r?\n|$)(.*)$/s.exec(file) ?? []
   const field = (name: string) =>
     new RegExp(`^${name}:[ \\t]*(["']?)(.+?)\\1[ \\t]*\\r?$`, 'm').exec(head)?.[2] ?? ''
+  return { field, body }
+}
+
+export function readSkillFile(file: string): SkillText | null {
+  const { field, body } = readFrontMatter(file)
   const [name, description] = [field('name'), field('description')]
-  return name && description ? { name, description, instructions: instructions.trim() } : null
+  return name && description ? { name, description, instructions: body.trim() } : null
 }
 
 export const skillFile = ({ name, description, instructions }: SkillText) =>
@@ -67,6 +72,25 @@ export function allSkills(skills: Skills): readonly Item[] {
   return [...skills.all().filter(isOwn), ...others].filter(
     ({ id }, at, all) => all.findIndex((skill) => skill.id === id) === at,
   )
+}
+
+/** Keeps a skill, and shows colleagues what it is now. */
+export async function keepSkill(skills: Skills, skill: Item): Promise<Item> {
+  const saved = await skills.put({ ...skill, updatedAt: new Date().toISOString() })
+  if (isOwn(saved)) await skills.shared?.share(saved)
+  return saved
+}
+
+export async function dropSkill(skills: Skills, id: string) {
+  await skills.remove((skill) => skill.id === id)
+  await skills.shared?.withdraw(id)
+}
+
+/** What a new skill goes by. Null where there is one of that name. */
+export function freshSkill(skills: Skills, name: string): Item | null {
+  const slug = slugOf(name) || name
+  const isTaken = findSkill(skills, name) ?? findSkill(skills, slug)
+  return isTaken ? null : { id: name, slug, enabled: true }
 }
 
 export const findSkill = (skills: Skills, name: string): Item | undefined =>

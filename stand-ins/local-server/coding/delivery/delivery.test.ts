@@ -6,16 +6,18 @@ import { follow, gitIn, testFolder, writeFiles } from '../testing'
 
 vi.stubEnv('BRISEL_AGENT_SPEED', '1000')
 
-const ACCOUNT = { method: 'api_key', name: '', values: { user_label: 'Ada' } }
+const ACCOUNT = { connector_id: 'github', method: 'fine-grained-pat', name: '' }
 
 /** A task on the practice bakery that is about its first issue, with something to deliver. */
 async function beginTask(server: TestServer) {
   const { json } = server
   await json('PUT', '/coding/git/identity', { name: 'Ada', email: 'ada@example.org' })
-  const account = await json('POST', '/connectors/connections/save', {
-    ...ACCOUNT,
-    connector_id: 'github',
-  })
+  const connect = (api_key: string) => {
+    const values = { user_label: 'Ada', api_key }
+    return json('POST', '/connectors/connections/validate-and-save', { ...ACCOUNT, values })
+  }
+  expect(await connect('wrong')).toMatchObject({ detail: 'GitHub refused this key.' })
+  const account = await connect('right')
   const on = { provider: 'github', connection_name: account.name }
   const [repository] = rows(
     (await json('GET', `/coding/github/repositories?connection_name=${account.name}&page=1`)).items,
@@ -60,14 +62,12 @@ const until = async (server: TestServer, path: string, expected: JsonRecord) => 
   return item
 }
 
-const draftOf = ({
-  folder_id,
-  head_revision,
-  base_branch,
-  task_branch,
-  remote_url,
-}: JsonRecord) => ({
-  ...{ folder_id, head_revision, base_branch, task_branch, remote_url },
+const draftOf = (item: JsonRecord) => ({
+  folder_id: item.folder_id,
+  head_revision: item.head_revision,
+  base_branch: item.base_branch,
+  task_branch: item.task_branch,
+  remote_url: item.remote_url,
   title: 'How orders are added up',
   body: '',
 })

@@ -3,11 +3,11 @@ import { connectionOf, isUsable, PROVIDERS } from '../../agent/providers/connect
 import { connectionWith, defaultModel, knownModels } from '../../agent/providers/models'
 import type { Stores } from '../../store/stores'
 import type { Session } from '../records'
-import { skillsCalledIn } from '../skills'
 import { TurnFailure } from '../work/turn'
 import type { Engine } from '../work/turn'
 import { clientCommands, practiceCommands } from './commands'
 import { modelEngine } from './model/loop'
+import type { ModelSetting } from './model/loop'
 import { practiceEngine } from './practice/practice'
 
 /** Who can do the work, by the names that the page reads. */
@@ -35,9 +35,14 @@ const NO_MODEL = 'Codex works with a model of your own. Set one up under “Mode
 /** As for the chat: longer than models think. */
 const PATIENCE_MS = 240_000
 
-export function openEngines(stores: Stores, speed: number): Engines {
-  const { settings, hosted, skills } = stores
-  const skillsFor = (prompt: string) => skillsCalledIn(skills, prompt)
+interface EngineSetting {
+  /** How fast the practice agent plays. */
+  readonly speed: number
+  readonly skillsFor: ModelSetting['skillsFor']
+}
+
+export function openEngines(stores: Stores, { speed, skillsFor }: EngineSetting): Engines {
+  const { settings, hosted } = stores
   const practice = practiceEngine(speed)
 
   /** Whatever model is set up when the turn begins. */

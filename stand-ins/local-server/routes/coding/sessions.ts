@@ -29,6 +29,7 @@ export const sessionRoutes = (coding: Coding) => {
       const body = await call.json()
       const message = messageIn(body)
       const session = await newSession(await wishIn(coding.projects, body))
+      await coding.skillLibrary.keepFor(session)
       const task = coding.tasks.add(session)
       coding.work.begin(task, message)
       return answer(task)

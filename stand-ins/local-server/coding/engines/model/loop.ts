@@ -1,5 +1,6 @@
 import type { Connection } from '../../../agent/providers/connections'
 import type { ModelResult } from '../../../agent/providers/model'
+import type { Session } from '../../records'
 import { openBench } from '../../tools/bench'
 import { no } from '../../tools/done'
 import { ownCommands } from '../../tools/own-commands'
@@ -17,8 +18,8 @@ export interface ModelSetting {
   readonly model: string
   readonly patienceMs: number
   readonly rounds: number
-  /** What a message calls for by name. */
-  readonly skillsFor: (prompt: string) => string
+  /** What the skills of a task say to a message. */
+  readonly skillsFor: (session: Session, prompt: string) => Promise<string>
 }
 
 /** In characters. Small models on a person's own machine have the least. */
@@ -37,7 +38,9 @@ export const modelEngine =
     const request = {
       ...setting,
       effort: session.reasoning_effort,
-      system: `${await systemFor(session)}\n\n${skillsFor(turn.message().prompt)}`.trim(),
+      system: [await systemFor(session), await skillsFor(session, turn.message().prompt)]
+        .join('\n\n')
+        .trim(),
       tools: TOOLS.filter((tool) => tool.isLook || !isPlan),
       signal: turn.signal,
     }
