@@ -52,25 +52,27 @@ function RecoveryForm({ options, recovery }: RecoveryFormProps) {
     <>
       <ModalHeader title={t('recovery.title')} subtitle={t('recovery.subtitle')} onClose={close} />
       <ModalBody>
-        {options.length === 0 ? (
-          <EmptyState title={t('recovery.empty.title')} description={t('recovery.empty.body')} />
-        ) : (
-          <RadioGroup
-            className="recovery-options"
-            aria-label={t('recovery.computerAriaLabel')}
-            value={computerId}
-            disabled={isReopening}
-            onValueChange={setComputerId}
-          >
-            {options.map((option) => (
-              <Radio key={option.computer.id} value={option.computer.id} variant="card">
-                <Place {...option} />
-              </Radio>
-            ))}
-          </RadioGroup>
-        )}
-        {isFresh && <Callout variant="warning">{t('recovery.recreateWarning')}</Callout>}
-        {error && <Callout variant="danger">{error}</Callout>}
+        <div className="recovery">
+          {options.length === 0 ? (
+            <EmptyState title={t('recovery.empty.title')} description={t('recovery.empty.body')} />
+          ) : (
+            <RadioGroup
+              className="recovery-options"
+              aria-label={t('recovery.computerAriaLabel')}
+              value={computerId}
+              disabled={isReopening}
+              onValueChange={setComputerId}
+            >
+              {options.map((option) => (
+                <Radio key={option.computer.id} value={option.computer.id} variant="card">
+                  <Place {...option} />
+                </Radio>
+              ))}
+            </RadioGroup>
+          )}
+          {isFresh && <Callout variant="warning">{t('recovery.recreateWarning')}</Callout>}
+          {error && <Callout variant="danger">{error}</Callout>}
+        </div>
       </ModalBody>
       <ModalFooter
         cancel={
