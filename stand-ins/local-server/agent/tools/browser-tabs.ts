@@ -1,16 +1,14 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { text } from '../../../http/calls'
-import { openPage } from '../../browser/open-page'
 import { refused, succeeded } from './tool'
 import type { ToolAnswer, Workplace } from './tool'
 import type { BrowserTool } from './browser-tool'
 
 /** Tabs of this task, and addresses that the agent keeps for later tasks of the project. */
 export function browserTabs(
-  { stage, stores, task }: Workplace,
+  { stage: { browser }, stores, task }: Workplace,
   page: () => Promise<ToolAnswer>,
 ): BrowserTool {
-  const { browser } = stage
   const project = stores.projects
     .of(stores.conversations.get(task.conversationId) ?? {})
     .id.replaceAll(/[^\w-]/g, '_')
@@ -51,7 +49,7 @@ export function browserTabs(
         case 'open_kept': {
           const kept = (await browser.savedTabs(project)).find((one) => one.name === name)
           if (!kept) return refused(`No page is kept as ${JSON.stringify(text(name))}.`)
-          await openPage(stage, text(kept.url))
+          await browser.step({ action: 'navigate', url: text(kept.url) })
           return page()
         }
         case 'forget_kept':

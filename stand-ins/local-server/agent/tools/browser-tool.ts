@@ -1,6 +1,7 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { BrowserRefusal } from '../../browser/bridge-client'
 import { waitForPerson } from '../../browser/hand-over'
+import { showBrowser } from '../../browser/open-page'
 import { describePage } from '../../browser/page-text'
 import { BROWSER_WORK } from '../agent'
 import type { Stage, ToolRun } from '../agent'
@@ -38,7 +39,9 @@ export const asTool = (
   ...(givesPictures && { givesPictures }),
   run: (args, step) => {
     step.progress(JSON.stringify(tells(args)))
-    return run(args).catch((error: unknown) => explain(error, stage, step))
+    return showBrowser(stage)
+      .then(() => run(args))
+      .catch((error: unknown) => explain(error, stage, step))
   },
 })
 

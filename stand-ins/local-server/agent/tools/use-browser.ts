@@ -6,7 +6,7 @@ import { approveStep } from '../../browser/approve-step'
 import { handOver } from '../../browser/hand-over'
 import { describePage } from '../../browser/page-text'
 import { stepOf } from '../../browser/step-of'
-import { openPage } from '../../browser/open-page'
+import { onceDrawn } from '../../browser/open-page'
 import { asTool, ENDS, TEXT } from './browser-tool'
 import type { BrowserTool } from './browser-tool'
 import { browserTabs } from './browser-tabs'
@@ -21,7 +21,7 @@ export const useBrowser: Toolkit = (place) => {
   const { browser } = stage
   if (task.browserOff || !browser.isOffered()) return []
   const page = async (given: PageAnswer | null) =>
-    succeeded(describePage(given ?? (await browser.read(TEXT))))
+    succeeded(describePage(await onceDrawn(browser, given ?? (await browser.read(TEXT)))))
   const tools: readonly BrowserTool[] = [
     {
       name: 'open_page',
@@ -30,7 +30,8 @@ export const useBrowser: Toolkit = (place) => {
       parameters: { url: { type: 'string', description: 'With https:// or http://' } },
       required: ['url'],
       tells: ({ url }) => ({ action: 'open', url }),
-      run: async ({ url }) => page(await openPage(stage, withProtocol(text(url)))),
+      run: async ({ url }) =>
+        page(await browser.step({ action: 'navigate', url: withProtocol(text(url)) })),
     },
     {
       name: 'read_page',
