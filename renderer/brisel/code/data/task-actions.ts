@@ -14,7 +14,8 @@ import { codeNavigation, selectCodeTask } from './navigation'
 import { markNewCodeSession } from './new-session-marks'
 import { leaveCodeTask, loadCodeTasks, putCodeTask } from './task-list'
 
-const running = createStore(0)
+/** What was open when each thing that still goes on began. */
+const running = createStore<readonly (string | null)[]>([])
 /** Why the last thing was not done. Empty where it was. */
 export const taskActionError = createStore('')
 
@@ -38,7 +39,7 @@ async function bringUpToDate(done: Done, refresh: () => Promise<unknown>): Promi
 /** Runs while the workspace shows that something goes on. Whoever opened another task hears of no failure. */
 async function whileBusy<Result>(otherwise: Failed, act: () => Promise<Result>): Promise<Result> {
   const { selectedId } = codeNavigation.get()
-  running.set(running.get() + 1)
+  running.set([...running.get(), selectedId])
   taskActionError.set('')
   try {
     return await act()
@@ -48,7 +49,7 @@ async function whileBusy<Result>(otherwise: Failed, act: () => Promise<Result>):
     }
     throw failure
   } finally {
-    running.set(running.get() - 1)
+    running.set(running.get().toSpliced(running.get().indexOf(selectedId), 1))
   }
 }
 
@@ -179,8 +180,8 @@ export const toggleArchived = ({ id, archived }: CodingSession): Promise<boolean
     }),
   )
 
-/** Whether something goes on, and why the last thing was not done. */
-export const useCodeTaskActions = () => ({
-  isBusy: useStore(running) > 0,
-  error: useStore(taskActionError),
-})
+/** Whether something goes on with what is open, and why the last thing was not done. */
+export function useCodeTaskActions() {
+  const { selectedId } = useStore(codeNavigation)
+  return { isBusy: useStore(running).includes(selectedId), error: useStore(taskActionError) }
+}
