@@ -1,6 +1,7 @@
 import type { BrowserDialog, BrowserDialogAnswer } from '../../shared/ipc-records'
 import type { DialogAnswer, PageDialog } from '../../shell/types'
 
+const MAX_QUOTED = 300
 const REFUSED: DialogAnswer = { accept: false }
 
 /** The dialogs that a page opens. It stands still under each until the person has answered. */
@@ -9,6 +10,8 @@ export class TabDialogs {
   #open: { readonly dialog: BrowserDialog; answer(answer: DialogAnswer): void } | null = null
   #shown = 0
   #areStopped = false
+  /** Tells whoever works in the page: it answers nothing until the person has. */
+  onOpened: (() => void) | null = null
 
   constructor(changed: () => void) {
     this.#changed = changed
@@ -16,6 +19,13 @@ export class TabDialogs {
 
   get current(): BrowserDialog | null {
     return this.#open?.dialog ?? null
+  }
+
+  /** Why nothing can be done in the page, in words for the agent. Null without a dialog. */
+  get hindrance(): string | null {
+    if (!this.#open) return null
+    const said = JSON.stringify(this.#open.dialog.message.slice(0, MAX_QUOTED))
+    return `a dialog of the page is open, which only the person can answer: ${said}`
   }
 
   ask(asked: PageDialog, host: string): Promise<DialogAnswer> {
@@ -26,6 +36,7 @@ export class TabDialogs {
       this.#open?.answer(REFUSED)
       this.#open = { dialog, answer: resolve }
       this.#changed()
+      this.onOpened?.()
     })
   }
 

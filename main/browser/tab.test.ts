@@ -176,10 +176,11 @@ test('Log-in windows, dialogs and passwords of sites reach the person', async ()
   await expect.poll(() => tab.title).toBe('Logged in')
   await expect.poll(() => tabs.length).toBe(0)
 
-  const clicking = does(tab, click(find('Delete').id))
-  await expect.poll(() => tab.dialog).toMatchObject({ kind: 'confirm', message: 'Sure?' })
+  // The agent need not wait until somebody has answered.
+  await expect(does(tab, click(find('Delete').id))).rejects.toMatchObject({ code: 'page_blocked' })
+  expect(tab.dialog).toMatchObject({ kind: 'confirm', message: 'Sure?' })
+  await expect(tab.read(0)).rejects.toMatchObject({ message: expect.stringContaining('"Sure?"') })
   tab.answerDialog({ accept: true })
-  await clicking
   await expect.poll(() => tab.title).toBe('true')
 
   const loading = tab.load(`${url}/locked`)

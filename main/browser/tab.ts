@@ -153,6 +153,8 @@ export class Tab implements BrowserTab {
     request: PageRequest<K>,
     ready: Promise<void> = Promise.resolve(),
   ): Promise<PageReply<K>> {
+    const { hindrance } = this.#dialogs
+    if (hindrance !== null) return Promise.reject(new BridgeError('page_busy', hindrance))
     const answer = ready.then(() => this.#run(request))
     return within(answer, PAGE_READ_TIMEOUT_MS, () => {
       const why = 'it may still be loading, or a dialog may be open'
@@ -188,7 +190,8 @@ export class Tab implements BrowserTab {
     const { signal } = step
     const budget = STEP_TIMEOUT_MS + (request.step.action === 'wait' ? request.step.ms : 0)
     try {
-      await within(runStep(this.#stepHost(signal), request), budget, () => {
+      const work = Promise.race([runStep(this.#stepHost(signal), request), this.#blocked()])
+      await within(work, budget, () => {
         this.abortInput()
         const why = 'a dialog may be open for the person to close'
         return new BridgeError('page_blocked', `the page stopped answering during the step; ${why}`)
@@ -198,7 +201,20 @@ export class Tab implements BrowserTab {
       throw signal.aborted && !isBlocked ? takenOver() : error
     } finally {
       if (this.#step === step) this.#step = null
+      this.#dialogs.onOpened = null
     }
+  }
+
+  /** Fails when a dialog opens: whoever waited for the page would wait for the person. */
+  #blocked(): Promise<never> {
+    return new Promise((_, reject) => {
+      const fail = () => {
+        this.abortInput()
+        reject(new BridgeError('page_blocked', this.#dialogs.hindrance ?? 'the page stands still'))
+      }
+      if (this.#dialogs.current) fail()
+      else this.#dialogs.onOpened = fail
+    })
   }
 
   #stepHost(signal: AbortSignal): StepHost {

@@ -50,6 +50,12 @@ export const isEditable = (element) => element instanceof HTMLElement && editabi
 export const shownTextOf = (element) =>
   (element instanceof HTMLElement ? renderedText(element) : '') || contentOf(element) || ''
 
+/** What was put into an element of a component from outside. @param {Element} element */
+export const slottedIn = (element) =>
+  [...Element.prototype.querySelectorAll.call(element, 'slot')].flatMap((slot) =>
+    slot instanceof HTMLSlotElement ? slot.assignedNodes({ flatten: true }) : [],
+  )
+
 /**
  * Every element below a root, with what lies in open shadow roots.
  * @param {Document} document

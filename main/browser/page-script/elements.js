@@ -1,6 +1,6 @@
 import { attributeOf, clean, contentOf, isEditable, matches, tagOf } from './dom.js'
 import { isPasswordInput, isSecret } from './secrets.js'
-import { textOf, wordsOf } from './text.js'
+import { slottedText, textOf, wordsOf } from './text.js'
 
 /** @import { PageElement } from '../../../shared/browser/page' */
 /** @import { PageWorld } from './world.js' */
@@ -108,6 +108,7 @@ function nameOf(world, document, element, role) {
   return (
     clean(hint || '', MAX_NAME) ||
     clean(textOf(world, element), MAX_NAME) ||
+    clean(slottedText(world, element), MAX_NAME) ||
     clean(pictureText(element) || title || placeholder, MAX_NAME)
   )
 }

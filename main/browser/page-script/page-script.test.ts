@@ -17,14 +17,14 @@ const FORM = `<!doctype html><title> A   form </title>
 <div tabindex="0">Zero</div><div tabindex="-1">Not listed</div><a>No address</a>
 <a href="#x" style="opacity:0">Unseen</a><iframe src="about:blank?a" style="display:none"></iframe>
 <textarea>Draft
-of two lines</textarea><x-box></x-box>
+of two lines</textarea><x-box>Slotted</x-box>
 <p>One</p>
 
 
 <p>Two</p><div style="height:3000px"></div><a href="#far"><img alt="Far away" width="10" height="10"></a>
 <script>
   const root = document.querySelector('x-box').attachShadow({ mode: 'open' })
-  root.innerHTML = '<button id="deep">Deep<i> down</i></button><input aria-label="Inner">'
+  root.innerHTML = '<button id="deep">Deep<i> down</i></button><input aria-label="Inner"><button><slot></slot></button>'
   document.querySelector('#colour').addEventListener('change', (event) => { document.title = event.target.value })
 </script>`
 
@@ -65,9 +65,10 @@ test('reads a page as somebody sees it, and no secret', async () => {
     { id: 13, role: 'textbox', name: 'Draft of two lines', value: 'Draft\nof two lines' },
     { id: 14, role: 'button', name: 'Deep down' },
     { id: 15, role: 'textbox', name: 'Inner' },
-    { id: 16, role: 'link', name: 'Far away', offscreen: true },
+    { id: 16, role: 'button', name: 'Slotted' },
+    { id: 17, role: 'link', name: 'Far away', offscreen: true },
   ])
-  expect(found.boxes.map((box) => box.id)).not.toContain(16)
+  expect(found.boxes.map((box) => box.id)).not.toContain(17)
   expect(found.frames).toEqual([{ url: 'about:blank?a', visible: false }])
   expect(found.text).toMatch(/\nOne\nTwo$/)
   expect(JSON.stringify(found)).not.toMatch(/hunter2|123456|4242|987|Secret/)
@@ -79,7 +80,7 @@ test('an element keeps its number, and new ones get the next', async () => {
   await inPage(
     `document.querySelector('form').insertAdjacentHTML('beforebegin', '<button>New</button>')`,
   )
-  expect(await idOf('New')).toBe(17)
+  expect(await idOf('New')).toBe(18)
   expect(await idOf('Zero')).toBe(before)
   await inPage(`document.querySelector('button').remove()`)
   const gone = { kind: 'locate', id: 17, reveal: false } as const

@@ -1,4 +1,4 @@
-import { childrenOf, contentOf, isDrawn, shownTextOf } from './dom.js'
+import { childrenOf, contentOf, isDrawn, shownTextOf, slottedIn } from './dom.js'
 import { isSecret } from './secrets.js'
 
 /** @import { PageWorld } from './world.js' */
@@ -25,6 +25,12 @@ export function textOf(world, element) {
     })
     .join('\n')
 }
+
+/** The words that a component's own button, say, was given. @param {PageWorld} world @param {Element} element */
+export const slottedText = (world, element) =>
+  slottedIn(element)
+    .map((node) => (node instanceof Element ? textOf(world, node) : contentOf(node)))
+    .join(' ')
 
 /**
  * The words that an element holds, beside one of those in it.
