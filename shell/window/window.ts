@@ -215,11 +215,9 @@ function createViews(home: WindowHome, page: HostPage) {
     async open(options: PlannedOptions, placement: Placement): Promise<InnerView> {
       if (!page.embedsViews) throw new Error('This browser can’t show a page inside a window')
       const plan = planView(home, options)
-      const [view] = await Promise.all([
-        meet(plan),
-        page.call('createView', plan.element, placement),
-      ])
-      return view
+      // Its first page may change the process, and what was asked of the one before is never answered.
+      await page.call('createView', plan.element, placement)
+      return meet(plan)
     },
     forget(view: InnerView) {
       all.delete(view.id)
