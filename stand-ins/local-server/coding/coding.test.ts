@@ -52,6 +52,19 @@ it('lets two tasks work at once, and hands over what they did to a folder in use
   expect(gitIn(folder, 'for-each-ref', 'refs/brisel')).toBe('')
 })
 
+it('tells after each turn what that turn changed, also in files of an earlier one', async () => {
+  const server = await startTestServer()
+  const id = await begin(server, testRepository({ 'a.txt': 'a\n' }), '/long')
+  await follow(server, id)
+  await server.json('POST', `/coding/sessions/${id}/turns`, { prompt: '/long' })
+  await follow(server, id)
+  const { items } = await server.json('GET', `/coding/sessions/${id}/events?after=0`)
+  const diffs = rows(items).flatMap(({ type, text }) => (type === 'diff' ? [String(text)] : []))
+  const added = diffs.map((diff) => diff.match(/^\+\d+\. /gm)?.length)
+  expect(added).toEqual([30, 30])
+  expect(diffs[1]).toContain('+++ b/PRACTICE-DIARY.md\n@@ -28,3 +28,33 @@')
+})
+
 it('keeps what happened and what waits when the server is killed', async () => {
   const folder = testFolder({ 'a.txt': 'a\n' })
   const root = testFolder()

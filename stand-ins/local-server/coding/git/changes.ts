@@ -68,7 +68,7 @@ export async function changesOf(folder: TaskFolder): Promise<readonly ChangedFil
 }
 
 /** Whatever the person has set up for their own eyes. */
-const AS_WRITTEN_HERE = [
+export const AS_WRITTEN_HERE = [
   '--no-renames',
   '--no-ext-diff',
   '--no-textconv',
