@@ -52,9 +52,8 @@ interface CodeTasksViewProps {
   readonly onOpen: (id: string) => void
   readonly onOpenProject: (projectId: string) => void
   readonly onNewTask: (projectId: string | null) => void
-  /** Missing where projects can't be changed. */
-  readonly onEditProject?: (projectId: string) => void
-  readonly onDeleteProject?: (projectId: string) => void
+  readonly onEditProject: (projectId: string) => void
+  readonly onDeleteProject: (projectId: string) => void
   /** To the projects. */
   readonly onBack: () => void
   readonly onRetry: () => void
@@ -171,7 +170,7 @@ interface HeaderProps extends CodeTasksViewProps {
 }
 
 function Header(props: HeaderProps) {
-  const { projects, projectId, labels, canStart, onStart, onEditProject, onDeleteProject } = props
+  const { projects, projectId, labels, canStart, onStart } = props
   const t = useTexts('code')
   const project = projects.find(({ id }) => id === projectId)
   return (
@@ -186,7 +185,7 @@ function Header(props: HeaderProps) {
       backLabel={t('sidebarSessions.projects')}
       actions={
         <>
-          {project && onEditProject && onDeleteProject && (
+          {project && (
             <MoreActionsMenu
               label={t('tasksView.projectActions', { name: project.name })}
               align="end"
@@ -194,14 +193,14 @@ function Header(props: HeaderProps) {
                 {
                   label: t('projectActions.settings'),
                   icon: <Icon of="settings" size={14} />,
-                  onClick: () => onEditProject(project.id),
+                  onClick: () => props.onEditProject(project.id),
                 },
                 { divider: true },
                 {
                   label: t('projectActions.delete'),
                   icon: <Icon of="trash" size={14} />,
                   danger: true,
-                  onClick: () => onDeleteProject(project.id),
+                  onClick: () => props.onDeleteProject(project.id),
                 },
               ]}
             />

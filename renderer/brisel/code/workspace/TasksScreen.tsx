@@ -4,7 +4,6 @@ import { loadCodeProjects, selectCodeProject, useKnownProjects } from '../data/u
 import { retryCodeTasks, useCodeTasks } from '../data/use-code-task-list'
 import { CodeTasksView } from '../tasks/CodeTasksView'
 import { codeTaskOperations } from '../tasks/task-operations'
-import { codeScreens } from './parts'
 import { askToDeleteProject, openProjectSettings } from './project-dialog'
 import { showCodeRoute, showCodeTask, startCodeTask } from './steps'
 
@@ -27,8 +26,8 @@ export function TasksScreen() {
         if (id !== null) selectCodeProject(id)
         startCodeTask()
       }}
-      onEditProject={codeScreens.projects && openProjectSettings}
-      onDeleteProject={codeScreens.projects && askToDeleteProject}
+      onEditProject={openProjectSettings}
+      onDeleteProject={askToDeleteProject}
       onBack={() => showCodeRoute('projects')}
       onRetry={() => {
         void retryCodeTasks()
