@@ -38,7 +38,18 @@ interface TaskPanel {
 }
 
 /** What can be opened around the talk of a task. `open-panels.ts` says where each stands. */
-export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {}
+export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
+  review: {
+    Panel: createPart(async () => (await import('../review/ReviewPanel')).ReviewPanel),
+    needs: 'review',
+    edge: {
+      side: 'left',
+      label: 'reviewPanel.resizeAriaLabel',
+      size: 460,
+      range: { min: 340, max: 640, step: 20 },
+    },
+  },
+}
 
 /** What is there whichever screen shows, as dialogs that several of them open. */
 export const standingParts: readonly Part<object>[] = []

@@ -1,0 +1,64 @@
+import { useTexts } from '../../../lib/i18n'
+import { Callout, IconButton, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
+import type { CodingSession } from '../../api/coding/records/session'
+import { useCodeTaskActions } from '../data/task-actions'
+import { useLiveSession } from '../session/live/use-code-session-live'
+import { closePanel } from '../workspace/open-panels'
+import { ChangesTab } from './changes/ChangesTab'
+import { DeliverTab } from './deliver/DeliverTab'
+import { createKept } from './kept'
+import './review.css'
+
+const TABS = ['changes', 'deliver'] as const
+const tabs = createKept<(typeof TABS)[number]>('changes')
+
+interface ReviewPanelProps {
+  readonly session: CodingSession
+}
+
+/** What a task has changed, and where that goes. */
+export function ReviewPanel({ session }: ReviewPanelProps) {
+  const t = useTexts('code')
+  const [tab, setTab] = tabs.useKept(session.id)
+  const { diff } = useLiveSession(session.id)
+  const { error } = useCodeTaskActions()
+  return (
+    <section className="review" aria-label={t('reviewPanel.ariaLabel')}>
+      <header className="review-head">
+        <h2>{t('reviewPanel.title')}</h2>
+        <span className="review-second">{t('reviewPanel.eyebrow')}</span>
+        <IconButton
+          of="close"
+          size="sm"
+          iconSize={16}
+          label={t('reviewPanel.closeAriaLabel')}
+          onClick={() => closePanel('review')}
+        />
+      </header>
+      <Tabs
+        className="review-tabs"
+        value={tab}
+        onValueChange={(next) => setTab(TABS.find((one) => one === next) ?? 'changes')}
+      >
+        <TabsList aria-label={t('reviewPanel.tabsAriaLabel')}>
+          <TabsTab value="changes">
+            {t('reviewPanel.tabs.changes')}
+            <span className="review-count num">{diff.length}</span>
+          </TabsTab>
+          <TabsTab value="deliver">{t('reviewPanel.tabs.deliver')}</TabsTab>
+        </TabsList>
+        {error && (
+          <Callout variant="danger" className="review-error">
+            {error}
+          </Callout>
+        )}
+        <TabsPanel value="changes" keepMounted className="review-body">
+          <ChangesTab session={session} files={diff} />
+        </TabsPanel>
+        <TabsPanel value="deliver" className="review-body">
+          <DeliverTab session={session} files={diff} error={error} />
+        </TabsPanel>
+      </Tabs>
+    </section>
+  )
+}

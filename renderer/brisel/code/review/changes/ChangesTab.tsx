@@ -1,0 +1,87 @@
+import { useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { brandProductName } from '../../../../lib/display-styles'
+import { EmptyState, Icon, PixelSprite } from '../../../../ui'
+import type { CodeDiffFile } from '../../../api/coding/records/review'
+import type { CodingSession } from '../../../api/coding/records/session'
+import { sumDiffStats } from '../../../lib/code-tasks/session'
+import { LineCounts } from '../../session/view/facts'
+import { folderIdOf, isTracked, sessionWorkspaces, worksInPlace } from '../task-folders'
+import { DiffFile } from './DiffFile'
+import '../review.css'
+import './changes.css'
+
+interface ChangesTabProps {
+  readonly session: CodingSession
+  readonly files: readonly CodeDiffFile[]
+}
+
+/** The changes of a task, file by file. */
+export const ChangesTab = (props: ChangesTabProps) =>
+  props.files.length > 0 ? (
+    <ChangedFiles {...props} />
+  ) : (
+    <NoChanges isTracked={isTracked(props.session)} />
+  )
+
+function ChangedFiles({ session, files }: ChangesTabProps) {
+  const t = useTexts('code')
+  const folders = sessionWorkspaces(session)
+  const groups = folders
+    .map((folder) => ({
+      folder,
+      changed: files.filter((file) => folderIdOf(file) === folder.folder_id),
+    }))
+    .filter(({ changed }) => changed.length > 0)
+  // One that comes in front of it later must not push away what the person reads.
+  const [first] = useState(() => groups[0]?.changed[0]?.path)
+  return (
+    <>
+      <p className="review-summary">
+        {t('reviewPanel.summary.changedFiles', { count: files.length })}
+        <LineCounts {...sumDiffStats(files)} />
+      </p>
+      {groups.map(({ folder, changed }, place) => (
+        <section key={folder.folder_id} aria-label={folder.folder_name}>
+          {folders.length > 1 && (
+            <h3 className="review-folder">
+              <Icon of="folder" size={14} />
+              {folder.folder_name}
+              <span className="review-count num">{changed.length}</span>
+            </h3>
+          )}
+          {changed.map((file) => (
+            <DiffFile
+              key={file.path}
+              taskId={session.id}
+              file={file}
+              folderName={folder.folder_name}
+              opensAtOnce={place === 0 && file.path === first}
+              editsOriginal={worksInPlace(session)}
+            />
+          ))}
+        </section>
+      ))}
+    </>
+  )
+}
+
+function NoChanges({ isTracked: isKnown }: { readonly isTracked: boolean }) {
+  const t = useTexts('code')
+  return (
+    <>
+      <p className="review-summary">
+        {t(isKnown ? 'reviewPanel.summary.unchanged' : 'reviewPanel.summary.trackingUnavailable')}
+      </p>
+      <EmptyState
+        icon={<PixelSprite name="wrench" size={48} />}
+        title={t(isKnown ? 'reviewPanel.empty.title' : 'reviewPanel.empty.directTitle')}
+        description={
+          isKnown
+            ? t('reviewPanel.empty.description')
+            : t('reviewPanel.empty.directDescription', { product: brandProductName() })
+        }
+      />
+    </>
+  )
+}

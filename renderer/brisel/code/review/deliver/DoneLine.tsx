@@ -1,0 +1,11 @@
+import type { ReactNode } from 'react'
+import { Icon } from '../../../../ui'
+import './deliver.css'
+
+/** What went well is a line. Only what did not stands in a frame. */
+export const DoneLine = ({ children }: { readonly children: ReactNode }) => (
+  <output className="deliver-done">
+    <Icon of="check" size={12} />
+    {children}
+  </output>
+)

@@ -1,0 +1,76 @@
+import { useState, type SyntheticEvent } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { useAct } from '../../../../lib/use-act'
+import { Button, Callout, Input } from '../../../../ui'
+import { useCurrentUser } from '../../../state/account/use-current-user'
+import { commitAs, useWaitingCommit } from '../requests'
+import { useCanChange } from '../use-can-change'
+import './deliver.css'
+
+/** What else an address may be is git's matter. */
+const EMAIL = /^\S+@\S+$/
+
+interface GitIdentityFormProps {
+  readonly taskId: string
+}
+
+/** Asks who commits, for as long as a commit waits for it. */
+export function GitIdentityForm({ taskId }: GitIdentityFormProps) {
+  const [message] = useWaitingCommit(taskId)
+  return message === null ? null : <IdentityFields taskId={taskId} message={message} />
+}
+
+interface IdentityFieldsProps extends GitIdentityFormProps {
+  /** Of the commit that waits. */
+  readonly message: string
+}
+
+function IdentityFields({ taskId, message }: IdentityFieldsProps) {
+  const t = useTexts('code')
+  const user = useCurrentUser()
+  const canChange = useCanChange(taskId)
+  const [typed, setTyped] = useState<{ readonly name?: string; readonly email?: string }>({})
+  const name = (typed.name ?? user?.name ?? '').trim()
+  const email = (typed.email ?? user?.email ?? '').trim()
+  const { isBusy, error, run } = useAct()
+  const submit = (event: SyntheticEvent) => {
+    event.preventDefault()
+    void run(() => commitAs(taskId, { name, email }, message), t('gitIdentity.saveFailed'))
+  }
+  return (
+    <section>
+      <form onSubmit={submit}>
+        <h3>{t('gitIdentity.title')}</h3>
+        <p>{t('gitIdentity.body')}</p>
+        <Input
+          // The commit that the person has just asked for waits for this.
+          // oxlint-disable-next-line jsx-a11y/no-autofocus
+          autoFocus
+          autoComplete="name"
+          aria-label={t('gitIdentity.nameAriaLabel')}
+          placeholder={t('gitIdentity.namePlaceholder')}
+          value={typed.name ?? user?.name ?? ''}
+          onChange={(next) => setTyped({ ...typed, name: next })}
+        />
+        <Input
+          type="email"
+          autoComplete="email"
+          aria-label={t('gitIdentity.emailAriaLabel')}
+          placeholder="you@example.com"
+          value={typed.email ?? user?.email ?? ''}
+          onChange={(next) => setTyped({ ...typed, email: next })}
+        />
+        <Button
+          type="submit"
+          variant="primary"
+          size="sm"
+          busy={isBusy}
+          disabled={(!canChange && !isBusy) || name === '' || !EMAIL.test(email)}
+        >
+          {t(isBusy ? 'gitIdentity.saving' : 'gitIdentity.save')}
+        </Button>
+      </form>
+      {error && <Callout variant="danger">{error}</Callout>}
+    </section>
+  )
+}
