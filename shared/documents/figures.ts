@@ -30,6 +30,18 @@ function shownMarks(values: readonly string[]): ReadonlySet<DecimalMark> {
   return marks
 }
 
+/** Each column of a table asks about all of it. */
+const known = new WeakMap<readonly string[], ReadonlySet<DecimalMark>>()
+
+function marksAround(table: readonly string[]): ReadonlySet<DecimalMark> {
+  const marks = known.get(table) ?? shownMarks(table)
+  known.set(table, marks)
+  return marks
+}
+
+/** It can be read either way. */
+const AMBIGUOUS = /^[1-9]\d{0,2}[.,]\d{3}$/
+
 /** Nobody writes 1.200 beside 950 and means a little more than one. */
 function groupsByPoint(values: readonly string[]): boolean {
   const digits = values.map(digitsOf).filter(Boolean)
@@ -39,7 +51,8 @@ function groupsByPoint(values: readonly string[]): boolean {
 
 function decimalMark(column: readonly string[], table: readonly string[]): DecimalMark {
   const own = shownMarks(column)
-  const shown = own.size > 0 ? own : shownMarks(table)
+  if (own.size === 0 && !column.some((text) => AMBIGUOUS.test(digitsOf(text)))) return '.'
+  const shown = own.size > 0 ? own : marksAround(table)
   if (shown.size > 0) return shown.has('.') ? '.' : ','
   return groupsByPoint(column) ? ',' : '.'
 }

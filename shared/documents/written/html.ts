@@ -10,13 +10,30 @@ const listOf = (block: DocBlock | undefined): string | null => {
   return block?.type === 'bullet' || block?.type === 'task' ? 'ul' : null
 }
 
+/** The number of a step: lists that lie within the one that it belongs to don't end that. */
+function stepNumber(blocks: readonly DocBlock[], at: number): number {
+  const indentOf = (block: DocBlock) => ('indent' in block ? (block.indent ?? 0) : 0)
+  const own = blocks[at]
+  let number = 1
+  for (let before = at - 1; before >= 0; before -= 1) {
+    const block = blocks[before]
+    if (!own || !block || !listOf(block) || indentOf(block) < indentOf(own)) break
+    if (indentOf(block) > indentOf(own)) continue
+    if (block.type !== 'numbered') break
+    number += 1
+  }
+  return number
+}
+
 /** The blocks as a page that any program can read. */
 export function blocksHtml(tab: Pick<DocTab, 'blocks'>, chipText: ChipText): string {
   const { blocks } = tab
   const inline: Inline = (source) => inlineHtml(source, chipText)
   const parts = blocks.map((block, at) => {
     const list = listOf(block)
-    const opens = list && listOf(blocks[at - 1]) !== list ? `<${list}>` : ''
+    const start = list === 'ol' ? stepNumber(blocks, at) : 1
+    const begin = start > 1 ? `<${list} start="${start}">` : `<${list}>`
+    const opens = list && listOf(blocks[at - 1]) !== list ? begin : ''
     const closes = list && listOf(blocks[at + 1]) !== list ? `</${list}>` : ''
     return `${opens}${blockHtml(block, tab, inline)}${closes}`
   })

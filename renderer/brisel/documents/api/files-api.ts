@@ -9,8 +9,13 @@ const texts = sharedTranslator('docs')
 
 const TOO_LARGE = 413
 
-async function fetchExport(project: string | null, id: string, format: string): Promise<Response> {
-  const path = `${docPath(project, id)}${route`/export?format=${format}`}`
+async function fetchExport(
+  project: string | null,
+  id: string,
+  format: string,
+  more = '',
+): Promise<Response> {
+  const path = `${docPath(project, id)}${route`/export?format=${format}`}${more}`
   const response = await authFetch(BASE + path)
   if (response.ok) return response
   const { status } = response
@@ -31,7 +36,8 @@ export async function downloadDocExport(
 }
 
 export const fetchDocMarkdown = async (project: string | null, id: string): Promise<string> =>
-  (await fetchExport(project, id, 'md')).text()
+  // Nobody wants to paste the bytes of a picture.
+  (await fetchExport(project, id, 'md', '&pictures=false')).text()
 
 async function imageFailure(response: Response): Promise<ApiError> {
   const { status } = response

@@ -4,8 +4,8 @@ import { GroupedColumns, StackedColumns, type Plot } from './columns'
 import type { DrawingProps } from './drawing'
 import { HorizontalBars } from './HorizontalBars'
 import { Lines } from './lines'
-import { truncateLabel } from './numbers'
-import { niceScale, stackedExtents } from './scale'
+import { truncateLabel } from '../../../../shared/documents/chart/numbers'
+import { niceScale, stackedExtents } from '../../../../shared/documents/chart/scale'
 import './chart.css'
 
 const LEFT = 44

@@ -12,7 +12,7 @@ import { defaultChartSource, resolveChartData, type ChartData } from './chart-da
 import { ChartLegend } from './ChartLegend'
 import { DonutChart } from './DonutChart'
 import { useChartWidth } from './drawing'
-import { chartNumberFormat, parseUnit } from './numbers'
+import { chartNumberFormat, parseUnit } from '../../../../shared/documents/chart/numbers'
 import '../floating/floating.css'
 import './chart.css'
 

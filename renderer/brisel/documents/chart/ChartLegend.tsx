@@ -1,7 +1,7 @@
 import type { DocSeries } from '../../../../shared/documents/document'
 import { cx } from '../../../ui'
 import { seriesColor } from './drawing'
-import { parseUnit, type NumberFormat } from './numbers'
+import { parseUnit, type NumberFormat } from '../../../../shared/documents/chart/numbers'
 import './chart.css'
 
 interface SwatchProps {

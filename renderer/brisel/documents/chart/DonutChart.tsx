@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Swatch } from './ChartLegend'
 import { seriesColor, type DrawingProps } from './drawing'
-import { truncateLabel } from './numbers'
-import { donutArcs } from './shapes'
+import { truncateLabel } from '../../../../shared/documents/chart/numbers'
+import { donutArcs } from '../../../../shared/documents/chart/shapes'
 import './chart.css'
 
 const WIDEST = 200

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { ChartTooltip } from './ChartLegend'
 import { seriesColor, type DrawingProps } from './drawing'
-import { truncateLabel } from './numbers'
-import { niceScale } from './scale'
-import { roundedBarPath } from './shapes'
+import { truncateLabel } from '../../../../shared/documents/chart/numbers'
+import { niceScale } from '../../../../shared/documents/chart/scale'
+import { roundedBarPath } from '../../../../shared/documents/chart/shapes'
 import './chart.css'
 
 const OF_WIDTH = 0.34

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { DocTab } from '../../../../shared/documents/document'
 import { createBlock } from '../../../../shared/documents/new-block'
 import { defaultChartSource, resolveChartData } from './chart-data'
-import { chartNumberFormat, truncateLabel } from './numbers'
-import { niceScale, stackedExtents } from './scale'
-import { donutArcs, roundedBarPath } from './shapes'
+import { chartNumberFormat, truncateLabel } from '../../../../shared/documents/chart/numbers'
+import { niceScale, stackedExtents } from '../../../../shared/documents/chart/scale'
+import { donutArcs, roundedBarPath } from '../../../../shared/documents/chart/shapes'
 
 test.each([
   [

@@ -1,6 +1,6 @@
 import type { DocSeries } from '../../../../shared/documents/document'
 import { seriesColor } from './drawing'
-import { roundedBarPath } from './shapes'
+import { roundedBarPath } from '../../../../shared/documents/chart/shapes'
 
 /** Where things lie in a drawing whose values go up. */
 export interface Plot {

@@ -1,6 +1,6 @@
 import { useEffect, useState, type RefObject } from 'react'
 import type { DocSeries } from '../../../../shared/documents/document'
-import type { NumberFormat } from './numbers'
+import type { NumberFormat } from '../../../../shared/documents/chart/numbers'
 
 export interface DrawingProps {
   readonly labels: readonly string[]

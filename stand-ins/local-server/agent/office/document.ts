@@ -1,68 +1,112 @@
-import { contentTypes, escape, HEAD, relations } from './parts'
+import type { Picture } from '../../export/picture'
+import { numberingXml } from './numbering'
+import { contentTypes, escape, HEAD, OFFICE, relations } from './parts'
+import { drawing, paragraph, WORD } from './paragraph'
+import type { Words } from './paragraph'
+import { styles } from './styles'
 import { zip } from './zip'
 
 export type Block =
-  | { readonly kind: 'title' | 'heading' | 'text' | 'point'; readonly text: string }
-  | { readonly kind: 'table'; readonly rows: readonly (readonly string[])[] }
+  | { readonly kind: 'title' | 'text' | 'quote' | 'code'; readonly text: Words }
+  | { readonly kind: 'heading'; readonly text: Words; readonly level?: number }
+  /** Of a list: a point, a numbered step, or something to tick off. */
+  | { readonly kind: 'point' | 'step'; readonly text: Words; readonly level?: number }
+  | {
+      readonly kind: 'task'
+      readonly text: Words
+      readonly level?: number
+      readonly isDone: boolean
+    }
+  | { readonly kind: 'table'; readonly rows: readonly (readonly Words[])[] }
+  | { readonly kind: 'picture'; readonly picture: Picture; readonly alt: string }
 
-const WORD = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
-const ACCENT = '1F6F78'
+const isInList = (block: Block | undefined) =>
+  block?.kind === 'point' || block?.kind === 'step' || block?.kind === 'task'
 
-/** A text document with headings, paragraphs, points and tables. */
-export const textDocument = (blocks: readonly Block[]) =>
-  zip({
+/** A text document with headings, paragraphs, lists, tables and pictures. */
+export function textDocument(blocks: readonly Block[]) {
+  const pictures = blocks.flatMap((block) => (block.kind === 'picture' ? [block.picture] : []))
+  const names = pictures.map(
+    ({ type }, at) => `media/image${at + 1}.${type === 'image/png' ? 'png' : 'jpeg'}`,
+  )
+  let lists = 0
+  let drawn = 0
+  const body = blocks.map((block, at) => {
+    // Each list counts from one.
+    if (isInList(block) && !isInList(blocks[at - 1])) lists += 1
+    if (block.kind === 'picture') drawn += 1
+    return blockXml(block, lists, drawn)
+  })
+  return zip({
     '[Content_Types].xml': contentTypes({
       'word/document.xml': 'wordprocessingml.document.main',
       'word/styles.xml': 'wordprocessingml.styles',
+      'word/numbering.xml': 'wordprocessingml.numbering',
     }),
     '_rels/.rels': relations([['officeDocument', 'word/document.xml']]),
-    'word/_rels/document.xml.rels': relations([['styles', 'styles.xml']]),
+    'word/_rels/document.xml.rels': relations([
+      ...names.map((name) => ['image', name] as const),
+      ['styles', 'styles.xml'],
+      ['numbering', 'numbering.xml'],
+    ]),
     'word/styles.xml': styles,
-    'word/document.xml': `${HEAD}<w:document ${WORD}><w:body>${blocks.map(blockXml).join('')}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1304" w:right="1304" w:bottom="1304" w:left="1304" w:header="708" w:footer="708" w:gutter="0"/></w:sectPr></w:body></w:document>`,
+    'word/numbering.xml': numberingXml(lists),
+    ...Object.fromEntries(names.map((name, at) => [`word/${name}`, pictures[at]?.bytes ?? ''])),
+    'word/document.xml': `${HEAD}<w:document ${WORD} xmlns:r="${OFFICE}/relationships"><w:body>${body.join('')}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1304" w:right="1304" w:bottom="1304" w:left="1304" w:header="708" w:footer="708" w:gutter="0"/></w:sectPr></w:body></w:document>`,
   })
-
-const STYLE_OF = { title: 'Title', heading: 'Heading1', text: 'Normal', point: 'ListBullet' }
-
-function blockXml(block: Block): string {
-  if (block.kind !== 'table') {
-    const text = block.kind === 'point' ? `•\u2002${block.text}` : block.text
-    return paragraph(text, STYLE_OF[block.kind])
-  }
-  const edge = (name: string) => `<w:${name} w:val="single" w:sz="4" w:color="D5DEDF"/>`
-  const borders = ['top', 'bottom', 'insideH'].map(edge).join('')
-  const hasFigures = (column: number) => /^[\d.,]+$/.test(block.rows.at(-1)?.[column] ?? '')
-  const cell = (text: string, column: number, isHead: boolean) =>
-    `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/>${isHead ? '<w:shd w:val="clear" w:fill="E8F1F2"/>' : ''}</w:tcPr>${paragraph(text, isHead ? 'TableHead' : 'TableText', hasFigures(column) ? '<w:jc w:val="right"/>' : '')}</w:tc>`
-  const rows = block.rows.map(
-    (row, index) =>
-      `<w:tr>${row.map((text, column) => cell(text, column, index === 0)).join('')}</w:tr>`,
-  )
-  const columns = (block.rows[0] ?? []).map(() => '<w:gridCol w:w="3000"/>').join('')
-  return `<w:tbl><w:tblPr><w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr><w:tblGrid>${columns}</w:tblGrid>${rows.join('')}</w:tbl>${paragraph('', 'Normal')}`
 }
 
-const paragraph = (text: string, style: string, aligned = '') =>
-  `<w:p><w:pPr><w:pStyle w:val="${style}"/>${aligned}</w:pPr><w:r><w:t xml:space="preserve">${escape(text)}</w:t></w:r></w:p>`
+const DEEPEST = 3
+const STYLE_OF = { title: 'Title', text: 'Normal', quote: 'Quote', code: 'Code' } as const
 
-const style = (id: string, name: string, spacing: string, font: string, indent = '') =>
-  `<w:style w:type="paragraph" w:styleId="${id}"${id === 'Normal' ? ' w:default="1"' : ''}><w:name w:val="${name}"/><w:pPr><w:spacing ${spacing}/>${indent}</w:pPr><w:rPr><w:rFonts w:ascii="Calibri" w:hAnsi="Calibri"/>${font}</w:rPr></w:style>`
+/**
+ * @param list which list of the document it would belong to
+ * @param drawn how many pictures there are up to it
+ */
+function blockXml(block: Block, list: number, drawn: number): string {
+  switch (block.kind) {
+    case 'title':
+    case 'text':
+    case 'quote':
+    case 'code':
+      return paragraph(block.text, STYLE_OF[block.kind])
+    case 'heading':
+      return paragraph(block.text, `Heading${Math.min(Math.max(block.level ?? 1, 1), DEEPEST)}`)
+    case 'point':
+    case 'step': {
+      const level = Math.min(block.level ?? 0, DEEPEST)
+      const number = block.kind === 'point' ? 1 : list + 1
+      const place = `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${number}"/></w:numPr>`
+      return paragraph(block.text, 'ListParagraph', place)
+    }
+    case 'task': {
+      const indent = 420 * (1 + (block.level ?? 0))
+      const box = { kind: 'text', text: block.isDone ? '☑\u2002' : '☐\u2002', marks: [] } as const
+      const words = typeof block.text === 'string' ? [{ ...box, text: block.text }] : block.text
+      const place = `<w:ind w:left="${indent}" w:hanging="300"/>`
+      return paragraph([box, ...words], 'ListParagraph', place)
+    }
+    case 'table':
+      return tableXml(block.rows)
+    case 'picture':
+      return drawing(block.picture, escape(block.alt), drawn)
+  }
+}
 
-const styles = `${HEAD}<w:styles ${WORD}>${[
-  style('Normal', 'Normal', 'w:after="140" w:line="300" w:lineRule="auto"', '<w:sz w:val="22"/>'),
-  style('Title', 'Title', 'w:after="240"', '<w:b/><w:color w:val="14303A"/><w:sz w:val="52"/>'),
-  style(
-    'Heading1',
-    'heading 1',
-    'w:before="320" w:after="100"',
-    `<w:b/><w:color w:val="${ACCENT}"/><w:sz w:val="30"/>`,
-  ),
-  style(
-    'ListBullet',
-    'List Bullet',
-    'w:after="70"',
-    '<w:sz w:val="22"/>',
-    '<w:ind w:left="420" w:hanging="240"/>',
-  ),
-  style('TableHead', 'Table Head', 'w:before="60" w:after="60"', '<w:b/><w:sz w:val="20"/>'),
-  style('TableText', 'Table Text', 'w:before="60" w:after="60"', '<w:sz w:val="20"/>'),
-].join('')}</w:styles>`
+const textOf = (words: Words) =>
+  typeof words === 'string' ? words : words.map(({ text }) => text).join('')
+
+function tableXml(rows: readonly (readonly Words[])[]): string {
+  const edge = (name: string) => `<w:${name} w:val="single" w:sz="4" w:color="D5DEDF"/>`
+  const borders = ['top', 'bottom', 'insideH'].map(edge).join('')
+  const hasFigures = (column: number) =>
+    /^[+\-−]?[$€£]?[\d.,]+\s?[%€]?$/.test(textOf(rows.at(-1)?.[column] ?? ''))
+  const cell = (words: Words, column: number, isHead: boolean) =>
+    `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/>${isHead ? '<w:shd w:val="clear" w:fill="E8F1F2"/>' : ''}</w:tcPr>${paragraph(words, isHead ? 'TableHead' : 'TableText', hasFigures(column) ? '<w:jc w:val="right"/>' : '')}</w:tc>`
+  const lines = rows.map(
+    (row, index) =>
+      `<w:tr>${row.map((words, column) => cell(words, column, index === 0)).join('')}</w:tr>`,
+  )
+  const columns = (rows[0] ?? []).map(() => '<w:gridCol w:w="3000"/>').join('')
+  return `<w:tbl><w:tblPr><w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr><w:tblGrid>${columns}</w:tblGrid>${lines.join('')}</w:tbl>${paragraph('', 'Normal')}`
+}

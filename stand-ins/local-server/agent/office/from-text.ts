@@ -1,4 +1,5 @@
 import { extname } from 'node:path'
+import { readRuns } from '../../../../shared/documents/inline/runs'
 import { typedCells } from './amounts'
 import { readCsv } from './csv'
 import { textDocument } from './document'
@@ -164,6 +165,15 @@ const oneLine = (text: string) =>
     .filter((line) => line !== '')
     .join(' ')
 
+function blockOf(mark: string, line: string): Block {
+  const [, box, task = ''] = /^\[([ xX])\]\s+([^]*)$/.exec(line) ?? []
+  if (mark === '#') return { kind: 'title', text: readRuns(line) }
+  if (mark.startsWith('#')) return { kind: 'heading', level: mark.length - 1, text: readRuns(line) }
+  if (mark === '') return { kind: 'text', text: readRuns(line) }
+  if (box !== undefined) return { kind: 'task', isDone: box !== ' ', text: readRuns(task) }
+  return { kind: /^\d/.test(mark) ? 'step' : 'point', text: readRuns(line) }
+}
+
 /** Tables, then what each other line is. Lines of one paragraph belong together. */
 function blocksOf(text: string): readonly Block[] {
   const parts = text.split(/((?:^[ \t]*\|.*(?:\n|$))+)/m)
@@ -172,12 +182,10 @@ function blocksOf(text: string): readonly Block[] {
     return part
       .split(/\n[ \t]*\n|\n(?=[ \t]*(?:#|[-*+][ \t]|\d+[.)][ \t]))|\n(?<=^#.*\n)/m)
       .flatMap((lines): readonly Block[] => {
-        const [, mark = '', rest = ''] = /^\s*(#{1,6}|[-*+](?=\s))?\s*([^]*)$/.exec(lines) ?? []
-        const line = plain(oneLine(rest))
-        if (line === '' || /^-{3,}$/.test(line)) return []
-        const kind =
-          mark === '#' ? 'title' : mark.startsWith('#') ? 'heading' : mark ? 'point' : 'text'
-        return [{ kind, text: line }]
+        const [, mark = '', rest = ''] =
+          /^\s*(#{1,6}|[-*+](?=\s)|\d{1,9}[.)](?=\s))?\s*([^]*)$/.exec(lines) ?? []
+        const line = oneLine(rest)
+        return line === '' || /^-{3,}$/.test(line) ? [] : [blockOf(mark, line)]
       })
   })
 }

@@ -9,7 +9,7 @@ export const escape = (text: string) =>
 
 /** Says of every part what it is: the path, and the end of its type's name. */
 export const contentTypes = (parts: Readonly<Record<string, string>>) =>
-  `${HEAD}<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/>${Object.entries(
+  `${HEAD}<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="png" ContentType="image/png"/><Default Extension="jpeg" ContentType="image/jpeg"/><Default Extension="xml" ContentType="application/xml"/>${Object.entries(
     parts,
   )
     .map(([path, type]) => `<Override PartName="/${path}" ContentType="${FORMATS}.${type}+xml"/>`)

@@ -1,33 +1,39 @@
 import { cellText } from '../../../../shared/documents/cells'
 import {
-  isListBlock,
   isTextBlock,
   type DocBlock,
   type DocRecord,
-  type DocTab,
+  type DocText,
 } from '../../../../shared/documents/document'
 import { inlineText } from '../../../../shared/documents/inline/render'
+import { readRuns, type InlineRun } from '../../../../shared/documents/inline/runs'
+import type { ChipKind } from '../../../../shared/documents/inline/tokenize'
 import { textDocument, type Block } from '../../agent/office/document'
-import { chartRows } from '../../../../shared/documents/written/chart-rows'
+import { bytesIn, pictureOf } from '../../export/picture'
 import { chipText } from './chip-text'
 
-const plain = (source: string) => inlineText(source, chipText)
+const LONGEST_PICTURE = 1600
 
-/** The document as a word processor opens it: its words, points and tables. */
-export const wordOf = ({ title, tabs }: DocRecord): Buffer =>
-  textDocument([
-    { kind: 'title', text: title },
-    ...tabs.flatMap((tab): readonly Block[] => [
-      ...(tabs.length > 1 ? [{ kind: 'heading', text: tab.title } as const] : []),
-      ...tab.blocks.flatMap((block) => wordBlocks(block, tab)),
-    ]),
+const wordsOf = (source: string): readonly InlineRun[] =>
+  readRuns(source).map((run) => {
+    if (run.kind !== 'chip') return run
+    const at = run.text.indexOf(':')
+    const shown = chipText(run.text.slice(0, at) as ChipKind, run.text.slice(at + 1))
+    return { kind: 'text', text: shown, marks: run.marks }
+  })
+
+/** The document as a word processor opens it. Its pictures hold their own bytes by then. */
+export async function wordOf({ title, tabs }: DocRecord): Promise<Buffer> {
+  const blocks = tabs.map(async (tab): Promise<readonly Block[]> => [
+    ...(tabs.length > 1 ? [{ kind: 'heading', text: tab.title } as const] : []),
+    ...(await Promise.all(tab.blocks.map(wordBlocks))).flat(),
   ])
+  const heading: readonly Block[] = title ? [{ kind: 'title', text: wordsOf(title) }] : []
+  return textDocument([...heading, ...(await Promise.all(blocks)).flat()])
+}
 
-function wordBlocks(block: DocBlock, tab: DocTab): readonly Block[] {
-  if (isTextBlock(block)) {
-    const kind = block.type === 'heading' ? 'heading' : isListBlock(block) ? 'point' : 'text'
-    return [{ kind, text: plain(block.text) }]
-  }
+async function wordBlocks(block: DocBlock): Promise<readonly Block[]> {
+  if (isTextBlock(block)) return textBlocks(block)
   switch (block.type) {
     case 'table':
       return [
@@ -36,24 +42,60 @@ function wordBlocks(block: DocBlock, tab: DocTab): readonly Block[] {
           rows: [
             block.columns.map(({ name }) => name),
             ...block.rows.map(({ cells }) =>
-              block.columns.map(({ id }) => plain(cellText(cells, id))),
+              block.columns.map(({ id }) => wordsOf(cellText(cells, id))),
             ),
           ],
         },
       ]
-    case 'chart':
-      return [
-        { kind: 'text', text: block.title },
-        { kind: 'table', rows: chartRows(block, tab) },
-      ]
     case 'metrics':
-      return block.items.map(({ label, value }) => ({ kind: 'point', text: `${label}: ${value}` }))
+      return [
+        {
+          kind: 'table',
+          rows: [
+            block.items.map(({ label }) => label),
+            block.items.map(({ value, delta }) => (delta ? `${value} (${delta})` : value)),
+          ],
+        },
+      ]
     case 'code':
-      return block.code.split('\n').map((text) => ({ kind: 'text', text }))
-    case 'image':
-      return [{ kind: 'text', text: block.caption ?? block.alt }]
+      return [{ kind: 'code', text: block.code }]
+    case 'image': {
+      const bytes = bytesIn(block.src)
+      const picture = bytes && (await pictureOf(bytes, LONGEST_PICTURE))
+      const caption = wordsOf(block.caption ?? (picture ? '' : block.alt))
+      return [
+        ...(picture ? [{ kind: 'picture', picture, alt: block.alt } as const] : []),
+        ...(caption.length > 0 ? [{ kind: 'text', text: caption } as const] : []),
+      ]
+    }
+    // Drawn by then, as a picture.
+    case 'chart':
     case 'divider':
     case 'pending':
       return []
+  }
+}
+
+function textBlocks(block: DocText): readonly Block[] {
+  const text = wordsOf(block.text)
+  const { level, indent = 0, done = false, title } = block
+  switch (block.type) {
+    case 'heading':
+      return [{ kind: 'heading', text, level: level ?? 2 }]
+    case 'bullet':
+      return [{ kind: 'point', text, level: indent }]
+    case 'numbered':
+      return [{ kind: 'step', text, level: indent }]
+    case 'task':
+      return [{ kind: 'task', text, level: indent, isDone: done }]
+    case 'callout': {
+      const name = title && inlineText(title, chipText)
+      const head = { kind: 'text', text: `${name}\n`, marks: ['strong'] } as const
+      return [{ kind: 'quote', text: name ? [head, ...text] : text }]
+    }
+    case 'quote':
+      return [{ kind: 'quote', text }]
+    case 'paragraph':
+      return [{ kind: 'text', text }]
   }
 }

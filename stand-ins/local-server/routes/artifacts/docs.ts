@@ -5,20 +5,34 @@ import { text, type Call } from '../../../http/calls'
 import { json, notFound, type Reply } from '../../../http/replies'
 import { route } from '../../../http/router'
 import type { Documents } from '../../docs/documents'
+import type { DocRecord } from '../../../../shared/documents/document'
 import { markdownOf } from '../../../../shared/documents/written/markdown'
 import { pageOf } from '../../docs/export/page'
+import { picturesBelow, withPictures } from '../../docs/export/pictures'
 import { wordOf } from '../../docs/export/word'
+import { findPrinter, printed } from '../../export/print-page'
 import { readOperations } from '../../docs/read-operations'
 import { openTrouble } from '../../docs/trouble'
 import type { Artifact } from '../../store/artifacts'
 
 const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
-const EXPORTS = {
-  md: { type: 'text/markdown; charset=utf-8', write: markdownOf },
-  html: { type: 'text/html; charset=utf-8', write: pageOf },
+interface Form {
+  readonly type: string
+  /** Null where it took too long. */
+  readonly write: (doc: DocRecord) => string | Promise<Buffer | null>
+}
+
+const EXPORTS: Readonly<Record<string, Form>> = {
   docx: { type: WORD, write: wordOf },
-} as const
+  pdf: { type: 'application/pdf', write: (doc) => printed(pageOf(doc)) },
+  md: { type: 'text/markdown; charset=utf-8', write: (doc) => picturesBelow(markdownOf(doc)) },
+  html: { type: 'text/html; charset=utf-8', write: pageOf },
+}
+
+/** Only a browser can print. */
+const exportFormats = () =>
+  Object.keys(EXPORTS).filter((format) => format !== 'pdf' || findPrinter() !== '')
 
 const IMAGES: Readonly<Record<string, string>> = {
   'image/png': 'png',
@@ -61,7 +75,7 @@ export const documentRoutes = (documents: Documents) => {
           capabilities: {
             canEdit: true,
             canAddressWithAgent: true,
-            exportFormats: Object.keys(EXPORTS),
+            exportFormats: exportFormats(),
           },
           card: await documents.card(artifact),
         }),
@@ -115,21 +129,27 @@ export const documentRoutes = (documents: Documents) => {
     ),
     route(
       'GET /docs/{project}/{id}/export',
-      on((artifact, { query }) => exported(documents, artifact, query.get('format') ?? '')),
+      on((artifact, { query }) => exported(documents, artifact, query)),
     ),
     route('POST /docs/{project}/{id}/images', on(keepImage)),
   ]
 }
 
-function exported(documents: Documents, artifact: Artifact, format: string): Reply {
-  if (!Object.hasOwn(EXPORTS, format)) {
-    return refuse(400, 'format', `Docs cannot be saved as ${format}.`)
-  }
-  const { type, write } = EXPORTS[format as keyof typeof EXPORTS]
+async function exported(
+  documents: Documents,
+  artifact: Artifact,
+  query: URLSearchParams,
+): Promise<Reply> {
+  const format = query.get('format') ?? ''
+  const form = exportFormats().includes(format) ? EXPORTS[format] : undefined
+  if (!form) return refuse(400, 'format', `Docs cannot be saved as ${format}.`)
   const doc = documents.read(artifact)
+  const isText = query.get('pictures') === 'false'
+  const body = await form.write(isText ? doc : await withPictures(doc, artifact.folder))
+  if (body === null) return refuse(504, 'slow', 'Printing took too long.')
   const name = encodeURIComponent(`${doc.title || 'doc'}.${format}`)
   const headers = { 'Content-Disposition': `attachment; filename*=UTF-8''${name}` }
-  return { kind: 'bytes', type, body: write(doc), headers }
+  return { kind: 'bytes', type: form.type, body, headers }
 }
 
 /** Pictures lie beside the document, and are named as its page would name them. */

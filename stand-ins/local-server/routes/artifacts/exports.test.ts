@@ -15,7 +15,10 @@ test('a page is taken along whole, as a text and on paper', async () => {
   const folder = text(artifact.folder)
   await writeFile(text(artifact.path), PAGE)
   await writeFile(join(folder, 'look.css'), 'h1 { color: teal }')
-  await writeFile(join(folder, 'loaf.svg'), '<svg/>')
+  await writeFile(
+    join(folder, 'loaf.svg'),
+    '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
+  )
   const base = `/artifacts/workspace/${text(artifact.projectId)}/${text(artifact.id)}`
   const formats = recordOf((await json('GET', base)).capabilities).exportFormats
 
@@ -31,7 +34,7 @@ test('a page is taken along whole, as a text and on paper', async () => {
   expect(html).toMatch(/src="data:image\/svg\+xml;base64,.*src="https:\/\/a.test\/b.png"/s)
 
   const word = unzipSync((await take('docx')).bytes)['word/document.xml']
-  expect(strFromU8(word ?? new Uint8Array())).toMatch(/Menu.*Rye, dark/s)
+  expect(strFromU8(word ?? new Uint8Array())).toMatch(/Menu.*Rye, .*<w:b\/>.*dark.*<w:drawing>/s)
   // Where there is a browser to print with.
   if (JSON.stringify(formats).includes('pdf')) {
     expect(strFromU8((await take('pdf')).bytes.slice(0, 5))).toBe('%PDF-')

@@ -1,4 +1,4 @@
-import type { DocSeries } from '../../../../shared/documents/document'
+import type { DocSeries } from '../document'
 
 export interface Scale {
   readonly lo: number

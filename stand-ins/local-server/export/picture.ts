@@ -1,0 +1,38 @@
+/** A picture in a form that office programs and models read. */
+export interface Picture {
+  readonly bytes: Buffer
+  readonly type: 'image/png' | 'image/jpeg'
+  readonly width: number
+  readonly height: number
+}
+
+/** Drawings have no pixels of their own. This is as sharp as print needs. */
+const DRAWN_AT_DPI = 192
+const MOST_PIXELS = 100_000_000
+
+/** No side is longer than `longest`. Null for what is no picture, or a damaged one. */
+export async function pictureOf(bytes: Uint8Array, longest: number): Promise<Picture | null> {
+  try {
+    const { default: sharp } = await import('sharp')
+    const image = sharp(bytes, { density: DRAWN_AT_DPI, limitInputPixels: MOST_PIXELS })
+    const { format } = await image.metadata()
+    const sized = image
+      .rotate()
+      .resize({ width: longest, height: longest, fit: 'inside', withoutEnlargement: true })
+    const isPhoto = format === 'jpeg'
+    const { data, info } = await (isPhoto ? sized.jpeg({ quality: 85 }) : sized.png()).toBuffer({
+      resolveWithObject: true,
+    })
+    const type = isPhoto ? 'image/jpeg' : 'image/png'
+    return { bytes: data, type, width: info.width, height: info.height }
+  } catch {
+    return null
+  }
+}
+
+/** The bytes of an address that holds them itself. */
+export function bytesIn(address: string): Buffer | null {
+  const [, isBase64, data = ''] = /^data:[^,]*?(;base64)?,([^]*)$/.exec(address) ?? []
+  if (data === '') return null
+  return isBase64 ? Buffer.from(data, 'base64') : Buffer.from(decodeURIComponent(data))
+}
