@@ -5,10 +5,7 @@ export function trackCodeViewOpened(): void {
   if (firstInPage('code_view_opened')) send('code_view_opened')
 }
 
-/**
- * @param task as the local server has it
- * @planned
- */
+/** @param task as the local server has it */
 export function trackCodeTaskStarted(
   task: JsonRecord | null | undefined,
   origin = 'new',
@@ -33,7 +30,6 @@ export function trackCodeTaskStarted(
   })
 }
 
-/** @planned */
 export function trackCodeTaskStartFailed(
   origin: string | null | undefined,
   request: JsonRecord | null | undefined,
