@@ -44,7 +44,18 @@ export function contentFor(name: string, text: string): Written {
     const reason = `Nothing was saved: don't write the bytes of ${name}. ${HOW_TO_WRITE_OFFICE_FILES}`
     return { ok: false, reason }
   }
+  if (ending === '.xlsx' && cellsIn(text) > MOST_CELLS) {
+    return { ok: false, reason: 'Nothing was saved: this sheet is too large. Write smaller ones.' }
+  }
   return { ok: true, content: write(text) }
+}
+
+const MOST_CELLS = 3_000_000
+
+/** One long line makes every row as wide, and a short text a sheet that takes minutes. */
+function cellsIn(text: string): number {
+  const widths = text.split('\n').map((line) => line.split(/[,;\t|]/).length)
+  return widths.length * widths.reduce((widest, width) => Math.max(widest, width), 0)
 }
 
 const SHEET_MARK = /^\[Sheet (.+)\][ \t]*$/m

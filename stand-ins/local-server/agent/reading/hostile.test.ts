@@ -51,6 +51,12 @@ test.each(Object.entries(FRAGMENTS))(
   },
 )
 
+test('refuses a sheet that is as wide as it is long', () => {
+  expect(contentFor('a.xlsx', `${','.repeat(60_000)}${'\n1'.repeat(60_000)}`)).toMatchObject({
+    ok: false,
+  })
+})
+
 test('outlives a document that takes all the memory there is', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'brisel-hostile-'))
   onTestFinished(() => rm(folder, { recursive: true }))
