@@ -14,16 +14,23 @@ export interface InlineRun {
 export const sameMark = (a: Mark | undefined, b: Mark | undefined): boolean =>
   a === b || (typeof a === 'object' && typeof b === 'object' && a.href === b.href)
 
+/** Strong text within strong text is no stronger, and a text can nest them thousands deep. */
+function within(marks: readonly Mark[], mark: Mark): readonly Mark[] {
+  return marks.some((known) => sameMark(known, mark)) ? marks : [...marks, mark]
+}
+
 export function readRuns(source: string): readonly InlineRun[] {
   const runs: InlineRun[] = []
+  const around: (readonly Mark[])[] = []
   let marks: readonly Mark[] = []
   for (const piece of tokenizeInline(source)) {
     switch (piece.kind) {
       case 'open':
-        marks = [...marks, piece.tag === 'a' ? { href: piece.href ?? '' } : piece.tag]
+        around.push(marks)
+        marks = within(marks, piece.tag === 'a' ? { href: piece.href ?? '' } : piece.tag)
         break
       case 'close':
-        marks = marks.slice(0, -1)
+        marks = around.pop() ?? []
         break
       case 'chip':
         runs.push({ kind: 'chip', text: `${piece.chip}:${piece.value}`, marks })
