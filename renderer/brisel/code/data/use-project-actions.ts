@@ -67,13 +67,19 @@ export async function runProjectAction(action: ProjectAction): Promise<StartedPr
   }
 }
 
-/** What the project of the open task can do, followed while a page of it is shown or about to be. */
+/** What the project of a task can do, as far as it is known. */
+export function useKnownProjectActions(taskId: string | null): ProjectActions {
+  const state = useStore(projectActions)
+  return state.taskId === taskId ? state : { ...NONE, taskId }
+}
+
+/** Reads that for the open task, and follows it while a page of the project is shown or about to be. */
 export function useProjectActions(taskId: string | null, active = true): ProjectActions {
   useEffect(() => {
     projectActions.set({ ...NONE, taskId })
     refreshProjectActions().catch(() => undefined)
   }, [taskId])
-  const state = useStore(projectActions)
+  const state = useKnownProjectActions(taskId)
   const { isPreviewPending, previewUrl } = state
   const hasPreview = isPreviewPending || previewUrl !== null
   useEffect(() => {
@@ -88,5 +94,5 @@ export function useProjectActions(taskId: string | null, active = true): Project
       endWatch()
     }
   }, [active, hasPreview, isPreviewPending])
-  return state.taskId === taskId ? state : { ...NONE, taskId }
+  return state
 }

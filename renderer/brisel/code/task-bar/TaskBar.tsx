@@ -5,6 +5,7 @@ import { codeTaskProjectName } from '../../lib/code-tasks/list'
 import { describeCodeTaskStatus } from '../../lib/code-tasks/status'
 import { openWebLink } from '../links/web-links'
 import { providerLabel, sourceContextLabel } from '../links/work-links'
+import { RunTools } from './RunTools'
 import { TaskDetails } from './TaskDetails'
 import { TaskTools } from './TaskTools'
 import './task-bar.css'
@@ -47,6 +48,7 @@ export function TaskBar({ session }: TaskBarProps) {
           </span>
         </div>
       </div>
+      <RunTools session={session} />
       <TaskTools session={session} />
     </>
   )

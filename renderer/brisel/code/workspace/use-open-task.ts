@@ -3,6 +3,7 @@ import type { CodingSession } from '../../api/coding/records/session'
 import { codeNavigation } from '../data/navigation'
 import { useCodeProjects } from '../data/use-code-projects'
 import { useCodeTaskList } from '../data/use-code-task-list'
+import { useProjectActions } from '../data/use-project-actions'
 import { useQueuedResume } from '../data/use-queued-resume'
 import { useCodeSessionLive } from '../session/live/use-code-session-live'
 
@@ -15,6 +16,7 @@ export function useOpenTask(isActive: boolean): CodingSession | null {
   // The list knows it first.
   const session = live.session ?? tasks.find(({ id }) => id === shownId) ?? null
   useCodeProjects(session?.project_id ?? null)
+  useProjectActions(session?.id ?? null, isActive)
   useQueuedResume(session)
   return session
 }
