@@ -27,7 +27,7 @@ export async function handOver(
   waitFor: HandOverWaitFor | null,
 ): Promise<HandOverEnd> {
   const { browser } = stage
-  const { url } = await browser.read(0)
+  const url = await browser.address()
   await browser.handOver(reason, waitFor)
   const host = URL.parse(url)?.hostname || 'a page with no web address'
   const { status, values } = await whileAlive(stage, (over) =>

@@ -10,6 +10,8 @@ export function stepOf(args: JsonRecord): JsonRecord {
     case 'click':
     case 'hover':
       return { action, ...at, ...place }
+    case 'double_click':
+      return { action: 'click', clicks: 2, ...at, ...place }
     case 'drag':
       return { action, from: at, to: { element: to }, ...place }
     case 'type':

@@ -22,6 +22,8 @@ export interface TaskBrowser {
   readonly step: (step: JsonRecord) => Promise<PageAnswer | null>
   /** A JPEG, in base64. */
   readonly look: () => Promise<string>
+  /** Known also while the page answers nothing. */
+  readonly address: () => Promise<string>
   readonly handOver: (reason: string, waitFor: HandOverWaitFor | null) => Promise<void>
   /** Resolves when the agent has the browser: true soon after the person gave it back. */
   readonly untilBack: (within: AbortSignal) => Promise<boolean>
@@ -64,6 +66,7 @@ export function openTaskBrowser(
     read: async (most) => asPage((await ask(`GET /sessions/${id}/page?max_text=${most}`)).json),
     step,
     look: async () => (await ask(`GET /sessions/${id}/screenshot`)).bytes.toString('base64'),
+    address: async () => text((await ask(`GET /sessions/${id}`)).json.url),
     async handOver(reason, waitFor) {
       const wish = { holder: 'human', reason, ...(waitFor && { wait_for: waitFor }) }
       await ask(`POST /sessions/${id}/control`, wish)

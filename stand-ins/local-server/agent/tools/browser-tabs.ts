@@ -57,7 +57,7 @@ export function browserTabs(
           return succeeded('Forgotten.')
         default:
           return succeeded(
-            `Open tabs:\n${listed(await browser.tabs(), describeTab)}\n\nKept for this project:\n${listed(await browser.savedTabs(project), describeKept)}`,
+            `Open tabs:\n${listTabs(await browser.tabs())}\n\nKept for this project:\n${listed(await browser.savedTabs(project), describeKept)}`,
           )
       }
     },
@@ -66,6 +66,8 @@ export function browserTabs(
 
 const listed = (rows: readonly JsonRecord[], describe: (row: JsonRecord) => string) =>
   rows.length === 0 ? '- none' : rows.map((row) => `- ${describe(row)}`).join('\n')
+
+export const listTabs = (tabs: readonly JsonRecord[]): string => listed(tabs, describeTab)
 
 const describeTab = ({ id, title, url, active }: JsonRecord) =>
   `${text(id)}${active === true ? ' (shown)' : ''}: ${text(title)} ${text(url)}`

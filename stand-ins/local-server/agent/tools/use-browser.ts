@@ -9,7 +9,7 @@ import { stepOf } from '../../browser/step-of'
 import { onceDrawn } from '../../browser/open-page'
 import { asTool, ENDS, TEXT } from './browser-tool'
 import type { BrowserTool } from './browser-tool'
-import { browserTabs } from './browser-tabs'
+import { browserTabs, listTabs } from './browser-tabs'
 import { refused, succeeded } from './tool'
 import type { Toolkit } from './tool'
 
@@ -20,8 +20,13 @@ export const useBrowser: Toolkit = (place) => {
   const { stage, task } = place
   const { browser } = stage
   if (task.browserOff || !browser.isOffered()) return []
-  const page = async (given: PageAnswer | null) =>
-    succeeded(describePage(await onceDrawn(browser, given ?? (await browser.read(TEXT)))))
+  const page = async (given: PageAnswer | null) => {
+    const seen = await onceDrawn(browser, given ?? (await browser.read(TEXT)))
+    // A pop-up comes without a word, and its opener stays in front.
+    const others = (await browser.tabs()).filter(({ active }) => active !== true)
+    const note = `Other tabs are open, which browser_tabs can switch to:\n${listTabs(others)}`
+    return succeeded(others.length > 0 ? `${describePage(seen)}\n\n${note}` : describePage(seen))
+  }
   const tools: readonly BrowserTool[] = [
     {
       name: 'open_page',
@@ -99,6 +104,7 @@ const STEP = {
     type: 'string',
     enum: [
       'click',
+      'double_click',
       'type',
       'press',
       'select',
