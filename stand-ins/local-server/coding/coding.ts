@@ -22,6 +22,8 @@ import { openIdentities } from './git/identity'
 import type { Identities } from './git/identity'
 import { watchChanges } from './git/watch-changes'
 import { runPhase } from './project-commands'
+import { openProjectRuns } from './project-runs'
+import type { ProjectRuns } from './project-runs'
 import { openCodeProjects } from './projects'
 import type { CodeProjects } from './projects'
 import { openSkillLibrary } from './skills/library'
@@ -46,10 +48,11 @@ export interface Coding {
   readonly computer: Computer
   readonly projects: CodeProjects
   readonly remove: (task: Task) => Promise<void>
-  /** Gives back most of the room that a task takes, until somebody goes on with it. */
-  readonly makeSmall: (task: Task) => void
+  /** Ends its programs and gives back most of its room, until somebody goes on with it. */
+  readonly putAway: (task: Task) => void
   readonly cleanUp: CleanUp
   readonly identities: Identities
+  readonly projectRuns: ProjectRuns
   readonly skillSources: TeamSources
   readonly skillLibrary: SkillLibrary
   readonly forge: Forge
@@ -107,6 +110,7 @@ export function openCoding(
     prepare,
     watchChanges: (task) => watchChanges(task.session),
   })
+  const projectRuns = openProjectRuns(projects, variablesFor)
   const cleanUp = openCleanUp(openCollection(folder, 'left'), copies)
   return {
     stores,
@@ -116,6 +120,7 @@ export function openCoding(
     usage: openUsage(copies),
     computer: openComputer(openCollection(state, 'computers'), release),
     identities,
+    projectRuns,
     skillSources,
     skillLibrary,
     forge,
@@ -128,13 +133,15 @@ export function openCoding(
     work,
     engines,
     projects,
-    makeSmall(task) {
-      makeSmall(copies, task.session()).catch((error: unknown) =>
-        console.error('An archived task keeps its packages:', error),
-      )
+    putAway(task) {
+      projectRuns
+        .stop(task.id)
+        .then(() => makeSmall(copies, task.session()))
+        .catch((error: unknown) => console.error('An archived task keeps its packages:', error))
     },
     async remove(task) {
       await work.stop(task)
+      await projectRuns.stop(task.id)
       await cleanUp.add(task.session())
       tasks.remove(task.id)
     },

@@ -29,7 +29,8 @@ export async function runPhase(
   return results
 }
 
-const folderFor = (
+/** Where a command runs: in the folder of its resource. */
+export const folderFor = (
   { workspaces, workspace_path: all }: Session,
   { resource_id: id }: ProjectCommand,
 ) => workspaces.find((folder) => folder.folder_id === id)?.workspace_path ?? all

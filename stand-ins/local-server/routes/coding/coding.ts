@@ -5,6 +5,7 @@ import type { Coding } from '../../coding/coding'
 import { computerRoutes } from './computers'
 import { deliveryRoutes } from './deliveries'
 import { fileRoutes } from './files'
+import { projectActionRoutes } from './project-actions'
 import { projectRoutes } from './projects'
 import { reviewRoutes } from './review'
 import { sessionRoutes } from './sessions'
@@ -16,9 +17,6 @@ import { workspaceRoutes } from './workspace'
 
 /** None of these are there yet, and the page asks for them when it opens. */
 const notYet = [
-  route('GET /coding/sessions/{id}/project-actions', () =>
-    json({ items: [], preview_url: null, preview_pending: false }),
-  ),
   route('GET /coding/sessions/{id}/terminals', () => json({ items: [] })),
   route('GET /coding/projects/{id}/playbook', () => json({ configured: false, items: [] })),
 ]
@@ -32,6 +30,7 @@ export const codingRoutes = (coding: Coding): readonly Route[] => [
   ...turnRoutes(coding),
   ...upkeepRoutes(coding),
   ...reviewRoutes(coding),
+  ...projectActionRoutes(coding),
   ...deliveryRoutes(coding),
   ...workItemRoutes(coding),
   ...fileRoutes(coding),

@@ -52,7 +52,7 @@ export const sessionRoutes = (coding: Coding) => {
     taskRoute(coding, 'POST /archive', (task) => {
       if (isActive(task.session())) throw new Refusal(409, 'Stop the task first.')
       mark(task, { archived: true })
-      coding.makeSmall(task)
+      coding.putAway(task)
       return answer(task)
     }),
 

@@ -10,7 +10,7 @@ export const ORDER_PROJECT: readonly (readonly [string, string])[] = [
   "name": "practice-bakery",
   "private": true,
   "type": "module",
-  "scripts": { "test": "node --test" }
+  "scripts": { "start": "node src/shop.js", "test": "node --test" }
 }
 `,
   ],
@@ -18,7 +18,7 @@ export const ORDER_PROJECT: readonly (readonly [string, string])[] = [
     'README.md',
     `# Practice bakery
 
-Adds up what people order. \`npm test\` checks it.
+Adds up what people order. \`npm test\` checks it, \`npm start\` opens the counter on \`PORT\`.
 `,
   ],
   [
@@ -34,6 +34,18 @@ export function totalOf(order) {
   }
   return Math.round(total * 100) / 100
 }
+`,
+  ],
+  [
+    'src/shop.js',
+    `import { createServer } from 'node:http'
+import { totalOf } from './order.js'
+
+/** A page with a baker's dozen, and what it costs. */
+createServer((request, response) => {
+  response.setHeader('Content-Type', 'text/html; charset=utf-8')
+  response.end(\`<h1>Practice bakery</h1><p>13 rolls: \${totalOf({ roll: 13 }).toFixed(2)}</p>\`)
+}).listen(Number(process.env.PORT ?? 3000), 'localhost')
 `,
   ],
   [

@@ -1,0 +1,52 @@
+import { expect, it, vi } from 'vitest'
+import { rows, startTestServer } from '../testing'
+import { follow, testRepository } from './testing'
+
+const SERVER = `require('node:http').createServer((_, answer) => answer.end('Bread'))
+  .listen(process.env.PORT, 'localhost')`
+
+it('serves a project’s own page for a task, until the task is put away', async () => {
+  const server = await startTestServer()
+  const { json, call } = server
+  const run = (id: string, script: string) => ({
+    id,
+    label: 'Run',
+    phase: 'run',
+    argv: ['node', '-e', script],
+  })
+  const project = await json('POST', '/coding/projects', {
+    name: 'Shop',
+    environment: { variables: {}, port_names: ['PORT'] },
+    resources: [
+      {
+        id: 'shop',
+        name: 'shop',
+        kind: 'local_folder',
+        path: testRepository({ 'a.txt': 'a' }),
+        commands: [run('page', SERVER), run('broken', 'throw new Error("No flour")')],
+      },
+    ],
+  })
+  const wish = { project_id: project.id, prompt: '/scenes', engine_id: 'practice' }
+  const { id } = await json('POST', '/coding/sessions', wish)
+  await follow(server, String(id))
+  const path = `/coding/sessions/${String(id)}`
+  const start = (command: string) =>
+    call('POST', `${path}/project-actions/run`, { resource_id: 'shop', command_id: command })
+  const actions = () => json('GET', `${path}/project-actions`)
+  expect(await actions()).toMatchObject({ preview_url: null, preview_pending: false })
+  expect(rows((await actions()).items)[0]).toMatchObject({ id: 'page', resource_name: 'shop' })
+  const broken = await start('broken')
+  expect([broken.status, await broken.text()]).toEqual([409, expect.stringContaining('No flour')])
+
+  await start('page')
+  // Once more: the first one gives its port back.
+  await start('page')
+  let address = ''
+  await vi.waitFor(async () => {
+    address = String((await actions()).preview_url)
+    expect(await (await fetch(address)).text()).toBe('Bread')
+  })
+  await json('POST', `${path}/archive`)
+  await vi.waitFor(() => expect(fetch(address)).rejects.toThrow())
+})
