@@ -1,18 +1,14 @@
 import type { Stores } from '../store/stores'
 import type { Agent } from './agent'
-import { type Connection, findConnection } from './providers/connections'
+import { findConnection, isPractice } from './providers/connections'
 import { modelAgent } from './providers/model-agent'
-import { connectionWith, defaultModel } from './providers/models'
+import { connectionWith, defaultModel, isHostedModel } from './providers/models'
 import { isScenario, playScenario } from './scenarios/play'
 
 type Environment = Readonly<Record<string, string | undefined>>
 
 /** Longer than models think, and shorter than the page waits for a sign of life. */
 const PATIENCE_MS = 240_000
-
-/** The hosted service's stand-in signs people in, and has no models of its own. */
-export const isPractice = ({ type, baseUrl }: Connection) =>
-  type === 'quorl_cloud' && URL.parse(baseUrl)?.hostname === '127.0.0.1'
 
 /** Whether a model would answer, and not a scenario. */
 export function hasModel({ settings, hosted }: Stores, model: string | null = null) {
@@ -31,12 +27,15 @@ export function createAgent(env: Environment): (stores: Stores) => Agent {
       ? null
       : await connectionWith(task.model, settings, hosted)
     if (!connection || isPractice(connection)) {
-      return playScenario(task, stage, { speed, hasAccount: connection !== null })
+      return playScenario(task, stage, { speed })
     }
     // The usual model is the chosen provider's. Another one answers where that is not set up.
     const isChosen = [connection.type, ''].includes(settings.value('planning_provider'))
     const usual = isChosen ? settings.value('planning_model') : ''
-    const model = task.model || usual || (await defaultModel(connection))
+    // It was picked when only the practice agent was there.
+    const isAway = connection.type !== 'quorl_cloud' && isHostedModel(task.model)
+    const picked = isAway ? '' : task.model
+    const model = picked || usual || (await defaultModel(connection))
     const limited = settings.value('limits_enabled') === 'true'
     const rounds = limited ? Number(settings.value('max_tool_rounds')) : Infinity
     const setting = { rounds, patienceMs, stores, pageChecker }

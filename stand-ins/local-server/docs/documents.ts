@@ -13,10 +13,10 @@ import { slugOf } from '../store/projects'
 import { carryOut } from './carry-out'
 import { pageOf } from './export/page'
 import { openFeeds } from './feeds'
+import { DOCUMENT_END } from './for-agent'
 import { openHistory, type History, type Version } from './history'
 import { summaryOf } from './summary'
 
-const FILE_END = '.cdoc.json'
 /** More than a page can be asked to draw. */
 const MOST_CHARACTERS = 8_000_000
 const JUST_MADE_MS = 15_000
@@ -52,7 +52,7 @@ export interface Documents {
   followConversation(id: string, channel: EventChannel): () => void
 }
 
-const isDocument = ({ file }: Artifact): boolean => file.endsWith(FILE_END)
+const isDocument = ({ file }: Artifact): boolean => file.endsWith(DOCUMENT_END)
 
 /** The documents among the things that the agent made: each is an artifact whose file holds its blocks. */
 export function openDocuments(root: string, artifacts: Artifacts): Documents {
@@ -62,7 +62,8 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
   const lastMade = new Map<string, { readonly event: JsonRecord; readonly at: number }>()
   const inTurn = oneAtATime()
   const fileOf = ({ folder, file }: Artifact) => join(folder, file)
-  const pageFileOf = (artifact: Artifact) => fileOf(artifact).slice(0, -FILE_END.length) + '.html'
+  const pageFileOf = (artifact: Artifact) =>
+    fileOf(artifact).slice(0, -DOCUMENT_END.length) + '.html'
 
   const stateOf = (artifact: Artifact) => {
     const known = open.get(artifact.id)
@@ -124,7 +125,7 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
     read: (artifact) => stateOf(artifact).doc,
     card,
     async create(conversation, title, blocks) {
-      const file = `${slugOf(title) || randomUUID()}${FILE_END}`
+      const file = `${slugOf(title) || randomUUID()}${DOCUMENT_END}`
       const doc = { ...next(emptyDocument(title), 0), tabs: [firstTab(title, blocks)] }
       const content = JSON.stringify(doc)
       const artifact = await artifacts.keep(conversation, { title, file, content })

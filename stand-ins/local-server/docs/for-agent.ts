@@ -1,25 +1,45 @@
+import type { SupportedLocale } from '../../../shared/i18n/locales'
 import {
   findTab,
   isTextBlock,
+  type DocBlock,
   type DocRecord,
   type DocTab,
 } from '../../../shared/documents/document'
 import { createBlock } from '../../../shared/documents/new-block'
 import type { DocOp } from '../../../shared/documents/operations/operation'
 import { blocksMarkdown } from '../../../shared/documents/written/markdown'
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { readDocument } from '../../../shared/documents/read-document'
+import { isRecord, parseJson, type JsonRecord } from '../../../shared/json'
 import { list, text } from '../../http/calls'
+import { readAsText, type Reading } from '../agent/reading/read-file'
 import { blocksOf } from './markdown'
+
+/** How the files of docs are called. */
+export const DOCUMENT_END = '.cdoc.json'
 
 /** A document with the ids by which its blocks can be named. */
 export function readableDocument({ title, tabs }: DocRecord): string {
   const lines = tabs.flatMap((tab) => [
     `Tab ${tab.id}: ${tab.title}`,
-    ...tab.blocks.map(
-      (block) => `[${block.id}] ${blocksMarkdown({ blocks: [block] }) || '(empty)'}`,
-    ),
+    ...tab.blocks.map((block) => `[${block.id}] ${readableBlock(block) || '(empty)'}`),
   ])
   return [`Doc: ${title}`, ...lines].join('\n')
+}
+
+/** A chart that follows a table has no numbers of its own, only those that it began with. */
+function readableBlock(block: DocBlock): string {
+  if (block.type !== 'chart' || !block.source) return blocksMarkdown({ blocks: [block] })
+  const { table, x, y } = block.source
+  return `(${block.chart} chart “${block.title}”: ${y.join(', ')} by ${x}, from the table ${table})`
+}
+
+/** The text of a file that the agent made: of a doc its words, not the record that holds them. */
+export async function readAsWritten(path: string, locale: SupportedLocale): Promise<Reading> {
+  const reading = await readAsText(path, locale)
+  if (!path.endsWith(DOCUMENT_END) || reading.kind !== 'text') return reading
+  const doc = readDocument(parseJson(reading.text))
+  return doc ? { ...reading, text: readableDocument(doc) } : reading
 }
 
 /** What the page tells of the document that the person has open: not all of it may still be true. */

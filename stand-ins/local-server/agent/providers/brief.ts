@@ -1,10 +1,10 @@
-import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { orIfMissing } from '../../../files'
-import { whatIsLookedAt } from '../../docs/for-agent'
-import type { AttachedFile, HistoryEntry, Stage, Task } from '../agent'
-import { readAsText } from '../reading/read-file'
+import type { HistoryEntry, Stage, Task } from '../agent'
+import { readAsWritten, whatIsLookedAt } from '../../docs/for-agent'
 import type { Tool } from '../tools/tool'
+import { appGuide } from './app-guide'
+import { attachedIn, fenced } from './attached'
+import type { LongFile } from './attached'
 import type { Image, ModelMessage } from './model'
 
 const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
@@ -45,6 +45,8 @@ export interface Said {
   readonly role: HistoryEntry['role']
   readonly text: string
   readonly images: readonly Image[]
+  /** Long files of an earlier message. A model with tools looks them up when it needs them. */
+  readonly longFiles: readonly LongFile[]
 }
 
 /** An answer with the results of its tools, and what the person added then. */
@@ -69,7 +71,14 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
     ...earlier,
     { role: 'user', content: input, attachments },
   ]
-  const said = await Promise.all(entries.map((entry) => saidIn(entry, task, stage)))
+  const said = await Promise.all(
+    entries.map(async (entry, at): Promise<Said> => {
+      const isEarlier = at < entries.length - 1
+      const { texts, ...others } = await attachedIn(entry.attachments, task, stage, isEarlier)
+      const text = [entry.content, ...texts].filter((part) => part !== '').join('\n\n')
+      return { role: entry.role, text, ...others }
+    }),
+  )
   const files = await Promise.all(task.files.map((path) => madeFile(path, task, tools.length > 0)))
   const { docContext } = task
   const doc = docContext && stage.documents.read(String(docContext['artifactId']))
@@ -81,6 +90,7 @@ export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brie
   const steps = outlines.map((outline) => `- ${outline}`).join('\n')
   const parts = [
     `${SYSTEM}\nToday is ${new Date().toDateString()}.`,
+    appGuide(task.locale),
     tools.some(({ name }) => name === 'create_file') ? HOW_TO_MAKE_FILES : '',
     task.instructions,
     ...files,
@@ -92,10 +102,17 @@ export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brie
   return parts.filter((part) => part !== '').join('\n\n')
 }
 
-export const messagesOf = ({ said, rounds }: Brief): readonly ModelMessage[] => [
-  ...inTurns(said),
+export const messagesOf = ({ said, rounds, tools }: Brief): readonly ModelMessage[] => [
+  ...inTurns(said.map((one) => withLongFiles(one, tools.length > 0))),
   ...rounds.flatMap(({ messages }) => messages),
 ]
+
+function withLongFiles(said: Said, canRead: boolean): Said {
+  const parts = said.longFiles.map(({ name, text }) =>
+    canRead ? `[The file ${name} was attached here. It is long: read_file shows it.]` : text,
+  )
+  return parts.length === 0 ? said : { ...said, text: [said.text, ...parts].join('\n\n') }
+}
 
 /** A question that failed or was stopped has no answer, and many models refuse two in a row. */
 function inTurns(said: readonly Said[]): readonly ModelMessage[] {
@@ -121,37 +138,9 @@ function inTurns(said: readonly Said[]): readonly ModelMessage[] {
   )
 }
 
-async function saidIn(entry: HistoryEntry, task: Task, stage: Stage): Promise<Said> {
-  const { role, content, attachments } = entry
-  const texts = attachments.filter((file) => !isImage(file))
-  const written = await Promise.all(texts.map((file) => inlineText(file, task, stage)))
-  const images = await Promise.all(attachments.filter(isImage).map(inlineImage))
-  const whole = [content, ...written].filter((part) => part !== '').join('\n\n')
-  return { role, text: whole, images: images.flat() }
-}
-
-const isImage = ({ mime }: AttachedFile) => /^image\/(png|jpeg|gif|webp)$/.test(mime)
-
-async function inlineImage({ mime, path }: AttachedFile): Promise<readonly Image[]> {
-  const bytes = await orIfMissing(readFile(path), null)
-  return bytes ? [{ mime, data: bytes.toString('base64') }] : []
-}
-
-async function inlineText({ name, path }: AttachedFile, { locale }: Task, stage: Stage) {
-  const reading = await readAsText(path, locale)
-  if (reading.kind === 'missing') return `[${name} is no longer there.]`
-  if (reading.kind === 'unreadable') {
-    stage.notice('unreadable', [name])
-    return `[${name} cannot be read as text. The person knows.]`
-  }
-  if (reading.isCut) stage.notice('cutShort', [name])
-  const rest = reading.isCut ? '\n[The rest of this file is left out.]' : ''
-  return `The file ${name}:\n${fenced(reading.text)}${rest}`
-}
-
 async function madeFile(path: string, { locale }: Task, canRead: boolean) {
   const name = basename(path)
-  const reading = await readAsText(path, locale)
+  const reading = await readAsWritten(path, locale)
   if (reading.kind === 'missing') return `You made the file ${name} in this task. It was deleted.`
   if (reading.kind === 'unreadable') return `You made the file ${name} in this task.`
   if (canRead && reading.text.length > LONGEST_SHOWN_FILE) {
@@ -159,5 +148,3 @@ async function madeFile(path: string, { locale }: Task, canRead: boolean) {
   }
   return `You made the file ${name} in this task:\n${fenced(reading.text)}`
 }
-
-const fenced = (text: string) => `\`\`\`\n${text}\n\`\`\``

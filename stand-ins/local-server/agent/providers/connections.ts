@@ -76,6 +76,10 @@ export function connectionOf(
 export const isUsable = ({ type, baseUrl, key }: Connection) =>
   baseUrl !== '' && (key !== '' || type === 'openai_compatible')
 
+/** The hosted service's stand-in signs people in, and has no models of its own. */
+export const isPractice = ({ type, baseUrl }: Connection) =>
+  type === 'quorl_cloud' && URL.parse(baseUrl)?.hostname === '127.0.0.1'
+
 /** Who makes a model, for those that say it in their names. */
 const MAKERS = [
   [/^claude/, 'anthropic'],
@@ -101,6 +105,7 @@ export function findConnection(
   const first = GATEWAYS.includes(chosen) ? chosen : (maker ?? chosen)
   const rank = (type: string) => (type === first ? 0 : type === chosen ? 1 : 2)
   const order = [...PROVIDERS].sort((a, b) => rank(a) - rank(b))
-  const connections = order.map((type) => connectionOf(type, settings, hosted))
-  return connections.find(isUsable) ?? null
+  const usable = order.map((type) => connectionOf(type, settings, hosted)).filter(isUsable)
+  // Practice ends where there is a model, and the account stays.
+  return usable.find((connection) => !isPractice(connection)) ?? usable[0] ?? null
 }

@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import type { JsonRecord } from '../../../../shared/json'
 import { list } from '../../../http/calls'
@@ -112,6 +113,35 @@ test('what cannot be used of the attached files is told to the person, in their 
   ])
   expect(JSON.stringify(provider.seen.at(-1)?.body)).toContain('Grüße')
   expect(noticesIn(await say('Und jetzt?', { conversation: 'task-1' }))).toEqual([])
+})
+
+test('files go out once in full, and pictures as large as models see them', async () => {
+  const large = { width: 4000, height: 3000, channels: 3, background: '#a50' } as const
+  const photo = await sharp({ create: large }).png().toBuffer()
+  const { say, json, provider } = await startWith((request) => {
+    const { length } = list(request.messages)
+    const error = 'The image exceeds 5 MB'
+    const isRefused = length > 4 && JSON.stringify(request).includes('image_url')
+    return isRefused ? { status: 400, body: { error } } : says('Rye')
+  })
+  const form = new FormData()
+  form.append('files', new Blob([new Uint8Array(photo)], { type: 'image/png' }), 'loaf.png')
+  form.append('files', new Blob(['long '.repeat(4000)], { type: 'text/plain' }), 'notes.txt')
+  const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
+  const ids = rows(files).map(({ id }) => id)
+  await say('What is it?', { conversation: 'task-1', attachment_ids: ids })
+  await say('Thanks, shorter', { conversation: 'task-1' })
+  const [first = '', second = ''] = provider.seen.map(({ body }) => JSON.stringify(body))
+  const [, data = ''] = /base64,([^"]+)/.exec(first) ?? []
+  expect(await sharp(Buffer.from(data, 'base64')).metadata()).toMatchObject({ width: 1568 })
+  expect(first).toContain('long long')
+  expect(second).not.toContain('long long')
+  expect(second).toContain('notes.txt was attached here')
+
+  const refused = await say('Once more', { conversation: 'task-1' })
+  expect(refused.flatMap(({ notice, content }) => (notice ? [content] : []))).toEqual([
+    expect.stringContaining('The image exceeds 5 MB'),
+  ])
 })
 
 test('a model reads and changes what another task made, as a new version', async () => {

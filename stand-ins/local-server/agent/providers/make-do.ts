@@ -9,10 +9,16 @@ const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
 const TOO_MUCH =
   /context|too[ _]?(long|large|many tokens)|token count|exceeds the maximum|HTTP 413/i
 
+/** Said of a certain picture, and not of all that a model could be shown. */
+const ABOUT_ONE_PICTURE =
+  /too (large|big|many|small)|exceed|dimension|pixel|\bbytes\b|\d ?MB\b|format|decod|corrupt|process image|invalid image/i
+
 export interface Less {
   readonly brief: Brief
   /** What the person should know of it. */
   readonly notice: keyof Texts['notices'] | null
+  /** Of what the notice speaks. */
+  readonly about?: readonly string[]
 }
 
 /**
@@ -22,12 +28,17 @@ export interface Less {
  * @returns what to try next, or null when the refusal is about something else
  */
 export function makeDo(brief: Brief, refusal: string): Less | null {
+  const isBlind = /image|vision|multimodal/i.test(refusal)
+  const isAboutOne = isBlind && ABOUT_ONE_PICTURE.test(refusal) && !/context|token/i.test(refusal)
+  if (isAboutOne && brief.said.some(hasPictures)) {
+    const less = { ...brief, said: brief.said.map(withoutPictures) }
+    return { brief: less, notice: 'picturesRefused', about: [refusal.trim()] }
+  }
   if (TOO_MUCH.test(refusal)) return leaveOut(brief, excessOf(brief, refusal))
   const { tools, said } = brief
   if (/\btools?\b/i.test(refusal) && tools.length > 0) {
     return { brief: { ...brief, tools: [] }, notice: null }
   }
-  const isBlind = /image|vision|multimodal/i.test(refusal)
   if (isBlind && tools.some(({ givesPictures }) => givesPictures)) {
     return { brief: withoutLooking(brief), notice: null }
   }

@@ -86,7 +86,7 @@ async function hearWithin(
     const refusal = isRefusal ? `${error.message} ${text(error.more.provider_code)}` : ''
     const less = isRefusal ? makeDo(brief, refusal) : null
     if (!less) throw error
-    if (less.notice) stage.notice(less.notice)
+    if (less.notice) stage.notice(less.notice, less.about)
     return hearWithin(less.brief, requestWith, stage)
   }
 }

@@ -4,7 +4,7 @@ import type { HostedCredential } from '../../store/hosted-credential'
 import type { Settings } from '../../store/settings'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
 import type { Connection, ProviderType } from './connections'
-import { connectionOf, findConnection, isUsable, PROVIDERS } from './connections'
+import { connectionOf, findConnection, isPractice, isUsable, PROVIDERS } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
 
 /** Offered while the provider itself was not asked yet, or does not tell. */
@@ -15,6 +15,9 @@ const KNOWN_MODELS: Readonly<Record<ProviderType, readonly string[]>> = {
   gemini: ['gemini-2.5-pro', 'gemini-2.5-flash'],
   openai_compatible: [],
 }
+
+export const isHostedModel = (model: string | null) =>
+  KNOWN_MODELS.quorl_cloud.includes(model ?? '')
 
 const LIST_TIMEOUT_MS = 4000
 const NOT_FOR_CHAT = /embed|whisper|tts|audio|realtime|moderation|dall-e|image|transcribe|davinci/i
@@ -49,7 +52,8 @@ export async function connectionWith(
 ): Promise<Connection | null> {
   const usual = findConnection(settings, hosted, model)
   const others = PROVIDERS.map((type) => connectionOf(type, settings, hosted)).filter(
-    (connection) => isUsable(connection) && connection.type !== usual?.type,
+    (connection) =>
+      isUsable(connection) && !isPractice(connection) && connection.type !== usual?.type,
   )
   if (!usual || model === null || others.length === 0) return usual
   for (const connection of [usual, ...others]) {

@@ -28,8 +28,6 @@ export const isScenario = (input: string) => ASKED.test(input)
 
 interface Practice {
   readonly speed: number
-  /** Somebody with an account has to leave it before they can connect a model of their own. */
-  readonly hasAccount: boolean
 }
 
 /** Plays the scenario that was asked for. Whoever asks for anything else is offered one. */
@@ -57,7 +55,7 @@ const listScenarios =
   }
 
 const offerScenes =
-  ({ speed, hasAccount }: Practice): Agent =>
+  ({ speed }: Practice): Agent =>
   async ({ input, asDocument, locale }, stage) => {
     const texts = textsIn(locale)
     await direct(stage, speed).pause(600)
@@ -66,6 +64,6 @@ const offerScenes =
       options: offersFor(input, asDocument, texts),
       timeoutS: 0,
     })
-    stage.answer(hasAccount ? texts.practice.wayWithAccount : texts.practice.way)
+    stage.answer(texts.practice.way)
     return done
   }

@@ -1,5 +1,5 @@
-import { hasModel, isPractice } from '../../agent/choose'
-import { connectionOf, isUsable, PROVIDERS } from '../../agent/providers/connections'
+import { hasModel } from '../../agent/choose'
+import { connectionOf, isPractice, isUsable, PROVIDERS } from '../../agent/providers/connections'
 import { connectionWith, defaultModel, knownModels } from '../../agent/providers/models'
 import type { Stores } from '../../store/stores'
 import type { Session } from '../records'
