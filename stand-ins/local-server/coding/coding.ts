@@ -26,6 +26,8 @@ import { openProjectRuns } from './project-runs'
 import type { ProjectRuns } from './project-runs'
 import { openCodeProjects } from './projects'
 import type { CodeProjects } from './projects'
+import { openPlaybooks } from './skills/playbooks'
+import type { Playbooks } from './skills/playbooks'
 import { openSkillLibrary } from './skills/library'
 import type { SkillLibrary } from './skills/library'
 import { openTeamSources } from './skills/team-sources'
@@ -54,6 +56,7 @@ export interface Coding {
   readonly identities: Identities
   readonly projectRuns: ProjectRuns
   readonly skillSources: TeamSources
+  readonly playbooks: Playbooks
   readonly skillLibrary: SkillLibrary
   readonly forge: Forge
   readonly accounts: Accounts
@@ -88,13 +91,12 @@ export function openCoding(
   const forge = openForge(join(folder, 'forge'))
   const clones = { folder: join(folder, 'clones'), wayTo: forge.repositories.wayTo }
   const projects = openCodeProjects(openCollection(folder, 'projects'), clones)
-  const skillSources = openTeamSources(
-    openCollection(folder, 'skill-sources'),
-    join(folder, 'skill-sources'),
-    forge.repositories.wayTo,
-  )
+  const openSources = (name: string) =>
+    openTeamSources(openCollection(folder, name), join(folder, name), forge.repositories.wayTo)
+  const sources = openSources('skill-sources')
+  const playbooks = openPlaybooks(projects, openSources('playbooks'))
   const { skills } = stores
-  const skillLibrary = openSkillLibrary({ skills, sources: skillSources, projects, copies })
+  const skillLibrary = openSkillLibrary({ skills, sources, projects, playbooks, copies })
   const engines = openEngines(stores, { speed, skillsFor: skillLibrary.wordsFor })
   const accounts = openAccounts(stores.connections, projects)
   const identities = openIdentities(openCollection(folder, 'identity'))
@@ -121,7 +123,8 @@ export function openCoding(
     computer: openComputer(openCollection(state, 'computers'), release),
     identities,
     projectRuns,
-    skillSources,
+    skillSources: sources,
+    playbooks,
     skillLibrary,
     forge,
     accounts,

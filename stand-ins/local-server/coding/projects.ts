@@ -25,6 +25,7 @@ export interface CodeProjects {
   readonly get: (id: string) => Item
   readonly find: (id: string | null) => Item | undefined
   readonly save: (project: Item | null, fields: JsonRecord) => Promise<Item>
+  readonly setPlaybook: (id: string, playbook: JsonRecord | undefined) => Promise<Item>
   readonly remove: (id: string) => Promise<unknown>
   readonly sourceOf: (resource: Resource) => Source
   /** Clones a repository that is nowhere on this computer, or brings its clone up to date. */
@@ -58,14 +59,16 @@ export function openCodeProjects(projects: Collection, { folder, wayTo }: Clones
     if (!isSafeName(id)) throw new Refusal(400, `${name} has an id that names no folder.`)
     return join(folder, id)
   }
+  const get = (id: string) => {
+    const project = projects.get(id)
+    if (!project) throw new Refusal(404, 'This project is not there any more.')
+    return project
+  }
   return {
     all: () => projects.all(),
     find: (id) => projects.get(id ?? ''),
-    get(id) {
-      const project = projects.get(id)
-      if (!project) throw new Refusal(404, 'This project is not there any more.')
-      return project
-    },
+    get,
+    setPlaybook: (id, playbook) => projects.put({ ...get(id), playbook, updated_at: now() }),
     async save(project, fields) {
       const known = FIELDS.filter((field) => fields[field] !== undefined)
       const changes = Object.fromEntries(known.map((field) => [field, fields[field]]))

@@ -76,6 +76,8 @@ it('brings a change from an issue to the main branch, and has a failing check me
   const root = testFolder()
   let server = await startTestServer({ root })
   const { path, id, account, context, task } = await beginTask(server)
+  const gone = await server.call('DELETE', `/coding/projects/${String(task.project_id)}`)
+  expect(gone.status).toBe(409)
   const on = { connection_name: account, confirmed: true }
   expect(itemIn(await server.json('GET', `${path}/delivery`)).status).toBe('needs_commit')
   await server.json('POST', `${path}/commit`, { message: 'Write it down' })

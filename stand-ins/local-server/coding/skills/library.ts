@@ -9,6 +9,7 @@ import type { CodeProjects } from '../projects'
 import type { Session } from '../records'
 import { Refusal } from '../refusal'
 import { shortened } from '../tools/command'
+import type { Playbooks } from './playbooks'
 import { callOf, SKILL_FILE } from './records'
 import type { LibraryDocument, LibraryItem, SkillText } from './records'
 import { filesOf, textAt } from './team-items'
@@ -32,11 +33,13 @@ interface Shelves {
   readonly skills: Skills
   readonly sources: TeamSources
   readonly projects: CodeProjects
+  readonly playbooks: Playbooks
   /** Where the tasks have their copies. */
   readonly copies: string
 }
 
-export function openSkillLibrary({ skills, sources, projects, copies }: Shelves): SkillLibrary {
+export function openSkillLibrary(shelves: Shelves): SkillLibrary {
+  const { skills, sources, projects, playbooks, copies } = shelves
   const usersOf = (source: TeamSource, path: string) =>
     projects
       .all()
@@ -77,8 +80,9 @@ export function openSkillLibrary({ skills, sources, projects, copies }: Shelves)
     return { item, files, selected_path: selected, content }
   }
 
-  const textsFor = (projectId: string | null) =>
-    Promise.all(
+  const textsFor = async (projectId: string | null) => [
+    ...(await playbooks.textsFor(projectId)),
+    ...(await Promise.all(
       items(projectId)
         .filter(({ enabled, origin }) => enabled && (origin !== 'team' || projectId !== null))
         .map(async (item): Promise<SkillText> => {
@@ -87,7 +91,8 @@ export function openSkillLibrary({ skills, sources, projects, copies }: Shelves)
           const isForAll = origin === 'team'
           return { call: callOf(item), kind, isForAll, description, text: content }
         }),
-    )
+    )),
+  ]
 
   const keptFile = ({ id }: Session) => join(copies, id, 'skills.json')
 

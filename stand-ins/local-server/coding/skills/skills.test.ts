@@ -47,6 +47,27 @@ it('takes skills from a team’s repository, and newer ones only when somebody s
   expect((await read('skills/bake/oven.md')).content).toBe('240 degrees\n')
 })
 
+it('gives one project guidance of its own', async () => {
+  const { json, call } = await startTestServer()
+  const { id } = await json('POST', '/coding/projects', { name: 'Shop' })
+  const path = `/coding/projects/${String(id)}/playbook`
+  expect(await json('GET', path)).toMatchObject({ configured: false, items: [] })
+  const repository = testRepository({ 'instructions/a.md': 'A', 'instructions/b.md': 'B' })
+  await json('POST', path, { repository, branch: 'main' })
+  const enabled_paths = ['instructions/b.md']
+  expect(await json('POST', `${path}/items`, { enabled_paths })).toMatchObject({
+    configured: true,
+    items: [
+      { name: 'a', enabled: false },
+      { name: 'b', enabled: true },
+    ],
+  })
+  const { playbook } = await json('GET', `/coding/projects/${String(id)}`)
+  expect(playbook).toMatchObject({ repository, branch: 'main' })
+  expect((await call('DELETE', path)).status).toBe(204)
+  expect((await call('POST', `${path}/refresh`)).status).toBe(409)
+})
+
 it('keeps a person’s own skills, by fields or from a file', async () => {
   const { json, call } = await startTestServer()
   const skill = { name: 'Review it', description: 'Reads', instructions: ' Look.', enabled: true }

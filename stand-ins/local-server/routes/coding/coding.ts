@@ -5,6 +5,7 @@ import type { Coding } from '../../coding/coding'
 import { computerRoutes } from './computers'
 import { deliveryRoutes } from './deliveries'
 import { fileRoutes } from './files'
+import { playbookRoutes } from './playbooks'
 import { projectActionRoutes } from './project-actions'
 import { projectRoutes } from './projects'
 import { reviewRoutes } from './review'
@@ -16,10 +17,7 @@ import { workItemRoutes } from './work-items'
 import { workspaceRoutes } from './workspace'
 
 /** None of these are there yet, and the page asks for them when it opens. */
-const notYet = [
-  route('GET /coding/sessions/{id}/terminals', () => json({ items: [] })),
-  route('GET /coding/projects/{id}/playbook', () => json({ configured: false, items: [] })),
-]
+const notYet = [route('GET /coding/sessions/{id}/terminals', () => json({ items: [] }))]
 
 /** All routes for code, a file for each subject. */
 export const codingRoutes = (coding: Coding): readonly Route[] => [
@@ -35,5 +33,6 @@ export const codingRoutes = (coding: Coding): readonly Route[] => [
   ...workItemRoutes(coding),
   ...fileRoutes(coding),
   ...codeSkillRoutes(coding),
+  ...playbookRoutes(coding),
   ...notYet,
 ]

@@ -31,8 +31,12 @@ export const projectRoutes = (coding: Coding) => {
     codingRoute('PATCH /coding/projects/{id}', async (call) =>
       json(await projects.save(projects.get(call.params.id ?? ''), await call.json())),
     ),
-    codingRoute('DELETE /coding/projects/{id}', async ({ params }) => {
-      await projects.remove(params.id ?? '')
+    codingRoute('DELETE /coding/projects/{id}', async ({ params: { id = '' } }) => {
+      if (coding.tasks.all().some((task) => task.session().project_id === id)) {
+        throw new Refusal(409, 'This project still has coding tasks. Delete those first.')
+      }
+      if (projects.get(id).playbook) await coding.playbooks.remove(id)
+      await projects.remove(id)
       return empty
     }),
     codingRoute('POST /coding/project-resources/inspect', async (call) =>
