@@ -43,10 +43,31 @@ test.each<[string, Partial<ProviderQuestion>, HttpAnswer | Error, string | null]
   ],
   ['no answer', {}, new Error('refused'), 'Cannot connect: refused'],
   ['no answer at any address', {}, new AggregateError([new Error('a')]), 'Cannot connect: a'],
+  [
+    'a server that is off',
+    { baseUrl: 'http://127.0.0.1:11434/v1' },
+    Object.assign(new Error('connect ECONNREFUSED'), { code: 'ECONNREFUSED' }),
+    'Cannot connect: nothing answers at 127.0.0.1:11434. Is the server running?',
+  ],
   ['another provider', { provider: 'other' }, { status: 200, body: '' }, 'Unknown provider'],
 ])('%s', async (_name, question, answer, error) => {
   const { result } = await ask(question, answer)
   expect(result).toEqual(error === null ? { ok: true } : { ok: false, error })
+})
+
+test('a refused model brings the names that the server has', async () => {
+  const data = Array.from({ length: 9 }, (_, at) => ({ id: `m${at + 1}` }))
+  const result = await validateProvider(
+    { provider: 'openai-compatible', apiKey: '', baseUrl: 'http://a.test/v1', model: 'x' },
+    async (url) =>
+      url === 'http://a.test/v1/models'
+        ? { status: 200, body: JSON.stringify({ data }) }
+        : { status: 404, body: message("model 'x' not found") },
+  )
+  expect(result).toEqual({
+    ok: false,
+    error: "model 'x' not found. This server has m1, m2, m3, m4, m5, m6, m7, m8 and 1 more.",
+  })
 })
 
 test.each<[Partial<ProviderQuestion>, string, boolean]>([

@@ -7,7 +7,9 @@ import {
   QUORL_REQUEST_KIND_PROBE,
 } from '../home/quorl-urls'
 import { messageOf } from '../system/fetch-error'
+import { errorCode } from '../system/fs-retry'
 import type { HttpAnswer, HttpRequest } from '../system/http-request'
+import { withOfferedModels } from './offered-models'
 import { classifyOpenAICompatibleResult, refusal } from './provider-error'
 
 /**
@@ -105,9 +107,25 @@ async function probe(
       headers: { 'Content-Type': 'application/json', ...headers },
       body: JSON.stringify(body),
     })
-    return judge(answer)
+    const models = url.replace(/\/(chat\/completions|messages)$/, '/models')
+    return await withOfferedModels(judge(answer), request, models, headers)
   } catch (error) {
-    return { ok: false, error: `Cannot connect: ${messageOf(error)}` }
+    return { ok: false, error: `Cannot connect: ${whyNobodyAnswers(error, new URL(url))}` }
+  }
+}
+
+function whyNobodyAnswers(error: unknown, { host, hostname }: URL): string {
+  switch (errorCode(error) ?? '') {
+    case 'ECONNREFUSED':
+      return `nothing answers at ${host}. Is the server running?`
+    case 'ENOTFOUND':
+    case 'EAI_AGAIN':
+      return `${hostname} can’t be found. Is the address right, and are you online?`
+    case 'EHOSTUNREACH':
+    case 'ENETUNREACH':
+      return `there is no way to ${hostname}. Are you in its network?`
+    default:
+      return messageOf(error)
   }
 }
 

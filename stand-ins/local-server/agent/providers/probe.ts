@@ -1,12 +1,14 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
+import { whoIs } from './connections'
 import type { Connection } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
-import { defaultModel } from './models'
+import { defaultModel, knownModels } from './models'
 import { readRefusal } from './refusals'
 import { send } from './wire'
 
 const PROBE_TIMEOUT_MS = 15_000
+const MOST_NAMED = 8
 
 export interface ProbeResult {
   readonly status: 'ok' | 'fail'
@@ -38,6 +40,10 @@ export async function probe(connection: Connection, model: string): Promise<Prob
     const answer = await response.text()
     if (response.ok) return { status: 'ok', detail: '' }
     const { message } = readRefusal(answer)
+    const isAboutModel = response.status === 404 && /model/i.test(message)
+    const names = isAboutModel ? (await knownModels(connection)).slice(0, MOST_NAMED) : []
+    // The page has its own words for a bare number.
+    if (names.length > 0) return fail(`${message} – ${whoIs(connection)} has ${names.join(', ')}.`)
     return fail(`HTTP ${response.status}${message ? `: ${message}` : ''}`)
   } catch (error) {
     const timedOut = error instanceof Error && error.name === 'TimeoutError'

@@ -1,0 +1,30 @@
+import type { ProviderValidation } from '../../shared/ipc-records'
+import { isRecord, isText, parseJson } from '../../shared/json'
+import type { HttpRequest } from '../system/http-request'
+
+const MOST_NAMED = 8
+const ABOUT_THE_MODEL =
+  /model\b.*\b(not|n['’]t|no|unknown|invalid)\b|(unknown|invalid|no such) model/i
+
+/** A refusal of a model's name, with the names that the server would take. */
+export async function withOfferedModels(
+  refused: ProviderValidation,
+  request: HttpRequest,
+  url: string,
+  headers: Readonly<Record<string, string>>,
+): Promise<ProviderValidation> {
+  if (refused.ok || !ABOUT_THE_MODEL.test(refused.error ?? '')) return refused
+  const answer = await request(url, { headers }).catch(() => null)
+  const told = parseJson(answer?.body ?? '')
+  const rows = isRecord(told) && Array.isArray(told['data']) ? told['data'] : []
+  const names = rows.flatMap((row: unknown) =>
+    isRecord(row) && isText(row['id']) ? row['id'] : [],
+  )
+  if (names.length === 0) return refused
+  const more = names.length > MOST_NAMED ? ` and ${names.length - MOST_NAMED} more` : ''
+  const sentence = refused.error?.replace(/[^.!?]$/, '$&.') ?? ''
+  return {
+    ok: false,
+    error: `${sentence} This server has ${names.slice(0, MOST_NAMED).join(', ')}${more}.`,
+  }
+}
