@@ -2,6 +2,7 @@ import type { DocRecord } from '../../../../shared/documents/document'
 import { escapeHtml } from '../../../../shared/documents/inline/render'
 import { blocksHtml } from '../../../../shared/documents/written/html'
 import { chipText } from './chip-text'
+import { drawnBlocks } from './pictures'
 
 const STYLE = `body{max-width:44rem;margin:3rem auto;padding:0 1.5rem;color:#1b2129;font:16px/1.6 system-ui,sans-serif}
 h1,h2,h3{line-height:1.25}table{border-collapse:collapse;width:100%}td,th{padding:.4rem .6rem;border-bottom:1px solid #d8dde3;text-align:left}
@@ -12,7 +13,7 @@ img{max-width:100%}figure{margin:1.5rem 0}li:has(>input){list-style:none}li>inpu
 export function pageOf({ title, tabs }: DocRecord): string {
   const sections = tabs.map(
     (tab) =>
-      `${tabs.length > 1 ? `<h1>${escapeHtml(tab.title)}</h1>` : ''}${blocksHtml(tab, chipText)}`,
+      `${tabs.length > 1 ? `<h1>${escapeHtml(tab.title)}</h1>` : ''}${blocksHtml({ blocks: drawnBlocks(tab) }, chipText)}`,
   )
   const name = escapeHtml(title)
   const heading = tabs.length > 1 ? '' : `<h1>${name}</h1>`

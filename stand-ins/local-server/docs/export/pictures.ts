@@ -5,6 +5,16 @@ import { inside } from '../../../files'
 import { typeOfFile } from '../../../http/send-file'
 import { chartSvg } from './chart-svg'
 
+/** Charts as pictures, for all that can't draw them. */
+export const drawnBlocks = (tab: DocTab): readonly DocBlock[] =>
+  tab.blocks.map((block) => {
+    if (block.type !== 'chart') return block
+    const { id, title, caption } = block
+    const drawing = Buffer.from(chartSvg(block, tab)).toString('base64')
+    const image = createBlock('image', { src: `data:image/svg+xml;base64,${drawing}`, alt: title })
+    return { ...image, id, ...(caption ? { caption } : {}) }
+  })
+
 /**
  * The document with its pictures in it, since no file goes along with it: those that lie beside it, and
  * its charts as they are drawn. What can't be read keeps its address.
@@ -12,18 +22,12 @@ import { chartSvg } from './chart-svg'
 export async function withPictures(document: DocRecord, folder: string): Promise<DocRecord> {
   const tabs = document.tabs.map(async (tab) => ({
     ...tab,
-    blocks: await Promise.all(tab.blocks.map((block) => withPicture(block, tab, folder))),
+    blocks: await Promise.all(drawnBlocks(tab).map((block) => withPicture(block, folder))),
   }))
   return { ...document, tabs: await Promise.all(tabs) }
 }
 
-async function withPicture(block: DocBlock, tab: DocTab, folder: string): Promise<DocBlock> {
-  if (block.type === 'chart') {
-    const { id, title, caption } = block
-    const drawing = Buffer.from(chartSvg(block, tab)).toString('base64')
-    const image = createBlock('image', { src: `data:image/svg+xml;base64,${drawing}`, alt: title })
-    return { ...image, id, ...(caption ? { caption } : {}) }
-  }
+async function withPicture(block: DocBlock, folder: string): Promise<DocBlock> {
   if (block.type !== 'image' || /^[a-z][a-z\d+.-]*:/i.test(block.src)) return block
   const file = await inside(folder, decodeURIComponent(block.src)).catch(() => null)
   const bytes = file === null ? null : await readFile(file).catch(() => null)
