@@ -1,4 +1,5 @@
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { Callout, IconButton, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
 import { useCodeTaskActions } from '../data/task-actions'
@@ -6,6 +7,7 @@ import { useLiveSession } from '../session/live/use-code-session-live'
 import { closePanel } from '../workspace/open-panels'
 import { ChangesTab } from './changes/ChangesTab'
 import { DeliverTab } from './deliver/DeliverTab'
+import { deliveryErrors } from './delivery/delivery-errors'
 import { createKept } from './kept'
 import './review.css'
 
@@ -21,7 +23,8 @@ export function ReviewPanel({ session }: ReviewPanelProps) {
   const t = useTexts('code')
   const [tab, setTab] = tabs.useKept(session.id)
   const { diff } = useLiveSession(session.id)
-  const { error } = useCodeTaskActions()
+  const stuck = useStore(deliveryErrors)[session.id] ?? ''
+  const error = useCodeTaskActions().error || stuck
   return (
     <section className="review" aria-label={t('reviewPanel.ariaLabel')}>
       <header className="review-head">

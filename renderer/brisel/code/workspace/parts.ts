@@ -16,6 +16,14 @@ interface CodeScreen {
 
 /** What stands in the place of a task, in the order of the sidebar. */
 export const codeScreens: Readonly<Partial<Record<CodeRoute, CodeScreen>>> = {
+  projects: {
+    Screen: createPart(
+      async () => (await import('../projects/CodeProjectsView')).CodeProjectsView,
+      ScreenLoading,
+    ),
+    label: 'sidebar.nav.projects',
+    icon: 'folder',
+  },
   tasks: {
     Screen: createPart(async () => (await import('./TasksScreen')).TasksScreen, ScreenLoading),
     label: 'sidebar.nav.allTasks',
@@ -52,4 +60,9 @@ export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
 }
 
 /** What is there whichever screen shows, as dialogs that several of them open. */
-export const standingParts: readonly Part<object>[] = []
+export const standingParts: readonly Part<object>[] = [
+  createPart(async () => (await import('../projects/ProjectDialogs')).ProjectDialogs),
+  createPart(
+    async () => (await import('../review/delivery/DeliveryAutomation')).DeliveryAutomation,
+  ),
+]

@@ -4,11 +4,14 @@ import { brandProductName } from '../../../../lib/display-styles'
 import { Button, Callout } from '../../../../ui'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
 import type { CodingSession } from '../../../api/coding/records/session'
+import { LinkedWork } from '../delivery/LinkedWork'
+import { PullRequestSection } from '../delivery/PullRequestSection'
 import { askAgent } from '../requests'
 import {
   canApplyLocally,
   isLocal,
   offersGitOptions,
+  offersPullRequests,
   sessionWorkspaces,
   worksInPlace,
 } from '../task-folders'
@@ -40,6 +43,7 @@ export function DeliverTab({ session, files, error }: DeliverTabProps) {
       <FolderNotes session={session} />
       {isConflict && !isInPlace && <Reconcile taskId={session.id} />}
       {session.project_id && (canApply || isInPlace) && <ProjectChecks taskId={session.id} />}
+      {canApply && offersPullRequests(session) && <PullRequestSection session={session} />}
       {canApply && <ApplyLocally session={session} files={files} />}
       {(canApply || isInPlace) && offersGitOptions(session) && (
         <GitOptions taskId={session.id} isInPlace={isInPlace} />
@@ -47,6 +51,7 @@ export function DeliverTab({ session, files, error }: DeliverTabProps) {
       {!canApply && !isInPlace && isLocal(session) && (
         <p className="deliver-note">{t('reviewPanel.applyLocally.nothingToApply')}</p>
       )}
+      <LinkedWork session={session} />
     </div>
   )
 }

@@ -39,7 +39,7 @@ function IdentityFields({ taskId, message }: IdentityFieldsProps) {
   }
   return (
     <section>
-      <form onSubmit={submit}>
+      <form className="identity-form" onSubmit={submit}>
         <h3>{t('gitIdentity.title')}</h3>
         <p>{t('gitIdentity.body')}</p>
         <Input

@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { createLatest } from '../../../../lib/latest'
+import { useTexts } from '../../../../lib/i18n'
+import { Button, Icon, Menu } from '../../../../ui'
+import { codingApi } from '../../../api/coding/client'
+import type { CodingSession, DeliveryPolicy } from '../../../api/coding/records/session'
+import { tryTaskAction, useCodeTaskActions } from '../../data/task-actions'
+import { DEFAULT_DELIVERY_POLICY } from './records'
+import './delivery.css'
+
+const OPTIONS = [
+  ['fix_failing_checks', 'fixFailingChecks'],
+  ['mark_ready_when_passing', 'markReady'],
+  ['merge_when_approved', 'merge'],
+  ['complete_source_after_merge', 'completeLinkedIssues'],
+  ['archive_after_merge', 'archiveTask'],
+] as const
+
+const change = createLatest()
+
+interface AutomationMenuProps {
+  readonly session: CodingSession
+}
+
+/** What the App may do for a task by itself. It can be stopped at any time, also while the agent works. */
+export function AutomationMenu({ session }: AutomationMenuProps) {
+  const t = useTexts('code')
+  const { isBusy } = useCodeTaskActions()
+  const [wanted, setWanted] = useState<DeliveryPolicy | null>(null)
+  const policy = wanted ?? session.delivery_policy ?? DEFAULT_DELIVERY_POLICY
+  const flip = async (field: (typeof OPTIONS)[number][0]) => {
+    const next = { ...policy, [field]: !policy[field] }
+    const isLatest = change()
+    setWanted(next)
+    await tryTaskAction(() => codingApi.updateDeliveryPolicy(session.id, next), {
+      reloadsList: true,
+    })
+    // By now the task itself tells what counts, also where the change was refused.
+    if (isLatest()) setWanted(null)
+  }
+  return (
+    <Menu
+      width={264}
+      align="end"
+      ariaLabel={t('draftPullRequest.automationAriaLabel')}
+      trigger={
+        <Button variant="subtle" size="sm">
+          {t('draftPullRequest.automation')}
+          <Icon of="chevDown" size={12} />
+        </Button>
+      }
+      items={[
+        { heading: t('draftPullRequest.automation') },
+        ...OPTIONS.map(([field, name]) => ({
+          id: field,
+          role: 'menuitemcheckbox' as const,
+          aria: { 'aria-checked': policy[field] },
+          keepOpen: true,
+          disabled: isBusy,
+          label: (
+            <span className="automation-option">
+              {t(`draftPullRequest.automationOptions.${name}`)}
+              <span className="deliver-second">
+                {t(`draftPullRequest.automationOptions.${name}Hint`, {
+                  count: policy.max_fix_attempts,
+                })}
+              </span>
+            </span>
+          ),
+          hint: policy[field] ? <Icon of="check" size={14} /> : null,
+          onClick: () => void flip(field),
+        })),
+      ]}
+    />
+  )
+}

@@ -1,0 +1,30 @@
+import { useEffect, useEffectEvent } from 'react'
+import { isWindowVisible, onWindowVisibilityChange } from '../../../../lib/page/window-visibility'
+import { codingApi } from '../../../api/coding/client'
+import type { DeliveryPlan } from '../../../api/coding/records/review'
+import { useLoad, type Load } from '../../new-task/use-load'
+
+const DELIVERY_PLAN_POLL_MS = 30_000
+
+/**
+ * How the repositories of a task stand on their way to others.
+ * @param version changes with what the task has to deliver
+ */
+export function useDeliveryPlan(taskId: string, version: string): Load<DeliveryPlan> {
+  const load = useLoad(taskId, version, () => codingApi.deliveryPlan(taskId))
+  // Others go on working on what is published.
+  const isPublished = load.value?.items.some(({ status }) => status === 'published') ?? false
+  const look = useEffectEvent(() => {
+    if (isWindowVisible()) void load.refresh()
+  })
+  useEffect(() => {
+    if (!isPublished) return
+    const timer = setInterval(look, DELIVERY_PLAN_POLL_MS)
+    const endVisibility = onWindowVisibilityChange(look)
+    return () => {
+      clearInterval(timer)
+      endVisibility()
+    }
+  }, [isPublished])
+  return load
+}
