@@ -19,6 +19,7 @@ import {
 } from '../../components/collection/filters'
 import { LongList } from '../../components/collection/LongList'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
+import { projectMenu } from '../projects/project-menu'
 import { CodeTaskRow } from './CodeTaskRow'
 import {
   ALL,
@@ -189,20 +190,12 @@ function Header(props: HeaderProps) {
             <MoreActionsMenu
               label={t('tasksView.projectActions', { name: project.name })}
               align="end"
-              items={() => [
-                {
-                  label: t('projectActions.settings'),
-                  icon: <Icon of="settings" size={14} />,
-                  onClick: () => props.onEditProject(project.id),
-                },
-                { divider: true },
-                {
-                  label: t('projectActions.delete'),
-                  icon: <Icon of="trash" size={14} />,
-                  danger: true,
-                  onClick: () => props.onDeleteProject(project.id),
-                },
-              ]}
+              items={() =>
+                projectMenu(t, {
+                  onEdit: () => props.onEditProject(project.id),
+                  onDelete: () => props.onDeleteProject(project.id),
+                })
+              }
             />
           )}
           <Button variant="primary" disabled={!canStart} onClick={onStart}>

@@ -5,15 +5,19 @@ interface ProjectDialog {
   readonly kind: 'settings' | 'delete'
   /** Null for a project that is not there yet. */
   readonly projectId: string | null
+  /** Tells one opening from the next. */
+  readonly opened: number
 }
 
 export const projectDialog = createStore<ProjectDialog | null>(null)
 
-export const openProjectSettings = (projectId: string | null): void =>
-  projectDialog.set({ kind: 'settings', projectId })
+let lastOpened = 0
+const open = (kind: ProjectDialog['kind'], projectId: string | null): void =>
+  projectDialog.set({ kind, projectId, opened: (lastOpened += 1) })
 
-export const askToDeleteProject = (projectId: string): void =>
-  projectDialog.set({ kind: 'delete', projectId })
+export const openProjectSettings = (projectId: string | null): void => open('settings', projectId)
+
+export const askToDeleteProject = (projectId: string): void => open('delete', projectId)
 
 /** Who only looks something up for the settings goes on in them afterwards. Every other step closes them. */
 export function keepProjectDialog(step: () => void): void {
