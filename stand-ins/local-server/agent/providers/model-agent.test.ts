@@ -253,6 +253,19 @@ test('a task goes on after failures, and when it has become too long for its mod
   ])
 })
 
+test('whoever practised in an account gets a model’s answers once they add one', async () => {
+  const provider = await startTestProvider(() => completionsProtocol[1] ?? [])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings', {
+    values: { quorl_url: 'http://127.0.0.1:9', planning_provider: 'quorl_cloud' },
+  })
+  await json('PUT', '/runtime-credential/quorl', { value: 'token' })
+  expect(textOf(await say('Hello', { model: 'verdile_ruv' }))).toContain('Add provider')
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  expect(textOf(await say('Hello', { model: 'verdile_ruv' }))).toBe('Here is your **list**.')
+  expect(provider.seen[0]?.body.model).toBe('first-model')
+})
+
 test('a step that failed is no answer', async () => {
   const step = [
     call({ name: 'no_such_tool', arguments: '{}' }, { id: 'one' }),
