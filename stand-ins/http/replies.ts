@@ -22,7 +22,7 @@ export type Reply =
       readonly name?: string
       readonly headers?: Headers
     }
-  | { readonly kind: 'events'; readonly open: (channel: EventChannel) => () => void }
+  | { readonly kind: 'events'; readonly open: (channel: LiveChannel) => () => void }
 
 type Headers = Readonly<Record<string, string>>
 
@@ -32,6 +32,11 @@ export interface EventChannel {
   readonly send: (event: unknown, name?: string) => void
   readonly end: () => void
   readonly drop: () => void
+}
+
+/** One that tells when the listener has read all of it, for those who write faster than it reads. */
+export interface LiveChannel extends EventChannel {
+  readonly caughtUp: () => Promise<void>
 }
 
 export const json = (body: unknown, status = 200): Reply => ({ kind: 'json', status, body })
@@ -50,7 +55,7 @@ const FRAME_INTERVAL_MS = 8
  * Writes events as frames that end at a blank line. Events that arrive close together leave in one
  * write: a fast turn would otherwise cost a system call and a packet an event.
  */
-export function openEventChannel(response: ServerResponse): EventChannel {
+export function openEventChannel(response: ServerResponse): LiveChannel {
   response.writeHead(200, {
     'Content-Type': 'text/event-stream; charset=utf-8',
     'Cache-Control': 'no-store',
@@ -78,6 +83,18 @@ export function openEventChannel(response: ServerResponse): EventChannel {
       clearTimeout(timer)
       flush()
       response.socket?.destroySoon()
+    },
+    async caughtUp() {
+      clearTimeout(timer)
+      flush()
+      if (!response.writableNeedDrain || response.destroyed) return
+      await new Promise<void>((resolve) => {
+        const goOn = () => {
+          response.off('drain', goOn).off('close', goOn)
+          resolve()
+        }
+        response.on('drain', goOn).on('close', goOn)
+      })
     },
   }
 }

@@ -63,7 +63,10 @@ async function main() {
   setInterval(runDue, SCHEDULE_CHECK_MS)
 
   // Turns that run are written down before the program goes.
-  stop = () => void Promise.all([turns.close(), coding.work.close()]).finally(() => process.exit(0))
+  stop = () =>
+    void Promise.all([turns.close(), coding.work.close(), coding.terminals.close()]).finally(() =>
+      process.exit(0),
+    )
   process.once('SIGTERM', stop)
   process.once('SIGINT', stop)
 }

@@ -36,6 +36,8 @@ import { variablesOf } from './task-environment'
 import type { Session } from './records'
 import { openTaskStore } from './store/task-store'
 import type { Task, TaskStore } from './store/task-store'
+import { openTerminals } from './terminals/terminals'
+import type { Terminals } from './terminals/terminals'
 import { openUsage } from './usage'
 import type { Usage } from './usage'
 import { openWork } from './work/work'
@@ -55,6 +57,7 @@ export interface Coding {
   readonly cleanUp: CleanUp
   readonly identities: Identities
   readonly projectRuns: ProjectRuns
+  readonly terminals: Terminals
   readonly skillSources: TeamSources
   readonly playbooks: Playbooks
   readonly skillLibrary: SkillLibrary
@@ -113,6 +116,7 @@ export function openCoding(
     watchChanges: (task) => watchChanges(task.session),
   })
   const projectRuns = openProjectRuns(projects, variablesFor)
+  const terminals = openTerminals()
   const cleanUp = openCleanUp(openCollection(folder, 'left'), copies)
   return {
     stores,
@@ -123,6 +127,7 @@ export function openCoding(
     computer: openComputer(openCollection(state, 'computers'), release),
     identities,
     projectRuns,
+    terminals,
     skillSources: sources,
     playbooks,
     skillLibrary,
@@ -137,14 +142,13 @@ export function openCoding(
     engines,
     projects,
     putAway(task) {
-      projectRuns
-        .stop(task.id)
+      Promise.all([projectRuns.stop(task.id), terminals.clear(task.id)])
         .then(() => makeSmall(copies, task.session()))
         .catch((error: unknown) => console.error('An archived task keeps its packages:', error))
     },
     async remove(task) {
       await work.stop(task)
-      await projectRuns.stop(task.id)
+      await Promise.all([projectRuns.stop(task.id), terminals.clear(task.id)])
       await cleanUp.add(task.session())
       tasks.remove(task.id)
     },

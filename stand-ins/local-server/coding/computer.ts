@@ -38,7 +38,7 @@ export function openComputer(computers: Collection, release: string): Computer {
         agent_engines: ['codex', 'practice'],
         shells,
         has_git: true,
-        has_terminal: false,
+        has_terminal: true,
         supports_local_folders: true,
         max_concurrent_runs: null,
       },

@@ -24,7 +24,7 @@ const SUPPORTED = {
   supports_reasoning: true,
   supports_diff_events: true,
   supports_models: true,
-  supports_terminal: false,
+  supports_terminal: true,
   features: { planning: 'supported' },
 } as const
 

@@ -1,5 +1,3 @@
-import { json } from '../../../http/replies'
-import { route } from '../../../http/router'
 import type { Route } from '../../../http/router'
 import type { Coding } from '../../coding/coding'
 import { computerRoutes } from './computers'
@@ -11,13 +9,11 @@ import { projectRoutes } from './projects'
 import { reviewRoutes } from './review'
 import { sessionRoutes } from './sessions'
 import { codeSkillRoutes } from './skills'
+import { terminalRoutes } from './terminals'
 import { turnRoutes } from './turns'
 import { upkeepRoutes } from './upkeep'
 import { workItemRoutes } from './work-items'
 import { workspaceRoutes } from './workspace'
-
-/** None of these are there yet, and the page asks for them when it opens. */
-const notYet = [route('GET /coding/sessions/{id}/terminals', () => json({ items: [] }))]
 
 /** All routes for code, a file for each subject. */
 export const codingRoutes = (coding: Coding): readonly Route[] => [
@@ -34,5 +30,5 @@ export const codingRoutes = (coding: Coding): readonly Route[] => [
   ...fileRoutes(coding),
   ...codeSkillRoutes(coding),
   ...playbookRoutes(coding),
-  ...notYet,
+  ...terminalRoutes(coding),
 ]
