@@ -3,7 +3,8 @@ import type { JsonRecord } from '../../../shared/json'
 import { BASE, authFetch } from './core'
 
 export interface StreamHandlers {
-  readonly onEvent: (event: JsonRecord) => void
+  /** What it gives back is waited for: nothing more is read until then. */
+  readonly onEvent: (event: JsonRecord) => Promise<void> | undefined | void
   /** The stream is back after a failure. What happened meanwhile was missed. */
   readonly onReconnect?: () => void
   /** The stream has begun, for the first time or again. */
@@ -43,7 +44,8 @@ async function readStream(
     if (done) return true
     for (const event of read(decoder.decode(value, { stream: true }))) {
       if (signal.aborted) return false
-      onEvent(event)
+      const taken = onEvent(event)
+      if (taken) await taken
     }
   }
 }

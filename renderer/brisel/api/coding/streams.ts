@@ -36,15 +36,13 @@ export function subscribeCodingEvents(sessionId: string, stream: EventStream): (
 
 interface TerminalStream extends Connection {
   readonly after: () => number
-  readonly onFrame: (frame: TerminalOutputFrame) => void
+  /** The next piece comes when this one is taken. */
+  readonly onFrame: (frame: TerminalOutputFrame) => Promise<void> | undefined
   /** The terminal has ended or changed its state, and the stream with it. */
   readonly onState: (state: TerminalSnapshot) => void
 }
 
-/**
- * Follows what a terminal writes, until its state changes or the returned function is called.
- * @public for the terminals of the code workspace
- */
+/** Follows what a terminal writes, until its state changes or the returned function is called. */
 export function subscribeTerminalStream(
   sessionId: string,
   terminalId: string,
@@ -55,11 +53,12 @@ export function subscribeTerminalStream(
   const end = followEventStream(path, {
     ...stream,
     onEvent: (event) => {
-      if (isTerminalFrame(event)) stream.onFrame(event)
-      else if (isTerminalSnapshot(event)) {
+      if (isTerminalFrame(event)) return stream.onFrame(event)
+      if (isTerminalSnapshot(event)) {
         end()
         stream.onState(event)
       }
+      return undefined
     },
   })
   return end

@@ -1,0 +1,81 @@
+import type { ITheme, Terminal } from '@xterm/xterm'
+import { endAll } from '../../../lib/end-all'
+import { observeSize } from '../../../lib/page/observe-size'
+
+export interface Emulator {
+  readonly terminal: Terminal
+  /** Tells each new size, the first one at once. */
+  readonly onSize: (tell: (cols: number, rows: number) => void) => void
+  /** Resolves when it is drawn: more than 50 MB in waiting would be thrown away. */
+  readonly write: (data: string | Uint8Array) => Promise<void>
+  readonly end: () => void
+}
+
+const FONT_SIZE = 12.5
+const MOST_LINES = 100_000
+
+const COLOURS = {
+  background: '--bg',
+  cursorAccent: '--bg',
+  foreground: '--ink',
+  cursor: '--ink',
+  selectionBackground: '--line-2',
+  red: '--danger',
+  green: '--success',
+  yellow: '--warning',
+} as const satisfies Partial<Record<keyof ITheme, string>>
+
+function themeNow(): ITheme {
+  const style = getComputedStyle(document.body)
+  return Object.fromEntries(
+    Object.entries(COLOURS).map(([part, name]) => [part, style.getPropertyValue(name).trim()]),
+  )
+}
+
+/**
+ * A terminal in an element of the page. Null when the element has left the page while it loaded.
+ * @param label for those who hear the page
+ */
+export async function openEmulator(home: HTMLElement, label: string): Promise<Emulator | null> {
+  const font = getComputedStyle(document.body).getPropertyValue('--font-mono').trim()
+  const [{ FitAddon, Terminal: Widget }] = await Promise.all([
+    import('./widget'),
+    // The widget measures the font when it opens.
+    document.fonts.load(`${FONT_SIZE}px ${font}`).catch(() => undefined),
+  ])
+  if (!home.isConnected) return null
+  const terminal = new Widget({
+    cursorBlink: true,
+    fontFamily: font || 'monospace',
+    fontSize: FONT_SIZE,
+    lineHeight: 1.15,
+    scrollback: MOST_LINES,
+    theme: themeNow(),
+    // Programs choose their colours for a dark ground.
+    minimumContrastRatio: 4.5,
+  })
+  const fit = new FitAddon()
+  terminal.loadAddon(fit)
+  terminal.open(home)
+  terminal.textarea?.setAttribute('aria-label', label)
+  fit.fit()
+  terminal.focus()
+
+  const look = new MutationObserver(() => {
+    terminal.options.theme = themeNow()
+  })
+  look.observe(document.body, { attributeFilter: ['data-theme', 'data-skin', 'style'] })
+  const ends = [() => look.disconnect(), () => terminal.dispose()]
+  return {
+    terminal,
+    write: (data) => new Promise((resolve) => terminal.write(data, resolve)),
+    onSize(tell) {
+      const watch = observeSize(home, () => {
+        fit.fit()
+        tell(terminal.cols, terminal.rows)
+      })
+      ends.unshift(watch)
+    },
+    end: () => endAll(ends)(),
+  }
+}
