@@ -57,6 +57,18 @@ export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
       range: { min: 340, max: 640, step: 20 },
     },
   },
+  terminal: {
+    Panel: createPart(
+      async () => (await import('../terminal/CodeTerminalPanel')).CodeTerminalPanel,
+    ),
+    needs: 'terminal',
+    edge: {
+      side: 'top',
+      label: 'terminal.resize',
+      size: 250,
+      range: { min: 160, max: 520, step: 20 },
+    },
+  },
 }
 
 /** What is there whichever screen shows, as dialogs that several of them open. */
