@@ -1,4 +1,4 @@
-import type { CSSProperties, KeyboardEvent } from 'react'
+import { useLayoutEffect, useRef, type CSSProperties, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
 import type { CodingSession } from '../../api/coding/records/session'
@@ -17,10 +17,24 @@ interface TaskPanelProps {
   readonly session: CodingSession
 }
 
+/** Whoever closes a panel from within goes on at the button that has opened it. */
+function useWayBack(name: PanelName) {
+  const panel = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    const element = panel.current
+    return () => {
+      if (!element?.contains(document.activeElement)) return
+      document.querySelector<HTMLElement>(`[data-twin='code-${name}']`)?.focus()
+    }
+  }, [name])
+  return panel
+}
+
 /** What stands beside the talk of a task, or below it. */
 export function TaskPanel({ name, session }: TaskPanelProps) {
   const t = useTexts('code')
   const chosen = useStore(sizes)[name]
+  const element = useWayBack(name)
   const panel = taskPanels[name]
   if (!panel) return null
   const { Panel, edge } = panel
@@ -40,6 +54,7 @@ export function TaskPanel({ name, session }: TaskPanelProps) {
       {/* Keys come from the controls in it. */}
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions */}
       <aside
+        ref={element}
         className="code-panel"
         data-side={edge.side}
         style={{ '--panel-size': `${size}px` } as CSSProperties}
