@@ -22,7 +22,8 @@ function moveInHistory(event: KeyboardEvent | MouseEvent): void {
   const step = historyStep(event)
   if (step === 0 || event.defaultPrevented) return
   event.preventDefault()
-  goInHistory(step)
+  // It would change the chat's screens, which nobody sees from the other workspace.
+  if (workspace.get() === 'brisel') goInHistory(step)
 }
 
 /** A pressed button keeps no focus ring: the keyboard's ring is for the keyboard. */
