@@ -4,7 +4,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { Button, Icon, Menu } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { CodingSession, DeliveryPolicy } from '../../../api/coding/records/session'
-import { tryTaskAction, useCodeTaskActions } from '../../data/task-actions'
+import { tryTaskAction } from '../../data/task-actions'
 import { DEFAULT_DELIVERY_POLICY } from './records'
 import './delivery.css'
 
@@ -16,7 +16,22 @@ const OPTIONS = [
   ['archive_after_merge', 'archiveTask'],
 ] as const
 
-const change = createLatest()
+type PolicySwitch = (typeof OPTIONS)[number][0]
+
+/** Stores one policy after the other. Of those that wait, only the last counts. */
+function createWriter(taskId: string) {
+  const begin = createLatest()
+  let writing: Promise<unknown> = Promise.resolve()
+  /** @param onSettled by then the task itself tells what counts, also where the change was refused */
+  return (policy: DeliveryPolicy, onSettled: () => void): void => {
+    const isLatest = begin()
+    const store = () => codingApi.updateDeliveryPolicy(taskId, policy)
+    writing = writing.then(async () => {
+      if (isLatest()) await tryTaskAction(store, { reloadsList: true })
+      if (isLatest()) onSettled()
+    })
+  }
+}
 
 interface AutomationMenuProps {
   readonly session: CodingSession
@@ -25,18 +40,13 @@ interface AutomationMenuProps {
 /** What the App may do for a task by itself. It can be stopped at any time, also while the agent works. */
 export function AutomationMenu({ session }: AutomationMenuProps) {
   const t = useTexts('code')
-  const { isBusy } = useCodeTaskActions()
+  const [write] = useState(() => createWriter(session.id))
   const [wanted, setWanted] = useState<DeliveryPolicy | null>(null)
   const policy = wanted ?? session.delivery_policy ?? DEFAULT_DELIVERY_POLICY
-  const flip = async (field: (typeof OPTIONS)[number][0]) => {
+  const flip = (field: PolicySwitch) => {
     const next = { ...policy, [field]: !policy[field] }
-    const isLatest = change()
     setWanted(next)
-    await tryTaskAction(() => codingApi.updateDeliveryPolicy(session.id, next), {
-      reloadsList: true,
-    })
-    // By now the task itself tells what counts, also where the change was refused.
-    if (isLatest()) setWanted(null)
+    write(next, () => setWanted(null))
   }
   return (
     <Menu
@@ -56,7 +66,6 @@ export function AutomationMenu({ session }: AutomationMenuProps) {
           role: 'menuitemcheckbox' as const,
           aria: { 'aria-checked': policy[field] },
           keepOpen: true,
-          disabled: isBusy,
           label: (
             <span className="automation-option">
               {t(`draftPullRequest.automationOptions.${name}`)}
@@ -68,7 +77,7 @@ export function AutomationMenu({ session }: AutomationMenuProps) {
             </span>
           ),
           hint: policy[field] ? <Icon of="check" size={14} /> : null,
-          onClick: () => void flip(field),
+          onClick: () => flip(field),
         })),
       ]}
     />

@@ -40,6 +40,7 @@ export function LinkedWork({ session }: LinkedWorkProps) {
           item={item}
           isOpen={openUrl === item.url}
           onToggle={() => setOpenUrl(openUrl === item.url ? null : item.url)}
+          onPosted={() => setOpenUrl(null)}
           onComplete={() => setAsked(item)}
         />
       ))}
@@ -52,10 +53,12 @@ interface LinkedItemProps extends LinkedWorkProps {
   readonly item: SourceContext
   readonly isOpen: boolean
   readonly onToggle: () => void
+  readonly onPosted: () => void
   readonly onComplete: () => void
 }
 
-function LinkedItem({ session, item, isOpen, onToggle, onComplete }: LinkedItemProps) {
+function LinkedItem(props: LinkedItemProps) {
+  const { session, item, isOpen, onToggle, onPosted, onComplete } = props
   const t = useTexts('code')
   const canChange = useCanChange(session.id)
   const { deliveries } = session
@@ -70,23 +73,25 @@ function LinkedItem({ session, item, isOpen, onToggle, onComplete }: LinkedItemP
           {providerLabel(item.provider)} {sourceContextLabel(item)}
           {item.title && ` · ${item.title}`}
         </SafeExternalLink>
-        {canComplete && (
-          <Button size="sm" disabled={!canChange} onClick={onComplete}>
-            {t('sourceUpdate.completeIssue')}
+        <div className="linked-buttons">
+          {canComplete && (
+            <Button size="sm" disabled={!canChange} onClick={onComplete}>
+              {t('sourceUpdate.completeIssue')}
+            </Button>
+          )}
+          <Button
+            size="sm"
+            variant={isOpen ? 'subtle' : 'default'}
+            disabled={!canChange && !isOpen}
+            aria-expanded={isOpen}
+            onClick={onToggle}
+          >
+            {t(isOpen ? 'sourceUpdate.cancel' : toggleWords)}
           </Button>
-        )}
-        <Button
-          size="sm"
-          variant={isOpen ? 'subtle' : 'default'}
-          disabled={!canChange && !isOpen}
-          aria-expanded={isOpen}
-          onClick={onToggle}
-        >
-          {t(isOpen ? 'sourceUpdate.cancel' : toggleWords)}
-        </Button>
+        </div>
       </div>
       {latest && <Receipt delivery={latest} />}
-      {isOpen && <UpdateForm taskId={session.id} item={item} onPosted={onToggle} />}
+      {isOpen && <UpdateForm taskId={session.id} item={item} onPosted={onPosted} />}
     </>
   )
 }

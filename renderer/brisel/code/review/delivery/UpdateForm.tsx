@@ -2,15 +2,26 @@ import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Button, Select, Textarea } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
+import type { CodingEvent } from '../../../api/coding/records/events'
 import type { SourceContext } from '../../../api/coding/records/session'
 import { runTaskAction } from '../../data/task-actions'
 import { providerLabel, sourceContextLabel } from '../../links/work-links'
 import { useCodeEvents } from '../../session/live/use-code-session-live'
+import { EMPTY_TIMELINE, foldTimeline } from '../../session/timeline/fold'
 import { useKeptText } from '../kept'
 import { useCanChange } from '../use-can-change'
 import './delivery.css'
 
 const KINDS = ['progress', 'result'] as const
+
+/** What the agent said last. It comes in pieces, which the timeline puts together. */
+function lastMessageOf(taskId: string, events: readonly CodingEvent[]): string {
+  const { items } = foldTimeline(EMPTY_TIMELINE, taskId, events)
+  const said = items.flatMap((item) =>
+    item.kind === 'event' && item.event.type === 'agent_message' ? [item.event.text.trim()] : [],
+  )
+  return said.findLast((text) => text !== '') ?? ''
+}
 
 interface UpdateFormProps {
   readonly taskId: string
@@ -24,8 +35,7 @@ export function UpdateForm({ taskId, item, onPosted }: UpdateFormProps) {
   const [text, setText] = useKeptText(taskId, `update:${item.url}`)
   const [kind, setKind] = useState<(typeof KINDS)[number]>('result')
   const canChange = useCanChange(taskId)
-  const { latestEvents } = useCodeEvents(taskId)
-  const summary = latestEvents.agent_message?.latestWithText?.text?.trim() ?? ''
+  const { events, latestEvents } = useCodeEvents(taskId)
   const post = async () => {
     const { provider, url: target_url, connection_name } = item
     const request = { provider, target_url, connection_name, action: kind, text: text.trim() }
@@ -56,8 +66,8 @@ export function UpdateForm({ taskId, item, onPosted }: UpdateFormProps) {
         ]}
         onValueChange={(next) => setKind(KINDS.find((one) => one === next) ?? kind)}
       />
-      {text === '' && summary !== '' && (
-        <Button variant="subtle" onClick={() => setText(summary)}>
+      {text === '' && latestEvents.agent_message?.latestWithText && (
+        <Button variant="subtle" onClick={() => setText(lastMessageOf(taskId, events))}>
           {t('sourceUpdate.useLatestSummary')}
         </Button>
       )}
