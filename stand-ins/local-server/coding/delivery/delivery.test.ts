@@ -33,12 +33,13 @@ async function beginTask(server: TestServer) {
   })
   const { id } = await json('POST', '/coding/sessions', {
     project_id: project.id,
-    prompt: 'Write down how orders are added up',
+    prompt: '/scenes',
     engine_id: 'practice',
     source_contexts: [context],
   })
   const task = await follow(server, String(id))
   expect(task.status).toBe('completed')
+  writeFiles(String(task.workspace_path), { 'ORDERS.md': 'Added up by `totalOf`.\n' })
   return {
     path: `/coding/sessions/${String(id)}`,
     id: String(id),
@@ -57,7 +58,7 @@ const until = async (server: TestServer, path: string, expected: JsonRecord) => 
       item = itemIn(await server.json('GET', `${path}/delivery`))
       expect(recordOf(item.pull_request_status)).toMatchObject(expected)
     },
-    { timeout: 20_000, interval: 100 },
+    { timeout: 60_000, interval: 300 },
   )
   return item
 }

@@ -25,8 +25,10 @@ export async function placeOf(
   folder: TaskFolder,
 ): Promise<Place> {
   const { workspace_path: cwd, base_branch: wanted, base_revision: begun } = folder
-  const { branch, revision: head, dirty, is_git: isGit } = await inspect(cwd)
-  const address = isGit ? await askGit(cwd, ['config', '--get', 'remote.origin.url']) : null
+  const [{ branch, revision: head, dirty, is_git: isGit }, address] = await Promise.all([
+    inspect(cwd),
+    askGit(cwd, ['config', '--get', 'remote.origin.url']),
+  ])
   const remote = address?.replace(/^(\w+:\/\/)[^/@]*@/, '$1') || null
   const repository = remote === null ? null : await repositories.at(remote)
   const known = { folder, remote, branch, head, repository, base: wanted, request: null }
@@ -34,12 +36,16 @@ export async function placeOf(
 
   if (!isGit || head === null) return blocked('This folder has no working copy yet.')
   if (remote === null) return blocked('This repository has no address on GitHub.')
-  if (!repository) return blocked(`${remote} is out of reach: only practice repositories can be.`)
+  if (!repository)
+    return blocked(`Only practice repositories can be delivered here, not ${remote}.`)
   if (branch === null) return blocked('This folder is on no branch.')
 
-  const base = (await hasBranch(repository, wanted)) ? wanted : DEFAULT_BRANCH
+  const [hasBase, request] = await Promise.all([
+    hasBranch(repository, wanted),
+    pullRequests.from(repository, branch),
+  ])
+  const base = hasBase ? wanted : DEFAULT_BRANCH
   if (branch === base) return blocked(`This folder is on ${base} itself.`)
-  const request = await pullRequests.from(repository, branch)
   const place = { ...known, base, request, detail: '' }
   if (dirty) return { ...place, status: 'needs_commit' }
   if (request && (await holds(repository, request, head))) return { ...place, status: 'published' }
@@ -52,4 +58,5 @@ const hasBranch = async ({ path }: Repository, branch: string | null) =>
 
 /** New commits of a task wait for the person's word like the first ones. */
 const holds = async ({ path }: Repository, request: PullRequest, head: string) =>
+  request.head === head ||
   (await askGit(path, ['merge-base', '--is-ancestor', head, request.head])) !== null

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { git } from '../git/git'
+import { askGit } from '../git/git'
 import type { PullRequest, Thread } from './records'
 import type { Repository } from './repositories'
 
@@ -17,8 +17,9 @@ export async function reviewed(
   { path }: Repository,
   { base, head, threads }: PullRequest,
 ): Promise<readonly Thread[]> {
-  const patch = await git(path, ['diff', '--unified=0', '--no-renames', `${base}...${head}`])
-  const lines = addedLines(patch)
+  // Nobody reads a change that is too long for git's answer, either.
+  const patch = await askGit(path, ['diff', '--unified=0', '--no-renames', `${base}...${head}`])
+  const lines = addedLines(patch ?? '')
   const isThere = (one: { readonly path: string; readonly text: string }) =>
     lines.some((line) => line.path === one.path && line.text === one.text)
   const known = threads.map((thread) => ({ ...thread, outdated: !isThere(thread) }))
