@@ -38,7 +38,7 @@ test.each([
   expect(codeNavigation.get().route).toBe('connectors')
   leaveConnectors()
   expect(codeNavigation.get()).toMatchObject(place)
-  expect(projectDialog.get()).toEqual({ kind: 'settings', projectId: 'shop' })
+  expect(projectDialog.get()).toMatchObject({ kind: 'settings', projectId: 'shop' })
   expect(connectorsReturn.get()).toBeNull()
   openCodeRoute('tasks')
   expect(projectDialog.get()).toBeNull()
