@@ -7,6 +7,7 @@ import { ConnectionLogo } from '../../../components/connections/ConnectionLogo'
 import { GitHubRepositoryResults } from './GitHubRepositoryResults'
 import { normalizeRepositoryUrl } from './resource-identity'
 import { EXAMPLE_ADDRESS } from './use-add-resource'
+import './resources.css'
 
 interface GitHubRepositoryPickerProps {
   readonly connections: readonly SavedConnection[]
@@ -31,8 +32,10 @@ export function GitHubRepositoryPicker(props: GitHubRepositoryPickerProps) {
   const accounts = props.connections.filter(({ engine }) => engine === 'github')
   const account = accounts.find(({ name }) => name === accountName) ?? accounts[0]
   const isUsable = account && !['needs_reconnect', 'missing'].includes(account.status ?? '')
-  useEffect(() => panel.current?.scrollIntoView({ block: 'nearest' }), [])
+  useEffect(() => void panel.current?.scrollIntoView({ block: 'nearest' }), [])
   return (
+    // Its own fields have the keys; here they only pass by.
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <section
       ref={panel}
       className="repository-picker"

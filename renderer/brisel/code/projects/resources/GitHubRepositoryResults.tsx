@@ -3,6 +3,7 @@ import { Button, Callout, Icon, Spinner } from '../../../../ui'
 import type { GitHubRepository } from '../../../api/coding/records/projects'
 import { normalizeRepositoryUrl } from './resource-identity'
 import { useGitHubRepositories } from './use-github-repositories'
+import './resources.css'
 
 interface GitHubRepositoryResultsProps {
   readonly connectionName: string
@@ -25,9 +26,8 @@ export function GitHubRepositoryResults(props: GitHubRepositoryResultsProps) {
   const shown = items.filter(({ full_name: name }) => name.toLowerCase().includes(query))
   const isBusy = loading || (query !== '' && hasMore && !error)
   return (
-    <div
+    <section
       className="repository-results"
-      role="group"
       aria-busy={isBusy}
       aria-label={t('repositoryPicker.resultsAriaLabel')}
     >
@@ -89,6 +89,6 @@ export function GitHubRepositoryResults(props: GitHubRepositoryResultsProps) {
           {t('repositoryPicker.loadMore')}
         </Button>
       )}
-    </div>
+    </section>
   )
 }

@@ -8,6 +8,8 @@ import type {
 } from '../../../api/coding/records/projects'
 import { commandText, PHASES, type CommandDrafts, type Phase } from './commands'
 import { resourceLocation } from './resource-identity'
+import '../settings/project-settings.css'
+import './resources.css'
 
 interface ResourceRowProps {
   readonly resource: CodeProjectResource

@@ -2,6 +2,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { Button, Checkbox, Icon } from '../../../../ui'
 import { providerLabel } from '../../links/work-links'
 import { connectionKey, type OfferedConnection } from './project-form'
+import './project-settings.css'
 
 interface ProjectConnectedToolsProps {
   readonly connections: readonly OfferedConnection[]

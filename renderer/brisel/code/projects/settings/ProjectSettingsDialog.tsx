@@ -235,7 +235,7 @@ function NameField({ isNew, name, onChange }: NameFieldProps) {
 /** The last thing in the form: it comes into view, and the focus stays where it is. */
 function Problem({ children }: { readonly children: string }) {
   const line = useRef<HTMLDivElement>(null)
-  useEffect(() => line.current?.scrollIntoView({ block: 'nearest' }), [])
+  useEffect(() => void line.current?.scrollIntoView({ block: 'nearest' }), [])
   return (
     <Callout ref={line} variant="danger">
       {children}

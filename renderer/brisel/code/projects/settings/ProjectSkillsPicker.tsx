@@ -4,6 +4,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { Button, Callout, Checkbox, Icon, Input } from '../../../../ui'
 import type { SkillLibraryItem } from '../../../api/coding/records/skills'
 import { toggleSkillPath, type SkillSelection } from './skill-selection'
+import './project-settings.css'
 
 interface ProjectSkillsPickerProps {
   readonly items: readonly SkillLibraryItem[]

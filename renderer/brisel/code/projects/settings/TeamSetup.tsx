@@ -5,6 +5,7 @@ import { codingApi } from '../../../api/coding/client'
 import type { CodeProject, PlaybookStatus } from '../../../api/coding/records/projects'
 import { openLocalPath, openRepositoryLink } from '../../links/web-links'
 import { repositoryNameFromUrl } from '../resources/resource-identity'
+import './project-settings.css'
 
 interface TeamSetupProps {
   readonly projectId: string
