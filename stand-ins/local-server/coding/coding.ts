@@ -115,7 +115,6 @@ export function openCoding(
     prepare,
     watchChanges: (task) => watchChanges(task.session),
   })
-  const projectRuns = openProjectRuns(projects, variablesFor)
   const terminals = openTerminals()
   const cleanUp = openCleanUp(openCollection(folder, 'left'), copies)
   return {
@@ -126,7 +125,7 @@ export function openCoding(
     usage: openUsage(copies),
     computer: openComputer(openCollection(state, 'computers'), release),
     identities,
-    projectRuns,
+    projectRuns: openProjectRuns(projects, terminals, variablesFor),
     terminals,
     skillSources: sources,
     playbooks,
@@ -142,13 +141,14 @@ export function openCoding(
     engines,
     projects,
     putAway(task) {
-      Promise.all([projectRuns.stop(task.id), terminals.clear(task.id)])
+      terminals
+        .clear(task.id)
         .then(() => makeSmall(copies, task.session()))
         .catch((error: unknown) => console.error('An archived task keeps its packages:', error))
     },
     async remove(task) {
       await work.stop(task)
-      await Promise.all([projectRuns.stop(task.id), terminals.clear(task.id)])
+      await terminals.clear(task.id)
       await cleanUp.add(task.session())
       tasks.remove(task.id)
     },

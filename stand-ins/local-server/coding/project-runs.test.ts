@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { rows, startTestServer } from '../testing'
+import { recordOf, rows, startTestServer } from '../testing'
 import { follow, testRepository } from './testing'
 
 const SERVER = `require('node:http').createServer((_, answer) => answer.end('Bread'))
@@ -8,12 +8,7 @@ const SERVER = `require('node:http').createServer((_, answer) => answer.end('Bre
 it('serves a project’s own page for a task, until the task is put away', async () => {
   const server = await startTestServer()
   const { json, call } = server
-  const run = (id: string, script: string) => ({
-    id,
-    label: 'Run',
-    phase: 'run',
-    argv: ['node', '-e', script],
-  })
+  const run = (id: string, argv: readonly string[]) => ({ id, label: 'Run', phase: 'run', argv })
   const project = await json('POST', '/coding/projects', {
     name: 'Shop',
     environment: { variables: {}, port_names: ['PORT'] },
@@ -23,7 +18,7 @@ it('serves a project’s own page for a task, until the task is put away', async
         name: 'shop',
         kind: 'local_folder',
         path: testRepository({ 'a.txt': 'a' }),
-        commands: [run('page', SERVER), run('broken', 'throw new Error("No flour")')],
+        commands: [run('page', ['node', '-e', SERVER]), run('missing', ['no-such-program'])],
       },
     ],
   })
@@ -36,12 +31,12 @@ it('serves a project’s own page for a task, until the task is put away', async
   const actions = () => json('GET', `${path}/project-actions`)
   expect(await actions()).toMatchObject({ preview_url: null, preview_pending: false })
   expect(rows((await actions()).items)[0]).toMatchObject({ id: 'page', resource_name: 'shop' })
-  const broken = await start('broken')
-  expect([broken.status, await broken.text()]).toEqual([409, expect.stringContaining('No flour')])
+  expect((await start('missing')).status).toBe(409)
 
-  await start('page')
-  // Once more: the first one gives its port back.
-  await start('page')
+  const first = recordOf(await (await start('page')).json())
+  // Once more, in the same terminal: the first one gives its port back.
+  expect(await (await start('page')).json()).toMatchObject({ terminal_id: first.terminal_id })
+  expect(rows((await json('GET', `${path}/terminals`)).items)).toHaveLength(1)
   let address = ''
   await vi.waitFor(async () => {
     address = String((await actions()).preview_url)

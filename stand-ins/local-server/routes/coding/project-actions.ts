@@ -22,10 +22,9 @@ export const projectActionRoutes = (coding: Coding) => {
       if (session.workspace_path === '') throw new Refusal(409, 'This task has no folder yet.')
       const action = actionsOf(session).find((one) => one.id === id && one.resource_id === resource)
       if (!action) throw new Refusal(404, 'The project has no such command any more.')
-      await projectRuns.start(task, action)
-      // What it prints shows in the task when it ends: no terminal is open for it.
+      const { id: terminal_id } = await projectRuns.start(task, action)
       const preview = await projectRuns.preview(task.session())
-      return json({ terminal_id: '', label: action.label, ...preview })
+      return json({ terminal_id, label: action.label, ...preview })
     }),
   ]
 }
