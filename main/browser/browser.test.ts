@@ -19,7 +19,8 @@ import { BrowserRegistration } from './registration'
 import { createTabFactory } from './tab-factory'
 
 const SHOP = `<title>Shop</title><form action="/search"><input name="q" aria-label="Search"></form>
-  <a href="/prices">Prices</a> <a href="/account">Account</a>`
+  <a href="/prices">Prices</a> <a href="/account">Account</a>
+  <button onclick="setTimeout(() => { location = '/search?q=late' }, 100)">Later</button>`
 
 let home: string
 let site: Server
@@ -98,13 +99,17 @@ test('the agent searches, saves and is let in, with the person’s help', async 
   const page = await ask<PageAnswer>('GET /sessions/s/page')
   expect(page).toMatchObject({
     title: 'Shop',
-    elements: [{ id: 1, name: 'Search' }, { name: 'Prices' }, { name: 'Account' }],
+    elements: [{ id: 1, name: 'Search' }, { name: 'Prices' }, { name: 'Account' }, { id: 4 }],
   })
   const picture = await ask<Buffer>('GET /sessions/s/screenshot?annotate=true')
   expect([...picture.subarray(0, 2)]).toEqual([0xff, 0xd8])
 
   const found = await act({ action: 'type', element: 1, text: 'Größe 7', submit: true })
   expect(found).toMatchObject({ page: { title: '/search', text: 'Found Größe 7' } })
+  await act({ action: 'back' })
+
+  // Many a page asks its server before it goes on.
+  expect(await act({ action: 'click', element: 4 })).toMatchObject({ page: { title: '/search' } })
   await act({ action: 'back' })
 
   await act({ action: 'click', element: 2 })
@@ -115,7 +120,9 @@ test('the agent searches, saves and is let in, with the person’s help', async 
 
   const entered = act({ action: 'click', element: 3 })
   await expect.poll(() => states.at(-1)?.login).not.toBeNull()
-  expect(await entered).not.toHaveProperty('page')
+  const taken = await entered
+  expect(taken).toMatchObject({ ok: true })
+  expect(taken).not.toHaveProperty('page')
   expect(await act({ action: 'reload' })).toMatchObject({ error: 'human_in_control' })
   host.person.answerLogin('s', { username: 'ann', password: 'secret' })
   host.person.handBack('s')

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { BridgeError } from '../../shared/browser/contract'
+import type { StepRequest } from '../../shared/browser/steps'
 import type { View } from '../../shell/types'
 import { leadsToClosed, refusedDestination } from './navigation-guards'
 
@@ -39,6 +40,10 @@ export async function loadPage(
   if (result.code === BLOCKED) throw blocked(refused)
   throw bad(`could not open ${url}${result.text.startsWith('ERR_') ? ` (${result.text})` : ''}`)
 }
+
+/** Whether a step may lead to another page, which is then the one to read. */
+export const mayLeadOn = ({ step, includePage }: StepRequest): boolean =>
+  includePage && ['click', 'press', 'type', 'select'].includes(step.action)
 
 /** Waits until what was begun has loaded, if anything loads. */
 export async function settle(view: View, begun: Promise<void>): Promise<void> {

@@ -12,7 +12,7 @@ import { takeScreenshot } from './screenshot'
 import { runStep, type StepHost } from './steps'
 import { TabDialogs } from './tab-dialogs'
 import { takenOver, unlessTakenOver, within } from './tab-limits'
-import { loaded, loadPage, settle } from './tab-loading'
+import { loaded, loadPage, mayLeadOn, settle } from './tab-loading'
 import { tabRules } from './tab-rules'
 import type { BrowserTab, Screenshot, TabContext, TabHooks } from './tab-types'
 
@@ -190,7 +190,7 @@ export class Tab implements BrowserTab {
     const { signal } = step
     const budget = STEP_TIMEOUT_MS + (request.step.action === 'wait' ? request.step.ms : 0)
     try {
-      const work = Promise.race([runStep(this.#stepHost(signal), request), this.#blocked()])
+      const work = Promise.race([this.#take(request, signal), this.#blocked()])
       await within(work, budget, () => {
         this.abortInput()
         const why = 'a dialog may be open for the person to close'
@@ -203,6 +203,14 @@ export class Tab implements BrowserTab {
       if (this.#step === step) this.#step = null
       this.#dialogs.onOpened = null
     }
+  }
+
+  async #take(request: StepRequest, signal: AbortSignal): Promise<void> {
+    await runStep(this.#stepHost(signal), request)
+    if (!mayLeadOn(request)) return
+    const view = await this.#opening
+    // Whoever takes over now comes after the step.
+    await unlessTakenOver(signal, () => settle(view, Promise.resolve())).catch(() => undefined)
   }
 
   /** Fails when a dialog opens: whoever waited for the page would wait for the person. */
