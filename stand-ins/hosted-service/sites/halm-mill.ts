@@ -2,7 +2,7 @@ import { escapeHtml } from '../../../shared/room-page'
 import { formOf } from '../../http/calls'
 import { route } from '../../http/router'
 import { FLOURS, floursNamed } from './goods'
-import { fields, perKilo, sitePage } from './page'
+import { fields, perKilo, priceList, sitePage } from './page'
 
 const page = (title: string, body: string) =>
   sitePage({
@@ -30,12 +30,12 @@ ${words ? '' : fields('#f4e3c4', '#d99a3d', '#9a7a3a', '#c9a961')}
 ${found.length > 0 ? `<ul class="goods">${goods.join('')}</ul>` : '<p>We mill nothing of that name.</p>'}`,
     )
   }),
-  route('GET /price-list.csv', () => ({
-    kind: 'bytes',
-    type: 'text/csv; charset=utf-8',
-    headers: { 'Content-Disposition': 'attachment; filename="halm-prices.csv"' },
-    body: ['Flour,Euros a kilo', ...FLOURS.map(({ name, halm }) => `${name},${halm}`)].join('\n'),
-  })),
+  route('GET /price-list.csv', () =>
+    priceList(
+      'halm-prices.csv',
+      FLOURS.map(({ name, halm }) => [name, halm]),
+    ),
+  ),
   route('GET /order', ({ query }) =>
     page(
       'Order',

@@ -4,7 +4,7 @@ import { formOf } from '../../http/calls'
 import type { Call } from '../../http/calls'
 import { route } from '../../http/router'
 import { FLOURS } from './goods'
-import { fields, perKilo, redirectTo, sitePage } from './page'
+import { fields, perKilo, priceList, redirectTo, sitePage } from './page'
 
 const COOKIE = 'koppel'
 const MONTH_S = 30 * 86_400
@@ -41,9 +41,17 @@ ${fields('#cfe3e1', '#f0c878', '#3f7f7a', '#7fb0a6')}<p><a href="/trade">Trade p
       'Trade prices',
       `<h1>Trade prices</h1><p class="lead">For you as a customer, from half a tonne.</p>
 <table><tr><th>Flour</th><th>A kilo</th></tr>${rows.join('')}</table>
-<form method="post" action="/sign-out"><button>Sign out</button></form>`,
+<p><a href="/trade.csv">Save as a table</a></p><form method="post" action="/sign-out"><button>Sign out</button></form>`,
     )
   }),
+  route('GET /trade.csv', (call) =>
+    isKnown(call)
+      ? priceList(
+          'koppel-prices.csv',
+          FLOURS.map(({ name, koppel }) => [name, koppel]),
+        )
+      : redirectTo('/sign-in'),
+  ),
   route('GET /sign-in', ({ query }) =>
     page(
       'Sign in',

@@ -44,3 +44,11 @@ export const redirectTo = (
 
 /** A price as these pages write it. */
 export const perKilo = (price: number): string => `€ ${price.toFixed(2)}`
+
+/** A table to save. */
+export const priceList = (file: string, rows: readonly (readonly [string, number])[]): Reply => ({
+  kind: 'bytes',
+  type: 'text/csv; charset=utf-8',
+  headers: { 'Content-Disposition': `attachment; filename="${file}"` },
+  body: [['Flour', 'Euros a kilo'], ...rows].map((row) => row.join(',')).join('\n'),
+})

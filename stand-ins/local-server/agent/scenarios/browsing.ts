@@ -106,14 +106,15 @@ async function find(stage: Stage, name: string, url: string): Promise<number | u
 /** Tells what it does, and waits where the person has taken the browser. */
 async function step<Result>(stage: Stage, tells: JsonRecord, work: () => Promise<Result>) {
   const run = stage.startTool({ name: BROWSER_WORK, args: {} })
-  run.progress(JSON.stringify(tells))
   try {
     for (;;) {
+      run.progress(JSON.stringify(tells))
       try {
         return { id: run.id, page: await work() }
       } catch (error) {
-        const isTaken = error instanceof BrowserRefusal && error.code === 'human_in_control'
-        if (!isTaken || !(await waitForPerson(stage))) throw error
+        if (!(error instanceof BrowserRefusal) || error.code !== 'human_in_control') throw error
+        run.progress(JSON.stringify({ action: 'hand_to_user' }))
+        if (!(await waitForPerson(stage))) throw error
       }
     }
   } finally {
