@@ -1815,6 +1815,7 @@ export interface Messages {
     'filesPanel.errors.openFile': None
     'previewPanel.ariaLabel': None
     'previewPanel.closeAriaLabel': None
+    'previewPanel.resizeAriaLabel': None
     'previewPanel.eyebrow': None
     'previewPanel.title': None
     'previewPanel.reloadAriaLabel': None

@@ -251,15 +251,9 @@ function useAttaching(taskId: string, field: { readonly current: ComposerTextHan
   return { error, attach, ...useFileChooser(attach, { onCancel: goOn }) }
 }
 
-/** What comes into the composer from elsewhere: a file that was picked, a prompt that never arrived. */
-function useArrivals({ session, history, referenceRequest }: CodeTaskComposerProps): void {
+/** Brings back a prompt that never arrived. */
+function useArrivals({ session, history }: CodeTaskComposerProps): void {
   const taskId = session.id
-  const taken = useRef<number>(undefined)
-  useEffect(() => {
-    if (!referenceRequest || referenceRequest.id === taken.current) return
-    taken.current = referenceRequest.id
-    writeDraftReferences(taskId, (now) => mergePromptReferences(now, [referenceRequest.item]))
-  }, [taskId, referenceRequest])
   const { queued_instructions: queued } = session
   useEffect(() => {
     // A task has at least the prompt that began it: without one, its history is not there yet.

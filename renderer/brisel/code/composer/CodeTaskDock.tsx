@@ -27,10 +27,7 @@ import { PromptQueue } from './PromptQueue'
 import { useTaskRequests } from './use-task-requests'
 import '../../components/transcript/dock.css'
 
-interface CodeTaskDockProps extends Pick<
-  CodeTaskComposerProps,
-  'onClientCommand' | 'referenceRequest'
-> {
+interface CodeTaskDockProps extends Pick<CodeTaskComposerProps, 'onClientCommand'> {
   readonly session: CodingSession
   /** The agent that works on the task. Undefined while nobody knows, or where it is gone. */
   readonly engine: CodingEngine | undefined
@@ -94,7 +91,6 @@ export function CodeTaskDock(props: CodeTaskDockProps) {
           }}
           commands={commandsFor(session, engine)}
           history={history}
-          referenceRequest={props.referenceRequest}
           onSend={requests.send}
           onModeSend={requests.sendInMode}
           onStop={requests.stop}

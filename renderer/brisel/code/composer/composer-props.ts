@@ -26,8 +26,6 @@ export interface CodeTaskComposerProps {
   readonly onPermissionChange: (level: PermissionLevel) => void
   /** Earlier prompts, the newest first. */
   readonly history: readonly string[]
-  /** A file that was picked elsewhere, with a new id for each time. */
-  readonly referenceRequest: { readonly id: number; readonly item: PromptReference } | null
 }
 
 /** While the agent works its task changes many times a second, and little of that concerns the composer. */
@@ -44,7 +42,6 @@ function seenBy({ session, planning, history, ...props }: CodeTaskComposerProps)
   return [
     props.busy,
     props.commands.map(({ name }) => name).join('\n'),
-    props.referenceRequest?.id,
     planning.isSupported,
     planning.isLoading,
     session.id,

@@ -48,7 +48,6 @@ function open(props: Partial<CodeTaskComposerProps> = {}) {
       planning={{ isSupported: true, isLoading: false }}
       commands={[]}
       history={['newer', 'older']}
-      referenceRequest={null}
       onStop={vi.fn<() => void>()}
       onClientCommand={vi.fn<() => void>()}
       onPermissionChange={vi.fn<() => void>()}

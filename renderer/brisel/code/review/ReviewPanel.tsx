@@ -1,10 +1,10 @@
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Callout, IconButton, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
+import { Callout, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
 import { useCodeTaskActions } from '../data/task-actions'
 import { useLiveSession } from '../session/live/use-code-session-live'
-import { closePanel } from '../workspace/open-panels'
+import { PanelHead } from '../workspace/PanelHead'
 import { ChangesTab } from './changes/ChangesTab'
 import { DeliverTab } from './deliver/DeliverTab'
 import { deliveryErrors } from './delivery/delivery-errors'
@@ -27,17 +27,12 @@ export function ReviewPanel({ session }: ReviewPanelProps) {
   const error = useCodeTaskActions().error || stuck
   return (
     <section className="review" aria-label={t('reviewPanel.ariaLabel')}>
-      <header className="review-head">
-        <h2>{t('reviewPanel.title')}</h2>
-        <span className="review-second">{t('reviewPanel.eyebrow')}</span>
-        <IconButton
-          of="close"
-          size="sm"
-          iconSize={16}
-          label={t('reviewPanel.closeAriaLabel')}
-          onClick={() => closePanel('review')}
-        />
-      </header>
+      <PanelHead
+        of="review"
+        title={t('reviewPanel.title')}
+        about={t('reviewPanel.eyebrow')}
+        closeLabel={t('reviewPanel.closeAriaLabel')}
+      />
       <Tabs
         className="review-tabs"
         value={tab}

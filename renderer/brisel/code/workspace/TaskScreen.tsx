@@ -46,7 +46,6 @@ export function TaskScreen({ session }: { readonly session: CodingSession }) {
             canOpenPanel(session, 'controls') ? () => openPanel('controls') : undefined
           }
           onClientCommand={(command) => runClientCommand(session, command)}
-          referenceRequest={null}
         />
       </div>
       {panels.map(

@@ -57,6 +57,16 @@ export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
       range: { min: 340, max: 640, step: 20 },
     },
   },
+  files: {
+    Panel: createPart(async () => (await import('../files/CodeFilesPanel')).CodeFilesPanel),
+    needs: 'files',
+    edge: {
+      side: 'left',
+      label: 'filesPanel.resizeAriaLabel',
+      size: 560,
+      range: { min: 400, max: 760, step: 20 },
+    },
+  },
   terminal: {
     Panel: createPart(
       async () => (await import('../terminal/CodeTerminalPanel')).CodeTerminalPanel,
