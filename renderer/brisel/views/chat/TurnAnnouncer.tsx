@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { formatStepDuration, personsTime } from '../../components/chat/steps/durations'
+import { spokenAnswer } from '../../components/markdown/spoken-answer'
 import { incompleteText } from '../../components/transcript/turns/incomplete-text'
 import type { TaskRecord } from '../../lib/turn/types'
 import { agentLabel } from '../../state/store/server'
@@ -10,7 +11,7 @@ export interface TurnAnnouncerProps {
   readonly task: TaskRecord
 }
 
-/** Tells those who hear the page that the agent begins and ends. Questions and failures speak up themselves. */
+/** Tells those who hear the page that the agent begins, and what it answers. Questions and failures speak up themselves. */
 export function TurnAnnouncer({ task }: TurnAnnouncerProps) {
   const agent = useStore(agentLabel)
   const shell = useTexts('shell')
@@ -26,11 +27,30 @@ export function TurnAnnouncer({ task }: TurnAnnouncerProps) {
     if (!seen.hasRun || !isSameTask) return ''
     const last = task.messages.at(-1)
     if (last?.role !== 'assistant') return ''
-    const { startedAt, endedAt, steps = [], incompleteReason } = last
+    const { startedAt, endedAt, steps = [], incompleteReason, content = '' } = last
     if (incompleteReason) return t(incompleteText(incompleteReason))
     const duration =
       startedAt && endedAt ? formatStepDuration(endedAt - startedAt - personsTime(steps)) : null
-    return t('thinking.workedFor', { duration: duration ?? '' })
+    return `${t('thinking.workedFor', { duration: duration ?? '' })}. ${spokenAnswer(content)}`
   }
-  return <output className="unseen">{says()}</output>
+  return (
+    <output className="unseen">
+      <SaidOnce key={String(isLive)} says={says} />
+    </output>
+  )
+}
+
+const HEARD_AFTER_MS = 2000
+
+/** A region says all that it holds again when a dialog before it closes, and an answer is long. */
+function SaidOnce({ says }: { readonly says: () => string }) {
+  const [isHeard, setIsHeard] = useState(false)
+  const text = isHeard ? '' : says()
+  const isSaid = text !== ''
+  useEffect(() => {
+    if (!isSaid) return undefined
+    const timer = setTimeout(() => setIsHeard(true), HEARD_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [isSaid])
+  return text
 }
