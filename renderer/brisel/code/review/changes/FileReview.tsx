@@ -3,7 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { useAct } from '../../../../lib/use-act'
 import { Button, cx, Icon, IconButton, isComposing, Kbd, Textarea } from '../../../../ui'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
-import { ConfirmModal } from '../../../components/shell/ConfirmModal'
+import { ConfirmRequest } from '../ConfirmRequest'
 import { useKeptText } from '../kept'
 import { actOnFile, type FileAction } from '../requests'
 import { folderIdOf } from '../task-folders'
@@ -93,17 +93,16 @@ export function FileReview(props: FileReviewProps) {
           onCancel={closeNote}
         />
       )}
-      <ConfirmModal
+      <ConfirmRequest
+        taskId={taskId}
         open={isDiscarding}
         destructive
-        busy={isBusy}
-        confirmDisabled={isLocked}
         title={t('fileReview.discardConfirm.title')}
         message={t(`fileReview.discardConfirm.${editsOriginal ? 'messageInPlace' : 'message'}`, {
           path: file.path,
         })}
         confirmLabel={t('fileReview.discardConfirm.confirm')}
-        onConfirm={() => void act('discard').then((isDone) => isDone && setIsDiscarding(false))}
+        onConfirm={() => actOnFile(taskId, file, 'discard')}
         onClose={() => setIsDiscarding(false)}
       />
     </>

@@ -1,13 +1,12 @@
 import { useMemo, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { brandProductName } from '../../../../lib/display-styles'
-import { useAct } from '../../../../lib/use-act'
 import { Button, Tooltip } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
 import type { CodingSession } from '../../../api/coding/records/session'
-import { ConfirmModal } from '../../../components/shell/ConfirmModal'
 import { runTaskAction } from '../../data/task-actions'
+import { ConfirmRequest } from '../ConfirmRequest'
 import { createKept } from '../kept'
 import { diffFingerprint } from '../task-folders'
 import { useCanChange } from '../use-can-change'
@@ -29,41 +28,37 @@ export function ApplyLocally({ session, files }: ApplyLocallyProps) {
   const [appliedChanges, setApplied] = applied.useKept(session.id)
   const changes = useMemo(() => diffFingerprint(files), [files])
   const canChange = useCanChange(session.id)
-  const { isBusy, error, setError, run } = useAct()
   const isApplied = changes !== '' && changes === appliedChanges
-  const ask = () => {
-    setError('')
-    setIsAsking(true)
-  }
   const apply = async () => {
-    const act = () => runTaskAction(() => codingApi.apply(session.id))
-    if (!(await run(act, t('reviewPanel.applyConfirm.error')))) return
+    await runTaskAction(() => codingApi.apply(session.id))
     setApplied(changes)
-    setIsAsking(false)
   }
   return (
     <section>
       <div className="deliver-head">
         <h3>{t('reviewPanel.applyLocally.title')}</h3>
         <Tooltip content={t('reviewPanel.applyLocally.tooltip')}>
-          <Button size="sm" disabled={!canChange || files.length === 0 || isApplied} onClick={ask}>
+          <Button
+            size="sm"
+            disabled={!canChange || files.length === 0 || isApplied}
+            onClick={() => setIsAsking(true)}
+          >
             {t(isApplied ? 'reviewPanel.applyLocally.applied' : 'reviewPanel.applyLocally.title')}
           </Button>
         </Tooltip>
       </div>
       {isApplied && <DoneLine>{t('reviewPanel.applyLocally.appliedNotice')}</DoneLine>}
-      <ConfirmModal
+      <ConfirmRequest
+        taskId={session.id}
         open={isAsking}
-        busy={isBusy}
-        confirmDisabled={!canChange}
         title={t('reviewPanel.applyConfirm.title')}
         message={t('reviewPanel.applyConfirm.message', {
           target: session.project_name || session.source_path || '',
           product: brandProductName(),
         })}
         confirmLabel={t('reviewPanel.applyConfirm.confirm')}
-        error={error}
-        onConfirm={() => void apply()}
+        failure={t('reviewPanel.applyConfirm.error')}
+        onConfirm={apply}
         onClose={() => setIsAsking(false)}
       />
     </section>

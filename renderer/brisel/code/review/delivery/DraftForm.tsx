@@ -1,13 +1,12 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { useAct } from '../../../../lib/use-act'
 import { Button, Input, Select, Textarea } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { DeliveryPlan } from '../../../api/coding/records/review'
 import type { CodingSession, DeliveryRecord } from '../../../api/coding/records/session'
-import { ConfirmModal } from '../../../components/shell/ConfirmModal'
 import { runTaskAction } from '../../data/task-actions'
 import type { WorkConnection } from '../../links/work-links'
+import { ConfirmRequest } from '../ConfirmRequest'
 import { createKept, useKeptText } from '../kept'
 import { useCanChange } from '../use-can-change'
 import { DraftRepositories } from './DraftRepositories'
@@ -117,28 +116,17 @@ interface CreateConfirmProps {
 
 function CreateConfirm({ taskId, asked, onCreated, onClose }: CreateConfirmProps) {
   const t = useTexts('code')
-  const canChange = useCanChange(taskId)
-  const { isBusy, error, setError, run } = useAct()
   const count = asked?.drafts.length ?? 1
-  const close = () => {
-    setError('')
-    onClose()
-  }
   const create = async () => {
     if (!asked) return
     const { items: _, ...request } = asked
     const send = () => codingApi.draftPullRequests(taskId, { ...request, confirmed: true })
-    const isDone = await run(
-      async () => onCreated(await runTaskAction(send, { reloadsList: true })),
-      t('taskActions.operationFailed'),
-    )
-    if (isDone) close()
+    onCreated(await runTaskAction(send, { reloadsList: true }))
   }
   return (
-    <ConfirmModal
+    <ConfirmRequest
+      taskId={taskId}
       open={asked !== null}
-      busy={isBusy}
-      confirmDisabled={!canChange}
       title={t('draftPullRequest.createConfirm.title', { count })}
       message={t('draftPullRequest.createConfirm.message')}
       note={asked?.items.map((item) => (
@@ -147,9 +135,8 @@ function CreateConfirm({ taskId, asked, onCreated, onClose }: CreateConfirmProps
         </span>
       ))}
       confirmLabel={t('draftPullRequest.createConfirm.confirm')}
-      error={error}
-      onConfirm={() => void create()}
-      onClose={close}
+      onConfirm={create}
+      onClose={onClose}
     />
   )
 }

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { useAct } from '../../../../lib/use-act'
 import { useLast } from '../../../../lib/use-last'
 import { Button } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
@@ -9,9 +8,9 @@ import type {
   DeliveryRecord,
   SourceContext,
 } from '../../../api/coding/records/session'
-import { ConfirmModal } from '../../../components/shell/ConfirmModal'
 import { runTaskAction } from '../../data/task-actions'
 import { providerLabel, sourceContextLabel } from '../../links/work-links'
+import { ConfirmRequest } from '../ConfirmRequest'
 import { useCanChange } from '../use-can-change'
 import { hasFinalResult, isOpenIssue, latestDelivery } from './linked-items'
 import { SafeExternalLink } from './SafeExternalLink'
@@ -120,28 +119,17 @@ interface CompleteConfirmProps {
 function CompleteConfirm({ taskId, asked, onClose }: CompleteConfirmProps) {
   const t = useTexts('code')
   const shown = useLast(asked)
-  const canChange = useCanChange(taskId)
-  const { isBusy, error, setError, run } = useAct()
   if (!shown) return null
-  const close = () => {
-    setError('')
-    onClose()
-  }
-  const complete = async () => {
+  const complete = () => {
     const { provider, url, connection_name } = shown
     const request = { provider, target_url: url, connection_name, action: 'complete' } as const
     const send = () => codingApi.completeSource(taskId, { ...request, confirmed: true })
-    const isDone = await run(
-      () => runTaskAction(send, { reloadsList: true }),
-      t('taskActions.operationFailed'),
-    )
-    if (isDone) close()
+    return runTaskAction(send, { reloadsList: true })
   }
   return (
-    <ConfirmModal
+    <ConfirmRequest
+      taskId={taskId}
       open={asked !== null}
-      busy={isBusy}
-      confirmDisabled={!canChange}
       title={t('sourceUpdate.completeConfirm.title', { target: sourceContextLabel(shown) })}
       message={t(
         shown.provider === 'linear'
@@ -149,9 +137,8 @@ function CompleteConfirm({ taskId, asked, onClose }: CompleteConfirmProps) {
           : 'sourceUpdate.completeConfirm.githubMessage',
       )}
       confirmLabel={t('sourceUpdate.completeConfirm.confirm')}
-      error={error}
-      onConfirm={() => void complete()}
-      onClose={close}
+      onConfirm={complete}
+      onClose={onClose}
     />
   )
 }

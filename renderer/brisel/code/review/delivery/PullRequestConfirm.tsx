@@ -1,11 +1,9 @@
 import { useTexts } from '../../../../lib/i18n'
 import { useLast } from '../../../../lib/use-last'
-import { useAct } from '../../../../lib/use-act'
 import { codingApi } from '../../../api/coding/client'
 import type { DeliveryPlan } from '../../../api/coding/records/review'
-import { ConfirmModal } from '../../../components/shell/ConfirmModal'
 import { runTaskAction } from '../../data/task-actions'
-import { useCanChange } from '../use-can-change'
+import { ConfirmRequest } from '../ConfirmRequest'
 import type { PullRequestAct } from './PullRequestCard'
 import { canMerge, type DeliveryItem } from './records'
 
@@ -35,41 +33,35 @@ export function PullRequestConfirm(props: PullRequestConfirmProps) {
   const { taskId, asked, plan, onDone, onClose } = props
   const t = useTexts('code')
   const shown = useLast(asked)
-  const { isBusy, error, setError, run } = useAct()
-  const canChange = useCanChange(taskId)
   if (!shown) return null
   const { item, act, threadId } = shown
   const now = plan?.items.find(({ folder_id: id }) => id === item.folder_id)?.pull_request_status
   // Somebody may have objected since the question was asked.
-  const isStale = act === 'merge' && !isBusy && (!now || !canMerge(now))
+  const isStale = act === 'merge' && (!now || !canMerge(now))
   const words = `draftPullRequest.${WORDS[act]}` as const
   const name = item.folder_name || t('draftPullRequest.readyConfirm.pullRequest')
-  const close = () => {
-    setError('')
-    onClose()
-  }
-  const confirm = async () => {
+  const send = async () => {
     const { external_url: target_url = '', connection_name = null } = item
     const request = { action: act, target_url, connection_name, thread_id: threadId } as const
-    const send = () => codingApi.pullRequestAction(taskId, { ...request, confirmed: true })
-    const isDone = await run(
-      () => runTaskAction(send, { reloadsList: true }),
-      t('taskActions.operationFailed'),
-    )
-    onDone()
-    if (isDone) close()
+    try {
+      await runTaskAction(
+        () => codingApi.pullRequestAction(taskId, { ...request, confirmed: true }),
+        { reloadsList: true },
+      )
+    } finally {
+      onDone()
+    }
   }
   return (
-    <ConfirmModal
+    <ConfirmRequest
+      taskId={taskId}
       open={asked !== null}
-      busy={isBusy}
-      confirmDisabled={!canChange || isStale}
+      isStale={isStale}
       title={t(`${words}.title`, { name })}
       message={t(`${words}.message`)}
       confirmLabel={t(`${words}.confirm`)}
-      error={error}
-      onConfirm={() => void confirm()}
-      onClose={close}
+      onConfirm={send}
+      onClose={onClose}
     />
   )
 }
