@@ -11,6 +11,7 @@ export default defineConfig({
     rollupOptions: {
       input: {
         main: 'main/index.ts',
+        'coding-pty-host': 'main/coding/coding-pty-host.ts',
         'brisel-server': 'stand-ins/local-server/index.ts',
         'document-reader': 'stand-ins/local-server/agent/reading/document-reader.ts',
         uv: 'stand-ins/uv/index.ts',

@@ -308,7 +308,6 @@ export interface NewConversation {
   readonly model?: string | null
 }
 
-/** @planned */
 export async function createConversation(
   fields: NewConversation = {},
 ): Promise<JsonRecord & { readonly id: string }> {

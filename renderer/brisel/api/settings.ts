@@ -234,10 +234,7 @@ async function reveal(path: string): Promise<string> {
 export const revealSettingKey = async (name: string): Promise<string> =>
   host.isWeb ? '' : reveal(route`/settings/reveal-key/${name}`).catch(() => '')
 
-/**
- * The hosted key in use. Throws when the server says why there is none to show.
- * @planned
- */
+/** The hosted key in use. Throws when the server says why there is none to show. */
 export async function revealInferenceKey(): Promise<string> {
   if (host.isWeb) return ''
   try {

@@ -15,6 +15,7 @@ import { connectedModel, useOfferedModels } from '../../state/data/models'
 import { hostedModels } from '../../state/data/missing-models'
 import { refreshModels, settings, settingsLoaded } from '../../state/data/settings'
 import { openSettings } from '../../state/settings-dialog'
+import { newTaskHarness } from '../../state/store/new-task-harness'
 import { isServerOnline } from '../../state/store/server'
 import { buildModelPickerOptions } from '../model-picker/model-picker-options'
 import { ModelButtonPlaceholder } from '../model-picker/ModelButtonPlaceholder'
@@ -110,11 +111,14 @@ function ModelSelect({ taskId, ref }: ModelSelectProps) {
   const close = useCallback(() => setIsOpen(false), [])
   const router = useRouterOption(close)
   const connected = connectedModel(known)
+  // The router picks a model for each message, which the coding tool cannot.
+  const isForTool = useStore(newTaskHarness) === 'claude-code' && taskId === undefined
   const options = useMemo(() => {
     const listed = buildModelPickerOptions(models, known)
-    return connected ? listed : [router, ...listed]
-  }, [models, known, connected, router])
-  const value = model === MODEL_ROUTER_ID ? (connected ?? model) : model
+    return connected || isForTool ? listed : [router, ...listed]
+  }, [models, known, connected, router, isForTool])
+  const standard = isForTool ? textOf(known.codingModel) : connected
+  const value = model === MODEL_ROUTER_ID ? (standard ?? model) : model
 
   const changeOpen = (open: boolean) => {
     setIsOpen(open)

@@ -5,6 +5,7 @@ import { Icon } from '../../../ui'
 import { projectDisplayName } from '../../lib/project-names'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { projects, selectedProject } from '../../state/store/projects'
+import { HarnessChoice } from './HarnessChoice'
 import { LaterProjectPicker } from './pickers'
 import './composer.css'
 
@@ -23,6 +24,7 @@ export const ProjectControl = memo(function ProjectControl({ project }: ProjectC
         <Icon of="folder" size={14} />
         <span className="cut">{projectDisplayName(project)}</span>
       </span>
+      <HarnessChoice />
     </div>
   )
 })
@@ -41,6 +43,7 @@ function ProjectChoice() {
         project={isRunnableProject(selected) ? selected : null}
         onChange={selectedProject.set}
       />
+      <HarnessChoice />
     </div>
   )
 }

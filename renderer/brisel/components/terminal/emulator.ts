@@ -6,13 +6,14 @@ export interface Emulator {
   readonly terminal: Terminal
   /** Tells each new size, the first one at once. */
   readonly onSize: (tell: (cols: number, rows: number) => void) => void
-  /** Resolves when it is drawn: more than 50 MB in waiting would be thrown away. */
-  readonly write: (data: string | Uint8Array) => Promise<void>
+  /** Gives back a promise when it has fallen behind: more than 50 MB in waiting would be thrown away. */
+  readonly write: (data: string | Uint8Array) => Promise<void> | undefined
   readonly end: () => void
 }
 
 const FONT_SIZE = 12.5
 const MOST_LINES = 100_000
+const MOST_WAITING = 2_000_000
 
 const COLOURS = {
   background: '--bg',
@@ -66,9 +67,19 @@ export async function openEmulator(home: HTMLElement, label: string): Promise<Em
   })
   look.observe(document.body, { attributeFilter: ['data-theme', 'data-skin', 'style'] })
   const ends = [() => look.disconnect(), () => terminal.dispose()]
+  let waiting = 0
   return {
     terminal,
-    write: (data) => new Promise((resolve) => terminal.write(data, resolve)),
+    write(data) {
+      waiting += data.length
+      const drawn = new Promise<void>((resolve) => {
+        terminal.write(data, () => {
+          waiting -= data.length
+          resolve()
+        })
+      })
+      return waiting > MOST_WAITING ? drawn : undefined
+    },
     onSize(tell) {
       const watch = observeSize(home, () => {
         fit.fit()

@@ -1,9 +1,11 @@
+import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { useDockHeightVar } from '../../components/transcript/scroll/use-dock-height-var'
 import { TaskTranscript } from '../../components/transcript/TaskTranscript'
 import type { TaskRecord } from '../../lib/turn/types'
 import { sendHere } from '../../state/actions/chat'
+import { projectOfTask } from '../../state/store/projects'
 import { messageQueue } from '../../state/store/queue'
 import { ChatHeader } from './ChatHeader'
 import { QueueBox } from './QueueBox'
@@ -13,6 +15,9 @@ import '../../components/transcript/dock.css'
 import './chat.css'
 
 const NONE: readonly never[] = []
+const CodingTerminal = createPart(
+  async () => (await import('../../components/terminal/CodingTerminalPanel')).CodingTerminalPanel,
+)
 
 export interface ChatViewProps {
   readonly task: TaskRecord
@@ -20,12 +25,30 @@ export interface ChatViewProps {
 
 /** The conversation of one task. Drawn with each frame of an answer. */
 export function ChatView({ task }: ChatViewProps) {
+  if (task.harness === 'claude-code') return <ToolView task={task} />
   return (
     <section className="chat-main" aria-label={task.title}>
       <ChatHeader task={task} />
       <TaskTranscript task={task} send={sendHere} />
       <TurnAnnouncer task={task} />
       <Dock task={task} />
+    </section>
+  )
+}
+
+/** Its terminal stands where the talk would. */
+function ToolView({ task }: ChatViewProps) {
+  const { id, projectPath, messages, model } = task
+  const [first] = messages
+  return (
+    <section className="chat-main" aria-label={task.title}>
+      <ChatHeader task={task} />
+      <CodingTerminal
+        taskId={id}
+        projectPath={projectPath || projectOfTask(task)?.path || ''}
+        message={(first?.role === 'user' && first.content) || ''}
+        model={model ?? ''}
+      />
     </section>
   )
 }

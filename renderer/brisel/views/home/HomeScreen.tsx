@@ -12,6 +12,7 @@ import { trackSignupLanded } from '../../lib/analytics/tasks'
 import { takeSignupWelcome } from '../../lib/task-modes/console-handoff'
 import { hasOwnMaterial, ownWorkJobOf } from '../../lib/task-modes/own-work'
 import { TASK_MODES } from '../../lib/task-modes/task-modes'
+import { newTaskHarness } from '../../state/store/new-task-harness'
 import { health, isServerOnline } from '../../state/store/server'
 import { ActiveTasksList, useActiveTasks } from './ActiveTasksList'
 import { ConnectProviderCard } from './ConnectProviderCard'
@@ -87,6 +88,7 @@ function NewTask({ home, onTypingChange }: NewTaskProps) {
   const { mode, hint, isOwnWork } = home
   const [hasBareJob, setHasBareJob] = useState(false)
   const files = useNewTaskFiles()
+  const isForTool = useStore(newTaskHarness) === 'claude-code'
   return (
     <>
       <Composer
@@ -108,7 +110,7 @@ function NewTask({ home, onTypingChange }: NewTaskProps) {
             : hint.title && t('home.galleryHint', { title: hint.title })}
         </output>
       )}
-      {!mode && <TaskModePills modes={TASK_MODES} onPick={home.pickMode} />}
+      {!mode && !isForTool && <TaskModePills modes={TASK_MODES} onPick={home.pickMode} />}
       {mode && !isOwnWork && <SamplePrompts mode={mode} onPick={home.pickSample} />}
       {isOwnWork && (
         <OwnWorkStart onPickJob={home.pickJob} waitingForMaterial={hasBareJob && files === 0} />

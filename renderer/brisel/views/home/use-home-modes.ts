@@ -28,8 +28,10 @@ import {
 import { homeRequest, type HomeRequest } from '../../state/home-request'
 import { markChecklistStepDone } from '../../state/onboarding'
 import type { NewTaskOptions } from '../../state/send/options'
+import { startCodingTask } from '../../state/send/start-coding-task'
 import { sendFromComposer } from '../../state/send/start-task'
 import { composerPrefill, prefillComposer } from '../../state/store/composer'
+import { newTaskHarness } from '../../state/store/new-task-harness'
 
 const DRAFT = 'new'
 
@@ -111,6 +113,11 @@ export function useHomeModes(configReady: boolean | null) {
   }
 
   const sendFromHome: ComposerSend = async (text, { output }) => {
+    if (newTaskHarness.get() === 'claude-code') {
+      await startCodingTask(text)
+      choose(NOTHING)
+      return true
+    }
     const message = isOwnWork
       ? { text: composeOwnWorkMessage(text), modeLine: null }
       : applyTaskModeInstruction(chosen.mode, text, chosen.placed)

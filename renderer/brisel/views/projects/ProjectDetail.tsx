@@ -21,7 +21,9 @@ import { isGeneralProject, type ProjectRecord } from '../../lib/projects'
 import { timeOf } from '../../lib/relative-time'
 import { renameProject, useIsDeleting } from '../../state/actions/projects'
 import { navigateTo } from '../../state/navigation'
+import { startCodingTask } from '../../state/send/start-coding-task'
 import { sendFromComposer } from '../../state/send/start-task'
+import { newTaskHarness } from '../../state/store/new-task-harness'
 import { listedTasks } from '../../state/store/tasks'
 import '../../components/shell/app-shell.css'
 import './project-detail.css'
@@ -53,7 +55,11 @@ export function ProjectDetail({ project }: ProjectDetailProps) {
             placeholder={t('projectsView.composerPlaceholder', {
               project: projectDisplayName(project),
             })}
-            onSend={(text, options) => sendFromComposer(text, { ...options, project })}
+            onSend={(text, options) =>
+              newTaskHarness.get() === 'claude-code'
+                ? startCodingTask(text, project)
+                : sendFromComposer(text, { ...options, project })
+            }
           />
           <ProjectTaskList tasks={own} />
         </div>

@@ -1,5 +1,4 @@
-import { accessSync, constants } from 'node:fs'
-import { delimiter, isAbsolute, join } from 'node:path'
+import { findProgram } from '../../../find-program'
 import { Refusal } from '../refusal'
 
 /** Names that belong to this server, or to whatever started it. */
@@ -21,26 +20,10 @@ export function shellFor(choice: string, offered: readonly string[]): string {
   const own = process.env.SHELL ?? process.env.ComSpec ?? ''
   const isFree = choice === 'auto' || choice === ''
   const wanted = choice === 'system' ? [own] : isFree ? [...offered, own, 'sh'] : [choice]
+  // A missing program would "start", and end with code 1.
   for (const name of wanted) {
     const path = findProgram(name)
     if (path) return path
   }
   throw new Refusal(409, `“${choice}” is not installed on this computer. Choose another shell.`)
-}
-
-/** The package that makes terminals "starts" a missing program, which then ends with code 1. */
-export function findProgram(name: string): string | undefined {
-  if (name === '') return undefined
-  const folders = isAbsolute(name) ? [''] : (process.env.PATH ?? '').split(delimiter)
-  const endings = process.platform === 'win32' ? ['', '.exe', '.cmd'] : ['']
-  return folders
-    .flatMap((folder) => endings.map((ending) => join(folder, name + ending)))
-    .find((path) => {
-      try {
-        accessSync(path, constants.X_OK)
-        return true
-      } catch {
-        return false
-      }
-    })
 }

@@ -1,0 +1,122 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import type { UtilityProcess } from '../../shell/utility'
+import { sanitizedParentEnv } from './agent-env'
+import { ensureClaudeConfigDefaults } from './claude-config'
+import { ensureTaskWorktree, isTaskId, removeTaskWorktree } from './coding-workspace'
+import type { FromPtyHost } from './pty-messages'
+import { createTerminalRun } from './terminal-run'
+
+function folder(): string {
+  const path = mkdtempSync(join(tmpdir(), 'brisel-tool-'))
+  onTestFinished(() => rmSync(path, { recursive: true, force: true }))
+  return path
+}
+const git = (path: string, ...args: readonly string[]): string =>
+  execFileSync('git', args, { cwd: path, stdio: 'pipe' }).toString()
+
+it('gives each task a working copy, and takes only that away again', async () => {
+  for (const role of ['AUTHOR', 'COMMITTER']) {
+    vi.stubEnv(`GIT_${role}_NAME`, 'Ada')
+    vi.stubEnv(`GIT_${role}_EMAIL`, 'ada@example.org')
+  }
+  const project = folder()
+  writeFileSync(join(project, '.gitignore'), 'dist')
+  writeFileSync(join(project, 'a.txt'), 'a')
+  mkdirSync(join(project, '.vekko'))
+  const first = await ensureTaskWorktree(project, 't1')
+  expect(first).toEqual({ path: join(project, '.claude-verdile/tasks/t1'), isNew: true })
+  expect(readFileSync(join(project, '.gitignore'), 'utf8')).toBe(
+    'dist\n.vekko/\nskills/\n.claude-verdile/\n',
+  )
+  writeFileSync(join(project, '.vekko/note.md'), 'shared')
+  expect(readFileSync(join(first.path, '.vekko/note.md'), 'utf8')).toBe('shared')
+  git(project, 'branch', 'claude/mine')
+  await ensureTaskWorktree(project, 't2')
+  expect((await ensureTaskWorktree(project, 't1')).isNew).toBe(false)
+
+  await removeTaskWorktree(project, 't1')
+  expect(existsSync(first.path)).toBe(false)
+  expect(readFileSync(join(project, '.vekko/note.md'), 'utf8')).toBe('shared')
+  const left = git(project, 'branch', '--format', '%(refname:short)').trim().split('\n')
+  expect(left).toEqual(['claude/mine', 'claude/t2', 'main'])
+})
+
+it.each(['', '..', '../x', 'a/b', 'a\\b', '-f', '.git', 'a b', null])(
+  'takes %j for no task',
+  (id) => expect(isTaskId(id)).toBe(false),
+)
+
+it('keeps the app’s own variables, and for the tool its own, from programs', () => {
+  const parent = {
+    BRISEL_A: '1',
+    ANTHROPIC_API_KEY: 'k',
+    CLAUDECODE: '1',
+    CLAUDECODE_X: 'x',
+    A: 'a',
+  }
+  expect(sanitizedParentEnv(parent, { forClaudeCode: true })).toEqual({ CLAUDECODE_X: 'x', A: 'a' })
+  expect(sanitizedParentEnv(parent)).toMatchObject({ ANTHROPIC_API_KEY: 'k', CLAUDECODE: '1' })
+})
+
+it('answers the tool’s first questions, and leaves what it has written itself', async () => {
+  const config = folder()
+  writeFileSync(join(config, 'settings.json'), '{"theme":"light"}')
+  writeFileSync(join(config, '.claude.json'), '{"count":3}')
+  await ensureClaudeConfigDefaults(config, config)
+  expect(readFileSync(join(config, 'settings.json'), 'utf8')).toBe('{"theme":"light"}')
+  expect(JSON.parse(readFileSync(join(config, '.claude.json'), 'utf8'))).toMatchObject({
+    count: 3,
+    hasCompletedOnboarding: true,
+  })
+})
+
+/** A host that says what the test lets it say. */
+function trialHost() {
+  let say: ((message: unknown) => void) | undefined
+  let exit: ((code: number | null) => void) | undefined
+  const post = vi.fn()
+  const host: UtilityProcess = {
+    post,
+    kill: vi.fn(() => exit?.(0)),
+    onMessage: (hear) => {
+      say = hear
+      return () => {}
+    },
+    onExit: (hear) => {
+      exit = hear
+      return () => {}
+    },
+  }
+  return { host, post, say: (message: FromPtyHost) => say?.(message) }
+}
+const START = { claudePath: '/c', args: [], cwd: '/', cols: 80, rows: 24, env: {} }
+
+it('ends a tool that is still about to start, and hears nothing more of one that was ended', async () => {
+  const { host, post, say } = trialHost()
+  const openHost = vi.fn(() => host)
+  const heard = { onData: vi.fn(), onEnd: vi.fn() }
+  const run = createTerminalRun({ prepare: async () => START, openHost, ...heard })
+  await vi.waitFor(() => expect(post).toHaveBeenCalled())
+  say({ type: 'started' })
+  say({ type: 'data', data: 'a' })
+  expect([await run.started, run.isRunning()]).toEqual([{ ok: true }, true])
+  await run.end()
+  say({ type: 'data', data: 'late' })
+  say({ type: 'exit', exitCode: 0 })
+  expect(heard.onData.mock.calls).toEqual([['a']])
+  expect(heard.onEnd).not.toHaveBeenCalled()
+
+  const wish = new Promise<typeof START>((resolve) => setTimeout(() => resolve(START), 50))
+  const slow = createTerminalRun({
+    prepare: () => wish,
+    openHost,
+    ...heard,
+  })
+  await slow.end()
+  expect(await slow.started).toMatchObject({ ok: false })
+  expect(openHost).toHaveBeenCalledTimes(1)
+})

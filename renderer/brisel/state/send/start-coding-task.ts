@@ -1,0 +1,67 @@
+import { sharedTranslator } from '../../../lib/i18n'
+import { createConversation } from '../../api/conversations'
+import { ApiError } from '../../api/core'
+import { revealInferenceKey } from '../../api/settings'
+import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
+import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
+import { textOf } from '../../lib/records'
+import { settings } from '../data/settings'
+import { newTaskPicks } from '../store/composer'
+import { runnableGeneral, selectedRunnableProject } from '../store/projects'
+import { showTask } from '../store/selection'
+import { putTaskFirst } from '../store/tasks'
+import { titleFor, userRow } from './start-task'
+
+const HARNESS = 'claude-code'
+
+/** The router picks a model for each message, which the tool cannot. */
+function modelNow(): string {
+  const { model } = newTaskPicks.get()
+  const chosen = model && model !== MODEL_ROUTER_ID ? model : textOf(settings.get().codingModel)
+  return chosen === MODEL_ROUTER_ID ? '' : chosen
+}
+
+async function requireKey(): Promise<void> {
+  const t = sharedTranslator('app')
+  const key = await revealInferenceKey().catch((error: unknown) => {
+    const isLate = error instanceof ApiError && error.code === 'turn_key_unavailable'
+    throw isLate ? new Error(t('codeMode.noTurnKey')) : error
+  })
+  if (!key) throw new Error(t('codeMode.noKey'))
+}
+
+/**
+ * Begins a task that the coding tool works on. Its terminal starts when the task shows.
+ * @throws an error whose message is fit to show
+ */
+export async function startCodingTask(text: string, given?: ProjectRecord): Promise<void> {
+  const t = sharedTranslator('app')
+  const project = given ?? selectedRunnableProject() ?? runnableGeneral()
+  if (project && !isRunnableProject(project)) throw new Error(t('tasks.ownerOnly'))
+  if (!project?.path) throw new Error(t('codeMode.needFolder'))
+  const model = modelNow()
+  if (!model) throw new Error(t('codeMode.needModel'))
+  await requireKey()
+  const { name, id: projectId, path } = project
+  const title = titleFor(text)
+  const fields = { project: name, projectId, topic: title, harness: HARNESS, model }
+  const { id } = await createConversation(fields).catch((error: unknown) => {
+    throw error instanceof ApiError ? error : new Error(t('codeMode.createFailed'))
+  })
+  putTaskFirst({
+    id,
+    title,
+    subtitle: t('common.justNow'),
+    status: 'idle',
+    messages: [userRow(text, [], {})],
+    messagesStatus: 'loaded',
+    projectName: name,
+    projectId: projectId ?? null,
+    projectPath: path,
+    harness: HARNESS,
+    model,
+    attachments: [],
+    disabledConnections: [],
+  })
+  showTask(id)
+}
