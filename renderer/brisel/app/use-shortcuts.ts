@@ -43,6 +43,9 @@ function keepPage(event: DragEvent): void {
   if (!isOnField || event.dataTransfer?.types.includes('Files')) event.preventDefault()
 }
 
+/** What a dialog asks comes first: nobody sees what changes behind it. */
+const isBehindDialog = (): boolean => document.querySelector('[inert] .app') !== null
+
 /** @param toggleSidebar as the window's width wants it */
 export function useShortcuts(toggleSidebar: () => void): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
@@ -58,7 +61,7 @@ export function useShortcuts(toggleSidebar: () => void): void {
     const run = isPlain && shortcuts[event.key.toLowerCase()]
     if (!run) return
     event.preventDefault()
-    run()
+    if (!isBehindDialog()) run()
   })
   // Before the first picture: who sees the App can press its keys.
   useLayoutEffect(() => {

@@ -1,9 +1,11 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type * as platform from '../../platform/host'
 import { setCodeModeEnabled } from '../lib/settings/code-mode-preference'
+import { confirm } from '../state/dialogs'
 import { changeWorkspace, navigateTo, watchCodeMode } from '../state/navigation'
+import { selection } from '../state/store/selection'
 import { Frame } from './Frame'
 
 vi.mock('../../platform/host', async (original) => {
@@ -34,4 +36,19 @@ test('a workspace waits as it was left while another one shows, until it is swit
   act(() => changeWorkspace('code'))
   expect(shown()).toBe(chat)
   endWatch()
+})
+
+test('keys do nothing behind a dialog', async () => {
+  vi.stubGlobal('innerWidth', 1200)
+  render(<Frame />)
+  act(() => navigateTo('artifacts'))
+  const press = () => act(async () => void fireEvent.keyDown(window, { key: 'n', ctrlKey: true }))
+  act(() => void confirm({ title: 'Sure?', message: 'Sure?', confirmLabel: 'Yes' }))
+  await screen.findByRole('dialog')
+  await press()
+  expect(selection.get().route).toBe('artifacts')
+  fireEvent.click(screen.getByText('Yes'))
+  await waitFor(() => expect(document.querySelector('[inert] .app')).toBeNull())
+  await press()
+  expect(selection.get().route).toBe('home')
 })

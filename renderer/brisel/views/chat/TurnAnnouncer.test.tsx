@@ -30,7 +30,7 @@ test('the finished answer is said once, in words', () => {
   const done = taskWith({ role: 'assistant', content: ANSWER, startedAt: 1, endedAt: 5001 })
   rerender(<TurnAnnouncer task={done} />)
   expect(said()).toBe('Worked for 5s. July. Sales rose by 4 %: bread. cake. Day. Sold. Mon. 12.')
-  act(() => vi.advanceTimersByTime(2000))
+  act(() => void vi.advanceTimersByTime(2000))
   rerender(<TurnAnnouncer task={{ ...done }} />)
   expect(said()).toBe('')
 })
