@@ -11,5 +11,10 @@ export function toBase64(text: string): string {
   return btoa(pieces.join(''))
 }
 
-export const bytesFrom = (base64: string): Uint8Array =>
-  Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+/** By hand: all shorter ways are many times slower, and a terminal may bring 50 MB. */
+export function bytesFrom(base64: string): Uint8Array {
+  const letters = atob(base64)
+  const bytes = new Uint8Array(letters.length)
+  for (let at = 0; at < letters.length; at += 1) bytes[at] = letters.charCodeAt(at)
+  return bytes
+}
