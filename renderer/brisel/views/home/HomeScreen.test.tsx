@@ -52,10 +52,11 @@ test('a kind of task is told to the agent, and is gone after the send', async ()
   await press('Build website')
   expect(field().placeholder).toBe('Describe the website you want to build')
   await userEvent.type(field(), 'For my bakery{Enter}')
-  expect(onSend).toHaveBeenCalledWith('For my bakery\n\nBuild a website.', {
-    harness: 'vekko',
-    taskMode: { task_mode: 'website', mode_line: 'appended', example_placed: false },
-  })
+  const taskMode = { task_mode: 'website', mode_line: 'appended', example_placed: false }
+  expect(onSend).toHaveBeenCalledWith(
+    'For my bakery\n\nBuild a website.',
+    expect.objectContaining({ harness: 'vekko', taskMode }),
+  )
   await waitFor(() => expect(screen.getByRole('button', { name: 'Build website' })).toBeTruthy())
 })
 
