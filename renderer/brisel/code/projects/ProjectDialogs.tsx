@@ -5,6 +5,7 @@ import { useLast } from '../../../lib/use-last'
 import { ConfirmModal } from '../../components/shell/ConfirmModal'
 import { codeNavigation } from '../data/navigation'
 import { removeCodeProject, useKnownProjects } from '../data/use-code-projects'
+import { connectorsReturn, visitSkills } from '../workspace/connectors-return'
 import { projectDialog } from '../workspace/project-dialog'
 import { showCodeRoute } from '../workspace/steps'
 import { ProjectSettingsDialog } from './settings/ProjectSettingsDialog'
@@ -16,6 +17,7 @@ export function ProjectDialogs() {
   const dialog = useStore(projectDialog)
   const settings = useLast(dialog?.kind === 'settings' ? dialog : null)
   const asked = useLast(dialog?.kind === 'delete' ? dialog : null)
+  const isLookingUp = useStore(connectorsReturn) !== null
   const { projects } = useKnownProjects()
   const project = projects.find(({ id }) => id === settings?.projectId) ?? null
   const isThere = settings?.projectId === null || project !== null
@@ -25,9 +27,10 @@ export function ProjectDialogs() {
         <ProjectSettingsDialog
           key={settings.opened}
           open={dialog === settings}
-          isSuspended={false}
+          isSuspended={isLookingUp}
           project={project}
           onClose={close}
+          onOpenSkills={() => visitSkills(settings.projectId)}
         />
       )}
       {asked && (

@@ -3,7 +3,6 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { codingApi } from '../../api/coding/client'
 import { readProject } from '../../api/coding/records/projects'
-import { loadCodeProjects } from '../data/use-code-projects'
 import { openProjectSettings, projectDialog } from '../workspace/project-dialog'
 import { ProjectDialogs } from './ProjectDialogs'
 

@@ -29,6 +29,14 @@ export const codeScreens: Readonly<Partial<Record<CodeRoute, CodeScreen>>> = {
     label: 'sidebar.nav.allTasks',
     icon: 'list',
   },
+  skills: {
+    Screen: createPart(
+      async () => (await import('../skills/CodeSkillsView')).CodeSkillsView,
+      ScreenLoading,
+    ),
+    label: 'sidebar.nav.skills',
+    icon: 'cube',
+  },
 }
 
 interface TaskPanel {

@@ -11,12 +11,14 @@ const placeOf = ({ selectedId, isNewTask, route }: CodeNavigation): string =>
 export function watchCodePlace(): () => void {
   let last = placeOf(codeNavigation.get())
   return codeNavigation.subscribe(() => {
-    projectDialog.set(null)
     const place = placeOf(codeNavigation.get())
+    const isLookingUp = connectorsReturn.get() !== null
+    // Who is there already, and asks for it once more, has not turned away from what waits.
+    if (place !== last || !isLookingUp) projectDialog.set(null)
     if (place === last) return
     last = place
     taskActionError.set('')
     leavePanels()
-    if (codeNavigation.get().route !== 'connectors') connectorsReturn.set(null)
+    connectorsReturn.set(null)
   })
 }

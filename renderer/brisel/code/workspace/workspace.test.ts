@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { codeNavigation, openCodeRoute, selectCodeTask } from '../data/navigation'
 import { taskActionError } from '../data/task-actions'
-import { connectorsReturn, leaveConnectors, visitConnectors } from './connectors-return'
+import { connectorsReturn, goBack, visitConnectors } from './connectors-return'
 import { openPanel, openPanels } from './open-panels'
 import { openProjectSettings, projectDialog } from './project-dialog'
 import { watchCodePlace } from './watch-place'
@@ -36,7 +36,7 @@ test.each([
   openProjectSettings('shop')
   visitConnectors('shop')
   expect(codeNavigation.get().route).toBe('connectors')
-  leaveConnectors()
+  goBack()
   expect(codeNavigation.get()).toMatchObject(place)
   expect(projectDialog.get()).toMatchObject({ kind: 'settings', projectId: 'shop' })
   expect(connectorsReturn.get()).toBeNull()

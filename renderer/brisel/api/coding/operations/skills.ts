@@ -1,8 +1,10 @@
 import { route, sending, withQuery } from '../../core'
 import {
+  readPersonalSkill,
   readSkillDocument,
   readSkillLibrary,
   readSkillSource,
+  type PersonalSkill,
   type SkillDocument,
   type SkillLibraryPage,
   type SkillSource,
@@ -45,4 +47,15 @@ export const skillOperations = {
     const request = sending('PUT', { assignments })
     return readSkillLibrary(await codingRequest(route`/skills/sources/${id}/projects`, request))
   },
+  personalSkill: async (id: string): Promise<PersonalSkill> =>
+    readPersonalSkill(await codingRequest(route`/skills/personal/${id}`)),
+  createPersonalSkill: (skill: object): Promise<unknown> =>
+    codingRequest('/skills/personal', sending('POST', skill)),
+  /** @param content of a file with a name, a description and instructions */
+  importPersonalSkill: (content: string): Promise<unknown> =>
+    codingRequest('/skills/personal/import', sending('POST', { content })),
+  updatePersonalSkill: (id: string, skill: object): Promise<unknown> =>
+    codingRequest(route`/skills/personal/${id}`, sending('PUT', skill)),
+  removePersonalSkill: (id: string): Promise<unknown> =>
+    codingRequest(route`/skills/personal/${id}`, { method: 'DELETE' }),
 }

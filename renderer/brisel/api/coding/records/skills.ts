@@ -45,3 +45,14 @@ export const readSkillDocument = recordOf({
   content: text,
 })
 export type SkillDocument = ReturnType<typeof readSkillDocument>
+
+export const readPersonalSkill = recordOf({
+  name: text,
+  description: text,
+  instructions: text,
+  enabled: flag,
+  /** Those that it is kept to, if any. */
+  projects: (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []),
+})
+/** A skill of the person's own, which this computer keeps. */
+export type PersonalSkill = ReturnType<typeof readPersonalSkill>

@@ -32,7 +32,9 @@ export function GitHubRepositoryPicker(props: GitHubRepositoryPickerProps) {
   const accounts = props.connections.filter(({ engine }) => engine === 'github')
   const account = accounts.find(({ name }) => name === accountName) ?? accounts[0]
   const isUsable = account && !['needs_reconnect', 'missing'].includes(account.status ?? '')
-  useEffect(() => void panel.current?.scrollIntoView({ block: 'nearest' }), [])
+  useEffect(() => {
+    panel.current?.scrollIntoView({ block: 'nearest' })
+  }, [])
   return (
     // Its own fields have the keys; here they only pass by.
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions

@@ -58,7 +58,10 @@ export function ProjectSettingsDialog(props: ProjectSettingsDialogProps) {
 
   const save = async () => {
     const agent = { model: models.model, effort: models.savedEffort }
-    if (await settings.save(offered, agent)) onClose()
+    if (!(await settings.save(offered, agent))) return
+    // The library tells which projects use a skill.
+    library.reload()
+    onClose()
   }
   const canSave = form.name.trim() !== '' && form.resources.length > 0
   return (
@@ -235,7 +238,9 @@ function NameField({ isNew, name, onChange }: NameFieldProps) {
 /** The last thing in the form: it comes into view, and the focus stays where it is. */
 function Problem({ children }: { readonly children: string }) {
   const line = useRef<HTMLDivElement>(null)
-  useEffect(() => void line.current?.scrollIntoView({ block: 'nearest' }), [])
+  useEffect(() => {
+    line.current?.scrollIntoView({ block: 'nearest' })
+  }, [])
   return (
     <Callout ref={line} variant="danger">
       {children}

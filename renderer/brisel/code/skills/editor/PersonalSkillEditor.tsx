@@ -1,0 +1,172 @@
+import { useEffect, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { messageOf } from '../../../../lib/message-of'
+import { onAnswer } from '../../../../lib/on-answer'
+import { useAct } from '../../../../lib/use-act'
+import {
+  Button,
+  Callout,
+  Modal,
+  ModalBody,
+  ModalFooter,
+  ModalHeader,
+  ModalSection,
+  Spinner,
+  Tabs,
+  TabsList,
+  TabsTab,
+} from '../../../../ui'
+import { codingApi } from '../../../api/coding/client'
+import type { PersonalSkill } from '../../../api/coding/records/skills'
+import { confirm, type DialogProps } from '../../../state/dialogs'
+import { isTooLong, type SkillFile } from './skill-file'
+import { SkillFields, type SkillForm } from './SkillFields'
+import { SkillImport } from './SkillImport'
+import '../code-skills.css'
+
+interface PersonalSkillEditorProps extends DialogProps<boolean> {
+  /** Null for a new one. */
+  readonly id: string | null
+}
+
+const EMPTY: SkillForm = { name: '', description: '', instructions: '', enabled: true }
+
+/** Writes a skill of the person's own, or takes one from a file. It is closed with whether that was saved. */
+export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorProps) {
+  const t = useTexts('code')
+  const { saved, loadError, retry } = useSavedSkill(id)
+  const [typed, setTyped] = useState<Partial<SkillForm>>({})
+  const [file, setFile] = useState<SkillFile | null>(null)
+  const [tab, setTab] = useState<'write' | 'import'>('write')
+  const { isBusy, error, setError, run } = useAct()
+  const before = saved ?? EMPTY
+  const form = { ...before, ...typed }
+  const isImport = tab === 'import'
+  const isLoaded = id === null || saved !== undefined
+  const canSave = isImport
+    ? Boolean(file?.content.trim())
+    : isLoaded && [form.name, form.description, form.instructions].every((text) => text.trim())
+
+  const close = async () => {
+    const isChanged =
+      file !== null ||
+      Object.entries(typed).some(([name, value]) => before[name as keyof SkillForm] !== value)
+    const discards = {
+      title: t('personalSkill.discard.title'),
+      message: t('personalSkill.discard.message'),
+      confirmLabel: t('personalSkill.discard.confirm'),
+      cancelLabel: t('personalSkill.discard.cancel'),
+      destructive: true,
+    }
+    if (!isChanged || (await confirm(discards))) onClose()
+  }
+  const send = (): Promise<unknown> => {
+    if (isImport && file) return codingApi.importPersonalSkill(file.content)
+    const { name, description, instructions, enabled } = form
+    if (isTooLong(instructions)) throw new Error(t('personalSkill.errors.instructionsTooLong'))
+    const skill = { name: name.trim(), description: description.trim(), instructions, enabled }
+    return id === null
+      ? codingApi.createPersonalSkill(skill)
+      : codingApi.updatePersonalSkill(id, skill)
+  }
+  const save = async () => {
+    if (await run(async () => send(), t('personalSkill.saveFailed'))) onClose(true)
+  }
+  return (
+    <Modal
+      open={open}
+      onClose={() => void close()}
+      width="min(640px, 92vw)"
+      maxHeight="min(720px, 88vh)"
+      dismissible={!isBusy}
+    >
+      <ModalHeader
+        title={t(id === null ? 'personalSkill.addTitle' : 'personalSkill.editTitle')}
+        subtitle={t('personalSkill.subtitle')}
+        onClose={() => void close()}
+      />
+      {id === null && (
+        <ModalSection flush>
+          <Tabs
+            value={tab}
+            onValueChange={(next) => {
+              setTab(next === 'import' ? 'import' : 'write')
+              setError('')
+            }}
+          >
+            <TabsList aria-label={t('personalSkill.tabs.ariaLabel')}>
+              {(['write', 'import'] as const).map((one) => (
+                <TabsTab key={one} value={one} disabled={isBusy}>
+                  {t(`personalSkill.tabs.${one}`)}
+                </TabsTab>
+              ))}
+            </TabsList>
+          </Tabs>
+        </ModalSection>
+      )}
+      <ModalBody>
+        <div className="skill-fields" inert={isBusy}>
+          {isImport && <SkillImport file={file} onFile={setFile} run={run} />}
+          {!isImport && isLoaded && (
+            <SkillFields
+              form={form}
+              onChange={(fields) => setTyped({ ...typed, ...fields })}
+              isRestricted={(saved?.projects.length ?? 0) > 0}
+            />
+          )}
+          {!isLoaded && !loadError && (
+            <output className="skill-loading">
+              <Spinner />
+              {t('personalSkill.loading')}
+            </output>
+          )}
+          {loadError && (
+            <Callout
+              variant="danger"
+              actions={
+                <Button size="sm" onClick={retry}>
+                  {t('personalSkill.tryAgain')}
+                </Button>
+              }
+            >
+              {loadError}
+            </Callout>
+          )}
+          {error && <Callout variant="danger">{error}</Callout>}
+        </div>
+      </ModalBody>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={isBusy} onClick={() => void close()}>
+            {t('personalSkill.cancel')}
+          </Button>
+        }
+      >
+        <Button variant="primary" busy={isBusy} disabled={!canSave} onClick={() => void save()}>
+          {isBusy
+            ? t('personalSkill.saving')
+            : t(id === null ? 'personalSkill.add' : 'personalSkill.saveChanges')}
+        </Button>
+      </ModalFooter>
+    </Modal>
+  )
+}
+
+/** The skill as this computer keeps it. */
+function useSavedSkill(id: string | null) {
+  const t = useTexts('code')
+  const [saved, setSaved] = useState<PersonalSkill>()
+  const [loadError, setLoadError] = useState('')
+  const [round, setRound] = useState(0)
+  useEffect(() => {
+    if (id === null) return
+    return onAnswer(codingApi.personalSkill(id), setSaved, (failure) =>
+      setLoadError(messageOf(failure) || t('personalSkill.saveFailed')),
+    )
+  }, [id, round, t])
+  const retry = () => {
+    setLoadError('')
+    setRound(round + 1)
+  }
+  return { saved, loadError, retry }
+}

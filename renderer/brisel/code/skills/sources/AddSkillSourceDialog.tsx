@@ -1,0 +1,114 @@
+import { useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
+import { readable } from '../../../../lib/message-of'
+import { useAct } from '../../../../lib/use-act'
+import { host } from '../../../../platform/host'
+import {
+  Button,
+  Callout,
+  FormField,
+  Icon,
+  Input,
+  Modal,
+  ModalBody,
+  ModalFooter,
+  ModalHeader,
+} from '../../../../ui'
+import { codingApi } from '../../../api/coding/client'
+import type { DialogProps } from '../../../state/dialogs'
+import '../code-skills.css'
+
+const USUAL_BRANCH = 'main'
+const EXAMPLE = 'https://github.com/example/standards.git'
+
+/** Takes a repository into the library. It is closed with whether one came. */
+export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
+  const t = useTexts('code')
+  const [repository, setRepository] = useState('')
+  const [name, setName] = useState('')
+  const [branch, setBranch] = useState(USUAL_BRANCH)
+  const { isBusy, error, setError, run } = useAct()
+  const close = () => onClose()
+  const choose = async () => {
+    const answer = await host.pickCodeFolder()
+    if (answer.ok) {
+      setRepository(answer.path)
+      setError('')
+    } else if (!('cancelled' in answer)) {
+      setError(readable(answer.reason) || t('skills.addSource.folderFailed'))
+    }
+  }
+  const add = async () => {
+    const source = {
+      ...(name.trim() && { name: name.trim() }),
+      repository: repository.trim(),
+      branch: branch.trim() || USUAL_BRANCH,
+    }
+    if (await run(() => codingApi.addSkillSource(source), t('skills.addSource.addFailed'))) {
+      onClose(true)
+    }
+  }
+  return (
+    <Modal open={open} onClose={close} size="sm" dismissible={!isBusy}>
+      <ModalHeader
+        title={t('skills.addSource.title')}
+        subtitle={t('skills.addSource.subtitle')}
+        onClose={close}
+      />
+      <ModalBody>
+        <div className="skill-fields" inert={isBusy}>
+          <FormField label={t('skills.addSource.repositoryLabel')} htmlFor="skill-repository">
+            <div className="skill-repository">
+              <Input
+                id="skill-repository"
+                // It is what the dialog asks for.
+                // oxlint-disable-next-line jsx-a11y/no-autofocus
+                autoFocus
+                spellCheck={false}
+                placeholder={EXAMPLE}
+                value={repository}
+                onChange={setRepository}
+              />
+              <Button onClick={() => void choose()}>
+                <Icon of="folder" size={14} />
+                {t('skills.addSource.choose')}
+              </Button>
+            </div>
+          </FormField>
+          <FormField label={t('skills.addSource.nameLabel')} optional>
+            <Input
+              placeholder={t('skills.addSource.namePlaceholder')}
+              value={name}
+              onChange={setName}
+            />
+          </FormField>
+          <FormField label={t('skills.addSource.branchLabel')}>
+            <Input
+              spellCheck={false}
+              placeholder={USUAL_BRANCH}
+              value={branch}
+              onChange={setBranch}
+            />
+          </FormField>
+          {error && <Callout variant="danger">{error}</Callout>}
+        </div>
+      </ModalBody>
+      <ModalFooter
+        cancel={
+          <Button variant="subtle" disabled={isBusy} onClick={close}>
+            {t('skills.cancel')}
+          </Button>
+        }
+      >
+        <Button
+          variant="primary"
+          busy={isBusy}
+          disabled={repository.trim() === ''}
+          onClick={() => void add()}
+        >
+          {t(isBusy ? 'skills.addSource.adding' : 'skills.addSource.add')}
+        </Button>
+      </ModalFooter>
+    </Modal>
+  )
+}
