@@ -75,6 +75,16 @@ export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
       range: { min: 400, max: 760, step: 20 },
     },
   },
+  preview: {
+    Panel: createPart(async () => (await import('../preview/CodePreviewPanel')).CodePreviewPanel),
+    needs: 'project_actions',
+    edge: {
+      side: 'left',
+      label: 'previewPanel.resizeAriaLabel',
+      size: 560,
+      range: { min: 400, max: 760, step: 20 },
+    },
+  },
   terminal: {
     Panel: createPart(
       async () => (await import('../terminal/CodeTerminalPanel')).CodeTerminalPanel,
