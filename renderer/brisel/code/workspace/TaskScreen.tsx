@@ -6,6 +6,7 @@ import { focusComposer } from '../../state/store/composer'
 import { CodeTaskDock } from '../composer/CodeTaskDock'
 import { useCodeTaskActions } from '../data/task-actions'
 import { useCodeAgentCatalog } from '../new-task/catalog/agent-catalog'
+import { deliveryErrors } from '../review/delivery/delivery-errors'
 import { useLiveSession } from '../session/live/use-code-session-live'
 import { CodeTimeline } from '../session/view/CodeTimeline'
 import { openPanel, openPanels } from './open-panels'
@@ -20,6 +21,7 @@ import './task-screen.css'
 export function TaskScreen({ session }: { readonly session: CodingSession }) {
   const { error } = useCodeTaskActions()
   const live = useLiveSession(session.id)
+  const stuck = useStore(deliveryErrors)[session.id]
   const { side, below, over } = useStore(openPanels)
   const { engines, enginesLoading } = useCodeAgentCatalog()
   const recovery = useRecovery(session)
@@ -39,7 +41,7 @@ export function TaskScreen({ session }: { readonly session: CodingSession }) {
           session={session}
           engine={engines.find(({ id }) => id === session.engine_id)}
           areEnginesLoading={enginesLoading}
-          error={error || live.error}
+          error={error || stuck || live.error}
           isReopening={recovery.isReopening}
           onReopen={recovery.begin}
           onChooseModel={
