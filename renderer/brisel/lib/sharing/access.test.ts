@@ -9,7 +9,7 @@ import {
   newlyAddedRecipients,
   type AccessForm,
 } from './access-form'
-import { isValidEmail, parseEmailList } from './emails'
+import { addressesIn, isValidEmail, parseEmailList } from './emails'
 import { shareStateChanged, shareStateFingerprint, UNPUBLISHED } from './fingerprint'
 import { accessCardOf, artifactShareState, recipientsSummary } from './share-state'
 
@@ -50,6 +50,15 @@ describe('an address', () => {
       valid: ['mira@example.com'],
       invalid: ['mira@local'],
     })
+  })
+
+  test.each([
+    ['Jonas Falk <jonas@example.com>', ['jonas@example.com']],
+    ['"Falk, Jonas" <j@b.example>; Mira<m@b.example>,a@b.example', ['j@', 'm@', 'a@']],
+    ['a@b.example Mira Lund <m@b.example>\nharbour', ['a@', 'm@', 'harbour']],
+  ])('is found beside a name: %s', (text, expected) => {
+    const found = addressesIn(text).map((piece) => piece.replace('b.example', ''))
+    expect(found).toEqual(expected)
   })
 })
 

@@ -16,6 +16,16 @@ export function isValidEmail(value: unknown): boolean {
 /** What parts addresses in a list. */
 export const EMAIL_SEPARATORS = /[\s,;]+/
 
+const NAME = String.raw`"[^"\n]*"\s*|(?:[^\s"<>,;@]+[^\S\n]+)*[^\s"<>,;@]*`
+const NAMED_ADDRESS = new RegExp(`(?<![^\\s,;>])(?:${NAME})<([^<>\\s]+@[^<>\\s]+)>`, 'g')
+
+/** Pieces of what was typed or pasted. Mail programs write a name before an address: `Mira Lund <mira@example.com>`. */
+export const addressesIn = (text: string): readonly string[] =>
+  text
+    .replaceAll(NAMED_ADDRESS, ' $1 ')
+    .split(EMAIL_SEPARATORS)
+    .filter((piece) => piece !== '')
+
 export interface ParsedEmails {
   readonly valid: readonly string[]
   readonly invalid: readonly string[]

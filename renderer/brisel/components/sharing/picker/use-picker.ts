@@ -1,7 +1,7 @@
 /** What goes on in the field through which people are added. */
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { Person } from '../../../lib/sharing/directory'
-import { EMAIL_SEPARATORS, isValidEmail } from '../../../lib/sharing/emails'
+import { addressesIn, isValidEmail } from '../../../lib/sharing/emails'
 import type { Recipients } from '../../../lib/sharing/share-state'
 import {
   directoryNow,
@@ -30,9 +30,6 @@ interface PickerInput {
   readonly teams: TeamsState
   readonly rules: PickerRules
 }
-
-const tokensIn = (text: string): readonly string[] =>
-  text.split(EMAIL_SEPARATORS).filter((token) => token !== '')
 
 const withNew = (list: readonly string[], more: readonly string[]): readonly string[] => [
   ...new Set([...list, ...more]),
@@ -118,7 +115,7 @@ export function usePicker({ value, onChange, directory, teams, rules }: PickerIn
   /** Answers whether there was anything to take. */
   function commit(): boolean {
     const pointed = options[active]
-    const tokens = tokensIn(text)
+    const tokens = addressesIn(text)
     const [token = ''] = tokens
     const email = token.toLowerCase()
     if (pointed) choose(pointed)
@@ -170,18 +167,18 @@ export function usePicker({ value, onChange, directory, teams, rules }: PickerIn
     },
     /** Answers false where the paste is a text like any other. */
     paste(pasted: string): boolean {
-      const tokens = tokensIn(`${text} ${pasted}`)
-      if (tokens.length < 2 || !tokens.some(isValidEmail)) return false
+      const tokens = [...addressesIn(text), ...addressesIn(pasted)]
+      const isAlone = tokens.length < 2 && !pasted.includes('<')
+      if (isAlone || !tokens.some(isValidEmail)) return false
       check(tokens)
       return true
     },
     /** An address that was typed to the end counts without a key. */
     leave() {
       setIsOpen(false)
-      const tokens = tokensIn(text)
-      const isWhole = tokens.length === 1 && isValidEmail(tokens[0])
-      if (isWhole && (rules.emailsOnly || rules.allowExternal))
-        takeAddress(text.trim().toLowerCase())
+      const [address = '', ...others] = addressesIn(text)
+      const isWhole = others.length === 0 && isValidEmail(address)
+      if (isWhole && (rules.emailsOnly || rules.allowExternal)) takeAddress(address.toLowerCase())
     },
   }
 }
