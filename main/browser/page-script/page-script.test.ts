@@ -83,7 +83,7 @@ test('an element keeps its number, and new ones get the next', async () => {
   expect(await idOf('New')).toBe(18)
   expect(await idOf('Zero')).toBe(before)
   await inPage(`document.querySelector('button').remove()`)
-  const gone = { kind: 'locate', id: 17, reveal: false } as const
+  const gone = { kind: 'locate', id: 18, reveal: false } as const
   expect(await ask(gone)).toEqual({ found: false })
 })
 
