@@ -85,6 +85,12 @@ export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
       range: { min: 400, max: 760, step: 20 },
     },
   },
+  controls: {
+    Panel: createPart(
+      async () => (await import('../runtime/RuntimeControlsDialog')).RuntimeControlsDialog,
+    ),
+    needs: 'task_controls',
+  },
   terminal: {
     Panel: createPart(
       async () => (await import('../terminal/CodeTerminalPanel')).CodeTerminalPanel,

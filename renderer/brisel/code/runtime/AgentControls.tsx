@@ -1,0 +1,102 @@
+import { useMemo } from 'react'
+import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { Select } from '../../../ui'
+import { buildModelPickerOptions } from '../../components/model-picker/model-picker-options'
+import { ModelPicker } from '../../components/model-picker/ModelPicker'
+import { effortLevelOptions, effortOptionsFor, resolveEffort } from '../../lib/models/efforts'
+import { modelLabel } from '../../lib/models/model-names'
+import { refreshModels, settings } from '../../state/data/settings'
+import { permissionOptions } from '../composer/parts/permissions'
+import { ControlRow } from './ControlRow'
+import {
+  changeControls,
+  changeModel,
+  PERSONALITIES,
+  type RuntimeControls,
+} from './runtime-controls'
+
+export interface ControlsProps {
+  readonly draft: RuntimeControls
+  readonly onChange: (draft: RuntimeControls) => void
+  readonly disabled: boolean
+}
+
+interface AgentControlsProps extends ControlsProps {
+  /** Those of the task's agent. */
+  readonly modelIds: readonly string[]
+}
+
+/** Who works, how hard, how freely and in what tone. */
+export function AgentControls({ draft, onChange, disabled, modelIds }: AgentControlsProps) {
+  const t = useTexts('code')
+  const known = useStore(settings)
+  const { model } = draft
+  const options = useMemo(() => {
+    const ids = modelIds.includes(model) || model === '' ? modelIds : [model, ...modelIds]
+    return buildModelPickerOptions(
+      ids.map((id) => ({ id, name: modelLabel(id, known.modelLabels) })),
+      known,
+    )
+  }, [modelIds, model, known])
+  const efforts = effortOptionsFor(model, known.modelEfforts)
+  return (
+    <>
+      <ControlRow title={t('runtimeControls.model')}>
+        <ModelPicker
+          variant="field"
+          ariaLabel={t('runtimeControls.modelAriaLabel')}
+          disabled={disabled}
+          options={options}
+          value={model}
+          onOpenChange={(isOpen) => {
+            if (isOpen) void refreshModels()
+          }}
+          onValueChange={(next) => {
+            if (next) onChange(changeModel(draft, next, effortOptionsFor(next, known.modelEfforts)))
+          }}
+        />
+      </ControlRow>
+      {efforts && (
+        <ControlRow title={t('runtimeControls.reasoning')}>
+          <Select
+            ariaLabel={t('runtimeControls.reasoningAriaLabel')}
+            placeholder={t('runtimeControls.effortPlaceholder')}
+            disabled={disabled}
+            value={resolveEffort(draft.reasoning_effort, null, efforts)}
+            options={effortLevelOptions(efforts).map(({ value, label, description }) => ({
+              value,
+              label,
+              description,
+            }))}
+            onValueChange={(effort) => onChange({ ...draft, reasoning_effort: effort })}
+          />
+        </ControlRow>
+      )}
+      <ControlRow title={t('runtimeControls.permissions')}>
+        <Select
+          ariaLabel={t('runtimeControls.permissionsAriaLabel')}
+          disabled={disabled}
+          value={draft.permission_mode}
+          options={permissionOptions(draft.permission_mode, t)}
+          onValueChange={(level) => onChange(changeControls(draft, { permission_mode: level }))}
+        />
+      </ControlRow>
+      <ControlRow title={t('runtimeControls.personality')}>
+        <Select
+          ariaLabel={t('runtimeControls.personalityAriaLabel')}
+          disabled={disabled}
+          value={draft.personality}
+          options={PERSONALITIES.map((value) => ({
+            value,
+            label: t(`runtimeControls.personalities.${value}`),
+          }))}
+          onValueChange={(next) => {
+            const personality = PERSONALITIES.find((one) => one === next)
+            if (personality) onChange({ ...draft, personality })
+          }}
+        />
+      </ControlRow>
+    </>
+  )
+}
