@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DisplayMessage } from '../../lib/turn/types'
+import type { DisplayMessage, TurnStep } from '../../lib/turn/types'
 import {
   exchangeId,
   isUnansweredPrompt,
@@ -46,6 +46,15 @@ test('an answer that was cut off leaves its end to the notice', () => {
     { kind: 'user', canDelete: false },
     { kind: 'answer', isCutOff: true },
     { kind: 'failure', cutOff: { id: 'a' } },
+  ])
+})
+
+test('a question that can still be answered was not cut off', () => {
+  const data = { question_id: 'ask:1', answer: null }
+  const asked = answer('a', { steps: [{ id: 's', badge: 'AskUser', data } as unknown as TurnStep] })
+  expect(rowsOf([user('q'), asked, failure])).toMatchObject([
+    { kind: 'user' },
+    { kind: 'answer', reopenable: true, isCutOff: false },
   ])
 })
 

@@ -12,6 +12,7 @@ import {
   placeUsageNotices,
   rowKeys,
 } from '../../lib/turn/message-rules'
+import { lateQuestion } from './turns/TranscriptSegmenter'
 
 type Messages = readonly DisplayMessage[]
 
@@ -99,12 +100,20 @@ const noticeRow = (notice: TaskUsageNotice): NoticeRow => ({
   notice,
 })
 
+/** An agent that only waited when its server went was not cut off: the person can still answer it. */
+function withoutNeedlessFailure({ messages, isStreaming, isInFlight }: RowFacts): Messages {
+  const [asked, failure] = messages.slice(-2)
+  const isWaiting = failure?.code === 'turn_lost' && lateQuestion(asked?.steps ?? []) !== undefined
+  return isWaiting && !isStreaming && !isInFlight ? messages.slice(0, -1) : messages
+}
+
 /** Rows of the transcript, and the notices that come after the live turn. */
 export function buildMessageRows(facts: RowFacts): {
   readonly rows: readonly TranscriptRow[]
   readonly after: readonly NoticeRow[]
 } {
-  const { messages, deletingId, isStreaming } = facts
+  const { deletingId, isStreaming } = facts
+  const messages = withoutNeedlessFailure(facts)
   const keys = rowKeys(messages)
   const edits = quickEditCards(messages)
   const slots = placeUsageNotices(messages, facts.notices)

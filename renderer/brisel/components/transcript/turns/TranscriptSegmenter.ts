@@ -51,14 +51,20 @@ export interface SegmenterOptions {
 
 const isQuestion = (step: TurnStep): step is AskUserStep => step.badge === 'AskUser'
 
+/** The question with which a turn ended, while a message can still answer it. */
+export function lateQuestion(steps: readonly TurnStep[]): AskUserStep | undefined {
+  const last = steps.findLast(isQuestion)
+  const answer = last?.data.answer
+  const isLate =
+    last?.data.question_id.startsWith('ask:') === true && (!answer || answer.status === 'timeout')
+  return isLate ? last : undefined
+}
+
 /** How the questions of a turn stand that are not simply answered. */
 function readQuestions(steps: readonly TurnStep[], options: SegmenterOptions) {
   const last = steps.findLast(isQuestion)
   const open = steps.findLast((step) => isQuestion(step) && !step.data.answer)
-  const answer = last?.data.answer
-  const isLate =
-    last?.data.question_id.startsWith('ask:') === true && (!answer || answer.status === 'timeout')
-  const late = isLate ? last : undefined
+  const late = lateQuestion(steps)
   return {
     last,
     open,
