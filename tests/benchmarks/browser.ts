@@ -1,0 +1,82 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { PageAnswer } from '../../shared/browser/page'
+import type { View } from '../../shell/types'
+import { pageWorldSource } from '../../main/browser/page-script'
+import { openTestBrowser } from '../../main/browser/testing/test-browser'
+import type { Measured } from './tools/page'
+
+const ROUNDS = 7
+const READ = pageWorldSource({ kind: 'snapshot', maxText: 3000, maxElements: 300 })
+
+const pageOf = (links: number) =>
+  `<title>Page</title>${Array.from({ length: links }, (_, at) => `<p>Bread number ${at} <a href="#${at}">Look at it</a>`).join('')}`
+
+async function quickest(work: () => Promise<unknown>): Promise<number> {
+  const times: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const start = performance.now()
+    await work()
+    times.push(performance.now() - start)
+  }
+  return Math.min(...times)
+}
+
+/** For how long a page's own thread works at something. */
+async function threadTime(view: View, work: () => Promise<unknown>): Promise<number> {
+  const session = view.protocol()
+  const worked = async () => {
+    const { metrics } = (await session.send('Performance.getMetrics')) as {
+      metrics: readonly { name: string; value: number }[]
+    }
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
+  }
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const times: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const before = await worked()
+    await work()
+    times.push((await worked()) - before)
+  }
+  return Math.min(...times)
+}
+
+/** What the agent's way into a page costs, to the page alone. */
+export async function run(): Promise<readonly Measured[]> {
+  const site = createServer((request, response) => {
+    response.setHeader('content-type', 'text/html')
+    response.end(pageOf(request.url === '/large' ? 5000 : 200))
+  })
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve))
+  const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
+  const { ask, trial, end } = await openTestBrowser()
+  try {
+    const partition = trial.shell.partition('bare', { persistent: false })
+    const bare = await trial.window.addView({ partition }, null)
+    bare.park({ x: 0, y: 0, width: 900, height: 800 })
+    await ask('POST /sessions', { session_id: 's' })
+    const step = { action: 'navigate', url, include_page: true }
+    const opened = await quickest(() => ask<PageAnswer>('POST /sessions/s/action', step))
+    const floor = await quickest(async () => {
+      await bare.load(url)
+      await bare.evaluate(READ, 'isolated')
+    })
+    await bare.load(`${url}/large`)
+    const read = await threadTime(bare, () => bare.evaluate(READ, 'isolated'))
+
+    const before = await threadTime(trial.window.main, () => pause())
+    for (let tab = 0; tab < 10; tab += 1) await ask('POST /sessions/s/tabs', { url })
+    const beside = await threadTime(trial.window.main, () => pause())
+    return [
+      { name: 'a page opened by the agent, to a bare tab', ratio: opened / floor, atMost: 1.3 },
+      { name: 'a read of 5,000 links, in tenths of a second', ratio: read / 100, atMost: 1 },
+      { name: 'ten tabs beside the app’s page, in ms a second', ratio: beside - before, atMost: 2 },
+    ]
+  } finally {
+    await end()
+    site.closeAllConnections()
+    site.close()
+  }
+}
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, 1000))
