@@ -3,6 +3,7 @@ import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { useTexts } from '../../../lib/i18n'
 import { mergeWritten } from '../../../lib/merge-changes'
 import { Button, cx, Icon, IconButton, Menu, Textarea, Tooltip, type IconName } from '../../../ui'
+import { shortenChangeText } from '../../lib/artifacts/change-steps'
 import { joinCommentImages, splitCommentImages } from '../../lib/comments/images'
 import { isOpenThread, type Said, type Thread } from '../../lib/comments/thread'
 import { CommentAuthorLine } from './CommentAuthorLine'
@@ -217,6 +218,8 @@ function Actions(props: CommentCardProps) {
   const t = useTexts('artifacts')
   if (!canResolve && !isOwn) return null
   const isResolved = thread.status === 'resolved'
+  const act = t(`comments.card.${isResolved ? 'reopen' : 'resolve'}`)
+  const { body } = splitCommentImages(thread.text)
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
     <div className="comment-acts" onClick={(event) => event.stopPropagation()}>
@@ -237,10 +240,11 @@ function Actions(props: CommentCardProps) {
           <Button
             size="xs"
             variant="subtle"
+            aria-label={`${act}: ${shortenChangeText(body)}`}
             onClick={() => onStatus(isResolved ? 'open' : 'resolved')}
           >
             <Icon of={isResolved ? 'undo' : 'check'} size={14} />
-            {t(`comments.card.${isResolved ? 'reopen' : 'resolve'}`)}
+            {act}
           </Button>
         </Tooltip>
       )}

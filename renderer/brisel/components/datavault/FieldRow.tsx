@@ -39,8 +39,9 @@ export function FieldRow(props: FieldRowProps) {
         {props.canSkip && (
           <button
             type="button"
+            id={`${id}-skip`}
             className="vault-skip"
-            aria-describedby={`${id}-label`}
+            aria-labelledby={`${id}-skip ${id}-label`}
             onClick={() => onSkip(!skipped)}
           >
             {t(skipped ? 'dataVault.unskip' : 'dataVault.skip')}
@@ -54,7 +55,8 @@ export function FieldRow(props: FieldRowProps) {
           <FieldControl {...props} id={id} messageId={`${id}-message`} invalid={Boolean(error)} />
           <div id={`${id}-message`}>
             {error && (
-              <div className="field-error" role="alert">
+              // What the form found itself is read with the first such field, which has the focus by then.
+              <div className="field-error" role={props.error ? undefined : 'alert'}>
                 {error}
               </div>
             )}

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { DocText } from '../../../../shared/documents/document'
+import { readRuns } from '../../../../shared/documents/inline/runs'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts, type Translate } from '../../../lib/i18n'
 import { Checkbox, cx, Icon } from '../../../ui'
@@ -54,12 +55,14 @@ function wordsFor({ type, level = 2 }: DocText, lonely: boolean, t: Translate<'d
 
 function TaskBox({ block, editable, onOps }: Omit<TextBlockProps, 'edit' | 'lonely'>) {
   const t = useTexts('docs')
-  const { id, done = false } = block
+  const { id, done = false, text } = block
+  const act = t(done ? 'block.markNotDone' : 'block.markDone')
+  const words = readRuns(text).flatMap((run) => (run.kind === 'chip' ? [] : [run.text]))
   return (
     <Checkbox
       className="doc-task-box"
       checked={done}
-      aria-label={t(done ? 'block.markNotDone' : 'block.markDone')}
+      aria-label={words.length > 0 ? `${act}: ${words.join('')}` : act}
       disabled={!editable}
       onCheckedChange={() => onOps([{ op: 'update', id, set: { done: !done } }])}
     />
