@@ -136,18 +136,18 @@ function Status({ label, name, side, session, facts }: HeadProps) {
       <span className="side-mark">
         <span className="side-dot" data-tone={tone} />
       </span>
-      <output
+      <span
         className="side-status cut"
-        aria-label={t('compare.sideStatus', { side: label.toUpperCase() })}
         title={counted > 1 ? t('compare.allTurns', { duration: formatDuration(total) }) : undefined}
       >
-        {word}
+        {/* The time beside it ticks, and would be spoken each second. */}
+        <output aria-label={t('compare.sideStatus', { side: label.toUpperCase() })}>{word}</output>
         {told.map((fact, at) => (
           // They are told anew each second, always in this order.
           // oxlint-disable-next-line react/no-array-index-key
           <span key={at}> · {fact}</span>
         ))}
-      </output>
+      </span>
     </>
   )
 }
