@@ -67,7 +67,7 @@ export function TableBlock({ block, editable, onOps, onLeave }: TableBlockProps)
                 <th className="doc-col-add">
                   <IconButton
                     of="plus"
-                    size="xxs"
+                    size="xs"
                     label={t('table.addColumn')}
                     onClick={() => void onOps([{ op: 'add_column', table, name: 'Column' }])}
                   />
