@@ -14,12 +14,17 @@ export function useRovingRows(
 ) {
   const ref = useRef<HTMLDivElement>(null)
   const [focusedId, setFocusedId] = useState<string | null>(null)
+  const [focusedAt, setFocusedAt] = useState(-1)
   const has = (id: string | null) => rows.some((row) => row.id === id)
   useEffect(() => {
     // A new task stands at the top, where somebody who has scrolled down does not see it.
     ref.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
   }, [activeTaskId])
-  const tabStop = has(focusedId) ? focusedId : has(activeTaskId) ? activeTaskId : rows[0]?.id
+  // Whoever deletes a row by keys goes on with the one that takes its place.
+  const at = rows.findIndex(({ id }) => id === focusedId)
+  if (at !== -1 && at !== focusedAt) setFocusedAt(at)
+  const row = rows[at === -1 ? focusedAt : at] ?? (focusedAt === -1 ? undefined : rows.at(-1))
+  const tabStop = row?.id ?? (has(activeTaskId) ? activeTaskId : rows[0]?.id)
 
   const onKeyDown = (event: KeyboardEvent) => {
     const step = STEPS[event.key]
