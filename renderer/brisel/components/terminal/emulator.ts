@@ -68,17 +68,20 @@ export async function openEmulator(home: HTMLElement, label: string): Promise<Em
   look.observe(document.body, { attributeFilter: ['data-theme', 'data-skin', 'style'] })
   const ends = [() => look.disconnect(), () => terminal.dispose()]
   let waiting = 0
+  let goOn: (() => void) | undefined
   return {
     terminal,
     write(data) {
       waiting += data.length
-      const drawn = new Promise<void>((resolve) => {
-        terminal.write(data, () => {
-          waiting -= data.length
-          resolve()
-        })
+      terminal.write(data, () => {
+        waiting -= data.length
+        // Before it has nothing left to draw.
+        if (waiting < MOST_WAITING / 2) goOn?.()
       })
-      return waiting > MOST_WAITING ? drawn : undefined
+      if (waiting <= MOST_WAITING) return undefined
+      return new Promise((resolve) => {
+        goOn = resolve
+      })
     },
     onSize(tell) {
       const watch = observeSize(home, () => {
