@@ -5,7 +5,7 @@ import { useLast } from '../../../lib/use-last'
 import { ConfirmModal } from '../../components/shell/ConfirmModal'
 import { codeNavigation } from '../data/navigation'
 import { removeCodeProject, useKnownProjects } from '../data/use-code-projects'
-import { connectorsReturn, visitSkills } from '../workspace/connectors-return'
+import { connectorsReturn, visitConnectors, visitSkills } from '../workspace/connectors-return'
 import { projectDialog } from '../workspace/project-dialog'
 import { showCodeRoute } from '../workspace/steps'
 import { ProjectSettingsDialog } from './settings/ProjectSettingsDialog'
@@ -30,6 +30,7 @@ export function ProjectDialogs() {
           isSuspended={isLookingUp}
           project={project}
           onClose={close}
+          onOpenConnectors={() => visitConnectors(settings.projectId)}
           onOpenSkills={() => visitSkills(settings.projectId)}
         />
       )}

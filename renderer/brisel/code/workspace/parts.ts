@@ -29,6 +29,14 @@ export const codeScreens: Readonly<Partial<Record<CodeRoute, CodeScreen>>> = {
     label: 'sidebar.nav.allTasks',
     icon: 'list',
   },
+  connectors: {
+    Screen: createPart(
+      async () => (await import('../connectors/CodeConnectorsView')).CodeConnectorsView,
+      ScreenLoading,
+    ),
+    label: 'sidebar.nav.connectors',
+    icon: 'link',
+  },
   skills: {
     Screen: createPart(
       async () => (await import('../skills/CodeSkillsView')).CodeSkillsView,
