@@ -107,7 +107,6 @@ const saving =
   }
 
 export const saveConnector = saving('save')
-/** @planned */
 export const validateAndSaveConnector = saving('validate-and-save')
 
 // --- What a test of a connection may ask the person -----------------------------------------

@@ -67,10 +67,7 @@ const NEW_PROJECT = {
   permission_mode: 'supervised',
 }
 
-/**
- * @public for the settings of a project
- * @param existing null for a new one
- */
+/** @param existing null for a new one */
 export async function saveCodeProject(
   existing: CodeProject | null,
   fields: object,
@@ -83,13 +80,11 @@ export async function saveCodeProject(
   return saved
 }
 
-/** @public for the settings of a project */
 export const replaceCodeProject = (project: CodeProject): void =>
   change({
     projects: codeProjects.get().projects.map((one) => (one.id === project.id ? project : one)),
   })
 
-/** @public for the list of projects */
 export async function removeCodeProject(id: string): Promise<void> {
   await codingApi.deleteProject(id)
   if (codeProjects.get().selectedId === id) change({ selectedId: null })

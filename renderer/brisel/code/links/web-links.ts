@@ -23,7 +23,6 @@ const SSH = /^git@([^:]*):(.*)$/i
 
 /**
  * Opens a repository wherever people look at it: on the web, or in their folders.
- * @public for the sources of skills and a project's team setup
  * @throws an error whose message is fit to show
  */
 export async function openRepositoryLink(repository: string): Promise<void> {
@@ -41,5 +40,4 @@ export async function openRepositoryLink(repository: string): Promise<void> {
   }
 }
 
-/** @public for the task's own folders */
 export const openLocalPath = (path: string) => host.openPath(path)

@@ -95,7 +95,6 @@ export function effortOptionsWithDefault(levels: readonly string[]): readonly Ef
   return [standard, ...levels.map(levelOption)]
 }
 
-/** @planned */
 export function effortOptionsWithModelDefault({
   levels,
   modelDefault,

@@ -3,7 +3,7 @@ import { recordsOf } from '../../../lib/records'
 import { flag, listOf, mapOf, maybe, number, recordOf, text, texts } from './fields'
 
 const readCommand = recordOf({ id: text, label: text, argv: texts, phase: text })
-/** @public A program with its arguments, never a line for a shell. */
+/** A program with its arguments, never a line for a shell. */
 export type ProjectCommand = ReturnType<typeof readCommand>
 
 export const readResource = recordOf({
@@ -99,7 +99,7 @@ export const readGitHubRepository = recordOf({
   default_branch: maybe(text),
   connection_name: text,
 })
-/** @public One that a connection can see. */
+/** One that a connection can see. */
 export type GitHubRepository = ReturnType<typeof readGitHubRepository>
 
 export const readPlaybook = recordOf({
