@@ -32,6 +32,8 @@ async function drawChart(
   ChartOn.defaults.borderColor = theme.line
   ChartOn.defaults.font.family = theme.fontBody
   Object.assign(ChartOn.defaults.plugins.legend.labels, LEGEND)
+  // A few lines are enough to read a height by.
+  ChartOn.defaults.set('scales.linear', { ticks: { maxTicksLimit: 5 } })
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) ChartOn.defaults.animation = false
   // What the chart library cannot draw it refuses with an error.
   return new ChartOn(canvas, themeChartConfig(config, theme) as unknown as ChartConfiguration)
