@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { useRovingRows } from './use-roving-rows'
 
 test('when a row is deleted, the keys go on with the one that takes its place', () => {
-  const rowsOf = (ids: string) => [...ids].map((id) => ({ id }))
+  const rowsOf = (ids: string) => Array.from(ids, (id) => ({ id }))
   const { result, rerender } = renderHook((ids: string) => useRovingRows(rowsOf(ids), 'a'), {
     initialProps: 'abc',
   })
