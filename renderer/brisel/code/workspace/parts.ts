@@ -99,6 +99,12 @@ export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
     ),
     needs: 'task_controls',
   },
+  extensions: {
+    Panel: createPart(
+      async () => (await import('../extensions/CodeExtensionsDialog')).CodeExtensionsDialog,
+    ),
+    needs: 'extensions',
+  },
   terminal: {
     Panel: createPart(
       async () => (await import('../terminal/CodeTerminalPanel')).CodeTerminalPanel,

@@ -1,0 +1,28 @@
+import { useTexts } from '../../../lib/i18n'
+import { emphasised } from '../../../lib/i18n/emphasised'
+import { Button } from '../../../ui'
+import { openLocalPath } from '../links/web-links'
+import { FilePath } from '../session/view/facts'
+import './extensions.css'
+
+/** The file in which people set up the agent itself. */
+export function AgentConfig({ path }: { readonly path: string }) {
+  const t = useTexts('code')
+  return (
+    <div className="agent-config">
+      <div>
+        <strong>{t('extensions.config.title')}</strong>
+        <p>
+          {emphasised(
+            (file) => t('extensions.config.description', { file }),
+            <code>.codex/config.toml</code>,
+          )}
+        </p>
+        <FilePath path={path} />
+      </div>
+      <Button size="sm" onClick={() => void openLocalPath(path)}>
+        {t('extensions.config.open')}
+      </Button>
+    </div>
+  )
+}
