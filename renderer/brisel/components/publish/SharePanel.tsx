@@ -18,7 +18,7 @@ export function SharePanel(props: SharePanelProps) {
         <SharePart label={useAccessLabel(props)}>
           {unready ?? <AccessEditor {...props} />}
         </SharePart>
-        <PublishNotices view={view} />
+        <PublishNotices {...props} />
       </div>
       {menu.asked ? (
         <NotifyQuestion

@@ -52,7 +52,7 @@ export function SharedPanel(props: SharePanelProps) {
             {t('publish.linkLeftLive.unrecorded', { product: brandProductName() })}
           </PublishNotice>
         )}
-        <PublishNotices view={view} />
+        <PublishNotices {...props} />
       </div>
       <SharedFooter {...props} password={password} onPassword={setPassword} />
     </>

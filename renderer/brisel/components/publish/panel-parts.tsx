@@ -75,7 +75,9 @@ export function AccessEditor(props: SharePanelProps) {
   )
 }
 
-export function PublishNotices({ view: { state } }: Pick<SharePanelProps, 'view'>) {
+type NoticesProps = Pick<SharePanelProps, 'view' | 'controller'>
+
+export function PublishNotices({ view: { state }, controller }: NoticesProps) {
   const t = useTexts('artifacts')
   const list = datasourceListText(state.pendingDatasources)
   // Only the hosted service can share: whoever isn't signed in there finds the way here.
@@ -87,7 +89,7 @@ export function PublishNotices({ view: { state } }: Pick<SharePanelProps, 'view'
       </PublishNotice>
       <PublishNotice variant="warning">{state.notice}</PublishNotice>
       {state.error && (
-        <Callout variant="danger" actions={canSignIn && <SignIn />}>
+        <Callout variant="danger" actions={canSignIn && <SignIn onDone={controller.clearError} />}>
           {state.error}
         </Callout>
       )}
@@ -95,10 +97,14 @@ export function PublishNotices({ view: { state } }: Pick<SharePanelProps, 'view'
   )
 }
 
-function SignIn() {
+function SignIn({ onDone }: { readonly onDone: () => void }) {
   const t = useTexts('settings')
+  const signIn = async () => {
+    await handleSsoSignIn()
+    if (isSsoConnected.get()) onDone()
+  }
   return (
-    <Button size="sm" onClick={() => void handleSsoSignIn()}>
+    <Button size="sm" onClick={() => void signIn()}>
       {t('header.signIn')}
     </Button>
   )
