@@ -129,7 +129,7 @@ export async function openPage(port: number) {
     ...(await import('../../../renderer/brisel/state/send/start-task')),
     ...(await import('../../../renderer/brisel/state/send/follow-up')),
     ...(await import('../../../renderer/brisel/state/settle/addons')),
-    ...(await import('../../../renderer/brisel/state/send/for-call')),
+    ...(await import('../../../renderer/brisel/state/voice/for-call')),
     ...(await import('../../../renderer/brisel/state/send/from-artifact')),
     ...(await import('../../../renderer/brisel/state/data/artifacts')),
     ...(await import('../../../renderer/brisel/state/settle/stop')),

@@ -6,8 +6,8 @@ import { watchQueued } from '../store/queue'
 import { agentLabel } from '../store/server'
 import { findTask } from '../store/tasks'
 import { currentIdOf, workOf, type TaskWork, type TurnWaiter } from '../store/work'
-import { sendInTask } from './follow-up'
-import { startNewTask } from './start-task'
+import { sendInTask } from '../send/follow-up'
+import { startNewTask } from '../send/start-task'
 
 const ANSWER_TIMEOUT_MS = 30 * 60_000
 
