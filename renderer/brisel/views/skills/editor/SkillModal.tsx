@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useKeptForm } from '../../../../lib/drafts/use-kept-form'
 import { useTexts } from '../../../../lib/i18n'
+import { isTouch } from '../../../../lib/page/touch'
 import {
   Button,
   Callout,
@@ -169,6 +170,8 @@ function Texts({ form, change, isNew }: TextsProps) {
       <FormField label={t('skillModal.description')}>
         <Textarea
           rows={2}
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- the name above can't be changed any more
+          autoFocus={!isNew && !isTouch()}
           placeholder={t('skillModal.descriptionPlaceholder')}
           value={form.description}
           onChange={(description) => change({ description })}
