@@ -44,7 +44,10 @@ export function ConfirmModal(props: ConfirmModalProps) {
   useEnter(open && canConfirm, onConfirm)
   return (
     <Modal open={open} onClose={onClose} size="sm" width="min(420px, 92vw)" dismissible={!isLocked}>
-      <ModalHeader title={props.title ?? t('confirm.title')} onClose={onClose} />
+      <ModalHeader
+        title={<span className="confirm-title">{props.title ?? t('confirm.title')}</span>}
+        onClose={onClose}
+      />
       {(message || note || error) && (
         <ModalBody>
           <div className="paragraphs">
