@@ -27,6 +27,7 @@ import { askToDeleteProject, openProjectSettings } from '../workspace/project-di
 import { showCodeRoute } from '../workspace/steps'
 import { projectMenu } from './project-menu'
 import { shownProjects, SORTS, type ProjectSort } from './project-order'
+import './code-projects.css'
 
 const VIEW_KEY = 'vekko:code-projects-view'
 
@@ -102,7 +103,10 @@ export function CodeProjectsView() {
         {view === 'grid' ? (
           <CollectionGrid items={shown}>{drawItem}</CollectionGrid>
         ) : (
-          <CollectionSection className="has-columns" aria-label={t('projects.listAriaLabel')}>
+          <CollectionSection
+            className="has-columns code-project-rows"
+            aria-label={t('projects.listAriaLabel')}
+          >
             <LongList items={shown}>{drawItem}</LongList>
           </CollectionSection>
         )}
