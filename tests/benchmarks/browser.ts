@@ -53,7 +53,7 @@ export async function run(): Promise<readonly Measured[]> {
   try {
     const partition = trial.shell.partition('bare', { persistent: false })
     const bare = await trial.window.addView({ partition }, null)
-    bare.park({ x: 0, y: 0, width: 900, height: 800 })
+    bare.park({ width: 900, height: 800 })
     await ask('POST /sessions', { session_id: 's' })
     const step = { action: 'navigate', url, include_page: true }
     const opened = await quickest(() => ask<PageAnswer>('POST /sessions/s/action', step))

@@ -57,7 +57,7 @@ class Server {
     await wait(this.random(40))
     if (!this.listeners.has(listener)) return
     if (this.isHealthy || this.random(12) > 0) {
-      listener.onEvent(event)
+      void listener.onEvent(event)
       return
     }
     // The stream broke: what was told meanwhile is lost, and the page hears that it is back.

@@ -72,14 +72,15 @@ export function isolateFormFences(text: string): string {
 }
 
 /** Code comes first, so that a dollar or a bracket within it is never taken for math. What is still
-    open at the end counts to the end: the rest has not arrived yet. */
+    open at the end counts to the end: the rest has not arrived yet. A formula ends where the next begins,
+    so that a thousand openings are read once; two backslashes before a bracket are a line's end in it. */
 const CODE_OR_MATH = new RegExp(
   [
     /^[ \t>*+\-\d.)]*(?<fence>`{3,}|~{3,})[\s\S]*?(?:\n[ \t>]*\k<fence>|$(?![\s\S]))/,
     /(?<![`\\])(?<ticks>`+)(?!`)(?:[^\n]*?[^`\n]\k<ticks>(?!`)|[^\n]*$(?![\s\S]))/,
     /\$\$(?<double>[\s\S]*?)\$\$/,
-    /\\\[(?<bracket>[\s\S]{0,4000}?)\\\]/,
-    /\\\((?<paren>[\s\S]{0,4000}?)\\\)/,
+    /\\\[(?<bracket>(?:(?!(?<!\\)\\\[)[\s\S]){0,4000}?)\\\]/,
+    /\\\((?<paren>(?:(?!(?<!\\)\\\()[\s\S]){0,4000}?)\\\)/,
     /(?<![\\$])\$(?<single>(?![\s\d$])[^$\n]*?[^\s$\\])\$(?![\d$])/,
   ]
     .map((part) => part.source)

@@ -155,7 +155,7 @@ test('undo and redo go step by step, and leave alone what the agent wrote since'
 
   const doc = applyDocOps(server.doc, [write('By the agent')])
   const event = { type: 'doc.updated', by: 'agent', touched: { t: ['a'] } }
-  server.stream?.onEvent({ ...event, doc: { ...doc, rev: server.doc.rev + 1 } })
+  void server.stream?.onEvent({ ...event, doc: { ...doc, rev: server.doc.rev + 1 } })
   expect(session.state.get()).toMatchObject({
     agentActive: true,
     flash: new Map([['a', Date.now()]]),
@@ -184,9 +184,9 @@ test('the window’s own echo changes nothing, and an old event neither', async 
   await later()
   const before = session.state.get()
   const doc = { ...server.doc, title: 'Other', rev: 9 }
-  server.stream?.onEvent({ type: 'doc.updated', doc, clientId: session.clientId })
-  server.stream?.onEvent({ type: 'doc.updated', doc: { ...doc, rev: 1 }, clientId: 'other' })
+  void server.stream?.onEvent({ type: 'doc.updated', doc, clientId: session.clientId })
+  void server.stream?.onEvent({ type: 'doc.updated', doc: { ...doc, rev: 1 }, clientId: 'other' })
   expect(session.state.get()).toBe(before)
-  server.stream?.onEvent({ type: 'doc.updated', doc, clientId: 'other' })
+  void server.stream?.onEvent({ type: 'doc.updated', doc, clientId: 'other' })
   expect(session.state.get().doc?.title).toBe('Other')
 })
