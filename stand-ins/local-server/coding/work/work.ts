@@ -73,14 +73,16 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
       await workshop.prepare(task, turn.signal)
       if (task.session().run_status !== 'running') task.change({ run_status: 'running' })
       const changes = await workshop.watchChanges(task)
-      try {
-        const engine = workshop.engineOf(task.session())
-        do await engine(turn)
-        while (turn.takeLeftovers())
-      } finally {
-        const text = await changes()
-        if (text !== '') turn.tell({ type: 'diff', text })
-      }
+      const engine = workshop.engineOf(task.session())
+      do {
+        try {
+          await engine(turn)
+        } finally {
+          // People can write meanwhile, too: whatever is left over is looked for after this.
+          const text = await changes()
+          if (text !== '') turn.tell({ type: 'diff', text })
+        }
+      } while (turn.takeLeftovers())
       turn.signal.throwIfAborted()
       task.change({ ...idle, status: 'completed', run_status: 'completed' })
     } catch (error) {
