@@ -13,6 +13,8 @@ export class GitError extends Error {
   constructor(
     readonly code: number | string | null,
     message: string,
+    /** All that it printed before. Some of its answers come with an exit code. */
+    readonly output = '',
   ) {
     super(message)
   }
@@ -31,7 +33,10 @@ export const gitBytes = (cwd: string, args: readonly string[], options: GitOptio
     const given = { cwd, env, signal, maxBuffer: MOST_OUTPUT, encoding: 'buffer' } as const
     execFile('git', args, given, (error, output, complaint) => {
       if (!error) resolve(output)
-      else reject(new GitError(error.code ?? null, messageOf(error, [complaint, output])))
+      else {
+        const message = messageOf(error, [complaint, output])
+        reject(new GitError(error.code ?? null, message, output.toString('utf8')))
+      }
     })
   })
 
