@@ -155,7 +155,8 @@ it('merges nothing that a colleague has remarks on, or that has a conflict', asy
     await server.json('POST', `${path}/draft-pull-requests`, { drafts: [draftOf(item)], ...on })
   }
   writeFiles(copy, {
-    'README.md': 'Ours\nTODO: more\n',
+    'README.md': 'Ours\n',
+    'Über uns.md': 'We bake.\nTODO: more\n',
     'package.json': '{"scripts":{"test":"true"}}',
   })
   await deliver()
@@ -165,7 +166,7 @@ it('merges nothing that a colleague has remarks on, or that has a conflict', asy
   const { review_state, feedback } = await act('ready')
   expect(review_state).toBe('changes_requested')
   const [thread] = rows(feedback)
-  expect(thread).toMatchObject({ path: 'README.md', line: 2 })
+  expect(thread).toMatchObject({ path: 'Über uns.md', line: 2 })
 
   // Somebody else is faster, also with the branch itself.
   gitIn(copy, 'fetch', '-q', 'origin')

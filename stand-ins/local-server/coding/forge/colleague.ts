@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { AS_WRITTEN_HERE } from '../git/changes'
 import { askGit } from '../git/git'
 import type { PullRequest, Thread } from './records'
 import type { Repository } from './repositories'
@@ -18,7 +19,8 @@ export async function reviewed(
   { base, head, threads }: PullRequest,
 ): Promise<readonly Thread[]> {
   // Nobody reads a change that is too long for git's answer, either.
-  const patch = await askGit(path, ['diff', '--unified=0', '--no-renames', `${base}...${head}`])
+  const how = ['-c', 'core.quotePath=false', 'diff', '--unified=0', ...AS_WRITTEN_HERE]
+  const patch = await askGit(path, [...how, `${base}...${head}`])
   const lines = addedLines(patch ?? '')
   const isThere = (one: { readonly path: string; readonly text: string }) =>
     lines.some((line) => line.path === one.path && line.text === one.text)
@@ -48,7 +50,10 @@ function addedLines(patch: string) {
       lines.push({ path, line: next, text: text.slice(1) })
       next += 1
       left -= 1
-    } else if (text.startsWith('+++ b/')) path = text.slice('+++ b/'.length)
+    } else if (text.startsWith('+++ b/')) {
+      // A name with a blank in it ends with a tab.
+      path = text.slice('+++ b/'.length).replace(/\t$/, '')
+    }
   }
   return lines
 }

@@ -3,6 +3,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { isFolder, oneAtATime } from '../../../files'
 import type { Collection, Item } from '../../store/collection'
+import { AS_WRITTEN_HERE } from '../git/changes'
 import { askGit, git } from '../git/git'
 import { withSetting } from '../git/settings'
 import type { GitSetting } from '../git/settings'
@@ -96,8 +97,8 @@ export function openTeamSources(
         const home = folderOf(source)
         try {
           const available = await fetchInto(home, source)
-          const range = [source.current_revision, available]
-          const diff = shortened(await git(home, ['diff', ...range]), LONGEST_DIFF)
+          const what = [...AS_WRITTEN_HERE, source.current_revision, available]
+          const diff = shortened(await git(home, ['diff', ...what]), LONGEST_DIFF)
           return await records.put({ ...source, available_revision: available, diff, error: null })
         } catch (error) {
           const reason = error instanceof Error ? error.message : String(error)
