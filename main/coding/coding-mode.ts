@@ -1,5 +1,5 @@
 import type { CodingToolStatus } from '../../shared/ipc-records'
-import { isRecord } from '../../shared/json'
+import { isRecord, textOrNull } from '../../shared/json'
 import { authHeader } from '../server/server-auth'
 import { getServerOrigin, getServerPort } from '../server/server-state'
 import { findOnPath } from '../server/uv-paths'
@@ -17,9 +17,6 @@ const ask = (path: string): Promise<Response> =>
     headers: authHeader(),
     signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
   })
-
-const textOrNull = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? value : null
 
 interface InferenceKeyResult {
   readonly key: string | null
