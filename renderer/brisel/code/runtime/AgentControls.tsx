@@ -1,13 +1,11 @@
-import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Select } from '../../../ui'
-import { buildModelPickerOptions } from '../../components/model-picker/model-picker-options'
 import { ModelPicker } from '../../components/model-picker/ModelPicker'
 import { effortLevelOptions, effortOptionsFor, resolveEffort } from '../../lib/models/efforts'
-import { modelLabel } from '../../lib/models/model-names'
 import { refreshModels, settings } from '../../state/data/settings'
 import { permissionOptions } from '../composer/parts/permissions'
+import { useModelOptions } from '../new-task/catalog/use-model-options'
 import { ControlRow } from './ControlRow'
 import {
   changeControls,
@@ -30,16 +28,9 @@ interface AgentControlsProps extends ControlsProps {
 /** Who works, how hard, how freely and in what tone. */
 export function AgentControls({ draft, onChange, disabled, modelIds }: AgentControlsProps) {
   const t = useTexts('code')
-  const known = useStore(settings)
+  const { modelEfforts } = useStore(settings)
   const { model } = draft
-  const options = useMemo(() => {
-    const ids = modelIds.includes(model) || model === '' ? modelIds : [model, ...modelIds]
-    return buildModelPickerOptions(
-      ids.map((id) => ({ id, name: modelLabel(id, known.modelLabels) })),
-      known,
-    )
-  }, [modelIds, model, known])
-  const efforts = effortOptionsFor(model, known.modelEfforts)
+  const efforts = effortOptionsFor(model, modelEfforts)
   return (
     <>
       <ControlRow title={t('runtimeControls.model')}>
@@ -47,13 +38,13 @@ export function AgentControls({ draft, onChange, disabled, modelIds }: AgentCont
           variant="field"
           ariaLabel={t('runtimeControls.modelAriaLabel')}
           disabled={disabled}
-          options={options}
+          options={useModelOptions(modelIds, model)}
           value={model}
           onOpenChange={(isOpen) => {
             if (isOpen) void refreshModels()
           }}
           onValueChange={(next) => {
-            if (next) onChange(changeModel(draft, next, effortOptionsFor(next, known.modelEfforts)))
+            if (next) onChange(changeModel(draft, next, effortOptionsFor(next, modelEfforts)))
           }}
         />
       </ControlRow>

@@ -1,17 +1,15 @@
-import { useMemo } from 'react'
 import { useStore } from '../../../../lib/store'
-import { buildModelPickerOptions } from '../../../components/model-picker/model-picker-options'
 import {
   effortOptionsFor,
   effortOptionsWithModelDefault,
   MODEL_DEFAULT_EFFORT,
   pickEffort,
 } from '../../../lib/models/efforts'
-import { modelLabel } from '../../../lib/models/model-names'
 import { textOf } from '../../../lib/records'
 import { settings } from '../../../state/data/settings'
 import { useCodeAgentCatalog, useEngineModels } from '../../new-task/catalog/agent-catalog'
 import { pickFallbackModel } from '../../new-task/catalog/pick-fallback-model'
+import { useModelOptions } from '../../new-task/catalog/use-model-options'
 import type { ProjectForm } from './project-form'
 
 /** Who does tasks where nobody says otherwise. */
@@ -29,16 +27,12 @@ export function useProjectModels(
   projectModel: string | undefined,
   isOn: boolean,
 ) {
-  const known = useStore(settings)
+  const { modelEfforts } = useStore(settings)
   const { engines } = useCodeAgentCatalog(isOn)
   const { ids } = useEngineModels(isOn ? form.engineId : '')
   const model = ids.length > 0 ? pickFallbackModel(form.model, ids, projectModel) : form.model
-  const modelOptions = useMemo(() => {
-    const listed = ids.includes(model) || model === '' ? ids : [model, ...ids]
-    const named = listed.map((id) => ({ id, name: modelLabel(id, known.modelLabels) }))
-    return buildModelPickerOptions(named, known)
-  }, [ids, model, known])
-  const efforts = effortOptionsFor(model, known.modelEfforts)
+  const modelOptions = useModelOptions(ids, model)
+  const efforts = effortOptionsFor(model, modelEfforts)
   const effort = pickEffort(form.effort, null, efforts)
   return {
     engineOptions: engines
@@ -49,6 +43,6 @@ export function useProjectModels(
     effortOptions: efforts && effortOptionsWithModelDefault(efforts),
     effort: effort ?? MODEL_DEFAULT_EFFORT,
     /** Until the levels are known, the saved one holds. */
-    savedEffort: known.modelEfforts ? effort : form.effort,
+    savedEffort: modelEfforts ? effort : form.effort,
   }
 }
