@@ -10,12 +10,13 @@ afterEach(cleanup)
 const PROMPT =
   "Your turn on www.mill.example: Sign in\n\nUse the browser beside the chat, and click Done in the browser when you're finished."
 
-function show({ ended = false, prompt = PROMPT, paneShown = false } = {}) {
+function show({ ended = false, isYours = true, prompt = PROMPT, paneShown = false } = {}) {
   const asked = { type: 'response.ask_user', question_id: 'browser:hand:1', prompt }
   const [step] = applyTurnEvent(createTurnActivity(), asked).steps
   if (step?.badge !== 'AskUser') throw new Error('This was no question')
   const browser = {
     sessionId: 's',
+    isYours,
     paneShown,
     openBrowser: vi.fn(),
     continueTask: vi.fn(),
@@ -52,6 +53,14 @@ test('lets a task go on whose turn has ended', async () => {
   expect(screen.queryByRole('button', { name: 'More actions' })).toBeNull()
   await press('Done, continue')
   expect(browser.continueTask).toHaveBeenCalledOnce()
+})
+
+test('says that the browser is still theirs only while it is', () => {
+  show({ ended: true })
+  screen.getByText(/^The browser is still yours/)
+  cleanup()
+  show({ ended: true, isYours: false })
+  screen.getByText("When you're finished in the browser, click Done, continue.")
 })
 
 test('says why nothing was given back, and can try again', async () => {

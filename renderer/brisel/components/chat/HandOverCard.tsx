@@ -25,7 +25,7 @@ const CALLS: HandOverCalls = { handBack: requestHandBack, submit: submitAnswer }
 export interface HandOverCardProps {
   readonly step: AskUserStep
   readonly conversationId: string
-  /** The agent waits no more, but the browser is still the person's. */
+  /** The agent waits no more. The browser may still be the person's. */
   readonly ended?: boolean
   readonly calls?: HandOverCalls
 }
@@ -90,7 +90,8 @@ function Card({ step, conversationId, ended, calls, sessionId, browser }: CardPr
     else if (value === 'stop') browser?.stopTask()
     hearAnswer(result, conversationId, questionId)
   }
-  const hint = ended ? 'stillYours' : told.watching ? 'watching' : 'manual'
+  const hintWhileOpen = told.watching ? 'watching' : 'manual'
+  const hint = ended ? (browser?.isYours ? 'stillYours' : 'manual') : hintWhileOpen
   return (
     <ChatCardShell
       tone="question"

@@ -3,6 +3,8 @@ import { createStore } from '../../../lib/store'
 
 export interface BrowserControls {
   readonly sessionId: string | null
+  /** The person has it now, as far as is known. */
+  readonly isYours: boolean
   /** It can be seen beside the chat. */
   readonly paneShown: boolean
   readonly openBrowser: () => void

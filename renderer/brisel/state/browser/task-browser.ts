@@ -133,7 +133,13 @@ function controlsOf(task: TaskRecord): BrowserControls | null {
   const sessionId =
     latestBrowserSessionId(task.messages) ?? (shown?.taskId === task.id ? shown.sessionId : null)
   if (!sessionId && !isOnFor(task)) return null
-  return { ...actions, sessionId, paneShown: shown !== null, agentLabel: agentLabel.get() }
+  return {
+    ...actions,
+    sessionId,
+    isYours: isHeldByPerson(sessionId),
+    paneShown: shown !== null,
+    agentLabel: agentLabel.get(),
+  }
 }
 
 function setControls(next: BrowserControls | null): void {
