@@ -1,3 +1,5 @@
+import { unescape as decoded } from 'node:querystring'
+
 /** A picture in a form that office programs and models read. */
 export interface Picture {
   readonly bytes: Buffer
@@ -30,9 +32,9 @@ export async function pictureOf(bytes: Uint8Array, longest: number): Promise<Pic
   }
 }
 
-/** The bytes of an address that holds them itself. */
+/** The bytes of an address that holds them itself. Drawings stand there as they are, with a width of 100%. */
 export function bytesIn(address: string): Buffer | null {
   const [, isBase64, data = ''] = /^data:[^,]*?(;base64)?,([^]*)$/.exec(address) ?? []
   if (data === '') return null
-  return isBase64 ? Buffer.from(data, 'base64') : Buffer.from(decodeURIComponent(data))
+  return isBase64 ? Buffer.from(data, 'base64') : Buffer.from(decoded(data))
 }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { unescape as decoded } from 'node:querystring'
 import { defaultTreeAdapter as tree, html as names, parse, serialize } from 'parse5'
 import type { DefaultTreeAdapterMap } from 'parse5'
 import { inside, orIfMissing } from '../../files'
@@ -24,7 +25,7 @@ export async function wholePage(file: string): Promise<{ html: string; omitted: 
   let omitted = 0
   const read = async (address: string) => {
     const [path = ''] = address.split(/[?#]/)
-    const found = await inside(dirname(file), decodeURIComponent(path)).catch(() => null)
+    const found = await inside(dirname(file), decoded(path)).catch(() => null)
     const bytes = found && (await orIfMissing(readFile(found), null))
     if (!bytes) omitted += 1
     return bytes

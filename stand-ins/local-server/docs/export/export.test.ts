@@ -5,6 +5,7 @@ import { strFromU8, unzipSync } from 'fflate'
 import { expect, onTestFinished, test } from 'vitest'
 import { createBlock } from '../../../../shared/documents/new-block'
 import { markdownOf } from '../../../../shared/documents/written/markdown'
+import { bytesIn } from '../../export/picture'
 import { blocksOf } from '../markdown'
 import { pageOf } from './page'
 import { picturesBelow, withPictures } from './pictures'
@@ -16,7 +17,7 @@ const WRITTEN = `1. Mix **rye**
 
 - [x] Flour
 
-![Loaf](loaf.svg)
+![Loaf](loaf-50%.svg)
 
 | Bread | Sold |
 |---|---|
@@ -27,7 +28,7 @@ test('a document takes its pictures, charts, numbers, ticks and emphasis along',
   const folder = await mkdtemp(join(tmpdir(), 'brisel-export-test-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
-  await writeFile(join(folder, 'loaf.svg'), svg)
+  await writeFile(join(folder, 'loaf-50%.svg'), svg)
   const blocks = blocksOf(WRITTEN)
   const source = { table: blocks.at(-1)?.id ?? '', x: 'Bread', y: ['Sold'] }
   const chart = createBlock('chart', { chart: 'bar', title: 'Sales', source })
@@ -46,4 +47,8 @@ test('a document takes its pictures, charts, numbers, ticks and emphasis along',
   const word = strFromU8(parts['word/document.xml'] ?? new Uint8Array())
   expect(word).toMatch(/<w:b\/>.*rye.*☑.*<w:drawing>.*<w:drawing>/s)
   expect(Object.keys(parts)).toContain('word/media/image2.png')
+})
+
+test('a drawing can stand in its address as it is', () => {
+  expect(String(bytesIn('data:image/svg+xml,<svg width="100%"/>'))).toBe('<svg width="100%"/>')
 })

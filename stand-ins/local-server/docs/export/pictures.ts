@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { unescape as decoded } from 'node:querystring'
 import type { DocBlock, DocRecord, DocTab } from '../../../../shared/documents/document'
 import { createBlock } from '../../../../shared/documents/new-block'
 import { inside } from '../../../files'
@@ -29,7 +30,7 @@ export async function withPictures(document: DocRecord, folder: string): Promise
 
 async function withPicture(block: DocBlock, folder: string): Promise<DocBlock> {
   if (block.type !== 'image' || /^[a-z][a-z\d+.-]*:/i.test(block.src)) return block
-  const file = await inside(folder, decodeURIComponent(block.src)).catch(() => null)
+  const file = await inside(folder, decoded(block.src)).catch(() => null)
   const bytes = file === null ? null : await readFile(file).catch(() => null)
   if (!bytes) return block
   return { ...block, src: `data:${typeOfFile(block.src)};base64,${bytes.toString('base64')}` }
