@@ -76,7 +76,9 @@ export function CommentCard(props: CommentCardProps) {
           onSave={async (next) => {
             const isEmpty = next === '' && images.length === 0
             const isSame = isEmpty || next === body.trim()
-            if (isSame || (await props.onEdit(joinCommentImages(next, images)))) setIsEditing(false)
+            const isDone = isSame || (await props.onEdit(joinCommentImages(next, images)))
+            if (isDone) setIsEditing(false)
+            return isDone
           }}
         />
       ) : (
@@ -95,7 +97,8 @@ interface EditBoxProps {
   readonly name: string
   readonly text: string
   readonly onCancel: () => void
-  readonly onSave: (text: string) => Promise<void>
+  /** Answers whether it was saved. */
+  readonly onSave: (text: string) => Promise<boolean>
 }
 
 function EditBox({ name, text, onCancel, onSave }: EditBoxProps) {
@@ -108,8 +111,7 @@ function EditBox({ name, text, onCancel, onSave }: EditBoxProps) {
   }
   const save = async () => {
     // Another window may have changed it meanwhile.
-    await onSave(mergeWritten(from, text, draft).trim())
-    keepTextDraft(name, from, null)
+    if (await onSave(mergeWritten(from, text, draft).trim())) keepTextDraft(name, from, null)
   }
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
