@@ -51,6 +51,16 @@ test('a project is there although its instructions could not be written, which i
   expect(asked).toHaveLength(3)
 })
 
+test('instructions that the server has are kept nowhere else, whatever it names the project', async () => {
+  serve({
+    '/projects/': () => Response.json({ id: '1', name: 'Bakery 2' }),
+    '/vekko.md': () => Response.json({ content: '' }),
+  })
+  localStorage.clear()
+  await createProjectFrom(draft({ instructions: 'Grams.' }))
+  expect(JSON.stringify(localStorage)).not.toContain('Grams.')
+})
+
 test('a server that takes no folders says so, and made a project all the same', async () => {
   serve({ '/projects/': made })
   await expect(createProjectFrom(draft({ folder: '/home/me/bakery' }))).rejects.toThrow(

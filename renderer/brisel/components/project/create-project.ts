@@ -46,7 +46,12 @@ export async function createProjectFrom(draft: ProjectDraft): Promise<ProjectRec
         sharedTranslator('projects')('newProjectModal.folderUnsupported', { name }),
       )
     }
-    if (isInstructed) await writeInstructions({ project: name, text })
+    if (isInstructed) {
+      // The server may have named it otherwise, and another project may go by the name that was given.
+      dropInstructions(given)
+      holdInstructions({ project: name, text })
+      await writeInstructions({ project: name, text })
+    }
     if (draft.files.length > 0) await uploadInto(project, name, draft.files)
     return { ...project, name }
   } catch (error) {
