@@ -79,3 +79,17 @@ test('A program’s press opens no list above the app, and leaves the keyboard w
   await typeAsPerson('me')
   await expect.poll(() => app.evaluate('composer.value')).toBe('me')
 })
+
+test('A menu’s command acts in the page that has the keyboard, and writes nothing there', async () => {
+  await tab.evaluate(`field.value = 'text'; field.focus(); field.setSelectionRange(0, 0)`)
+  await tab.focus()
+  const all = { kind: 'item', label: 'Select All', role: 'selectAll' } as const
+  const picked = opened.window.popupMenu([all], { x: 10, y: 10 })
+  // Nobody reads a menu faster, and a page takes the person's keys for as long as they go on.
+  await sleep(700)
+  const enter = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13 }
+  void app.protocol().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...enter })
+  await picked
+  await expect.poll(() => tab.evaluate('field.selectionEnd')).toBe(4)
+  expect(await tab.evaluate('field.value')).toBe('text')
+})

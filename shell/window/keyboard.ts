@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { Protocol } from 'devtools-protocol'
 import type { HostPage, ProgramKeys, Report, StrayKey } from '../host-page/calls'
 import type { Off } from '../types'
 import type { InnerView } from '../view/inner-view'
@@ -90,15 +91,10 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
   const pressAgain = () => {
     const keys = strays.toSorted((one, other) => one.at - other.at)
     strays = []
-    const { session, programKeys: own } = owner
-    for (const key of keys) {
-      const timestamp = Date.now() / 1000
-      session.tell('Input.dispatchKeyEvent', pressOf(own.opens, { timestamp }))
-      session.tell('Input.dispatchKeyEvent', { ...describe(key), timestamp })
-    }
-    session.tell(
+    for (const key of keys) pressForPerson(owner, describe(key))
+    owner.session.tell(
       'Input.dispatchKeyEvent',
-      pressOf(own.releases, { windowsVirtualKeyCode: lastHeld }),
+      pressOf(owner.programKeys.releases, { windowsVirtualKeyCode: lastHeld }),
     )
   }
   /** The focus may still be on its way: only the view itself knows that it has come. */
@@ -190,6 +186,16 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       if (unheard === 0) inTurn(async () => pressAgain()).catch(() => undefined)
     },
   }
+}
+
+/** Presses a key that the person means for this view. Without its announcement it would be handed back. */
+export function pressForPerson(
+  { session, programKeys }: Pick<InnerView, 'session' | 'programKeys'>,
+  key: Protocol.Input.DispatchKeyEventRequest,
+): void {
+  const timestamp = Date.now() / 1000
+  session.tell('Input.dispatchKeyEvent', pressOf(programKeys.opens, { timestamp }))
+  session.tell('Input.dispatchKeyEvent', { ...key, timestamp })
 }
 
 /** Whether the work has ended in time, however it did. */

@@ -2,6 +2,7 @@ import type { Chord, HostPage, MenuEntry, Report } from '../host-page/calls'
 import type { MenuItem, MenuRole, Point } from '../types'
 import type { InnerView } from '../view/inner-view'
 import type { WindowFrame } from './frame'
+import { pressForPerson } from './keyboard'
 import { describeKeys, findByChord, type Command } from './keys'
 
 /** The editing commands, as the browser calls them and as their keys are. */
@@ -26,11 +27,11 @@ export function createMenus(
 
   const edit = async ([command, key]: readonly [string, string]) => {
     const focused = await page.call('focusedView')
-    const { id, session } = views().find((view) => view.id === focused) ?? main
-    await page.call('focusView', id)
-    const event = { key, code: `Key${key.toUpperCase()}`, commands: [command] }
-    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...event })
-    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key, code: event.code })
+    const view = views().find(({ id }) => id === focused) ?? main
+    await page.call('focusView', view.id)
+    const code = `Key${key.toUpperCase()}`
+    pressForPerson(view, { type: 'rawKeyDown', key, code, commands: [command] })
+    pressForPerson(view, { type: 'keyUp', key, code })
   }
   const act = async (role: MenuRole): Promise<unknown> => {
     const editor = editing[role]
