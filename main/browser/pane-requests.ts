@@ -1,21 +1,20 @@
 import { navigableUrl, SESSION_ID_PATTERN } from '../../shared/browser/contract'
 import { parseLoginAnswer, parseStageBounds } from '../../shared/browser/requests'
 import { diagnostic } from '../../shared/diagnostics'
-import { IPC, type RequestChannel, type Requests } from '../../shared/ipc-channels'
+import { IPC, type RequestChannel } from '../../shared/ipc-channels'
 import type { BrowserDialogAnswer, StageBounds } from '../../shared/ipc-records'
 import { isRecord } from '../../shared/json'
 import type { AppWindow, Off } from '../../shell/types'
-import { answerFrom } from '../system/ipc'
+import { answerFrom, type Handler } from '../system/ipc'
+import { openTurns } from '../system/turns'
 import type { InAppBrowserHost } from './host'
-
-type Handler<Channel extends RequestChannel> = (
-  ...args: Parameters<Requests[Channel]>
-) => ReturnType<Requests[Channel]> | Promise<ReturnType<Requests[Channel]>>
 
 /** Answers the pane. What it sends is checked: bad values change nothing. */
 export function answerPane(host: InAppBrowserHost, window: AppWindow): Off {
   const { person } = host
-  const inOrder = createQueue()
+  const turns = openTurns()
+  /** How large the page draws is asked of the window: a later wish must not overtake that. */
+  const inOrder = <Answer>(step: () => Promise<Answer>) => turns.take('place', step)
   const viewBounds = async (given: unknown) =>
     toViewBounds(checked(parseStageBounds(given), 'bad bounds'), await window.zoom())
 
@@ -24,7 +23,7 @@ export function answerPane(host: InAppBrowserHost, window: AppWindow): Off {
     onPane(IPC.BROWSER_SHOW, (id, bounds) =>
       inOrder(async () => person.show(session(id), await viewBounds(bounds))),
     ),
-    onPane(IPC.BROWSER_HIDE, () => inOrder(() => person.hide())),
+    onPane(IPC.BROWSER_HIDE, () => inOrder(async () => person.hide())),
     onPane(IPC.BROWSER_SET_BOUNDS, (bounds) =>
       inOrder(async () => person.setBounds(await viewBounds(bounds))),
     ),
@@ -68,16 +67,6 @@ const onPane = <Channel extends RequestChannel>(channel: Channel, handler: Handl
     diagnostic('main.browser-host', 'WARNING', event)
     throw new Error('refused')
   })
-
-/** How large the page draws is asked of the window: a later wish must not overtake that. */
-function createQueue() {
-  let last: Promise<unknown> = Promise.resolve()
-  return <Answer>(step: () => Answer | Promise<Answer>): Promise<Answer> => {
-    const mine = last.then(step)
-    last = mine.catch(() => undefined)
-    return mine
-  }
-}
 
 /** The page measures in its own pixels, and the window places views in its own. */
 function toViewBounds({ x, y, width, height }: StageBounds, zoom: number): StageBounds {

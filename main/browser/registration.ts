@@ -1,4 +1,5 @@
 import { diagnostic } from '../../shared/diagnostics'
+import { openTurns } from '../system/turns'
 
 const BROWSER_REGISTRATION_PATH = '/api/v1/runtime-credential/browser'
 const ANSWER_MS = 10_000
@@ -21,7 +22,7 @@ const NONE: BridgeAddress = { url: '', token: '' }
  */
 export class BrowserRegistration {
   readonly #server: RegistrationDependencies
-  #queue: Promise<unknown> = Promise.resolve()
+  readonly #turns = openTurns()
   #hasReportedMissingRoute = false
 
   constructor(server: RegistrationDependencies) {
@@ -30,9 +31,7 @@ export class BrowserRegistration {
 
   /** Answers whether the server took it. None overtakes another, so the last word holds. */
   push(address: BridgeAddress | null): Promise<boolean> {
-    const sent = this.#queue.then(() => this.#send(address ?? NONE))
-    this.#queue = sent
-    return sent
+    return this.#turns.take('address', () => this.#send(address ?? NONE))
   }
 
   async #send(address: BridgeAddress): Promise<boolean> {

@@ -7,7 +7,7 @@ import type { FrameRef, Json, Off, View } from '../../shell/types'
  */
 type Answer<Channel extends RequestChannel> = ReturnType<Requests[Channel]>
 type Arguments<Channel extends RequestChannel> = Parameters<Requests[Channel]>
-type Handler<Channel extends RequestChannel> = (
+export type Handler<Channel extends RequestChannel> = (
   ...args: Arguments<Channel>
 ) => Answer<Channel> | Promise<Answer<Channel>>
 
