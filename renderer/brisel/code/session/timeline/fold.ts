@@ -106,7 +106,7 @@ const lastSeqOf = (item: TimelineItem): number =>
 
 /** Leaves out what only events before a number told. */
 function trimmed(items: readonly TimelineItem[], first: number): readonly TimelineItem[] {
-  const kept = items.slice(items.findIndex((item) => lastSeqOf(item) >= first))
+  const kept = items.filter((item) => lastSeqOf(item) >= first)
   const [oldest] = kept
   if (oldest?.kind !== 'activity') return kept
   const gone = countBefore(oldest.events, first)

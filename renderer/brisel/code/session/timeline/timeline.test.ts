@@ -93,6 +93,8 @@ describe('the fold', () => {
     const { items } = fold([...events.slice(2), command(60)], fold(events))
     expect(shapeOf(items)).toEqual(['command 30, command 40', 'agent_message 50', 'command 60'])
     expect(items[0]).toMatchObject({ id: 20 })
+    const untold = (seq: number) => event(seq, 'session')
+    expect(fold([untold(2), untold(3)], fold([asks(1), untold(2)])).items).toEqual([])
   })
 
   test('finds the place of an event that comes late', () => {
