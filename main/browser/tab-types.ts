@@ -12,7 +12,7 @@ import type { StepRequest } from '../../shared/browser/steps'
 /** What the host gives every tab. Each is asked again when it is needed. */
 export interface TabContext {
   window(): AppWindow | null
-  /** The storage of the account that the browser works for, from `openBrowserProfile`. */
+  /** The storage of the account that the browser works for. */
   profile(): Partition
   /** Whose page this is, so that a download finds its task: `Download.view` is this view. */
   register(view: View, hooks: TabHooks): void

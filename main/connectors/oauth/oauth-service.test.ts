@@ -28,7 +28,7 @@ const options = (more: Partial<OAuthConnectOptions> = {}): OAuthConnectOptions =
   ...more,
 })
 
-/** A browser that comes back with these parameters; An empty "state" is filled in. */
+/** A browser that comes back with these parameters; an empty "state" is filled in. */
 const comesBack =
   (...visits: readonly Readonly<Record<string, string>>[]) =>
   async (address: string) => {
