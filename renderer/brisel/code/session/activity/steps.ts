@@ -1,8 +1,9 @@
 /** What a line of the agent's log says. */
 import { sharedTranslator } from '../../../../lib/i18n'
+import { lastPart } from '../../../../lib/last-part'
 import type { CodingEvent, CodingEventType } from '../../../api/coding/records/events'
 import { textOf } from '../../../lib/records'
-import { baseName, fileChangeLabel, fileChangesOf } from '../diffs/file-changes'
+import { fileChangeLabel, fileChangesOf } from '../diffs/file-changes'
 import { isPlanUpdate, planStepsOf, reasoningText } from '../timeline/readers'
 import { displayCommand, onlyActionOf } from './commands'
 import { isCompaction } from './kinds'
@@ -88,7 +89,7 @@ function toolLabel(event: CodingEvent): StepLabel {
     return { icon: 'compact', verb: t('activity.step.compacted'), target: '' }
   }
   if (data['type'] === 'imageView') {
-    const target = baseName(title) || t('activity.step.anImage')
+    const target = lastPart(title) || t('activity.step.anImage')
     return { icon: 'image', verb: t('activity.step.viewed'), target }
   }
   if (tool) {
@@ -102,7 +103,7 @@ function commandLabel(event: CodingEvent): StepLabel {
   const { type, name, path, query } = onlyActionOf(event)
   switch (type) {
     case 'read': {
-      const target = name || baseName(path) || displayCommand(event)
+      const target = name || lastPart(path) || displayCommand(event)
       return { icon: 'read', verb: t('activity.step.read'), target }
     }
     case 'search': {

@@ -1,10 +1,10 @@
 /** What a stretch of the agent's work comes to, and what it does right now. */
 import { currentUiLocale, sharedTranslator } from '../../../../lib/i18n'
+import { lastPart } from '../../../../lib/last-part'
 import type { CodingEvent } from '../../../api/coding/records/events'
 import type { CodingSession } from '../../../api/coding/records/session'
 import { recordsOf, textOf } from '../../../lib/records'
-import { baseName } from '../diffs/file-changes'
-import { planStepsOf } from '../timeline/readers'
+import { isStillAtWork, planStepsOf } from '../timeline/readers'
 import { displayCommand, onlyActionOf } from './commands'
 import {
   ACTIVITY_KIND_ORDER,
@@ -83,7 +83,7 @@ function liveCommandLabel(event: CodingEvent): string {
   const { type, name, path, query } = onlyActionOf(event)
   switch (type) {
     case 'read':
-      return t('activity.live.reading', { name: name || baseName(path) || t('activity.aFile') })
+      return t('activity.live.reading', { name: name || lastPart(path) || t('activity.aFile') })
     case 'search':
       return query ? t('activity.live.searchingFor', { query }) : t('activity.live.searching')
     case 'listFiles':
@@ -99,11 +99,9 @@ export function liveActivityLabel(event: CodingEvent): string {
   if (event.type !== 'file_change') return liveCommandLabel(event)
   const [only, ...others] = recordsOf(event.data['changes'])
   const listed = others.length === 0 ? textOf(only?.['path']) : ''
-  const name = baseName(textOf(event.data['path']) || listed || event.title)
+  const name = lastPart(textOf(event.data['path']) || listed || event.title)
   return name ? t('activity.live.editingFile', { name }) : t('activity.live.editingFiles')
 }
-
-const TOOLS: ReadonlySet<string> = new Set(['command', 'tool', 'file_change'])
 
 /** @param events of the group that the agent is at, or none */
 function runningActivityLabel(events: readonly CodingEvent[]): string {
@@ -111,9 +109,7 @@ function runningActivityLabel(events: readonly CodingEvent[]): string {
   if (last?.type === 'error') {
     return last.text.replaceAll('...', '…') || t('activity.live.reconnecting')
   }
-  const running = latestPerItem(events).findLast(
-    (event) => TOOLS.has(event.type) && isRunningStep(event),
-  )
+  const running = latestPerItem(events).findLast(isStillAtWork)
   if (running) return liveActivityLabel(running)
   const thought = events.findLast((event) => event.type === 'reasoning' && reasoningHeadline(event))
   return thought ? reasoningHeadline(thought) : t('activity.live.thinking')

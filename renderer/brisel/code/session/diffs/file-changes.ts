@@ -1,5 +1,6 @@
 import { isRecord, type JsonRecord } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
+import { lastPart } from '../../../../lib/last-part'
 import type { CodingEvent } from '../../../api/coding/records/events'
 import { recordsOf, textOf } from '../../../lib/records'
 import { remembered } from '../remembered'
@@ -41,13 +42,11 @@ export const fileChangesOf = remembered((event: CodingEvent): readonly FileChang
   return listed.length > 0 ? listed : [unsaid]
 })
 
-export const baseName = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? path
-
 const VERBS = { add: 'created', delete: 'deleted', update: 'edited' } as const
 
 export function fileChangeLabel({ kind, path }: FileChange) {
   const t = sharedTranslator('code')
-  return { verb: t(`activity.step.${VERBS[kind]}`), target: baseName(path) || t('activity.aFile') }
+  return { verb: t(`activity.step.${VERBS[kind]}`), target: lastPart(path) || t('activity.aFile') }
 }
 
 interface TurnFile extends LineCount {

@@ -48,7 +48,7 @@ function updated(
   if (hasText(event)) return { latest, latestWithText: event }
   if (!isCopy) return { latest, latestWithText: before }
   const earlier = events.findLast(
-    ({ type, seq, text }) => type === event.type && seq < event.seq && text.trim() !== '',
+    (one) => one.type === event.type && one.seq < event.seq && hasText(one),
   )
   return { latest, latestWithText: earlier }
 }

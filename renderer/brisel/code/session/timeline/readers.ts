@@ -43,5 +43,11 @@ const HIDDEN_TOOL_TYPES: ReadonlySet<unknown> = new Set(['userMessage'])
 export const isHiddenToolItem = ({ type, data }: CodingEvent): boolean =>
   type === 'tool' && HIDDEN_TOOL_TYPES.has(data['type'])
 
+const WORK: ReadonlySet<string> = new Set(['command', 'tool', 'file_change'])
+
+/** The agent does something that has not ended yet. */
+export const isStillAtWork = ({ type, phase }: CodingEvent): boolean =>
+  WORK.has(type) && (phase === 'started' || phase === 'progress')
+
 /** What the events of one piece of work have in common. */
 export const itemKeyOf = ({ item_id: item, seq }: CodingEvent): string => item ?? `seq-${seq}`

@@ -2,7 +2,7 @@ import type { CodingEvent } from '../../../api/coding/records/events'
 import { textOf } from '../../../lib/records'
 import { fileChangesOf, type FileChange } from '../diffs/file-changes'
 import { remembered } from '../remembered'
-import { isPlanUpdate, itemKeyOf, reasoningText } from './readers'
+import { isPlanUpdate, isStillAtWork, itemKeyOf, reasoningText } from './readers'
 
 /** A line in the log of the agent's work. */
 export type ActivityStepItem =
@@ -11,11 +11,6 @@ export type ActivityStepItem =
 
 const isEmptyThought = (event: CodingEvent): boolean =>
   event.type === 'reasoning' && reasoningText(event) === ''
-
-const WORK: ReadonlySet<string> = new Set(['command', 'tool', 'file_change'])
-
-const isStillAtWork = ({ type, phase }: CodingEvent): boolean =>
-  WORK.has(type) && (phase === 'started' || phase === 'progress')
 
 /** Each file that an edit changed has a line of its own. What still goes on has none. */
 const stepsOf = remembered((event: CodingEvent): readonly ActivityStepItem[] => {
