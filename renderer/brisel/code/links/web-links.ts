@@ -3,13 +3,11 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { readable } from '../../../lib/message-of'
 import { openAddress } from '../../../lib/open-address'
 import { host } from '../../../platform/host'
+import { parseWebUrl } from '../../lib/web-url'
 
 /** The address of a web page. Undefined for anything that would open something else. */
-export function safeWebLink(text: string | null | undefined): string | undefined {
-  if (!text || !URL.canParse(text)) return undefined
-  const { protocol, href } = new URL(text)
-  return /^https?:$/.test(protocol) ? href : undefined
-}
+export const safeWebLink = (text: string | null | undefined): string | undefined =>
+  parseWebUrl(text)?.href
 
 /** Answers whether it was one that may be opened. */
 export function openWebLink(text: string): boolean {

@@ -45,8 +45,6 @@ export interface WorkConnection {
   readonly label: string
 }
 
-const isForWork = ({ provider }: WorkConnection): boolean => isWorkProvider(provider)
-
 interface Integration {
   readonly engine: string
   readonly name: string
@@ -79,7 +77,7 @@ export function matchConnection(
   { provider }: Pick<WorkLink, 'provider'>,
   name?: string,
 ): WorkConnection | undefined {
-  const fitting = connections.filter((one) => isForWork(one) && one.provider === provider)
+  const fitting = connections.filter((one) => one.provider === provider)
   if (name) return fitting.find((one) => one.name === name)
   return fitting.length === 1 ? fitting[0] : undefined
 }
