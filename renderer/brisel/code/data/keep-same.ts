@@ -1,6 +1,8 @@
+import { deepEqualJson } from '../../../../shared/deep-equal'
+
 /** What is held already, where the server tells the same again: then nothing is drawn anew. */
 export const keepSame = <Value>(held: Value, told: Value): Value =>
-  JSON.stringify(held) === JSON.stringify(told) ? held : told
+  deepEqualJson(held, told) ? held : told
 
 /** The same for a list, of which one entry may change while the others stay what they are. */
 export function keepEach<Item extends { readonly id: string }>(
