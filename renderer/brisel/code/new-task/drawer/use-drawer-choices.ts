@@ -62,7 +62,7 @@ export function useDrawerChoices(
         async ({ id }) => [id, await codingApi.repositoryBranches(projectId, id)] as const,
       ),
     )
-    if (isThere.current) setFetched((before) => ({ ...before, ...Object.fromEntries(lists) }))
+    setFetched((before) => ({ ...before, ...Object.fromEntries(lists) }))
     return lists.every(([, names]) => !names.includes(name))
   }
   /** Undefined where something is still to be mended. */
@@ -75,10 +75,10 @@ export function useDrawerChoices(
         if (!(await isFree(branch))) return undefined
       } catch (failure) {
         const message = messageOf(failure) || t('repositoryDrawer.remoteCheckFailed')
-        if (isThere.current) setError(t('repositoryDrawer.retryApply', { message }))
+        setError(t('repositoryDrawer.retryApply', { message }))
         return undefined
       } finally {
-        if (isThere.current) setIsChecking(false)
+        setIsChecking(false)
       }
       if (!isThere.current) return undefined
     }
