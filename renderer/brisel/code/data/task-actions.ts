@@ -150,7 +150,7 @@ export const createCodeTask = (request: NewTaskRequest, onBegun?: () => void): P
     }),
   )
 
-/** @public Goes on from a task in another one. */
+/** Goes on from a task in another one. */
 export const forkCodeTask = (id: string): Promise<boolean> =>
   wasDone(
     whileBusy('taskActions.errors.fork', async () => {
@@ -163,7 +163,7 @@ export const forkCodeTask = (id: string): Promise<boolean> =>
     }),
   )
 
-/** @public Puts a task away, or back where it was. */
+/** Puts a task away, or back where it was. */
 export const toggleArchived = ({ id, archived }: CodingSession): Promise<boolean> =>
   wasDone(
     whileBusy('taskActions.errors.update', async () => {

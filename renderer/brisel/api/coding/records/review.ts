@@ -98,7 +98,7 @@ export const readProjectAction = recordOf({
   resource_id: text,
   resource_name: text,
 })
-/** @public A command of the project that the person can start. */
+/** A command of the project that the person can start. */
 export type ProjectAction = ReturnType<typeof readProjectAction>
 
 export const readTerminal = recordOf({

@@ -94,7 +94,7 @@ const readWorkspace = recordOf({
   task_branch: maybe(text),
   source_dirty: flag,
 })
-/** @public One folder of a task. */
+/** One folder of a task. */
 export type SessionWorkspace = ReturnType<typeof readWorkspace>
 
 const readQueued = recordOf({
@@ -103,7 +103,7 @@ const readQueued = recordOf({
   created_at: text,
   attachments: listOf(readPromptReference),
 })
-/** @public A message that waits for the turn at work to end. */
+/** A message that waits for the turn at work to end. */
 export type QueuedInstruction = ReturnType<typeof readQueued>
 
 export const readSession = recordOf({

@@ -43,7 +43,6 @@ export function selectionOf(
   return start && end ? { start, end, label: englishLabel(start, end) } : null
 }
 
-/** @public for the review of a file */
 export function selectionLabel({ start, end }: DiffSelection): string {
   const t = sharedTranslator('code')
   const [first, last] = spanOf(start, end) ?? []
