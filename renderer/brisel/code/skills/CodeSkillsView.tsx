@@ -42,6 +42,7 @@ export function CodeSkillsView() {
     },
   })
   const { sources, personal, builtIn } = groupSkills(page, query, origin)
+  const isKnown = page.sources.length + page.items.length > 0
   const drawRow = (item: SkillLibraryItem) => (
     <SkillRow key={item.id} item={item} actions={actions} onOpen={setOpened} />
   )
@@ -74,12 +75,13 @@ export function CodeSkillsView() {
         }
       />
       <Toolbar query={query} onQuery={setQuery} origin={origin} onOrigin={setOrigin} />
-      {error && <Callout variant="danger">{error}</Callout>}
+      {error && isKnown && <Callout variant="danger">{error}</Callout>}
       <CollectionContainer
         loading={isLoading}
+        failure={error && !isKnown ? { title: error, onRetry: reload } : null}
         skeleton="rows"
         skeletonCount={4}
-        total={sources.length + own.length + (query.trim() ? 1 : 0)}
+        total={sources.length + own.length + (isKnown && query.trim() ? 1 : 0)}
         shown={sources.length + own.length}
         query={query}
         noMatchTitle={t('skills.view.noMatch')}

@@ -1,7 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import { onAnswer } from '../../../../lib/on-answer'
 import { useAct } from '../../../../lib/use-act'
 import {
   Button,
@@ -17,8 +16,8 @@ import {
   TabsTab,
 } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
-import type { PersonalSkill } from '../../../api/coding/records/skills'
 import { confirm, type DialogProps } from '../../../state/dialogs'
+import { useLoad } from '../../new-task/use-load'
 import { isTooLong, type SkillFile } from './skill-file'
 import { SkillFields, type SkillForm } from './SkillFields'
 import { SkillImport } from './SkillImport'
@@ -34,7 +33,8 @@ const EMPTY: SkillForm = { name: '', description: '', instructions: '', enabled:
 /** Writes a skill of the person's own, or takes one from a file. It is closed with whether that was saved. */
 export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorProps) {
   const t = useTexts('code')
-  const { saved, loadError, retry } = useSavedSkill(id)
+  const load = useLoad(id, '', () => codingApi.personalSkill(id ?? ''))
+  const saved = load.value
   const [typed, setTyped] = useState<Partial<SkillForm>>({})
   const [file, setFile] = useState<SkillFile | null>(null)
   const [tab, setTab] = useState<'write' | 'import'>('write')
@@ -114,22 +114,22 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
               isRestricted={(saved?.projects.length ?? 0) > 0}
             />
           )}
-          {!isLoaded && !loadError && (
+          {load.isLoading && (
             <output className="skill-loading">
               <Spinner />
               {t('personalSkill.loading')}
             </output>
           )}
-          {loadError && (
+          {load.error !== undefined && (
             <Callout
               variant="danger"
               actions={
-                <Button size="sm" onClick={retry}>
+                <Button size="sm" onClick={load.reload}>
                   {t('personalSkill.tryAgain')}
                 </Button>
               }
             >
-              {loadError}
+              {messageOf(load.error) || t('skillDetail.loadFailed')}
             </Callout>
           )}
           {error && <Callout variant="danger">{error}</Callout>}
@@ -150,23 +150,4 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
       </ModalFooter>
     </Modal>
   )
-}
-
-/** The skill as this computer keeps it. */
-function useSavedSkill(id: string | null) {
-  const t = useTexts('code')
-  const [saved, setSaved] = useState<PersonalSkill>()
-  const [loadError, setLoadError] = useState('')
-  const [round, setRound] = useState(0)
-  useEffect(() => {
-    if (id === null) return
-    return onAnswer(codingApi.personalSkill(id), setSaved, (failure) =>
-      setLoadError(messageOf(failure) || t('personalSkill.saveFailed')),
-    )
-  }, [id, round, t])
-  const retry = () => {
-    setLoadError('')
-    setRound(round + 1)
-  }
-  return { saved, loadError, retry }
 }
