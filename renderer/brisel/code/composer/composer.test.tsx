@@ -1,7 +1,11 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { clearComposerDrafts, getComposerDraft } from '../../../lib/drafts/composer-drafts'
+import {
+  clearComposerDrafts,
+  getComposerDraft,
+  setComposerDraft,
+} from '../../../lib/drafts/composer-drafts'
 import { readSession } from '../../api/coding/records/session'
 import { CodeTaskComposer } from './CodeTaskComposer'
 import type { CodeTaskComposerProps } from './composer-props'
@@ -92,6 +96,20 @@ test('each Enter waits while something is being done, and what is written after 
   await userEvent.type(field(), 'No, wait')
   await act(async () => change({ busy: false }))
   expect(onSend).toHaveBeenCalledTimes(2)
+})
+
+test('what waits behind a prompt that is refused stays with it', async () => {
+  setComposerDraft('code:one', 'Mend the till')
+  let refuse: (reason: Error) => void = () => undefined
+  const first = new Promise((_, reject) => (refuse = reject))
+  const sent = [sendTaskPrompt('one', { text: 'Mend the till', references: [] }, () => first)]
+  setComposerDraft('code:one', 'and the door')
+  const sendNext = vi.fn<() => Promise<void>>(async () => undefined)
+  sent.push(sendTaskPrompt('one', { text: 'and the door', references: [] }, sendNext))
+  refuse(new Error('The server is away.'))
+  expect(await Promise.all(sent)).toEqual([false, false])
+  expect(sendNext).not.toHaveBeenCalled()
+  expect(getComposerDraft('code:one')).toBe('Mend the till\nand the door')
 })
 
 test('a prompt that was on its way when the App ended comes back, unless it arrived', async () => {

@@ -84,7 +84,8 @@ const underWay = new Map<string, Promise<boolean>>()
 
 /**
  * Sends a prompt, which leaves the composer at once, and answers whether it arrived. Otherwise it is back
- * in the draft of its task, whatever the person looks at by then. One goes after the other.
+ * in the draft of its task, whatever the person looks at by then. One goes after the other, and what
+ * would follow a prompt that did not arrive stays in the draft behind it.
  */
 export function sendTaskPrompt(
   taskId: string,
@@ -92,7 +93,8 @@ export function sendTaskPrompt(
   send: () => Promise<unknown>,
 ): Promise<boolean> {
   const deliver = () => deliverPrompt(taskId, prompt, send)
-  const sent = underWay.get(taskId)?.then(deliver) ?? deliver()
+  const before = underWay.get(taskId)
+  const sent = before ? before.then((hasArrived) => hasArrived && deliver()) : deliver()
   underWay.set(taskId, sent)
   void sent.then(() => underWay.get(taskId) === sent && underWay.delete(taskId))
   return sent
