@@ -24,15 +24,20 @@ async function fromCard(act: () => Promise<unknown>): Promise<void> {
   }
 }
 
+/** Stays until the task shows the answer. The next approval may come before that, and can be answered. */
+interface AnsweredApproval {
+  readonly id: string
+  readonly isOnItsWay: boolean
+}
+
 /** What people ask of the open task from below its talk. */
 export function useTaskRequests({ id, event_count: eventCount }: CodingSession) {
   const t = sharedTranslator('code')
-  const [answering, setAnswering] = useState<string | null>(null)
+  const [answered, setAnswered] = useState<AnsweredApproval | null>(null)
   const steer = (prompt: string, references: References) =>
     withTimeout(codingApi.steer(id, prompt, references), t('codeView.steerTimeout'))
   return {
-    /** The approval whose answer is on its way. */
-    answering,
+    answered,
     send: (prompt: string, delivery: ComposerDelivery, references: References) =>
       runTaskAction(() => {
         if (delivery === 'steer') return steer(prompt, references)
@@ -50,9 +55,12 @@ export function useTaskRequests({ id, event_count: eventCount }: CodingSession) 
     allowWrites: () =>
       void tryTaskAction(() => codingApi.updateSession(id, { writes_allowed: true }), listed),
     decide: async (approvalId: string, decision: ApprovalDecision) => {
-      setAnswering(approvalId)
-      await tryTaskAction(() => codingApi.approve(id, approvalId, decision), listed)
-      setAnswering(null)
+      setAnswered({ id: approvalId, isOnItsWay: true })
+      await tryTaskAction(async () => {
+        await codingApi.approve(id, approvalId, decision)
+        setAnswered({ id: approvalId, isOnItsWay: false })
+      }, listed)
+      setAnswered((now) => (now?.id === approvalId ? null : now))
     },
     answer: (questionId: string, answers: QuestionAnswers) =>
       fromCard(() => codingApi.answerQuestion(id, questionId, answers)),
