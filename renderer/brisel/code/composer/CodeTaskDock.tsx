@@ -3,7 +3,7 @@ import { BUDGET_DENIED_URL } from '../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import type { AgentCommand, CodingEngine } from '../../api/coding/records/computers'
-import { taskCan, type CodingSession, type TaskCapability } from '../../api/coding/records/session'
+import { taskCan, type CodingSession } from '../../api/coding/records/session'
 import { useDockHeightVar } from '../../components/transcript/scroll/use-dock-height-var'
 import { userMessageHistory } from '../../lib/code-tasks/session'
 import { isCodeTaskActive } from '../../lib/code-tasks/status'
@@ -18,6 +18,7 @@ import { ComposerLip } from '../notices/ComposerLip'
 import { composerNotices } from '../notices/composer-notices'
 import { useNoticeRotation } from '../notices/use-notice-rotation'
 import { useCodeEvents } from '../session/live/use-code-session-live'
+import { canRunClientCommand } from '../workspace/client-commands'
 import { CodeTaskComposer } from './CodeTaskComposer'
 import type { CodeTaskComposerProps } from './composer-props'
 import { CodeApprovalDecision } from './decisions/CodeApprovalDecision'
@@ -75,10 +76,10 @@ export function CodeTaskDock(props: CodeTaskDockProps) {
             onRevise={requests.revise}
           />
         )}
-        {approval && !question && approval.id !== requests.answering && (
+        {approval && !question && approval.id !== requests.answered?.id && (
           <CodeApprovalDecision
             approval={approval}
-            busy={requests.answering !== null}
+            busy={requests.answered?.isOnItsWay === true}
             onDecision={(decision) => void requests.decide(approval.id, decision)}
           />
         )}
@@ -154,20 +155,12 @@ function Notices(props: NoticesProps) {
   )
 }
 
-/** What a task must be able to do for the commands that the App carries out. */
-const CLIENT_NEEDS: ReadonlyMap<string | undefined, TaskCapability> = new Map([
-  ['fork', 'fork'],
-  ['controls', 'task_controls'],
-  ['terminal', 'terminal'],
-  ['skills', 'extensions'],
-  ['mcp', 'extensions'],
-])
-
 const commandsFor = (
   session: CodingSession,
   engine: CodingEngine | undefined,
 ): readonly AgentCommand[] =>
-  (engine?.commands ?? []).filter(({ action, client_action: own }) => {
-    const needed = action === 'client' ? CLIENT_NEEDS.get(own) : 'slash_commands'
-    return needed !== undefined && taskCan(session, needed)
-  })
+  (engine?.commands ?? []).filter((command) =>
+    command.action === 'client'
+      ? canRunClientCommand(session, command)
+      : taskCan(session, 'slash_commands'),
+  )

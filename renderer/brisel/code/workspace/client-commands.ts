@@ -1,6 +1,6 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import type { AgentCommand } from '../../api/coding/records/computers'
-import type { CodingSession } from '../../api/coding/records/session'
+import { taskCan, type CodingSession } from '../../api/coding/records/session'
 import { forkCodeTask, taskActionError } from '../data/task-actions'
 import { openPanel, type PanelName } from './open-panels'
 import { canOpenPanel } from './panel-access'
@@ -12,6 +12,12 @@ const PANELS: ReadonlyMap<string | undefined, readonly [panel: PanelName, at?: s
   ['skills', ['extensions', 'skills']],
   ['mcp', ['extensions', 'mcp_servers']],
 ])
+
+export function canRunClientCommand(session: CodingSession, command: AgentCommand): boolean {
+  if (command.client_action === 'fork') return taskCan(session, 'fork')
+  const [panel] = PANELS.get(command.client_action) ?? []
+  return panel !== undefined && canOpenPanel(session, panel)
+}
 
 export function runClientCommand(session: CodingSession, command: AgentCommand): void {
   if (command.client_action === 'fork') return void forkCodeTask(session.id)
