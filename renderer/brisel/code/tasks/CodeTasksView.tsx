@@ -32,6 +32,7 @@ import {
   type TaskChoices,
 } from './task-filters'
 import { type CodeTaskActions, useCodeTaskMenu } from './use-code-task-menu'
+import { useQuickPins } from './use-quick-pins'
 import './code-tasks.css'
 
 const FIRST_CHOICES: TaskChoices = {
@@ -78,15 +79,15 @@ export function CodeTasksView(props: CodeTasksViewProps) {
   const scope = scopeOf(projectId, choices.project)
   const canStart = scope === null || projects.some(({ id }) => id === scope)
   const startTask = () => props.onNewTask(scope)
+  const { isPinning, togglePinned } = useQuickPins(
+    sessions,
+    taskActions.onSetPinned,
+    setActionError,
+  )
   const { items, dialogs } = useCodeTaskMenu({
     ...taskActions,
     onError: setActionError,
-    onTogglePinned: ({ id, pinned = false }) => {
-      setActionError(null)
-      taskActions
-        .onSetPinned(id, !pinned)
-        .catch(() => setActionError(t(`sidebarSessions.errors.${pinned ? 'unpin' : 'pin'}`)))
-    },
+    onTogglePinned: togglePinned,
   })
   const empty = choices.isArchived ? 'tasksView.emptyArchived' : 'tasksView.empty'
   return (
@@ -148,7 +149,7 @@ export function CodeTasksView(props: CodeTasksViewProps) {
                   key={session.id}
                   task={session}
                   project={projectId === null ? (labels.get(session.project_id ?? '') ?? '') : null}
-                  menu={() => items(session)}
+                  menu={() => items(session, { pinBusy: isPinning(session.id) })}
                   onOpen={props.onOpen}
                   onOpenProject={props.onOpenProject}
                 />

@@ -21,7 +21,6 @@ interface RenameCodeTaskDialogProps {
   readonly onRename: (title: string) => Promise<unknown>
 }
 
-/** @public for the bar of a code task */
 export function RenameCodeTaskDialog(props: RenameCodeTaskDialogProps) {
   const { open, title, busy, onClose } = props
   return (
