@@ -10,15 +10,13 @@ export interface SitePage {
   readonly places: Readonly<Record<string, string>>
   /** HTML. Whoever writes it escapes what comes from outside. */
   readonly body: string
-  readonly headers?: Readonly<Record<string, string>>
 }
 
-export function sitePage({ site, name, title, places, body, headers }: SitePage): Reply {
+export function sitePage({ site, name, title, places, body }: SitePage): Reply {
   const links = Object.entries(places).map(([path, place]) => `<a href="${path}">${place}</a>`)
   return {
     kind: 'bytes',
     type: 'text/html; charset=utf-8',
-    headers,
     body: `<!doctype html>
 <html lang="en" data-site="${site}"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>${escapeHtml(title)}</title><link rel="icon" href="data:,"><style>${style}</style></head>

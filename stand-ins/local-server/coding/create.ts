@@ -5,6 +5,7 @@ import type { JsonRecord } from '../../../shared/json'
 import { isRecord, textOrNull } from '../../../shared/json'
 import { freeName, plainFileName } from '../../files'
 import { list, text } from '../../http/calls'
+import { checkBranchName } from './git/commit'
 import { askGit } from './git/git'
 import { inspect } from './git/inspect'
 import type { Inspection } from './git/inspect'
@@ -146,8 +147,7 @@ async function folderOf(
 async function checkBranch(name: string | null, sources: readonly Source[]) {
   if (name === null) return
   for (const { path } of sources) {
-    const isName = (await askGit(path, ['check-ref-format', '--branch', name])) === name
-    if (!isName) throw new Refusal(400, `“${name}” is no name for a branch.`)
+    await checkBranchName(path, name)
     const known = await askGit(path, ['rev-parse', '-q', '--verify', `refs/heads/${name}`])
     if (known) throw new Refusal(409, `There is a branch ${name} already. Choose another name.`)
   }

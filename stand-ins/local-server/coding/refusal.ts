@@ -13,3 +13,7 @@ export class Refusal extends Error {
     super(message)
   }
 }
+
+/** What went wrong, in the words of whatever said so. */
+export const reasonOf = (error: unknown): string =>
+  error instanceof Error ? error.message : String(error)

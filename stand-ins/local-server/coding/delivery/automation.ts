@@ -4,9 +4,9 @@ import type { Identities } from '../git/identity'
 import type { Forge } from '../forge/forge'
 import type { Task } from '../store/task-store'
 import type { Engine, Turn } from '../work/turn'
-import { copiesOf } from './deliveries'
-import { placeOf } from './plan'
+import { copiesOf, placeOf, placesOf } from './plan'
 import { push } from './push'
+import { IS_FIX } from './records'
 import type { FixAttempt } from './records'
 
 /** Who claimed an attempt and never got to it, such as an app that was closed, has lost it after that. */
@@ -23,9 +23,7 @@ export interface Automation {
 export function openAutomation(forge: Forge, identities: Identities): Automation {
   /** The failing checks of a task's pull requests, by the names that the page makes for them. */
   async function failures(task: Task) {
-    const places = await Promise.all(
-      copiesOf(task.session()).map((folder) => placeOf(forge, folder)),
-    )
+    const places = await placesOf(forge, task.session())
     return places.flatMap(({ request, status }) =>
       request === null || status !== 'published'
         ? []
@@ -95,9 +93,6 @@ export function openAutomation(forge: Forge, identities: Identities): Automation
     },
   }
 }
-
-/** How the page asks the agent for it. */
-const IS_FIX = /^Fix the failing GitHub check/
 
 const isIn = (prompt: string, { url }: FixAttempt) => prompt.includes(` on ${url}. `)
 

@@ -1,16 +1,16 @@
 import { oneAtATime } from '../../../files'
-import { text } from '../../../http/calls'
+import { list, text } from '../../../http/calls'
+import { isRecord } from '../../../../shared/json'
 import type { JsonRecord } from '../../../../shared/json'
 import type { Forge } from '../forge/forge'
 import type { PullRequest } from '../forge/records'
 import type { Repository } from '../forge/repositories'
 import { statusOf } from '../forge/status'
-import type { Session, TaskFolder } from '../records'
-import { Refusal } from '../refusal'
+import { reasonOf, Refusal } from '../refusal'
 import { atRest } from '../review'
 import type { Task } from '../store/task-store'
 import type { Account, Accounts } from './accounts'
-import { placeOf } from './plan'
+import { copiesOf, placeOf, placesOf } from './plan'
 import type { Place } from './plan'
 import { push } from './push'
 import type { Delivery } from './records'
@@ -54,8 +54,7 @@ export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
       })
       return keep(task, { ...about, ...published(request) })
     } catch (error) {
-      const detail = error instanceof Error ? error.message : String(error)
-      return keep(task, { ...about, status: 'failed', detail })
+      return keep(task, { ...about, status: 'failed', detail: reasonOf(error) })
     }
   }
 
@@ -63,9 +62,7 @@ export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
     async plan(task) {
       const session = task.session()
       const own = accounts.of(session.project_id, 'github')
-      const places = await Promise.all(
-        copiesOf(task.session()).map((folder) => placeOf(forge, folder)),
-      )
+      const places = await placesOf(forge, session)
       return {
         integrations: own.map(({ name, label, isConnected }) => ({
           provider: 'github',
@@ -82,7 +79,7 @@ export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
         atRest(task)
         const account = accountOf(task, name)
         const records: Delivery[] = []
-        for (const draft of Array.isArray(drafts) ? drafts : []) {
+        for (const draft of list(drafts).filter(isRecord)) {
           records.push(await openOne(task, account, draft))
         }
         return records
@@ -92,9 +89,7 @@ export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
         const action = PULL_REQUEST_ACTIONS.find((one) => one === given)
         if (!action) throw new Refusal(400, 'This can’t be done with a pull request.')
         accountOf(task, name)
-        const places = await Promise.all(
-          copiesOf(task.session()).map((folder) => placeOf(forge, folder)),
-        )
+        const places = await placesOf(forge, task.session())
         const place = places.find(({ request }) => request?.id === url)
         if (!place?.request || !place.repository) {
           throw new Refusal(404, 'This pull request is none of this task’s.')
@@ -120,10 +115,6 @@ export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
     }
   }
 }
-
-/** What the person works in themselves is theirs to push. */
-export const copiesOf = ({ workspaces }: Session): readonly TaskFolder[] =>
-  workspaces.filter(({ workspace_kind: kind }) => kind === 'git_worktree')
 
 export function keep(task: Task, delivery: Delivery): Delivery {
   task.change({ deliveries: [...(task.session().deliveries ?? []), delivery] })

@@ -2,7 +2,7 @@ import type { JsonRecord } from '../../../../shared/json'
 import { oneAtATime } from '../../../files'
 import { text } from '../../../http/calls'
 import type { Forge } from '../forge/forge'
-import { Refusal } from '../refusal'
+import { reasonOf, Refusal } from '../refusal'
 import type { Task } from '../store/task-store'
 import { isProvider } from './accounts'
 import type { Accounts } from './accounts'
@@ -41,8 +41,8 @@ export function openLinkedWork({ issues, workItems }: Forge, accounts: Accounts)
       const external_url = await send(text(url), account.label)
       return keep(task, { ...about, status: 'published', external_url })
     } catch (error) {
-      const detail = error instanceof Error ? error.message : String(error)
-      keep(task, { ...about, status: 'failed', external_url: null, detail })
+      const failed = { status: 'failed', external_url: null, detail: reasonOf(error) } as const
+      keep(task, { ...about, ...failed })
       throw error
     }
   }

@@ -1,10 +1,11 @@
+import { withoutKey } from '../git/address'
 import { askGit } from '../git/git'
 import { inspect } from '../git/inspect'
 import type { Forge } from '../forge/forge'
 import type { PullRequest } from '../forge/records'
 import { DEFAULT_BRANCH } from '../forge/repositories'
 import type { Repository } from '../forge/repositories'
-import type { TaskFolder } from '../records'
+import type { Session, TaskFolder } from '../records'
 
 /** Where one folder of a task stands on its way to the others. */
 export interface Place {
@@ -20,6 +21,13 @@ export interface Place {
   readonly request: PullRequest | null
 }
 
+/** What the person works in themselves is theirs to push. */
+export const copiesOf = ({ workspaces }: Session): readonly TaskFolder[] =>
+  workspaces.filter(({ workspace_kind: kind }) => kind === 'git_worktree')
+
+export const placesOf = (forge: Forge, session: Session): Promise<readonly Place[]> =>
+  Promise.all(copiesOf(session).map((folder) => placeOf(forge, folder)))
+
 export async function placeOf(
   { repositories, pullRequests }: Forge,
   folder: TaskFolder,
@@ -29,7 +37,7 @@ export async function placeOf(
     inspect(cwd),
     askGit(cwd, ['config', '--get', 'remote.origin.url']),
   ])
-  const remote = address?.replace(/^(\w+:\/\/)[^/@]*@/, '$1') || null
+  const remote = address ? withoutKey(address) : null
   const repository = remote === null ? null : await repositories.at(remote)
   const known = { folder, remote, branch, head, repository, base: wanted, request: null }
   const blocked = (detail: string): Place => ({ ...known, status: 'unavailable', detail })

@@ -24,6 +24,9 @@ export interface DeliveryPolicy {
   readonly max_fix_attempts: number
 }
 
+/** How the page asks the agent to mend a check. */
+export const IS_FIX = /^Fix the failing GitHub check/
+
 /** Leave to have one failing check mended by the agent. */
 export interface FixAttempt {
   /** Names the pull request, its last change and the check. */

@@ -1,7 +1,7 @@
 import { oneAtATime } from '../../../files'
 import type { Collection } from '../../store/collection'
 import { askGit } from '../git/git'
-import { Refusal } from '../refusal'
+import { reasonOf, Refusal } from '../refusal'
 import { MARKERS, runChecks } from './checks'
 import { reviewed } from './colleague'
 import { merge } from './merge'
@@ -69,10 +69,9 @@ export function openPullRequests(
     if (running.has(run)) return
     running.add(run)
     runChecks(repository, base, head)
-      .catch((error: unknown) => {
-        const detail = error instanceof Error ? error.message : String(error)
-        return [{ ...MARKERS, state: 'failing' as const, detail }]
-      })
+      .catch((error: unknown) => [
+        { ...MARKERS, state: 'failing' as const, detail: reasonOf(error) },
+      ])
       .then((checks) =>
         inTurn(async () => {
           // Other commits may have come meanwhile.
@@ -147,8 +146,7 @@ export function openPullRequests(
         try {
           await merge(repository, request)
         } catch (error) {
-          const trouble = error instanceof Error ? error.message : String(error)
-          await change(request, { trouble })
+          await change(request, { trouble: reasonOf(error) })
           throw error
         }
         return change(request, { state: 'merged', trouble: '', updated_at: now() })

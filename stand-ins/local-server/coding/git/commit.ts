@@ -21,13 +21,17 @@ export async function commitAll(
   return isStaged
 }
 
-/** The name is checked by git itself: one that begins like an option is none. */
+/** Git itself knows: one that begins like an option is none. */
+export async function checkBranchName(cwd: string, name: string) {
+  const isName = (await askGit(cwd, ['check-ref-format', '--branch', name])) === name
+  if (!isName) throw new Refusal(400, `“${name}” is no name for a branch.`)
+}
+
 export async function switchToNewBranch(
   { workspace_path: cwd, task_branch: old }: TaskFolder,
   name: string,
 ) {
-  const isName = (await askGit(cwd, ['check-ref-format', '--branch', name])) === name
-  if (!isName) throw new Refusal(400, `“${name}” is no name for a branch.`)
+  await checkBranchName(cwd, name)
   await git(cwd, ['switch', '--quiet', '--create', name])
   // The new one holds all that this had.
   if (old?.startsWith(OWN_BRANCHES)) await askGit(cwd, ['branch', '-D', '--', old])

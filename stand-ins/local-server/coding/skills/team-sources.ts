@@ -3,11 +3,12 @@ import { mkdir, rm } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { isFolder, oneAtATime } from '../../../files'
 import type { Collection, Item } from '../../store/collection'
+import { isAddress } from '../git/address'
 import { AS_WRITTEN_HERE } from '../git/changes'
 import { askGit, git } from '../git/git'
 import { withSetting } from '../git/settings'
 import type { GitSetting } from '../git/settings'
-import { Refusal } from '../refusal'
+import { reasonOf, Refusal } from '../refusal'
 import { shortened } from '../tools/command'
 import { itemsAt } from './team-items'
 import type { TeamItem } from './team-items'
@@ -101,8 +102,7 @@ export function openTeamSources(
           const diff = shortened(await git(home, ['diff', ...what]), LONGEST_DIFF)
           return await records.put({ ...source, available_revision: available, diff, error: null })
         } catch (error) {
-          const reason = error instanceof Error ? error.message : String(error)
-          return records.put({ ...source, error: reason })
+          return records.put({ ...source, error: reasonOf(error) })
         }
       }),
     apply: (id) =>
@@ -121,10 +121,9 @@ export function openTeamSources(
   }
 }
 
-/** Git can be told to run programs by an address, and takes a branch that begins like an option. */
 async function checkWish({ repository, branch }: SourceWish) {
-  const isAddress = /^(https:\/\/|ssh:\/\/|[\w.-]+@[\w.-]+:)\S+$/i.test(repository)
-  if (!isAddress && !(isAbsolute(repository) && (await isFolder(repository)))) {
+  const isMissing = isAbsolute(repository) && !(await isFolder(repository))
+  if (isMissing || !isAddress(repository)) {
     throw new Refusal(400, `“${repository}” is neither the address of a repository nor a folder.`)
   }
   if ((await askGit('/', ['check-ref-format', `refs/heads/${branch}`])) === null) {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import { isActive } from '../records'
 import type { Answers, Decision, Instruction, Session } from '../records'
+import { reasonOf } from '../refusal'
 import type { Task, TaskStore } from '../store/task-store'
 import { openFolderTurns } from './folder-turns'
 import { NOTHING_PENDING, openTurn, TurnFailure, userMessage } from './turn'
@@ -175,7 +176,7 @@ function interrupt(task: Task) {
 function fail(task: Task, error: unknown) {
   const isKnown = error instanceof TurnFailure
   if (!isKnown) console.error('A coding task failed:', error)
-  const message = error instanceof Error ? error.message : String(error)
+  const message = reasonOf(error)
   const more = isKnown ? { code: error.code, detail: error.detail || message } : { detail: message }
   // Without a workspace the agent never ran, which the page tells by this state.
   const run_status = task.session().workspace_path === '' ? 'failed' : null

@@ -41,7 +41,7 @@ const refusalOf = ({ status, message, code, folder }: Refusal): Reply => ({
 /** A route below `/coding/sessions/{id}`. */
 export function taskRoute(
   { tasks }: Coding,
-  pattern: `${string} ${'/' | ''}${string}`,
+  pattern: `${string} ${string}`,
   handler: (task: Task, call: Call) => Reply | Promise<Reply>,
 ): Route {
   const [method = '', path = ''] = pattern.split(' ')
@@ -50,5 +50,9 @@ export function taskRoute(
     return task ? handler(task, call) : notFound('This task')
   })
 }
+
+/** The number of the last thing that the page has heard of. */
+export const cursorIn = ({ query }: Call): number =>
+  Math.max(0, Math.trunc(Number(query.get('after'))) || 0)
 
 export const items = (list: readonly unknown[]) => json({ items: list })

@@ -8,7 +8,7 @@ import type { Session } from '../../coding/records'
 import { Refusal } from '../../coding/refusal'
 import type { Task } from '../../coding/store/task-store'
 import { wishIn } from '../../coding/wish'
-import { codingRoute, items, taskRoute } from './coding-route'
+import { codingRoute, cursorIn, items, taskRoute } from './coding-route'
 import { messageIn } from './message'
 import { answerWith, sessionRecord } from './session-record'
 
@@ -63,15 +63,15 @@ export const sessionRoutes = (coding: Coding) => {
       }),
     ),
 
-    taskRoute(coding, 'GET /events', (task, { query }) => {
-      const after = cursorIn(query)
+    taskRoute(coding, 'GET /events', (task, call) => {
+      const after = cursorIn(call)
       const events = task.events().after(after)
       return json({ items: events, next_seq: events.at(-1)?.seq ?? after })
     }),
 
-    taskRoute(coding, 'GET /stream', (task, { query }) => ({
+    taskRoute(coding, 'GET /stream', (task, call) => ({
       kind: 'events',
-      open: (channel) => follow(task, cursorIn(query), channel),
+      open: (channel) => follow(task, cursorIn(call), channel),
     })),
   ]
 }
@@ -85,9 +85,6 @@ const MARKS = {
 /** Lists begin with what was worked on last, which this is not. */
 const mark = (task: Task, change: Partial<Session>) =>
   task.change({ updated_at: task.session().updated_at, ...change })
-
-const cursorIn = (query: URLSearchParams) =>
-  Math.max(0, Math.trunc(Number(query.get('after'))) || 0)
 
 function follow(task: Task, after: number, channel: EventChannel) {
   const log = task.events()

@@ -7,7 +7,7 @@ import type { Task } from '../../coding/store/task-store'
 import { environmentForPerson, shellFor } from '../../coding/terminals/shells'
 import { isFolder } from '../../../files'
 import type { JsonRecord } from '../../../../shared/json'
-import { items, taskRoute } from './coding-route'
+import { cursorIn, items, taskRoute } from './coding-route'
 
 const LONGEST_LABEL = 48
 
@@ -81,8 +81,6 @@ export const terminalRoutes = (coding: Coding) => {
 }
 
 const labelIn = ({ label }: JsonRecord) => text(label).trim().slice(0, LONGEST_LABEL)
-
-const cursorIn = ({ query }: Call) => Math.max(0, Math.trunc(Number(query.get('after'))) || 0)
 
 const within = (value: unknown, otherwise: number) =>
   Math.min(1000, Math.max(1, Math.trunc(Number(value)) || otherwise))

@@ -1,8 +1,9 @@
+import { IS_FIX } from '../../delivery/records'
 import type { Engine } from '../../work/turn'
 import { IS_MERGE, mergeTheirs } from './merge'
 import { writeNotes } from './notes'
 import { proposePlan } from './plan'
-import { answerThread, IS_CHECK, IS_THREAD, mendCheck } from './pull-request'
+import { answerThread, IS_THREAD, mendCheck } from './pull-request'
 import { mendSample } from './sample'
 import { openStage } from './stage'
 import type { Scene } from './stage'
@@ -58,7 +59,7 @@ function sceneFor(prompt: string, isPlan: boolean): Scene {
   if (name === 'scenes') return tellScenes
   if (isPlan) return proposePlan
   if (IS_MERGE.test(prompt)) return mergeTheirs
-  if (IS_CHECK.test(prompt)) return mendCheck
+  if (IS_FIX.test(prompt)) return mendCheck
   if (IS_THREAD.test(prompt)) return answerThread
   return SCENES.find((scene) => scene.name === name)?.play ?? writeNotes
 }

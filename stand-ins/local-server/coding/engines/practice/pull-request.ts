@@ -4,8 +4,7 @@ import { ownCommands } from '../../tools/own-commands'
 import { RIGHT, WRONG } from './sample'
 import type { Scene } from './stage'
 
-/** How the page asks for help with a pull request. */
-export const IS_CHECK = /^Fix the failing GitHub check/
+/** How the page asks for an answer to a colleague. */
 export const IS_THREAD = /^Address this review thread/
 
 const ORDER = 'src/order.js'
