@@ -6,6 +6,7 @@ import type { JsonRecord } from '../../../shared/json'
 import { isFolder, isSafeName } from '../../files'
 import { list, text, texts } from '../../http/calls'
 import type { Collection, Item } from '../store/collection'
+import { isAddress, withoutKey } from './git/address'
 import { askGit, git } from './git/git'
 import { withSetting } from './git/settings'
 import type { GitSetting } from './git/settings'
@@ -87,13 +88,13 @@ export function openCodeProjects(projects: Collection, { folder, wayTo }: Clones
     },
     async fetch(resource) {
       if (pathOf(resource) !== null) return
-      const address = text(resource.source_url)
+      const address = addressOf(resource)
       await fetchInto(cloneOf(resource), address, await wayTo(address))
     },
     async branches(resource) {
       const path = pathOf(resource)
       if (path !== null) return branchesIn(path)
-      const address = text(resource.source_url)
+      const address = addressOf(resource)
       const env = withSetting(await wayTo(address))
       const told = await askGit('/', ['ls-remote', '--heads', '--', address], { env })
       if (told === null) throw new Refusal(502, 'This repository does not answer.')
@@ -112,10 +113,13 @@ const isResource = (value: unknown): value is Resource =>
 export const pathOf = ({ path, local_path: checkout }: JsonRecord) =>
   textOrNull(path) ?? textOrNull(checkout)
 
+function addressOf({ source_url: given }: Resource): string {
+  const address = text(given)
+  if (isAddress(address)) return address
+  throw new Refusal(400, `“${address}” is no address of a repository.`)
+}
+
 async function fetchInto(clone: string, address: string, way: GitSetting) {
-  if (!/^(https:\/\/|ssh:\/\/|git@|\/)\S+$/i.test(address)) {
-    throw new Refusal(400, `“${address}” is no address of a repository.`)
-  }
   const env = withSetting(way)
   if (await isFolder(clone)) {
     await askGit(clone, ['pull', '--quiet', '--ff-only'], { env })
@@ -154,10 +158,11 @@ export async function resolveResource(given: JsonRecord): Promise<JsonRecord> {
   const prefix = await askGit(path, ['rev-parse', '--show-prefix'])
   // A part of a repository is worked on as a folder.
   if (prefix !== '') return { ...common, kind: 'local_folder', path }
+  const address = await askGit(path, ['config', '--get', 'remote.origin.url'])
   return {
     ...common,
     kind: 'repository',
-    source_url: (await askGit(path, ['config', '--get', 'remote.origin.url'])) || null,
+    source_url: address ? withoutKey(address) : null,
     local_path: path,
     default_branch: null,
     checkout_strategy: 'worktree',
