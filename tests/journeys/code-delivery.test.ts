@@ -93,12 +93,7 @@ test('a change goes from an issue to the main branch, and a failing check is men
     await app.type('The thirteenth roll is free again.')
     await app.click('Post to GitHub')
     await app.see('Post another')
-    // It can't be pressed while the task is read anew, and to ask twice opens one question.
-    const isAsked = `document.body.textContent.includes('Its discussion and history')`
-    for (let times = 0; times < 60 && !(await app.evaluate(isAsked)); times += 1) {
-      await app.evaluate(`document.querySelector('.linked-buttons button').click()`)
-      await wait(500)
-    }
+    await app.click('Complete issue')
     await confirm(app, 'Its discussion and history', 'Complete issue')
     await app.see('Completed')
     expect(await ask(app, '/coding/source-context', link)).toMatchObject({ state: 'closed' })

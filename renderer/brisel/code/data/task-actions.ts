@@ -56,6 +56,8 @@ async function whileBusy<Result>(otherwise: Failed, act: () => Promise<Result>):
 interface RunOptions {
   /** What is done shows in the list of tasks, too. */
   readonly reloadsList?: boolean
+  /** It changes no file of the task. To read them anew takes seconds, in which nothing else can be done. */
+  readonly keepsFiles?: boolean
 }
 
 /**
@@ -64,12 +66,12 @@ interface RunOptions {
  */
 export const runTaskAction = <Result>(
   act: () => Promise<Result>,
-  { reloadsList = false }: RunOptions = {},
+  { reloadsList = false, keepsFiles = false }: RunOptions = {},
 ): Promise<Result> =>
   whileBusy('taskActions.operationFailed', async () => {
     const result = await act()
     await bringUpToDate('taskActions.completed.operation', async () => {
-      await refreshLiveSession()
+      await refreshLiveSession(keepsFiles)
       if (reloadsList) await loadCodeTasks()
     })
     return result

@@ -124,7 +124,7 @@ function CompleteConfirm({ taskId, asked, onClose }: CompleteConfirmProps) {
     const { provider, url, connection_name } = shown
     const request = { provider, target_url: url, connection_name, action: 'complete' } as const
     const send = () => codingApi.completeSource(taskId, { ...request, confirmed: true })
-    return runTaskAction(send, { reloadsList: true })
+    return runTaskAction(send, { reloadsList: true, keepsFiles: true })
   }
   return (
     <ConfirmRequest

@@ -41,6 +41,7 @@ export function UpdateForm({ taskId, item, onPosted }: UpdateFormProps) {
     const request = { provider, target_url, connection_name, action: kind, text: text.trim() }
     await runTaskAction(() => codingApi.publish(taskId, { ...request, confirmed: true }), {
       reloadsList: true,
+      keepsFiles: true,
     })
     setText('')
     onPosted()

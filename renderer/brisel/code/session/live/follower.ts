@@ -126,9 +126,9 @@ export class SessionFollower {
   }
 
   /** What a person did to the task shows at once. */
-  readonly refresh = async (): Promise<void> => {
+  readonly refresh = async (keepsFiles = false): Promise<void> => {
     await this.#catchUp()
-    await this.refreshReview()
+    if (!keepsFiles) await this.refreshReview()
   }
 
   /** Reads what the task changed. Where that fails, the last that is known stays. */

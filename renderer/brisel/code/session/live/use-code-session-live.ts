@@ -50,4 +50,5 @@ export function useCodeEvents(sessionId: string): LiveEvents {
 }
 
 /** What a person did to the task that is open shows at once. */
-export const refreshLiveSession = async (): Promise<void> => follower?.refresh()
+export const refreshLiveSession = async (keepsFiles?: boolean): Promise<void> =>
+  follower?.refresh(keepsFiles)
