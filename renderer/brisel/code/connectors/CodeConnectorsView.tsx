@@ -14,7 +14,7 @@ import './connectors.css'
 /** The accounts by which coding tasks reach issues, repositories and pull requests. */
 export function CodeConnectorsView() {
   const t = useTexts('code')
-  const connections = useStore(savedConnections) ?? []
+  const connections = useStore(savedConnections)
   const { projects } = useKnownProjects()
   const back = useStore(connectorsReturn)
   const project = projects.find(({ id }) => id === back?.projectId)
@@ -26,7 +26,7 @@ export function CodeConnectorsView() {
         <ProviderSection
           key={provider}
           provider={provider}
-          accounts={connections.filter(({ engine }) => engine === provider)}
+          accounts={connections?.filter(({ engine }) => engine === provider) ?? null}
           projects={projects}
           projectId={project?.id ?? null}
         />

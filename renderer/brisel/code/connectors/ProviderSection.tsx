@@ -16,7 +16,8 @@ import './connectors.css'
 
 interface ProviderSectionProps {
   readonly provider: WorkProvider
-  readonly accounts: readonly SavedConnection[]
+  /** Null until the server has told them. */
+  readonly accounts: readonly SavedConnection[] | null
   readonly projects: readonly CodeProject[]
   /** Gets the accounts that are connected now. */
   readonly projectId: string | null
@@ -26,7 +27,8 @@ const needsReconnect = ({ status }: SavedConnection): boolean => status === 'nee
 
 /** One tool, and who is signed in to it. */
 export function ProviderSection(props: ProviderSectionProps) {
-  const { provider, accounts, projects, projectId } = props
+  const { provider, projects, projectId } = props
+  const accounts = props.accounts ?? []
   const t = useTexts('code')
   const id = useId()
   const label = providerLabel(provider)
@@ -41,7 +43,7 @@ export function ProviderSection(props: ProviderSectionProps) {
           <h2 id={id}>{label}</h2>
           <p>{t(`connectors.providers.${provider}`)}</p>
         </div>
-        <ProviderState accounts={accounts} />
+        {props.accounts && <ProviderState accounts={accounts} />}
         <Button
           variant={accounts.length > 0 ? 'subtle' : 'primary'}
           size="sm"
@@ -89,7 +91,7 @@ const countUses = ({ engine, name }: SavedConnection, projects: readonly CodePro
     connections.some((one) => one.provider === engine && one.name === name),
   ).length
 
-function ProviderState({ accounts }: Pick<ProviderSectionProps, 'accounts'>) {
+function ProviderState({ accounts }: { readonly accounts: readonly SavedConnection[] }) {
   const t = useTexts('code')
   const count = accounts.length
   if (accounts.some(needsReconnect)) {
