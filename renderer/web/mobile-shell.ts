@@ -2,7 +2,7 @@ import type Keycloak from 'keycloak-js'
 import type { KeycloakAdapter, KeycloakLoginOptions } from 'keycloak-js'
 import { isRecord, isText, parseJson } from '../../shared/json'
 import type { VerdileAuthPlugin } from '../platform/host'
-import { inTime } from './in-time'
+import { inTime } from '../lib/in-time'
 
 /**
  * Signing in inside the phone app: the shell opens the system's browser and gives back the address

@@ -23,7 +23,7 @@ import { organizationOfClaim } from '../lib/token-payload'
 import type { WebSignIn } from '../platform/host/web-modules'
 import { getAccessToken } from './access-token'
 import { REALM_URL, identityClient } from './client'
-import { inTime } from './in-time'
+import { inTime } from '../lib/in-time'
 
 const REQUEST_TIMEOUT_MS = 10_000
 const CAPABILITY_PATH = '/api/v1/capabilities/organization-switch'

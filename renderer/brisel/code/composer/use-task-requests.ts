@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { sharedTranslator } from '../../../lib/i18n'
+import { inTime } from '../../../lib/in-time'
 import { codingApi } from '../../api/coding/client'
 import type { CodingSession, PromptReference } from '../../api/coding/records/session'
 import { runTaskAction, taskActionError, tryTaskAction } from '../data/task-actions'
-import { withTimeout } from '../data/with-timeout'
 import type { ComposerDelivery, TaskMode } from './composer-state'
 import type { ApprovalDecision } from './decisions/CodeApprovalDecision'
 import { PLAN_BUILD_PROMPT } from './decisions/CodePlanDecision'
@@ -11,6 +11,9 @@ import type { QuestionAnswers } from './decisions/CodeQuestionForm'
 import type { PermissionLevel } from './parts/permissions'
 
 type References = readonly PromptReference[]
+
+/** What was asked for may still happen later, and then shows by itself. */
+const PATIENCE_MS = 20_000
 
 const listed = { reloadsList: true }
 
@@ -35,7 +38,7 @@ export function useTaskRequests({ id, event_count: eventCount }: CodingSession) 
   const t = sharedTranslator('code')
   const [answered, setAnswered] = useState<AnsweredApproval | null>(null)
   const steer = (prompt: string, references: References) =>
-    withTimeout(codingApi.steer(id, prompt, references), t('codeView.steerTimeout'))
+    inTime(codingApi.steer(id, prompt, references), PATIENCE_MS, t('codeView.steerTimeout'))
   return {
     answered,
     send: (prompt: string, delivery: ComposerDelivery, references: References) =>
@@ -47,7 +50,7 @@ export function useTaskRequests({ id, event_count: eventCount }: CodingSession) 
       runTaskAction(() => codingApi.modeTurn(id, prompt, mode, eventCount, references), listed),
     stop: () =>
       void tryTaskAction(
-        () => withTimeout(codingApi.cancel(id), t('codeView.stopTimeout')),
+        () => inTime(codingApi.cancel(id), PATIENCE_MS, t('codeView.stopTimeout')),
         listed,
       ),
     setPermission: (level: PermissionLevel) =>
@@ -68,7 +71,8 @@ export function useTaskRequests({ id, event_count: eventCount }: CodingSession) 
     revise: (changes: string) => fromCard(() => codingApi.turn(id, changes)),
     steerQueued: (instructionId: string) =>
       void tryTaskAction(
-        () => withTimeout(codingApi.steerQueued(id, instructionId), t('codeView.steerTimeout')),
+        () =>
+          inTime(codingApi.steerQueued(id, instructionId), PATIENCE_MS, t('codeView.steerTimeout')),
         listed,
       ),
     removeQueued: (instructionId: string) =>

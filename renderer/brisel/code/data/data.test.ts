@@ -12,7 +12,7 @@ import { loadCodeProjects, selectCodeProject, useCodeProjects } from './use-code
 import { useCodeTaskList } from './use-code-task-list'
 import { runProjectAction, useProjectActions } from './use-project-actions'
 import { useQueuedResume } from './use-queued-resume'
-import { withTimeout } from './with-timeout'
+import { inTime } from '../../../lib/in-time'
 
 const task = (id: string, rest: object = {}): CodingSession =>
   readSession({ id, updated_at: `2027-01-0${id}`, status: 'completed', ...rest })
@@ -191,7 +191,7 @@ test('what a command of the project shows belongs to the task that it was starte
 })
 
 test('nobody waits for ever', async () => {
-  const waiting = withTimeout(new Promise(() => undefined), 'It takes too long')
+  const waiting = inTime(new Promise(() => undefined), 20_000, 'It takes too long')
   const told = expect(waiting).rejects.toThrow('It takes too long')
   await vi.advanceTimersByTimeAsync(20_000)
   await told

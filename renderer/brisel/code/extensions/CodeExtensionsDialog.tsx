@@ -18,7 +18,7 @@ import {
 import { codingApi } from '../../api/coding/client'
 import type { TaskExtensions } from '../../api/coding/operations/sessions'
 import type { CodingSession } from '../../api/coding/records/session'
-import { useLoad } from '../new-task/use-load'
+import { useLoad } from '../data/use-load'
 import { createKept } from '../review/kept'
 import { closePanel, openPanels } from '../workspace/open-panels'
 import { AgentConfig } from './AgentConfig'

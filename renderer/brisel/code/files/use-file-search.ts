@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { workspaceFilesApi } from '../../api/coding/operations/files'
-import { useLoad } from '../new-task/use-load'
+import { useLoad } from '../data/use-load'
 
 const PAUSE_MS = 180
 

@@ -11,7 +11,7 @@ import {
   type WorkspaceMode,
   worktreeReason,
 } from '../pickers/workspace-modes'
-import { useLoad, useRetry } from '../use-load'
+import { useLoad, useRetry } from '../../data/use-load'
 import { useStateOf } from '../use-state-of'
 
 /** Where a task would work. */

@@ -7,7 +7,7 @@ import type { RepositoryStatus } from '../../../api/coding/records/projects'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
 import { DiffPatchView } from '../../session/diffs/DiffPatchView'
 import { FilePath, LineCounts } from '../../session/view/facts'
-import { useLoad } from '../use-load'
+import { useLoad } from '../../data/use-load'
 import './drawer.css'
 
 interface RepositoryLocalChangesProps {

@@ -17,7 +17,7 @@ import {
 } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import { confirm, type DialogProps } from '../../../state/dialogs'
-import { useLoad } from '../../new-task/use-load'
+import { useLoad } from '../../data/use-load'
 import { isTooLong, type SkillFile } from './skill-file'
 import { SkillFields, type SkillForm } from './SkillFields'
 import { SkillImport } from './SkillImport'
