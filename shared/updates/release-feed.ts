@@ -5,3 +5,6 @@ export const RELEASE_FEED_URL = `https://releases.${BUILD_HOSTED_DOMAIN}/brisel/
 
 /** Where a shell that cannot update itself sends its person. */
 export const SHELL_DOWNLOAD_PAGE = `https://${BUILD_HOSTED_DOMAIN}/brisel/download`
+
+/** Below it lie the installers of all platforms. */
+export const SHELL_DOWNLOADS_BASE = `https://downloads.${BUILD_HOSTED_DOMAIN}/brisel`
