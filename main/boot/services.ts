@@ -3,11 +3,12 @@ import type { AppWindow, Off, Shell } from '../../shell/types'
 import { inAppBrowser } from '../browser'
 import { codingTerminals } from '../coding/coding-terminal'
 import { updateAnswers } from '../updates/updater'
+import { showContextMenu } from '../window/edit-menu'
 
 /** What lives as long as a window does. It begins before the page loads, and gives back how to end it. */
 type Service = (shell: Shell, window: AppWindow) => Off
 
-const services: readonly Service[] = [codingTerminals, updateAnswers, inAppBrowser]
+const services: readonly Service[] = [codingTerminals, updateAnswers, inAppBrowser(showContextMenu)]
 
 /** One that cannot begin or end is noted, and keeps neither the window nor the others. */
 export function startServices(

@@ -19,6 +19,7 @@ import { answerPane } from './pane-requests'
 import { openProfiles } from './profile'
 import { BrowserRegistration } from './registration'
 import { createTabFactory } from './tab-factory'
+import type { ShowMenu } from './tab-types'
 
 let host: InAppBrowserHost | null = null
 
@@ -27,16 +28,18 @@ export const supportsInAppBrowser = (shell: Shell): boolean =>
   shell.embedsViews && appBridge() !== null
 
 /** The browser of all tasks, for as long as a window lives. What they had open goes with it. */
-export function inAppBrowser(shell: Shell, window: AppWindow): Off {
-  const bridge = appBridge()
-  if (!bridge || !shell.embedsViews) {
-    diagnostic('main.browser-host', 'INFO', 'browser_host_off_on_unsupported_shell')
-    return () => {}
+export const inAppBrowser =
+  (showMenu: ShowMenu) =>
+  (shell: Shell, window: AppWindow): Off => {
+    const bridge = appBridge()
+    if (!bridge || !shell.embedsViews) {
+      diagnostic('main.browser-host', 'INFO', 'browser_host_off_on_unsupported_shell')
+      return () => {}
+    }
+    host ??= createHost(shell, bridge, showMenu)
+    const ends = [host.attach(window), answerPane(host, window)]
+    return () => ends.forEach((end) => end())
   }
-  host ??= createHost(shell, bridge)
-  const ends = [host.attach(window), answerPane(host, window)]
-  return () => ends.forEach((end) => end())
-}
 
 /** Each server that starts has to hear of the browser. */
 export const offerBrowserToServer = async (): Promise<void> => host?.serverStarted()
@@ -49,14 +52,14 @@ const accounts: Accounts = {
   },
 }
 
-function createHost(shell: Shell, bridge: Bridge): InAppBrowserHost {
+function createHost(shell: Shell, bridge: Bridge, showMenu: ShowMenu): InAppBrowserHost {
   const closedPorts = () => [getServerPort(), bridge.port]
   return new InAppBrowserHost({
     bridge,
     accounts,
     openProfile: openProfiles(shell, folderPath('userData'), closedPorts),
     refusedDestination,
-    tabs: createTabFactory(closedPorts),
+    tabs: createTabFactory(closedPorts, showMenu),
     registration: new BrowserRegistration({ serverPort: runningServerPort, authHeader }),
     downloads: new BrowserDownloads(folderPath('downloads'), markDownloaded),
   })

@@ -1,7 +1,7 @@
 import type { AppWindow, Chord, View, ViewRules } from '../../shell/types'
 import { guardNavigation, navigationAllowed } from './navigation-guards'
 import type { TabDialogs } from './tab-dialogs'
-import type { TabContext, TabHooks } from './tab-types'
+import type { ShowMenu, TabContext, TabHooks } from './tab-types'
 
 /** Whether the letter's key was pressed. Keyboards without Latin letters go by its place. */
 const isLetterKey = ({ key, code }: Chord, letter: string): boolean =>
@@ -38,10 +38,12 @@ export function tabRules(
     context,
     hooks,
     closedPorts,
+    showMenu,
   }: {
     readonly context: Pick<TabContext, 'window'>
     readonly hooks: TabHooks
     readonly closedPorts: () => readonly number[]
+    readonly showMenu: ShowMenu
   },
   dialogs: TabDialogs,
 ): ViewRules {
@@ -55,6 +57,10 @@ export function tabRules(
     dialog: (dialog) => dialogs.ask(dialog, URL.canParse(view.url) ? new URL(view.url).host : ''),
     login: ({ url }) =>
       new Promise((resolve) => hooks.login({ host: new URL(url).host, respond: resolve })),
+    contextMenu(menu) {
+      const window = context.window()
+      if (window) showMenu(window, menu)
+    },
     /** The app's own would close its window, or load its page anew, which forgets the browser. */
     shortcut(chord) {
       const step = historyStep(chord)

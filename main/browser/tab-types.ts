@@ -5,9 +5,12 @@ import type {
   LoginAnswer,
   StageBounds,
 } from '../../shared/ipc-records'
-import type { AppWindow, Partition, View } from '../../shell/types'
+import type { AppWindow, MenuContext, Partition, View } from '../../shell/types'
 import type { PageAnswer } from '../../shared/browser/page'
 import type { StepRequest } from '../../shared/browser/steps'
+
+/** Opens what a right click offers. */
+export type ShowMenu = (window: AppWindow, context: MenuContext) => void
 
 /** What the host gives every tab. Each is asked again when it is needed. */
 export interface TabContext {

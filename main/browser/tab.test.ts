@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PageElement } from '../../shared/browser/page'
 import type { BrowserStep } from '../../shared/browser/steps'
 import { openTestWindow, type TestWindow } from '../../shell/test-window'
-import type { Partition, View } from '../../shell/types'
+import type { MenuContext, Partition, View } from '../../shell/types'
 import { CLOSED } from './navigation-guards'
 import { createTabFactory } from './tab-factory'
 import type { BrowserTab, LoginRequest, TabHooks } from './tab-types'
@@ -30,6 +30,7 @@ let profile: Partition
 const reached: string[] = []
 const tabs: BrowserTab[] = []
 const logins: LoginRequest[] = []
+const menus: MenuContext[] = []
 /** The page of each tab, as the host gets it. */
 const views: View[] = []
 
@@ -88,7 +89,10 @@ const hooks: TabHooks = {
   personHolds: () => false,
 }
 const newTab = () =>
-  createTabFactory(() => [guardedPort])({
+  createTabFactory(
+    () => [guardedPort],
+    (_window, menu) => void menus.push(menu),
+  )({
     window: () => opened.window,
     profile: () => profile,
     register: (view) => void views.push(view),
@@ -96,10 +100,10 @@ const newTab = () =>
 
 const does = (tab: BrowserTab, step: BrowserStep) =>
   tab.act({ step, coords: 'page', includePage: false })
-const click = (element: number): BrowserStep => ({
+const click = (element: number, button: 'left' | 'right' = 'left'): BrowserStep => ({
   action: 'click',
   target: { element },
-  button: 'left',
+  button,
   clicks: 1,
 })
 
@@ -167,6 +171,18 @@ test('Whoever takes over ends a step at once, and the next one starts anew', asy
   await sleep(300)
   expect(await valueNow()).toBe(before)
   await does(tab, click(find('Press').id))
+  tab.close()
+})
+
+test('The person’s right click opens a menu above the page, and the agent’s none', async () => {
+  const { tab, find } = await openForm()
+  await does(tab, click(find('Name').id, 'right'))
+  await does(tab, { action: 'press', key: 'Shift+F10' })
+  const person = views.at(-1)?.protocol()
+  const press = { x: 20, y: 20, button: 'right', clickCount: 1 }
+  await person?.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press })
+  await person?.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press })
+  await expect.poll(() => menus).toMatchObject([{ editable: true }])
   tab.close()
 })
 

@@ -14,7 +14,7 @@ import { TabDialogs } from './tab-dialogs'
 import { takenOver, unlessTakenOver, within } from './tab-limits'
 import { loaded, loadPage, mayLeadOn, settle } from './tab-loading'
 import { tabRules } from './tab-rules'
-import type { BrowserTab, Screenshot, TabContext, TabHooks } from './tab-types'
+import type { BrowserTab, Screenshot, ShowMenu, TabContext, TabHooks } from './tab-types'
 
 const MAX_ELEMENTS = 300
 /** Well within the time that a read may take. */
@@ -37,6 +37,7 @@ export interface TabOptions {
   readonly context: TabContext
   readonly hooks: TabHooks
   readonly closedPorts: () => readonly number[]
+  readonly showMenu: ShowMenu
 }
 
 /** What a tab begins with: an address, or a pop-up that has a page already. */

@@ -1,5 +1,6 @@
 import type { Translate } from '../../shared/i18n/translate'
-import type { MenuContext, MenuItem } from '../../shell/types'
+import type { AppWindow, MenuContext, MenuItem } from '../../shell/types'
+import { texts } from './language'
 
 const SEPARATOR: MenuItem = { kind: 'separator' }
 
@@ -18,7 +19,7 @@ export const editMenu = (t: Translate<'desktop'>): MenuItem => ({
 })
 
 /** What a right click offers: editing in a field, copying from a selection, else nothing. */
-export function contextMenuFor(
+function contextMenuFor(
   { editable, selection, can }: MenuContext,
   t: Translate<'desktop'>,
 ): readonly MenuItem[] {
@@ -36,4 +37,10 @@ export function contextMenuFor(
     SEPARATOR,
     { kind: 'item', label: t('menu.selectAll'), role: 'selectAll' },
   ]
+}
+
+/** Opens the menu of a right click, in the app's page or one of the browser's. */
+export function showContextMenu(window: AppWindow, context: MenuContext): void {
+  const items = contextMenuFor(context, texts())
+  if (items.length > 0) void window.popupMenu(items, context.at).catch(() => undefined)
 }

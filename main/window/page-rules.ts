@@ -2,8 +2,7 @@ import { APP_ORIGIN } from '../../shared/app-origin'
 import { normalizeExternalBrowserUrl } from '../../shared/external-url'
 import type { AppWindow, Navigation, Shell, ViewRules } from '../../shell/types'
 import type { DocumentPreviewGuard } from '../server/document-preview-guard'
-import { contextMenuFor } from './edit-menu'
-import { texts } from './language'
+import { showContextMenu } from './edit-menu'
 import { rendererPermission } from './renderer-permissions'
 
 /** Switching account or organisation and signing out all replace the page by reloading it. */
@@ -29,9 +28,6 @@ export function pageRules(shell: Shell, window: AppWindow, guard: DocumentPrevie
       return 'deny'
     },
     permission: rendererPermission(APP_ORIGIN),
-    contextMenu(context) {
-      const items = contextMenuFor(context, texts())
-      if (items.length > 0) void window.popupMenu(items, context.at)
-    },
+    contextMenu: (context) => showContextMenu(window, context),
   }
 }

@@ -5,6 +5,12 @@ import { strayKey } from '../host-page/keys.js'
 
 /** @import { ProgramKeys, Report } from '../host-page/calls' */
 
+/**
+ * @typedef {object} Guard
+ * @property {(event: KeyboardEvent) => boolean} isProgram whether a program pressed the key
+ * @property {() => boolean} isProgramAtWork whether a program pressed something last
+ */
+
 /** Shorter than the pause that the person must make before the keyboard is lent. */
 const OPEN_MS = 500
 
@@ -62,11 +68,12 @@ function stopAstray(tell) {
  * the person goes on; the rest is handed back to be pressed again where the person is.
  * @param {ProgramKeys} keys
  * @param {(report: Report) => void} tell
- * @returns {(event: KeyboardEvent) => boolean} whether a program pressed the key
+ * @returns {Guard}
  */
 export function guardKeyboard({ announces, opens, holds }, tell) {
   let announced = -1
   let openUntil = -1
+  const last = { isProgram: false }
   const isAstray = stopAstray(tell)
   /** Keys whose press went to the page: their release does, too. @type {Map<string, boolean>} */
   const held = new Map()
@@ -95,6 +102,7 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
       const isProgram = timeStamp === announced
       if (!isProgram && performance.now() > openUntil) return handBack(event)
       held.set(code, isProgram)
+      last.isProgram = isProgram
       if (!isProgram) {
         openUntil = performance.now() + OPEN_MS
         tell({ kind: 'input' })
@@ -114,20 +122,20 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
     },
     true,
   )
-  guardMouse(tell)
+  guardMouse(tell, last)
   // What was handed back before this call is heard before its answer.
   Reflect.set(globalThis, announces, () => tell({ kind: 'handedBack' }))
-  return ({ code }) => held.get(code) === true
+  return { isProgram: ({ code }) => held.get(code) === true, isProgramAtWork: () => last.isProgram }
 }
 
 /**
  * Before a program presses a button, the pointer seems to move once more, at the very same time. What such a
  * press opens would lie above the whole app, also for a page that nobody sees.
  * @param {(report: Report) => void} tell
+ * @param {{ isProgram: boolean }} last who pressed something last
  */
-function guardMouse(tell) {
+function guardMouse(tell, last) {
   let lastMove = -1
-  let isProgram = false
   addEventListener(
     'mousemove',
     ({ timeStamp, movementX, movementY }) => {
@@ -139,9 +147,9 @@ function guardMouse(tell) {
     'mousedown',
     (event) => {
       if (!event.isTrusted) return
-      isProgram = event.timeStamp === lastMove
+      last.isProgram = event.timeStamp === lastMove
       const target = event.composedPath()[0]
-      if (!isProgram) tell({ kind: 'press' })
+      if (!last.isProgram) tell({ kind: 'press' })
       else if (isList(target)) {
         event.preventDefault()
         if (target instanceof HTMLElement) target.focus()
@@ -153,7 +161,7 @@ function guardMouse(tell) {
     'click',
     (event) => {
       const target = event.composedPath()[0]
-      if (!event.isTrusted || !isProgram) return
+      if (!event.isTrusted || !last.isProgram) return
       if (target instanceof HTMLInputElement && OPENS_AT_CLICK.test(target.type))
         event.preventDefault()
     },
@@ -166,7 +174,7 @@ function guardMouse(tell) {
  * page holds its keys back, so that all come in the order in which they were pressed, wherever they went.
  * @param {ProgramKeys} keys
  * @param {(report: Report) => void} tell
- * @returns {(event: KeyboardEvent) => boolean} whether a program pressed the key
+ * @returns {Guard}
  */
 export function watchTyping({ opens, holds, releases }, tell) {
   const isAstray = stopAstray(tell)
@@ -206,7 +214,7 @@ export function watchTyping({ opens, holds, releases }, tell) {
   addEventListener('mousedown', ({ isTrusted }) => isTrusted && tell({ kind: 'press' }), true)
   addEventListener('compositionstart', () => report(true), true)
   addEventListener('compositionend', () => report(false), true)
-  return () => false
+  return { isProgram: () => false, isProgramAtWork: () => false }
 }
 
 /** A count as the number of a key, which a key that exists nowhere can bear. @param {number} count */

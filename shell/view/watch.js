@@ -27,13 +27,15 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }, frame
 
   // The host page asks so: it knows this frame by a number only.
   addEventListener(mark, () => dispatchEvent(new CustomEvent(`${mark}-name`, { detail: frameId })))
-  const isProgram = isAppPage ? watchTyping(keys, tell) : guardKeyboard(keys, tell)
+  const { isProgram, isProgramAtWork } = (isAppPage ? watchTyping : guardKeyboard)(keys, tell)
   watchKeys(!isAppPage, (chord) => tell({ kind: 'key', chord }), isProgram)
 
   /** @param {MouseEvent} event */
   const showMenu = (event) => {
     if (event.defaultPrevented) return
     event.preventDefault()
+    // The menu would lie above the whole app, for nobody to choose from.
+    if (isProgramAtWork()) return
     const target = event.composedPath()[0]
     const element = target instanceof Element ? target : null
     const field =

@@ -44,7 +44,10 @@ export async function openTestBrowser(): Promise<TestBrowser> {
     accounts: { signedIn: () => home, served: () => null },
     openProfile: openProfiles(trial.shell, home, () => [bridge.port]),
     refusedDestination,
-    tabs: createTabFactory(() => [bridge.port]),
+    tabs: createTabFactory(
+      () => [bridge.port],
+      () => undefined,
+    ),
     registration: new BrowserRegistration({ serverPort: () => null, authHeader: () => ({}) }),
     downloads: new BrowserDownloads(home, async () => {}),
   })
