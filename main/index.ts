@@ -1,6 +1,6 @@
 import { url as inspectorUrl } from 'node:inspector'
-import { defaultApp, hasSwitch, isPackaged } from '../shell/application'
-import { deniedLaunchSwitch, isPackagedRun, scrubLaunchEnv } from './boot/launch-guard'
+import { defaultApp, hasSwitch, isPackaged, isPackagedRun } from '../shell/application'
+import { deniedLaunchSwitch, scrubLaunchEnv } from './boot/launch-guard'
 
 // Who reads our output may go before we do, such as a closed terminal. That is no failure of the app.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})

@@ -21,6 +21,8 @@ const constants = {
   BUILD_HOSTED_SHORT_DOMAIN: 'vrd.example',
   // The install script of uv that a release for one platform may run.
   BUILD_UV_INSTALL_SHA256: '',
+  // With its private half the maker signs newer builds of the page.
+  BUILD_UI_PUBLIC_KEY: '',
 }
 
 const values = Object.fromEntries(
@@ -29,6 +31,12 @@ const values = Object.fromEntries(
 if (release && !/^[0-9a-f]{64}$/i.test(values.BUILD_UV_INSTALL_SHA256)) {
   console.error(
     'A release needs BUILD_UV_INSTALL_SHA256, the SHA-256 digest of uv’s install script for its platform: without it, the app cannot set itself up where uv is missing.',
+  )
+  process.exit(1)
+}
+if (release && !values.BUILD_UI_PUBLIC_KEY) {
+  console.error(
+    'A release needs BUILD_UI_PUBLIC_KEY, which scripts/pack-page.mjs tells: without it, the app takes no newer page.',
   )
   process.exit(1)
 }

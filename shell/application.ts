@@ -15,6 +15,14 @@ export const isPackaged = existsSync(join(appPath, 'dist/packaged.json'))
 /** Whether our own scripts started a checkout: the second sign, beside `isPackaged`, of such a run. */
 export const defaultApp = !isPackaged
 
+/** Both signs must agree on a development run, so that renaming a release does not make one. */
+export function isPackagedRun(signs: {
+  readonly isPackaged: boolean
+  readonly defaultApp?: boolean
+}): boolean {
+  return signs.isPackaged || signs.defaultApp !== true
+}
+
 /** What a release ships beside its code. */
 export const resourcesPath = join(appPath, 'resources')
 

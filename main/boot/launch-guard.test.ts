@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { hasSwitch } from '../../shell/application'
-import { deniedLaunchSwitch, isPackagedRun, scrubLaunchEnv } from './launch-guard'
+import { hasSwitch, isPackagedRun } from '../../shell/application'
+import { deniedLaunchSwitch, scrubLaunchEnv } from './launch-guard'
 
 test.each([
   [{ isPackaged: false, defaultApp: true }, false],

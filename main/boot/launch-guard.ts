@@ -19,14 +19,6 @@ const DENIED_LAUNCH_SWITCHES = [
 /** Deleted, not refused: the app still starts for somebody who set it, and no child inherits it. */
 const SCRUBBED_LAUNCH_ENV = ['SSLKEYLOGFILE'] as const
 
-/** Both signs must agree on a development run, so that renaming a release does not make one. */
-export function isPackagedRun(signs: {
-  readonly isPackaged: boolean
-  readonly defaultApp?: boolean
-}): boolean {
-  return signs.isPackaged || signs.defaultApp !== true
-}
-
 export function scrubLaunchEnv(env: Record<string, string | undefined>, packaged: boolean): void {
   if (packaged) for (const name of SCRUBBED_LAUNCH_ENV) delete env[name]
 }

@@ -2,7 +2,7 @@ import { BUILD_HOSTED_DOMAIN } from '../../shared/build-channel.gen'
 import { SKEW_WARN_DAYS, unifiedVersion } from '../../shared/updates/version'
 import { getAppDisplayVersion } from '../home/app-version'
 import { fetchHealth } from '../server/server-state'
-import { getCachedVersion } from '../updates/ui-updater'
+import { getCachedVersion } from '../updates/page/ui-cache'
 
 interface ComponentVersions {
   readonly shell: string

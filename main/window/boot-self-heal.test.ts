@@ -9,6 +9,7 @@ function arm() {
   const log: string[] = []
   const loaded = new Set<(url: string) => void>()
   const failed = new Set<(failure: LoadFailure) => void>()
+  let drawn = false
   const view = {
     onLoaded: (listener: (url: string) => void) => {
       loaded.add(listener)
@@ -18,42 +19,55 @@ function arm() {
       failed.add(listener)
       return () => void failed.delete(listener)
     },
-  }
-  armOtaBootSelfHeal(
-    view,
-    () => {
-      log.push('rolled back')
-      return Promise.reject(new Error('full disk'))
+    evaluate: async <T>() => drawn as T,
+    load: async () => {
+      log.push('bundled')
+      return { ok: true } as const
     },
-    () => log.push('bundled'),
-  )
-  const fail = (code: number, isMainFrame: boolean) =>
-    failed.forEach((listener) => listener({ code, isMainFrame, text: '', url: '' }))
-  return { log, load: () => loaded.forEach((listener) => listener('')), fail }
+  }
+  void armOtaBootSelfHeal(view, () => {
+    log.push('rolled back')
+    return Promise.reject(new Error('full disk'))
+  })
+  return {
+    log,
+    load: () => loaded.forEach((listener) => listener('')),
+    draw: () => void (drawn = true),
+    fail: (code: number, isMainFrame: boolean) =>
+      failed.forEach((listener) => listener({ code, isMainFrame, text: '', url: '' })),
+  }
 }
 
 const HEALED = ['rolled back', 'bundled']
 
-test('subframes and aborted loads leave it armed', () => {
+test('subframes and aborted loads leave it armed', async () => {
   const { log, fail } = arm()
   fail(-3, true)
   fail(-105, false)
+  await vi.advanceTimersByTimeAsync(0)
   expect(log).toEqual([])
   fail(-105, true)
   fail(-105, true)
+  await vi.advanceTimersByTimeAsync(0)
   expect(log).toEqual(HEALED)
 })
 
-test('a page that loads just in time is kept', () => {
-  const { log, load } = arm()
-  vi.advanceTimersByTime(14_000)
+test('a page that loads and draws just in time is kept', async () => {
+  const { log, load, draw } = arm()
+  await vi.advanceTimersByTimeAsync(14_000)
   load()
-  vi.advanceTimersByTime(10_000)
+  await vi.advanceTimersByTimeAsync(14_000)
+  draw()
+  await vi.advanceTimersByTimeAsync(30_000)
   expect(log).toEqual([])
 })
 
-test('a page that hangs is replaced', () => {
-  const { log } = arm()
-  vi.advanceTimersByTime(15_000)
+test.each([
+  ['hangs', false],
+  ['loads and stays empty', true],
+])('a page that %s is replaced', async (_what, loads) => {
+  const { log, load } = arm()
+  if (loads) load()
+  await vi.advanceTimersByTimeAsync(16_000)
   expect(log).toEqual(HEALED)
 })

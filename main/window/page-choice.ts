@@ -2,9 +2,9 @@ import { diagnostic } from '../../shared/diagnostics'
 import { isPackaged } from '../../shell/application'
 import type { View } from '../../shell/types'
 import { devMode } from '../home/home-settings'
-import { getBundledPath, resolveRendererLoad, rollbackUI } from '../updates/ui-updater'
+import { resolveRendererLoad } from '../updates/page/ui-cache'
 import { armOtaBootSelfHeal } from './boot-self-heal'
-import { PAGE_URL, servePageFrom, servePageFromDevServer } from './page-files'
+import { PAGE_URL, servePageFromDevServer } from './page-files'
 
 const info = (event: string) => diagnostic('main.app', 'INFO', event)
 
@@ -17,20 +17,11 @@ export function choosePage(page: View): string {
     servePageFromDevServer(
       process.env.VITE_RENDERER_URL ?? `http://localhost:${process.env.VITE_RENDERER_PORT ?? 5173}`,
     )
-    return PAGE_URL
+  } else if (mode === 'full') {
+    info('main_dev_mode_full_using_bundled_renderer_skipping_ota_cache')
+  } else {
+    info('main_loading_renderer_from')
+    if (resolveRendererLoad().kind === 'ota') void armOtaBootSelfHeal(page)
   }
-  const chosen = mode === 'full' ? null : resolveRendererLoad()
-  info(
-    chosen
-      ? 'main_loading_renderer_from'
-      : 'main_dev_mode_full_using_bundled_renderer_skipping_ota_cache',
-  )
-  if (chosen?.kind === 'ota') {
-    armOtaBootSelfHeal(page, rollbackUI, () => {
-      servePageFrom(getBundledPath())
-      void page.load(PAGE_URL)
-    })
-  }
-  servePageFrom(chosen?.path ?? getBundledPath())
   return PAGE_URL
 }

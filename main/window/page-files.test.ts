@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { afterAll, expect, test } from 'vitest'
-import { pageFile, servePageFrom, servePageFromDevServer } from './page-files'
+import { pageFile, readPageFile, servePageFromDevServer } from './page-files'
 
 const folder = mkdtempSync(join(tmpdir(), 'brisel-page-'))
 mkdirSync(join(folder, 'renderer/assets'), { recursive: true })
@@ -15,19 +15,19 @@ writeFileSync(join(folder, 'renderer/assets/a-1.js'), 'script')
 writeFileSync(join(folder, 'secret.txt'), 'secret')
 afterAll(() => rmSync(folder, { recursive: true }))
 
-async function read(path: string, query = '') {
-  const file = await pageFile(path, query)
+async function read(served: ReturnType<typeof pageFile>) {
+  const file = await served
   if (!file) return null
   const { type, body } = file
   return { type, body: body instanceof Readable ? await text(body) : body.toString() }
 }
 
 test('serves the folder of the page and nothing beside it', async () => {
-  servePageFrom(join(folder, 'renderer/index.html'))
-  expect(await read('/')).toEqual({ type: 'text/html; charset=utf-8', body: 'index' })
-  expect(await read('/assets/a-1.js')).toMatchObject({ body: 'script' })
+  const get = (path: string) => read(readPageFile(join(folder, 'renderer'), path))
+  expect(await get('/index.html')).toEqual({ type: 'text/html; charset=utf-8', body: 'index' })
+  expect(await get('/assets/a-1.js')).toMatchObject({ body: 'script' })
   for (const path of ['/../secret.txt', '/assets', '/missing.js', '/assets/../../secret.txt']) {
-    expect(await read(path)).toBeNull()
+    expect(await get(path)).toBeNull()
   }
 })
 
@@ -35,6 +35,8 @@ test('takes the page from a development server, which tells its files apart by q
   const server = createServer((request, response) => response.end(request.url))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   servePageFromDevServer(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
-  expect((await read('/icons/a b.svg', '?import&t=1'))?.body).toBe('/icons/a%20b.svg?import&t=1')
+  expect((await read(pageFile('/icons/a b.svg', '?import&t=1')))?.body).toBe(
+    '/icons/a%20b.svg?import&t=1',
+  )
   server.close()
 })

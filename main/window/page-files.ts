@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises'
 import { dirname, extname, join, normalize, sep } from 'node:path'
 import { APP_ORIGIN } from '../../shared/app-origin'
 import type { ServedFile } from '../../shell/types'
+import { getBundledPath, readServedUiFile } from '../updates/page/ui-cache'
 
 /** The page's own address, whichever build of it is shown and wherever its files come from. */
 export const PAGE_URL = `${APP_ORIGIN}/`
@@ -28,43 +29,35 @@ const cacheHeader = (path: string) => ({
   'cache-control': path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
 })
 
-type Source =
-  | { readonly kind: 'folder'; readonly root: string }
-  | { readonly kind: 'dev'; readonly url: string }
-
-let source: Source | null = null
-
-/** Shows the build whose index page this is, from the next load on. */
-export function servePageFrom(indexPath: string): void {
-  source = { kind: 'folder', root: dirname(indexPath) }
-}
+let devServer: string | null = null
 
 /** Shows what a development server makes of the sources. The address stays, and with it all storage. */
 export function servePageFromDevServer(url: string): void {
-  source = { kind: 'dev', url }
+  devServer = url
 }
 
+/** A file of the build that the window has loaded last: a newer one that came as an update, or our own. */
 export async function pageFile(path: string, query: string): Promise<ServedFile | null> {
-  if (!source) return null
-  return source.kind === 'dev'
-    ? fetchFile(new URL(path + query, source.url))
-    : readPageFile(source.root, path)
+  if (devServer !== null) return fetchFile(new URL(path + query, devServer))
+  const inside = path === '/' ? '/index.html' : path
+  const updated = readServedUiFile(inside.slice(1))
+  if (updated.ok) return { body: updated.bytes, ...describe(inside) }
+  return updated.reason === 'not-serving' ? readPageFile(dirname(getBundledPath()), inside) : null
 }
 
-async function readPageFile(root: string, path: string): Promise<ServedFile | null> {
-  const inside = path === '/' ? '/index.html' : path
-  const file = normalize(join(root, inside))
+const describe = (path: string) => ({
+  type: TYPES[extname(path)] ?? 'application/octet-stream',
+  headers: cacheHeader(path),
+})
+
+export async function readPageFile(root: string, path: string): Promise<ServedFile | null> {
+  const file = normalize(join(root, path))
   if (!file.startsWith(root + sep)) return null
   const isFile = await stat(file).then(
     (found) => found.isFile(),
     () => false,
   )
-  if (!isFile) return null
-  return {
-    body: createReadStream(file),
-    type: TYPES[extname(file)] ?? 'application/octet-stream',
-    headers: cacheHeader(inside),
-  }
+  return isFile ? { body: createReadStream(file), ...describe(path) } : null
 }
 
 async function fetchFile(address: URL): Promise<ServedFile | null> {

@@ -1,0 +1,66 @@
+// Makes a release of the built page: a signed bundle, and the `latest.json` that apps look for.
+import { createPrivateKey, createPublicKey, generateKeyPairSync } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+import { build } from './build.mjs'
+import { ensurePackages, root } from './setup.mjs'
+
+const help = `node scripts/pack-page.mjs --version 2.26.12.5.1 --key FILE --out DIR --host URL
+
+  --version          of the page: year, month, day and number, as "2.26.12.5.1"
+  --key FILE         the private key that signs it; where there is none, a new one is made
+  --out DIR          gets the bundle and latest.json
+  --host URL         the address at which DIR will be served
+  --min-server       the oldest local server with which the page works
+  --shell-version    the newest version of the app itself
+  --page DIR         a built page; otherwise this one is built
+`
+
+const { values } = parseArgs({
+  options: {
+    version: { type: 'string' },
+    key: { type: 'string' },
+    out: { type: 'string' },
+    host: { type: 'string' },
+    'min-server': { type: 'string' },
+    'shell-version': { type: 'string' },
+    page: { type: 'string' },
+  },
+})
+if (!values.version || !values.key || !values.out || !values.host) {
+  console.error(help)
+  process.exit(2)
+}
+
+if (!existsSync(values.key)) {
+  const { privateKey } = generateKeyPairSync('ed25519')
+  writeFileSync(values.key, privateKey.export({ type: 'pkcs8', format: 'pem' }), {
+    mode: 0o600,
+    flag: 'wx',
+  })
+}
+const key = createPrivateKey(readFileSync(values.key))
+
+ensurePackages()
+if (!values.page) build()
+const { runnerImport } = await import('vite')
+const { module } = await runnerImport(join(root, 'main/updates/page/pack-release.ts'), {
+  configFile: false,
+  root,
+  logLevel: 'error',
+})
+module.packRelease(
+  resolve(values.page ?? join(root, 'dist/renderer')),
+  resolve(values.out),
+  values.host.replace(/\/$/, ''),
+  {
+    version: values.version,
+    minServerVersion: values['min-server'],
+    shellVersion: values['shell-version'],
+  },
+  key,
+)
+const publicKey = createPublicKey(key).export({ type: 'spki', format: 'der' }).toString('base64')
+console.log(`${join(values.out, 'latest.json')} offers ${values.version}.
+Apps that trust this key take it: ${publicKey}`)
