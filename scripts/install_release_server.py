@@ -24,6 +24,7 @@ def read_arguments():
     parser = argparse.ArgumentParser()
     parser.add_argument("--uv", required=True)
     parser.add_argument("--ca-file", help="certificates to trust for the download")
+    parser.add_argument("--keep-replaced", action="store_true", help="leave it beside the new one")
     parser.add_argument("install", nargs="+", help="the arguments of the installation, after --")
     return parser.parse_args()
 
@@ -76,7 +77,8 @@ def main():
         return UNCHANGED
 
     if run_install(options.uv, options.install, options.ca_file) == 0:
-        discard(kept)
+        if not options.keep_replaced:
+            discard(kept)
         return 0
     try:
         shutil.rmtree(environment, ignore_errors=True)

@@ -132,10 +132,15 @@ export type UiUpdateStatus =
     }
 
 /** The server updater's own notice. The page reads its mirror, `UiUpdateStatus`. */
-export interface ServerUpdateNotice {
-  readonly phase: string
-  readonly to?: string | null
-}
+export type ServerUpdateNotice =
+  | { readonly phase: 'downloading'; readonly to: string }
+  | { readonly phase: 'restarting' }
+  | {
+      readonly phase: 'error'
+      readonly error: string
+      /** No server works: the person has to act. */
+      readonly critical?: true
+    }
 
 export type ShellInstallerCheck =
   | { readonly available: false }

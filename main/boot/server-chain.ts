@@ -11,7 +11,12 @@ import { checkInstallStatus } from '../server/installer'
 import { startServer } from '../server/server-process'
 import { getServerDiagnostics } from '../server/server-state'
 import { updateFileAtomic } from '../system/write-file-atomic'
-import { recreateVenvIfUnsupportedPython, repairServerInstall } from '../updates/server-updater'
+import { clearInterruptedInstall, settleReplacement } from '../updates/server/replaced-server'
+import {
+  recreateVenvIfUnsupportedPython,
+  repairServerInstall,
+  rollBackInterruptedUpdate,
+} from '../updates/server/server-repair'
 import { recordUpdatePhase } from '../updates/update-journal'
 import { initUpdater } from '../updates/updater'
 import { bootServer, bootUpdate } from '../server/boot-gate'
@@ -32,6 +37,7 @@ const info = (event: string) => diagnostic('main.app', 'INFO', event)
 export async function runServerChain(): Promise<void> {
   try {
     await finishQuorlSignOut()
+    await clearInterruptedInstall()
     const { vekkoInstalled } = await checkInstallStatus()
     if (!vekkoInstalled) {
       info('server_skipped_brisel_server_not_installed_setup_screen_will_handle')
@@ -64,7 +70,10 @@ export async function runServerChain(): Promise<void> {
 /** Mends an install that cannot start, once, and tries again. */
 async function startWithRepair(): Promise<ServerStartResult> {
   const first = await startServer()
-  if (first.ok) return first
+  if (first.ok) {
+    await settleReplacement()
+    return first
+  }
   diagnostic('main.app', 'ERROR', 'server_start_failed_attempting_recovery')
   const errorCode = await repair()
   if (errorCode === null) return first
@@ -74,6 +83,7 @@ async function startWithRepair(): Promise<ServerStartResult> {
 }
 
 async function repair(): Promise<string | null> {
+  if (await rollBackInterruptedUpdate()) return 'interrupted-update'
   if (await recreateVenvIfUnsupportedPython()) return 'unsupported-python'
   return (await repairServerInstall(getServerDiagnostics().recentLog)) ? 'broken-install' : null
 }

@@ -50,6 +50,8 @@ export function endInstallations(): void {
   ending = true
 }
 
+export const areInstallationsEnding = (): boolean => ending
+
 /**
  * Installs and starts the local server, telling the page as it goes. True when it reached its end.
  * The caller runs one at a time.

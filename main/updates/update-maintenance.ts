@@ -1,2 +1,13 @@
+import { openTurns } from '../system/turns'
+
+/**
+ * The gate for all that changes what is installed: one after another. Whoever also needs the server's own
+ * queue takes it inside. A step in here must not wait for another one.
+ */
+const turns = openTurns()
+
+export const withUpdateMaintenance = <T>(operation: () => Promise<T>): Promise<T> =>
+  turns.take('update', operation)
+
 /** Resolves when no update is changing what is installed. */
-export const awaitUpdateMaintenanceIdle = async (): Promise<void> => {}
+export const awaitUpdateMaintenanceIdle = (): Promise<void> => turns.ended('update')

@@ -15,6 +15,8 @@ export interface CommandResult {
 export interface CommandOptions {
   readonly env?: Readonly<Record<string, string>>
   readonly onOutput: (text: string) => void
+  /** With the number of the process that leads all others of the command. */
+  readonly onStart?: (pid: number) => void
   readonly shouldAbort: () => boolean
 }
 
@@ -22,7 +24,7 @@ export interface CommandOptions {
 export function runCommand(
   file: string,
   args: readonly string[],
-  { env, onOutput, shouldAbort }: CommandOptions,
+  { env, onOutput, onStart, shouldAbort }: CommandOptions,
 ): Promise<CommandResult> {
   return new Promise((resolve) => {
     const program = startable(file, args)
@@ -42,6 +44,7 @@ export function runCommand(
     })
     // An install that outlived the app would replace files under the next one's feet.
     endWithApp(child)
+    if (child.pid !== undefined) onStart?.(child.pid)
     const captured = { stdout: '', stderr: '' }
     for (const stream of ['stdout', 'stderr'] as const) {
       child[stream].setEncoding('utf8')

@@ -14,11 +14,13 @@ function publicRootsArgs(): readonly string[] {
 
 /**
  * Lets the release script run an install, which gives a release exactly the dependencies it was
- * tested with. A source that a setting names is installed as it stands.
+ * tested with. A source that a setting names is installed as it stands. Whoever wants what was there to be
+ * kept beside the new server removes it.
  */
 export function lockedServerInstallArgs(
   uv: string,
   installArgs: readonly string[],
+  { keepReplaced = false } = {},
 ): readonly string[] {
   if (process.env['BRISEL_SERVER_PACKAGE']) return installArgs
   const folder = isPackaged ? resourcesPath : join(appPath, 'scripts')
@@ -32,6 +34,7 @@ export function lockedServerInstallArgs(
     '--uv',
     uv,
     ...publicRootsArgs(),
+    ...(keepReplaced ? ['--keep-replaced'] : []),
     '--',
     ...installArgs,
   ]

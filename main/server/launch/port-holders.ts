@@ -93,6 +93,13 @@ async function commandLine(pid: number): Promise<readonly string[]> {
   return text.trim().split(/\s+(?=[-/])/)
 }
 
+/** Whether a process group lives that such a command leads. What outlived its leader is still its group. */
+export async function groupRuns(leader: number, command: RegExp): Promise<boolean> {
+  if (process.platform === 'win32' || !groupLives(leader)) return false
+  const line = (await commandLine(leader)).join(' ').trim()
+  return line === '' || command.test(line)
+}
+
 const SERVER_PROGRAM = /^brisel-server(\.[a-z]+)?$/i
 
 /**

@@ -63,6 +63,10 @@ export function decideStreamRepair(install: {
 
 export const isFullCommitSha = (ref: string): boolean => /^[\da-f]{40}$/i.test(ref)
 
+/** One short name for one commit, whichever way it was told. */
+export const shortVersion = (version: string): string =>
+  isFullCommitSha(version) ? version.slice(0, 7) : version
+
 /** The commit that a ref names, from what `git ls-remote` prints. */
 export function parseLsRemote(output: string, ref: string): string | null {
   const lines = output.split('\n').filter(Boolean)

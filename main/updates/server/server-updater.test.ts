@@ -1,0 +1,145 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { startServer } from '../../server/server-process'
+import { isServerRunning } from '../../server/server-state'
+import { stopServer } from '../../server/server-stop'
+import { installRelease } from './install'
+import { readVcsInfo } from './installed-source'
+import { clearInterruptedInstall, noteReplacement, settleReplacement } from './replaced-server'
+import {
+  recreateVenvIfUnsupportedPython,
+  repairServerInstall,
+  rollBackInterruptedUpdate,
+} from './server-repair'
+import { checkForServerUpdate, maybeUpdateServer } from './server-updater'
+import { hasPython, openPackageWorld, type PackageWorld } from './testing/package-world'
+
+const repositories = vi.hoisted(() => {
+  const root = `${process.env['TMPDIR'] ?? '/tmp'}/brisel-repositories-${process.pid}`
+  process.env['BRISEL_SERVER_REPO'] = `${root}/brisel-server`
+  process.env['VEKKO_REPO'] = `${root}/vekko-agent`
+  return root
+})
+
+describe.skipIf(!hasPython)('an update of the server', () => {
+  let world: PackageWorld
+  const uv = () => join(world.trial.folder, '.local/bin/uv')
+
+  beforeEach(async () => {
+    world = await openPackageWorld()
+    world.release('1.1')
+    await installRelease(uv(), { from: 'index', version: '1.1' })
+    await startServer()
+  })
+  afterEach(async () => {
+    await stopServer()
+    expect(world.trial.processes()).toEqual([])
+    expect(readdirSync(world.tools)).toEqual(['brisel-server'])
+    await world.end()
+  })
+
+  it('puts a newer one in place, once', async () => {
+    expect(await checkForServerUpdate()).toMatchObject({ updateAvailable: false })
+    world.release('1.2')
+    const found = { currentVersion: '1.1', latestVersion: '1.2', component: 'brisel-server' }
+    expect(await checkForServerUpdate()).toEqual({ updateAvailable: true, ...found })
+    const result = { updated: true, previousVersion: '1.1', newVersion: '1.2' }
+    expect(await maybeUpdateServer()).toEqual(result)
+    expect([world.installed(), isServerRunning()]).toEqual(['1.2', true])
+    expect(await maybeUpdateServer()).toEqual({ updated: false })
+  })
+
+  it.each([
+    ['refuse', /^New version failed to start: .*hand-off/],
+    ['unauthorized', /auth mismatch/],
+  ])('brings the old one back from one that would %s, without a network', async (mode, error) => {
+    world.release('1.2', mode)
+    world.withdraw('1.1')
+    expect(await maybeUpdateServer()).toEqual({
+      updated: false,
+      previousVersion: '1.1',
+      newVersion: '1.2',
+      error: expect.stringMatching(error),
+      outcome: 'rolled-back',
+    })
+    expect([world.installed(), isServerRunning()]).toEqual(['1.1', true])
+  })
+
+  it('leaves all as it was where nothing can be installed', async () => {
+    world.release('1.2')
+    world.withdraw('1.2')
+    expect(await maybeUpdateServer()).toMatchObject({ updated: false, error: expect.any(String) })
+    expect([world.installed(), isServerRunning()]).toEqual(['1.1', true])
+    process.env['BRISEL_PACKAGE_INDEX'] = 'http://127.0.0.1:1'
+    expect(await checkForServerUpdate()).toEqual({ updateAvailable: false, error: true })
+    expect(await maybeUpdateServer()).toEqual({ updated: false })
+    process.env['BRISEL_SERVER_DISABLE_AUTOUPDATE'] = 'TRUE'
+    expect(await checkForServerUpdate()).toEqual({ updateAvailable: false })
+  })
+
+  it('is taken back by the next start when the app was killed in the middle', async () => {
+    await stopServer()
+    const environment = join(world.tools, 'brisel-server')
+    const previous = { from: 'index', version: '1.1' } as const
+    noteReplacement({ environment, previous })
+    renameSync(environment, `${environment}-replaced`)
+    rmSync(join(world.trial.bin, 'brisel-server'))
+    await clearInterruptedInstall()
+    expect(world.installed()).toBe('1.1')
+    expect(await startServer()).toMatchObject({ ok: true })
+
+    await stopServer()
+    world.release('1.2', 'refuse')
+    noteReplacement({ environment, previous, isInstalled: true })
+    await installRelease(uv(), { from: 'index', version: '1.2' }, { keepReplaced: true })
+    await clearInterruptedInstall()
+    expect(await startServer()).toMatchObject({ ok: false })
+    expect(await rollBackInterruptedUpdate()).toBe(true)
+    expect(await startServer()).toMatchObject({ ok: true })
+    expect(await rollBackInterruptedUpdate()).toBe(false)
+    await settleReplacement()
+  })
+
+  it('mends what is broken with the same release, and leaves other troubles alone', async () => {
+    world.release('1.2')
+    expect(await recreateVenvIfUnsupportedPython()).toBe(false)
+    expect(await repairServerInstall('a migration failed')).toBe(false)
+    expect(isServerRunning()).toBe(true)
+    writeFileSync(join(world.tools, 'brisel-server/pyvenv.cfg'), 'version_info = 3.11.7\n')
+    expect(await recreateVenvIfUnsupportedPython()).toBe(true)
+    expect(await repairServerInstall('No module named x')).toBe(true)
+    expect([world.installed(), isServerRunning()]).toEqual(['1.1', false])
+  })
+
+  it('follows the repositories from which it was installed', async () => {
+    const commit = (name: string) => {
+      const folder = join(repositories, name)
+      if (!existsSync(folder)) execFileSync('git', ['init', '-q', '-b', 'main', folder])
+      const git = (...args: readonly string[]) =>
+        execFileSync('git', ['-C', folder, '-c', 'user.name=a', '-c', 'user.email=a@b', ...args])
+      git('commit', '-q', '--allow-empty', '-m', 'next')
+      git('tag', '-f', '-a', '-m', 'a tag is an object of its own', 'v1')
+      return String(git('rev-parse', 'HEAD')).trim()
+    }
+    try {
+      process.env['BRISEL_SERVER_REF'] = 'v1'
+      const [brisel, vekko] = [commit('brisel-server'), commit('vekko-agent')]
+      world.release(brisel)
+      await installRelease(uv(), { from: 'git', brisel, vekko })
+      expect(await checkForServerUpdate()).toMatchObject({ updateAvailable: false })
+      const next = commit('brisel-server')
+      world.release(next)
+      const seen = { currentVersion: brisel.slice(0, 7), latestVersion: next.slice(0, 7) }
+      expect(await checkForServerUpdate()).toEqual({ updateAvailable: true, ...seen })
+      expect(await maybeUpdateServer()).toMatchObject({ updated: true })
+      expect(readVcsInfo('brisel_server')?.commit).toBe(next)
+      expect(readVcsInfo('vekko_agent')?.commit).toBe(vekko)
+      rmSync(repositories, { recursive: true })
+      expect(await checkForServerUpdate()).toMatchObject({ updateAvailable: false, error: true })
+    } finally {
+      rmSync(repositories, { recursive: true, force: true })
+    }
+  })
+})
