@@ -18,7 +18,7 @@ import {
   rollBackInterruptedUpdate,
 } from '../updates/server/server-repair'
 import { recordUpdatePhase } from '../updates/update-journal'
-import { initUpdater } from '../updates/updater'
+import { initUpdater } from '../updates/app-updates'
 import { bootServer, bootUpdate } from '../server/boot-gate'
 import { devMode } from '../home/home-settings'
 import { endsWithin } from '../system/quit-flush'
@@ -120,6 +120,6 @@ const forgetHostedKeys = (): Promise<void> =>
 function startUpdates(): void {
   if (!isPackaged) info('updater_skipped_not_a_packaged_build')
   else if (devMode() !== null) info('updater_skipped_dev_mode')
-  else return initUpdater(bootUpdate.settle)
+  else return void initUpdater(bootUpdate.settle)
   bootUpdate.settle()
 }

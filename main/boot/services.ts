@@ -2,7 +2,7 @@ import { diagnostic } from '../../shared/diagnostics'
 import type { AppWindow, Off, Shell } from '../../shell/types'
 import { inAppBrowser } from '../browser'
 import { codingTerminals } from '../coding/coding-terminal'
-import { updateAnswers } from '../updates/updater'
+import { updateAnswers } from '../updates/app-updates'
 import { showContextMenu } from '../window/edit-menu'
 
 /** What lives as long as a window does. It begins before the page loads, and gives back how to end it. */

@@ -1,0 +1,78 @@
+/** The one updater of this app: the page's questions to it, and the hours at which it looks by itself. */
+import { IPC } from '../../shared/ipc-channels'
+import type { ShellUpdateSnapshot } from '../../shared/ipc-records'
+import type { AppWindow, Off, Shell, View } from '../../shell/types'
+import { getAppDisplayVersion } from '../home/app-version'
+import { homeSettings } from '../home/home-settings'
+import { defer } from '../system/defer'
+import { answerAll, push } from '../system/ipc'
+import { log } from './apply-updates'
+import { recordUpdatePhase, updateJournalAnswers } from './update-journal'
+import { createUpdater } from './updater'
+import { pageUpdater, serverUpdater } from './updaters'
+
+const UPDATE_POLL_MS = 4 * 3_600_000
+/** The first page has the machine for itself. */
+const PAGE_SETTLES_MS = 1500
+
+const SNAPSHOT: ShellUpdateSnapshot = {
+  phase: 'disabled',
+  mode: 'auto',
+  channel: 'preview',
+  currentVersion: getAppDisplayVersion(),
+  disabledReason: 'not-packaged',
+}
+
+let view: View | null = null
+const pageReady = defer()
+
+const updater = createUpdater({
+  page: pageUpdater,
+  server: serverUpdater,
+  shell: { getSnapshot: () => SNAPSHOT, check: async () => SNAPSHOT },
+  getView: () => (view?.gone ? null : view),
+  getMode: () => (homeSettings().get('UI_UPDATE_MODE') === 'manual' ? 'manual' : 'auto'),
+  tell: (status) => push(IPC.UI_UPDATE_STATUS, status),
+  record: recordUpdatePhase,
+})
+
+export function updateAnswers(_shell: Shell, { main }: AppWindow): Off {
+  view = main
+  const ends = [
+    main.onLoaded(() => setTimeout(pageReady.settle, PAGE_SETTLES_MS)),
+    updateJournalAnswers(),
+    answerAll({
+      [IPC.UI_UPDATE_CHECK]: updater.check,
+      [IPC.UI_UPDATE_APPLY]: updater.apply,
+      [IPC.UI_SHELL_UPDATE_GET]: updater.getShellOffer,
+      [IPC.SHELL_UPDATE_GET]: () => SNAPSHOT,
+      [IPC.SHELL_UPDATE_CHECK]: () => SNAPSHOT,
+      [IPC.SHELL_UPDATE_DOWNLOAD]: () => SNAPSHOT,
+      [IPC.SHELL_UPDATE_INSTALL]: () => false,
+    }),
+  ]
+  return () => {
+    view = null
+    for (const end of ends) end()
+  }
+}
+
+/** Looks for updates, and calls back once those found at the start are applied or declined. */
+export async function initUpdater(onBootPollComplete: () => void): Promise<void> {
+  await pageReady.settled
+  await attempt('boot_check_failed', () => updater.poll(true))
+  await attempt('compat_settle_failed', updater.settleCache)
+  onBootPollComplete()
+  setInterval(() => {
+    log('INFO', 'periodic_check_mode')
+    void attempt('periodic_check_failed', () => updater.poll(false))
+  }, UPDATE_POLL_MS).unref()
+}
+
+async function attempt(event: string, step: () => Promise<void>): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    log('ERROR', event, error)
+  }
+}
