@@ -332,6 +332,10 @@ export type MenuRole =
   | 'minimize'
   | 'close'
   | 'quit'
+  /** These three exist on a Mac alone. */
+  | 'hide'
+  | 'hideOthers'
+  | 'unhide'
 
 export type MenuItem =
   | { readonly kind: 'separator' }
@@ -342,6 +346,8 @@ export type MenuItem =
       readonly role?: MenuRole
       readonly accelerator?: string
       readonly enabled?: boolean
+      /** Its keys work, but no menu shows it. */
+      readonly hidden?: boolean
       readonly click?: () => void
     }
   | { readonly kind: 'submenu'; readonly label: string; readonly items: readonly MenuItem[] }

@@ -79,8 +79,21 @@ export function menuBar(
       { kind: 'item', label: t(LOGS_TEXTS[platform] ?? 'menu.logs'), click: actions.showLogs },
     ],
   }
-  const own: MenuItem = { kind: 'submenu', label: name, items: [about, SEPARATOR, quit] }
-  return [...(mac ? [own] : []), file, editMenu(t), viewMenu(t), windowMenu(t), help]
+  const own: MenuItem = {
+    kind: 'submenu',
+    label: name,
+    // Services stand in the system's own menu, which only the browser can fill.
+    items: [
+      about,
+      SEPARATOR,
+      { kind: 'item', label: t('menu.hide', { product: name }), role: 'hide' },
+      { kind: 'item', label: t('menu.hideOthers'), role: 'hideOthers' },
+      { kind: 'item', label: t('menu.showAll'), role: 'unhide' },
+      SEPARATOR,
+      quit,
+    ],
+  }
+  return [...(mac ? [own] : []), file, editMenu(t, platform), viewMenu(t), windowMenu(t), help]
 }
 
 /** Before the first server there is no log, only the place where it will be. */

@@ -4,7 +4,16 @@ import { texts } from './language'
 
 const SEPARATOR: MenuItem = { kind: 'separator' }
 
-export const editMenu = (t: Translate<'desktop'>): MenuItem => ({
+/** Many people on a Mac redo with the key of other systems. */
+const secondRedo = (t: Translate<'desktop'>): MenuItem => ({
+  kind: 'item',
+  label: t('menu.redo'),
+  role: 'redo',
+  accelerator: 'Cmd+Y',
+  hidden: true,
+})
+
+export const editMenu = (t: Translate<'desktop'>, platform: string): MenuItem => ({
   kind: 'submenu',
   label: t('menu.edit'),
   items: [
@@ -15,6 +24,7 @@ export const editMenu = (t: Translate<'desktop'>): MenuItem => ({
     { kind: 'item', label: t('menu.copy'), role: 'copy' },
     { kind: 'item', label: t('menu.paste'), role: 'paste' },
     { kind: 'item', label: t('menu.selectAll'), role: 'selectAll' },
+    ...(platform === 'darwin' ? [secondRedo(t)] : []),
   ],
 })
 

@@ -21,6 +21,8 @@ const roleKeys: Readonly<Partial<Record<MenuRole, string>>> = {
   minimize: 'CmdOrCtrl+M',
   close: 'CmdOrCtrl+W',
   quit: 'CmdOrCtrl+Q',
+  hide: 'Cmd+H',
+  hideOthers: 'Alt+Cmd+H',
 }
 
 export type Command = Extract<MenuItem, { readonly kind: 'item' }>

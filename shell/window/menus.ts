@@ -45,6 +45,7 @@ export function createMenus(
     if (role === 'togglefullscreen') return frame.toggleFullScreen()
     if (role === 'minimize') return frame.setState('minimized')
     if (role === 'close') return page.session.send('Page.close')
+    if (role === 'hide' || role === 'hideOthers' || role === 'unhide') return frame.showApps(role)
     return undefined
   }
   const run = (item: Command | undefined) => {
@@ -89,6 +90,8 @@ export function createMenus(
   }
 }
 
+const isShown = (item: MenuItem): boolean => item.kind !== 'item' || !item.hidden
+
 /** Numbers the items of a menu at every depth, so that a pick can be told in one number. */
 function draw(items: readonly MenuItem[]): {
   readonly entries: readonly MenuEntry[]
@@ -97,7 +100,7 @@ function draw(items: readonly MenuItem[]): {
   const commands: Command[] = []
   const entryOf = (item: MenuItem): MenuEntry => {
     if (item.kind === 'separator') return item
-    if (item.kind === 'submenu') return { ...item, items: item.items.map(entryOf) }
+    if (item.kind === 'submenu') return { ...item, items: item.items.filter(isShown).map(entryOf) }
     commands.push(item)
     return {
       kind: 'item',
@@ -107,5 +110,5 @@ function draw(items: readonly MenuItem[]): {
       enabled: item.enabled !== false,
     }
   }
-  return { entries: items.map(entryOf), commands }
+  return { entries: items.filter(isShown).map(entryOf), commands }
 }

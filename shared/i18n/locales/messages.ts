@@ -2972,6 +2972,9 @@ export interface Messages {
     'menu.minimize': None
     'menu.close': None
     'menu.closeWindow': None
+    'menu.hide': { product: Printed }
+    'menu.hideOthers': None
+    'menu.showAll': None
     'menu.quit': None
     'menu.about': { product: Printed }
     'menu.documentation': { product: Printed }
