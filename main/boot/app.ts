@@ -19,6 +19,7 @@ import { setServerStartedHook } from '../server/server-process'
 import { isServerStarting } from '../server/server-state'
 import { forceReapServer, stopServer } from '../server/server-stop'
 import { primeLoginShellPath } from '../server/uv-paths'
+import { provideQuit, tellQuit } from '../system/app-quit'
 import { messageOf } from '../system/fetch-error'
 import { trustSystemCertificates } from '../system/system-trust'
 import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
@@ -78,6 +79,7 @@ const drainAndEnd = createQuit(
 
 function quit(): void {
   quitting = true
+  tellQuit()
   leaveFolder()
   void drainAndEnd()
 }
@@ -85,6 +87,7 @@ function quit(): void {
 /** The app, from its first step until the window stands and the server starts behind it. */
 export async function runApp(desktop: Promise<Desktop>): Promise<void> {
   installQuitSignalHandlers(quit)
+  provideQuit(quit)
   // Takes a moment of the person's shell, and the server needs it first.
   const pathKnown = primeLoginShellPath()
   setServerStartedHook(

@@ -20,18 +20,10 @@ export async function httpsGet(
   absoluteTimeoutMs = timeoutMs,
 ): Promise<HttpAnswer> {
   const stop = new AbortController()
-  const fail = (message: string) => stop.abort(new Error(message))
-  const deadline = setTimeout(fail, absoluteTimeoutMs, 'Request exceeded absolute deadline').unref()
-  const send = (target: string) =>
-    openResponse(target, timeoutMs, stop.signal, () => fail('Request timed out'))
+  const late = new Error('Request exceeded absolute deadline')
+  const deadline = setTimeout(() => stop.abort(late), absoluteTimeoutMs).unref()
   try {
-    let response = await send(url)
-    for (let redirects = 1; redirectOf(response) !== null; redirects += 1) {
-      const target = redirectOf(response) ?? ''
-      response.destroy()
-      if (redirects > MAX_REDIRECTS) throw new Error('Too many redirects')
-      response = await send(target)
-    }
+    const response = await httpsOpen(url, timeoutMs, stop)
     const chunks: Buffer[] = []
     for await (const chunk of response) chunks.push(chunk)
     const { statusCode = 0, headers } = response
@@ -41,6 +33,24 @@ export async function httpsGet(
   } finally {
     clearTimeout(deadline)
   }
+}
+
+/** For what is too large to hold. `stop` ends it at any time, and says why after a silence of `timeoutMs`. */
+export async function httpsOpen(
+  url: string,
+  timeoutMs: number,
+  stop: AbortController,
+): Promise<IncomingMessage> {
+  const send = (target: string) =>
+    openResponse(target, timeoutMs, stop.signal, () => stop.abort(new Error('Request timed out')))
+  let response = await send(url)
+  for (let redirects = 1; redirectOf(response) !== null; redirects += 1) {
+    const target = redirectOf(response) ?? ''
+    response.destroy()
+    if (redirects > MAX_REDIRECTS) throw new Error('Too many redirects')
+    response = await send(target)
+  }
+  return response
 }
 
 function redirectOf({ statusCode, headers }: IncomingMessage): string | null {

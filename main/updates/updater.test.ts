@@ -74,7 +74,7 @@ function openApp(
       lastUiApplyAttempt: () => attempted,
       getCachedVersion: () => served,
       isServingOta: () => served !== null,
-      resolveRendererLoad: () => ({ kind: 'bundled', path: '' }),
+      resolveRendererLoad: () => 'bundled',
       serveBundledPage: () => void (served = null),
       rollbackUI: async () => void (served = '2.26.12.8.1'),
       verifyServedUiCompat: async () => 'none',

@@ -21,7 +21,7 @@ export function choosePage(page: View): string {
     info('main_dev_mode_full_using_bundled_renderer_skipping_ota_cache')
   } else {
     info('main_loading_renderer_from')
-    if (resolveRendererLoad().kind === 'ota') void armOtaBootSelfHeal(page)
+    if (resolveRendererLoad() === 'ota') void armOtaBootSelfHeal(page)
   }
   return PAGE_URL
 }

@@ -113,7 +113,6 @@ const TAGGED = /^v?(\d+)\.(\d\d)\.(\d{1,2})\.(\d{1,2})\.(\d+)(?:-(\d+)-g([\da-f]
 /**
  * As `2.260727.1`, so that the order of the numbers is that of the dates. A build past its tag comes
  * before the next release of that number. Null for what is no release, and no build past one.
- * @public for the shell's updater
  */
 export function calVerToUpdaterSemVer(raw: VersionText): string | null {
   const [, major, yy = '', m = '', d = '', seq, distance, sha = ''] =
@@ -127,10 +126,7 @@ export function calVerToUpdaterSemVer(raw: VersionText): string | null {
 
 const UPDATER_VERSION = /^(\d+)\.(\d+)\.(\d+)(?:-(\d+)\.g[\da-f]+)?$/i
 
-/**
- * Null when one of them is no such version.
- * @public for the shell's updater
- */
+/** Null when one of them is no such version. */
 export function compareUpdaterSemVer(one: string, other: string): number | null {
   const [a, b] = [one, other].map((text) => UPDATER_VERSION.exec(text))
   if (!a || !b) return null

@@ -27,10 +27,6 @@ import { type BundleManifest, refused, trustedUiPublicKeys } from './ui-signatur
  * Which build of the page the window loads. The one that ships with the app is always there and always
  * safe; a newer one from the cache is served only where all holds at that very moment.
  */
-export type RendererLoad =
-  | { readonly kind: 'bundled'; readonly path: string }
-  | { readonly kind: 'ota'; readonly path: string; readonly version: string }
-
 interface Served {
   readonly folder: string
   readonly manifest: BundleManifest
@@ -146,15 +142,11 @@ export function openCompatGate(version: string): void {
 }
 
 /** To be asked right before each load of the window: from then on its files come from there. */
-export function resolveRendererLoad(): RendererLoad {
+export function resolveRendererLoad(): 'bundled' | 'ota' {
   served = null
   served = checkServableSlot()
-  return served === null
-    ? { kind: 'bundled', path: getBundledPath() }
-    : { kind: 'ota', path: join(served.folder, INDEX), version: served.manifest.version }
+  return served === null ? 'bundled' : 'ota'
 }
-
-export const getRendererPath = (): string => resolveRendererLoad().path
 
 /** For a load that must not fail: whatever the cache holds, the page that ships with the app follows. */
 export function serveBundledPage(): void {
