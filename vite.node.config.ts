@@ -3,6 +3,8 @@ import { defineConfig } from 'vite'
 /** The programs that Node runs: the app's main process and the stand-ins it talks to. */
 export default defineConfig({
   publicDir: false,
+  // Needed by no part of the app itself: it comes along in the program that uses it.
+  ssr: { noExternal: ['werift'] },
   build: {
     ssr: true,
     outDir: 'dist/node',

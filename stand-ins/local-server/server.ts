@@ -44,6 +44,7 @@ import { settingsRoutes } from './routes/settings'
 import { sharePointRoutes } from './routes/sharepoint'
 import { skillRoutes } from './routes/skills'
 import { submissionRoutes } from './routes/submissions'
+import { voiceRoutes } from './routes/voice'
 import { workspaceRoutes } from './routes/artifacts/workspace'
 import { openCommentStore } from './publishing/comment-store'
 import { publishDocumentsAnew } from './publishing/follow-documents'
@@ -122,6 +123,7 @@ export async function createLocalServer(
     ...submissionRoutes(stores.connections, stores.conversations),
     ...hostedAccountRoutes(stores.hosted, hostedPages),
     ...orgBrandingRoutes(hostedPages),
+    ...voiceRoutes(stores.hosted),
     ...channelRoutes(openCollection(join(root, 'server'), 'channels')),
     ...codingRoutes(coding),
     ...emptyListRoutes,

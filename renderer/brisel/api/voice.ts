@@ -12,7 +12,6 @@ export interface VoiceStatus {
   readonly failed?: boolean
 }
 
-/** @planned */
 export const fetchVoiceStatus = (): Promise<VoiceStatus> =>
   hostedRecord('/voice/status', { timeoutMs: STATUS_TIMEOUT_MS }).then(
     ({ available }) => ({ available: Boolean(available) }),
@@ -25,10 +24,7 @@ const talk = (path: string, body: object): Promise<JsonRecord> => {
   return hostedRecord(`/voice/${path}`, { ...request, timeoutMs: TALK_TIMEOUT_MS })
 }
 
-/**
- * Offers an audio connection. The `transport` of the answer holds the other side's `sdp`.
- * @planned
- */
+/** Offers an audio connection. The `transport` of the answer holds the other side's `sdp`. */
 export const startVoiceSession = (
   sdp: string,
   voice?: string | null,

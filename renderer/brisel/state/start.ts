@@ -41,6 +41,7 @@ import { watchNotifyChoices } from './schedules/notify-choices'
 import { watchKeepAwake, watchSchedules } from './schedules/watch'
 import { watchSettings } from './data/settings'
 import { watchUsage } from './account/account-usage'
+import { watchVoice } from './voice/offer'
 
 /** Each begins something, and gives back how to end it. */
 const watchers: readonly (() => () => void)[] = [
@@ -84,6 +85,7 @@ const watchers: readonly (() => () => void)[] = [
   watchBrowserOffer,
   watchTaskBrowser,
   watchWarmUp,
+  watchVoice,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */

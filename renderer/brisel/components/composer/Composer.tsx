@@ -34,6 +34,7 @@ import { tasks } from '../../state/store/tasks'
 import { useRunning, liveSteps, workOf } from '../../state/store/work'
 import { useComposerDraft } from '../chat/composer-draft'
 import { useFileChooser } from '../common/use-file-chooser'
+import { Dictation, type DictationHandle } from '../voice/parts'
 import { AddContextMenu } from './attachments/AddContextMenu'
 import { AttachmentStrip } from './attachments/attachments'
 import { type ComposerOutput, type ComposerSend, KEEP_TEXT } from './composer-send'
@@ -100,10 +101,20 @@ export function Composer(props: ComposerProps) {
     field.current?.replaceAll(next, given.select ?? [next.length, next.length])
     if (given.send) void sending.send(next)
   })
+  const dictation = useRef<DictationHandle>(null)
+  const append = useCallback<ComposerTextHandle['append']>(
+    (more) => field.current?.append(more),
+    [],
+  )
   const latest = useRef(() => {})
   useEffect(() => {
     // The draft, not the text of the last drawing: that is gone as soon as it is sent.
-    latest.current = () => void sending.send(getComposerDraft(draftKey))
+    const send = () => void sending.send(getComposerDraft(draftKey))
+    latest.current = () => {
+      const lastWords = dictation.current?.finish()
+      if (lastWords) void lastWords.then(send)
+      else send()
+    }
   })
   const sendNow = useCallback(() => latest.current(), [])
   const stop = useCallback(() => taskId !== undefined && stopHere(taskId), [taskId])
@@ -187,6 +198,7 @@ export function Composer(props: ComposerProps) {
           {taskMode && <TaskModeChip mode={taskMode} onClear={props.onClearTaskMode} />}
           <span className="grow" />
           <ModelControls taskId={taskId} />
+          <Dictation key={draftKey} handle={dictation} append={append} />
           <SendButton
             isStopping={isStreaming}
             isSending={isBusy}

@@ -22,6 +22,7 @@ import {
   splitComposerSegments,
 } from './composer-text'
 import type { TextInsertion } from './insert-text'
+import { type Lengthen, useAppending } from './use-appending'
 import type { Selection, TextPlace } from './use-text-place'
 import '../composer.css'
 
@@ -30,6 +31,8 @@ export interface ComposerTextHandle {
   readonly focus: () => void
   /** Puts a text in place of the one there, and selects in it. */
   readonly replaceAll: (text: string, selection: Selection) => void
+  /** Writes on at the end, and leaves the person where they are. */
+  readonly append: (lengthen: Lengthen) => void
 }
 
 /** What opens over a text while it is written. */
@@ -64,8 +67,10 @@ interface OwnProps extends TextFieldProps {
 export function TextField(props: OwnProps) {
   const { ref, text, place, menu, onInFence, placeholder } = props
   const { area, caret, setCaret, setIsFocused, insert } = place
+  const { append, composing } = useAppending(place, props.onText)
 
   useImperativeHandle(ref, () => ({
+    append,
     focus: () => area.current?.focus(),
     replaceAll(next, selection) {
       const field = area.current
@@ -114,6 +119,7 @@ export function TextField(props: OwnProps) {
         onSelect={(event) => setCaret(event.currentTarget.selectionStart)}
         onKeyDown={onKeyDown}
         onPaste={props.onPaste}
+        {...composing}
         onFocus={() => setIsFocused(true)}
         onBlur={() => setIsFocused(false)}
       />

@@ -1,0 +1,13 @@
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+
+/** Why nobody can speak here, in words for people. */
+export function openingError(error: unknown): string {
+  const t = sharedTranslator('chat')
+  const name = error instanceof Error ? error.name : ''
+  if (name === 'NotAllowedError') return t('voiceCall.allowMicrophone')
+  if (name === 'NotFoundError') return t('voiceCall.noMicrophone')
+  // The page's own words for a browser that lacks something.
+  const message = name === 'TypeError' ? '' : messageOf(error)
+  return message || t('voiceCall.couldNotStart')
+}

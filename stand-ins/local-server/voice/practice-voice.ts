@@ -1,0 +1,102 @@
+/**
+ * The hosted service's voice, for practice. It hears that somebody speaks, but not what: the words come from
+ * a list. What it says itself can be heard as a hum.
+ */
+import { setTimeout as pause } from 'node:timers/promises'
+import { text } from '../../http/calls'
+import type { Line } from './peer'
+import { hum } from './sound'
+
+const WORD_MS = 40
+
+const DICTATED = [
+  'This is practice dictation, which hears that you speak, but not what you say.',
+  'Write a report on what flour cost this year.',
+]
+const REQUESTED = [
+  'This request comes from a practice call: write a report on flour prices.',
+  'What are you working on?',
+  "That's all, thank you. Bye.",
+]
+const GOODBYE = /\bbye\b/i
+
+export interface Wishes {
+  /** What the next phrases are taken for. */
+  readonly says: readonly string[]
+  readonly delayMs: number
+  /** Why no session can be had. */
+  readonly refusal: string
+}
+const NONE: Wishes = { says: [], delayMs: 0, refusal: '' }
+
+export function createPracticeVoice() {
+  const lines = new Set<Line>()
+  let wishes = NONE
+  let wished: string[] = []
+
+  /** Gives a text in pieces, as fast as a quick speaker. */
+  async function tell(line: Line, side: 'input' | 'output', words: string): Promise<void> {
+    for (const word of words.split(/\s+/)) {
+      line.send({ type: `session.${side}_transcript.delta`, delta: ` ${word}` })
+      await pause(WORD_MS)
+    }
+  }
+  const speak = (line: Line, words: string) => {
+    line.say(hum(words))
+    return tell(line, 'output', words)
+  }
+
+  async function open(offer: string, isDictation: boolean): Promise<string> {
+    // It is large, and most people never call.
+    const { answerOffer } = await import('./peer')
+    const usual = isDictation ? DICTATED : REQUESTED
+    let phrases = 0
+    return answerOffer(offer, {
+      open(line) {
+        lines.add(line)
+        line.send({ type: 'session.started' })
+      },
+      event(event, line) {
+        if (event['type'] === 'session.close') {
+          line.send({ type: 'session.closed', reason: 'client_requested' })
+          line.close()
+        }
+        const content = text(event['content'])
+        if (event['type'] === 'session.instructions.append') void speak(line, wordsOf(content))
+        if (event['type'] === 'session.commentary.append') void speak(line, content)
+      },
+      phrase: async (line) => {
+        const words = wished.shift() ?? usual[phrases % usual.length] ?? ''
+        phrases += 1
+        await tell(line, 'input', words)
+        if (isDictation) return
+        if (GOODBYE.test(words)) return speak(line, 'Goodbye!')
+        const delegation = { id: `request-${phrases}`, target: 'client' }
+        line.send({ type: 'session.delegation.created', delegation })
+      },
+      end: (line) => lines.delete(line),
+    })
+  }
+
+  return {
+    open,
+    wishes: () => wishes,
+    wish(given: Partial<Wishes>) {
+      wishes = { ...NONE, ...given }
+      wished = [...wishes.says]
+    },
+    openSessions: () => lines.size,
+    /** Ends all sessions without a word. */
+    drop() {
+      for (const line of lines) line.drop()
+    },
+  }
+}
+export type PracticeVoice = ReturnType<typeof createPracticeVoice>
+
+/** What a voice makes of being told what to say. */
+function wordsOf(instruction: string): string {
+  if (instruction.startsWith('Say a short hi')) return "Hi! I'm a practice voice."
+  if (/goodbye/i.test(instruction)) return 'Talk to you soon!'
+  return /: ([^]+)$/.exec(instruction)?.[1] ?? 'This is how I sound.'
+}
