@@ -6,7 +6,8 @@ import { textDocument } from './document'
 import type { Block } from './document'
 import { valueOf } from './formulas'
 import { presentation } from './presentation'
-import type { Slide } from './presentation'
+import { slideOfPoints } from './plain-slides'
+import type { Slide } from './slide'
 import { spreadsheet } from './spreadsheet'
 import type { Cell, Sheet } from './spreadsheet'
 
@@ -73,9 +74,8 @@ function sheetsOf(text: string): readonly Sheet[] {
     const columns = Math.max(0, ...rows.map((row) => row.length))
     return {
       name: sheetName(name, parts.slice(0, at)),
-      rows,
+      rows: rows.map((cells, row) => ({ look: row === 0 ? 'heading' : 'plain', cells })),
       widths: Array.from({ length: columns }, (_, column) => widthOf(rows, column)),
-      isPlain: true,
     }
   })
 }
@@ -203,12 +203,14 @@ function blocksOf(text: string): readonly Block[] {
 
 function slidesOf(text: string): readonly Slide[] {
   const parts = text.split(/^(?:#{1,3}[ \t]+|\[Slide \d+\][ \t]*\n)/m)
-  const slides = parts.flatMap((part): readonly Slide[] => {
-    const [title = '', ...points] = part
+  const slides = parts.flatMap((part): readonly (readonly string[])[] => {
+    const lines = part
       .split('\n')
       .map((line) => plain(line.replace(/^\s*(?:[-*+]|\d+[.)])\s+/, '').trim()))
       .filter((line) => line !== '' && !/^-{3,}$/.test(line))
-    return title === '' ? [] : [{ title, points }]
+    return lines.length > 0 ? [lines] : []
   })
-  return slides.length > 0 ? slides : [{ title: 'Untitled', points: [] }]
+  return (slides.length > 0 ? slides : [['Untitled']]).map(([title = '', ...points], at) =>
+    slideOfPoints(title, points, at),
+  )
 }

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { zipSync } from 'fflate'
 import { expect, onTestFinished, test } from 'vitest'
 import type { SupportedLocale } from '../../../../shared/i18n/locales'
-import { presentation } from '../office/presentation'
+import { contentFor } from '../office/from-text'
 import { readAsText } from './read-file'
 
 async function readBytes(bytes: Uint8Array | string, locale: SupportedLocale = 'en') {
@@ -37,8 +37,9 @@ test.each([
 })
 
 test('reads slides in their order, and the start of what is very long', async () => {
-  const slides = Array.from({ length: 11 }, (_, at) => ({ title: `Title ${at + 1}`, points: [] }))
-  expect(await readBytes(presentation(slides))).toMatchObject({
+  const titles = Array.from({ length: 11 }, (_, at) => `# Title ${at + 1}`)
+  const slides = contentFor('talk.pptx', titles.join('\n'))
+  expect(await readBytes(slides.ok ? slides.content : slides.reason)).toMatchObject({
     text: expect.stringMatching(/Slide 2\]\nTitle 2[^]*Slide 10\]\nTitle 10/),
   })
   const long = await readBytes('a'.repeat(500_000))

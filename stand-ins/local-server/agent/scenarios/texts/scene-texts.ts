@@ -1,0 +1,24 @@
+import type { SupportedLocale } from '../../../../../shared/i18n/locales'
+import de from './de.json'
+import en from './en.json'
+import ja from './ja.json'
+
+/** What the scenes say and make, which are in the language of whoever watches. */
+export type SceneTexts = typeof en
+
+const TEXTS: Partial<Readonly<Record<SupportedLocale, SceneTexts>>> = { en, de, ja }
+
+export const sceneTextsIn = (locale: SupportedLocale): SceneTexts => TEXTS[locale] ?? en
+
+/**
+ * Puts texts where a page names them: `$title`. What a script needs comes as one value.
+ *
+ * @throws {Error} where a page names what there is no text for
+ */
+export function fillPage(page: string, texts: Readonly<Record<string, unknown>>): string {
+  return page.replaceAll(/\$([a-z]\w*)/gi, (_, name: string) => {
+    const text = texts[name]
+    if (text === undefined) throw new Error(`The page has no text for ${name}`)
+    return typeof text === 'string' ? text : JSON.stringify(text)
+  })
+}
