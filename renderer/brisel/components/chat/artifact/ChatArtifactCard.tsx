@@ -5,6 +5,7 @@ import { host } from '../../../../platform/host'
 import { Badge, cx, Icon, IconButton } from '../../../../ui'
 import { isDocArtifact } from '../../../lib/artifacts/artifact-files'
 import { isEmbeddedArtifact, isHtmlArtifact } from '../../../lib/artifacts/artifact-kinds'
+import { textOf } from '../../../lib/records'
 import { useOrgMode } from '../../../lib/feature-flags'
 import { useIsArtifactGone } from '../../../state/data/artifacts'
 import { artifactIcon } from '../../rail/rail-artifacts'
@@ -12,7 +13,9 @@ import { useTranscript } from '../../transcript/transcript-context'
 import { ArtifactOpenerContext } from '../contexts'
 import { cardOffer, type CardArtifact } from './artifact-card'
 import { InlineArtifactPreview } from './InlineArtifactPreview'
+import { ShareActions } from './ShareActions'
 import { useCardActions } from './use-card-actions'
+import { VersionPreview } from './VersionPreview'
 import './artifact-card.css'
 
 const showLatest = (path = ''): void =>
@@ -80,6 +83,7 @@ function LiveCard(props: ChatArtifactCardProps) {
   const isEmbedded =
     offer.mode === 'preview' && isHtmlArtifact(record) && isEmbeddedArtifact(record)
   const isInline = isEmbedded && !isSuperseded
+  const revisionId = textOf(record['revisionId']) || textOf(record['revision_id'])
   // What the agent calls its kind is a word among machines: the file's name says it better.
   const file = displayPath.split('/').at(-1)
   const isDoc = isDocArtifact(record)
@@ -122,7 +126,15 @@ function LiveCard(props: ChatArtifactCardProps) {
         <output className="unseen">{actions.status?.text}</output>
       </div>
       {isShown && <Badge variant="muted">{docs('card.showing')}</Badge>}
-      {!isDoc && <FileActions title={title} offer={offer} actions={actions} />}
+      {isEmbedded && isSuperseded && revisionId && (
+        <VersionPreview artifact={record} revisionId={revisionId} title={title} />
+      )}
+      {!isDoc && (
+        <div className="chat-artifact-actions">
+          <ShareActions artifact={artifact} offer={offer} isOrganization={place.isOrganization} />
+          <FileActions title={title} offer={offer} actions={actions} />
+        </div>
+      )}
       {isInline && <InlineArtifactPreview artifact={record} title={title} />}
     </div>
   )
@@ -156,7 +168,7 @@ function FileActions({ title, offer, actions }: FileActionsProps) {
     host.isMac() ? 'chatView.artifactCard.showInFinder' : 'chatView.artifactCard.showInFolder',
   )
   return (
-    <div className="chat-artifact-actions">
+    <>
       {offer.canDownload && (
         <IconButton
           of="download"
@@ -184,6 +196,6 @@ function FileActions({ title, offer, actions }: FileActionsProps) {
           onClick={() => void actions.openOutside()}
         />
       )}
-    </div>
+    </>
   )
 }

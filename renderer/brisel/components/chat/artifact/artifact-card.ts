@@ -10,6 +10,7 @@ import {
   isDocumentFile,
   isInlinePreviewable,
   isLiveApp,
+  isPublishableFile,
   isTextFile,
   isWidgetArtifact,
   readArtifact,
@@ -40,6 +41,17 @@ export function artifactCardFromStep(step: ArtifactStep, projectPath: string): C
     title: plainName(data.title || step.label) || t('chatView.artifactCard.fallbackTitle'),
     kind: data.action || t('chatView.artifactCard.liveArtifact'),
   }
+}
+
+/** A live app is shared with its first publication, and then by its address. */
+export function canShareFromCard(
+  { record, canonicalPath, actionDisabledReason }: CardArtifact,
+  isOrganization: boolean,
+): boolean {
+  const isAway = !isOrganization && (canonicalPath === '' || actionDisabledReason !== '')
+  const isOwnApp = isLiveApp(record) && isLiveAppsEnabled() && !record.publishedUrl
+  const canEdit = record.capabilities?.canEdit !== false
+  return isPublishableFile(record) && !isWidgetArtifact(record) && canEdit && !isAway && !isOwnApp
 }
 
 /** What a click on the card does. */
