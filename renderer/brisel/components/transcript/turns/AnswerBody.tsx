@@ -44,7 +44,7 @@ function sourcesFor(
 
 function fileOf(source: FigureSource, { taskId, projectName }: Place): ShownFile | null {
   const t = sharedTranslator('chat')
-  const note = t('chatView.figureFile.note')
+  const note = t(source.stepId ? 'chatView.figureFile.noteWithStep' : 'chatView.figureFile.note')
   if (source.path && projectName) {
     return { url: projectFileDownloadUrl(projectName, source.path), title: source.path, note }
   }

@@ -1,11 +1,12 @@
 import { memo } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { Icon, type IconName } from '../../../../ui'
-import { parseArtifactNote } from '../../../lib/artifacts/artifact-note'
+import { Collapsible, Icon, type IconName } from '../../../../ui'
+import { parseArtifactNote, type ArtifactNote } from '../../../lib/artifacts/artifact-note'
 import { parseRepairRequest } from '../../../lib/artifacts/repair-request'
 import { attachmentRawUrl } from '../../../api/attachments'
 import { ArtifactRefPill } from '../../artifact/ArtifactRefPill'
 import { AttachmentThumbnail } from '../../composer/attachments/attachments'
+import { CodeHighlight } from '../../markdown/code/CodeHighlight'
 import type { MessageAttachment } from '../../../lib/turn/types'
 import { useTranscript } from '../transcript-context'
 import { AddonMoveToQueue } from './AddonRow'
@@ -32,11 +33,12 @@ export const UserMessageTurn = memo(function UserMessageTurn(props: UserMessageT
   const { addonLabel, onEdit, onDelete } = props
   const t = useTexts('chat')
   const note = parseArtifactNote(content)
-  const repair = parseRepairRequest(content)
+  const shown = note?.text ?? content
+  const repair = parseRepairRequest(shown)
   return (
     <UserTurn
-      content={note?.text ?? content}
-      footer={note && <ArtifactRefPill slug={note.slug} />}
+      content={shown}
+      footer={note && <AboutArtifact note={note} />}
       turnId={turnId}
       deleting={deleting}
       attachments={<SentAttachments attachments={attachments} />}
@@ -47,9 +49,9 @@ export const UserMessageTurn = memo(function UserMessageTurn(props: UserMessageT
           <>
             {addonLabel && <AddonMoveToQueue label={addonLabel} />}
             <TurnActions
-              text={content}
+              text={shown}
               copyLabel={t('chatView.turn.copyMessage')}
-              onEdit={onEdit && (() => onEdit(content))}
+              onEdit={onEdit && (() => onEdit(shown))}
               onDelete={onDelete}
               isLast={isLast}
               align="right"
@@ -62,6 +64,25 @@ export const UserMessageTurn = memo(function UserMessageTurn(props: UserMessageT
     </UserTurn>
   )
 })
+
+/** The artifact that a message speaks of, and what was entered there. */
+function AboutArtifact({ note: { slug, json } }: { readonly note: ArtifactNote }) {
+  const t = useTexts('chat')
+  return (
+    <>
+      <ArtifactRefPill slug={slug} />
+      {json && (
+        <Collapsible
+          title={t('chatView.turn.submittedData')}
+          variant="compact"
+          className="user-turn-artifact-state"
+        >
+          <CodeHighlight code={json} language="json" maxHeight={240} wrap />
+        </Collapsible>
+      )}
+    </>
+  )
+}
 
 const KINDS = { connector: 'link', image: 'image', file: 'doc' } as const satisfies Record<
   string,
