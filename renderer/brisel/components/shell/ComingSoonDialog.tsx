@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { openAddress } from '../../../lib/open-address'
+import { host } from '../../../platform/host'
 import { Button, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../ui'
 import {
   desktopDownloadUrl,
@@ -21,12 +22,14 @@ export interface ComingSoonDialogProps extends DialogProps {
 }
 
 export function ComingSoonDialog(props: ComingSoonDialogProps) {
-  const { open: isOpen, feature, offer = null, connectorId = null } = props
+  const { open: isOpen, feature, connectorId = null } = props
+  const isPhone = host.isMobileShell
+  const offer = isPhone ? null : (props.offer ?? null)
   const t = useTexts('shell')
   const offerName = offer ? OFFER_NAMES[offer.kind] : 'download'
   useEffect(() => {
-    if (isOpen) trackDesktopOfferShown('connector', ENTRY, connectorId, offerName)
-  }, [isOpen, connectorId, offerName])
+    if (isOpen && !isPhone) trackDesktopOfferShown('connector', ENTRY, connectorId, offerName)
+  }, [isOpen, isPhone, connectorId, offerName])
   const onClose = () => props.onClose()
   const accept = () => {
     if (!offer) {
@@ -44,24 +47,26 @@ export function ComingSoonDialog(props: ComingSoonDialogProps) {
         onClose={onClose}
       />
       <ModalBody>
-        {offer
-          ? t('comingSoon.cloudBodyCustom', named)
-          : feature
-            ? t('comingSoon.cloudBodyNamed', named)
-            : t('comingSoon.cloudBody')}
+        {offer && t('comingSoon.cloudBodyCustom', named)}
+        {!offer &&
+          (feature
+            ? t(isPhone ? 'comingSoon.mobileBodyNamed' : 'comingSoon.cloudBodyNamed', named)
+            : t(isPhone ? 'comingSoon.mobileBody' : 'comingSoon.cloudBody'))}
       </ModalBody>
       <ModalFooter
         cancel={
           <Button variant="subtle" onClick={onClose}>
-            {t('comingSoon.notNow')}
+            {t(isPhone ? 'ui.modal.close' : 'comingSoon.notNow')}
           </Button>
         }
       >
-        <Button variant="primary" onClick={accept}>
-          {offer?.kind === 'connect'
-            ? t('comingSoon.connectCustom', named)
-            : t(offer ? 'comingSoon.buildCustom' : 'comingSoon.download')}
-        </Button>
+        {!isPhone && (
+          <Button variant="primary" onClick={accept}>
+            {offer?.kind === 'connect'
+              ? t('comingSoon.connectCustom', named)
+              : t(offer ? 'comingSoon.buildCustom' : 'comingSoon.download')}
+          </Button>
+        )}
       </ModalFooter>
     </Modal>
   )

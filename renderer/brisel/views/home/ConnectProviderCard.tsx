@@ -1,6 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { useEffect } from 'react'
 import { BILLING_URL } from '../../../lib/hosted/hosted-links'
+import { canShowActions, mobileTextKey } from '../../lib/turn/agent-errors'
 import { Button } from '../../../ui'
 import { useOpenBilling } from '../../state/account/plan-upgrade'
 import { openSettings } from '../../state/settings-dialog'
@@ -33,11 +34,13 @@ export function ConnectProviderCard() {
   return (
     <section className="home-connect-card">
       <h2>{t('home.connectProvider.title')}</h2>
-      <p>{t('home.connectProvider.body')}</p>
+      <p>{t(`home.connectProvider.${mobileTextKey('body')}`)}</p>
       <div className="home-connect-actions">
-        <Button variant="primary" onClick={() => openBilling(BILLING_URL, 'connect_provider')}>
-          {t('home.connectProvider.startFree')}
-        </Button>
+        {canShowActions() && (
+          <Button variant="primary" onClick={() => openBilling(BILLING_URL, 'connect_provider')}>
+            {t('home.connectProvider.startFree')}
+          </Button>
+        )}
         <Button onClick={() => openSettings('agent')}>{t('sidebar.openSettings')}</Button>
       </div>
     </section>

@@ -2,13 +2,16 @@ import { useState, type Ref } from 'react'
 import type { PlainTextKey } from '../../../../lib/i18n'
 import { useTexts } from '../../../../lib/i18n'
 import { createPart } from '../../../../lib/part'
-import { useStore } from '../../../../lib/store'
+import { useSelected, useStore } from '../../../../lib/store'
 import { Icon, Kbd, type IconName } from '../../../../ui'
+import { isWidgetArtifact } from '../../../lib/artifacts/artifact-kinds'
+import { artifacts } from '../../../state/data/artifacts'
 import { useConnectors } from '../../../state/data/connections'
 import { schedules } from '../../../state/data/schedules'
 import { settings } from '../../../state/data/settings'
 import { navigateTo, showNewTask } from '../../../state/navigation'
 import { isArtifactTipOpen } from '../../../state/onboarding'
+import { projects } from '../../../state/store/projects'
 import { selection, type AppRouteName } from '../../../state/store/selection'
 import { OnboardingChecklist } from '../../checklist/OnboardingChecklist'
 import { shortcutLabel } from '../shortcut-label'
@@ -65,6 +68,9 @@ export function ChatNavigation({ entries, isHidden = false }: ChatNavigationProp
   )
 }
 
+const countArtifacts = (all: ReturnType<typeof artifacts.get>): number =>
+  all.filter((one) => !isWidgetArtifact(one)).length
+
 interface SectionsProps extends Pick<ChatNavigationProps, 'entries'> {
   readonly heading?: string
   readonly artifactsRef?: Ref<HTMLButtonElement>
@@ -75,6 +81,8 @@ function Sections({ entries, heading, artifactsRef }: SectionsProps) {
   const { route: shown } = useStore(selection)
   const showCounters = useStore(settings).showCounters === true
   const counts: Partial<Readonly<Record<AppRouteName, number>>> = {
+    projects: useSelected(projects, ({ length }) => length),
+    artifacts: useSelected(artifacts, countArtifacts),
     scheduled: useStore(schedules).length,
     customize: useConnectors().length,
   }
