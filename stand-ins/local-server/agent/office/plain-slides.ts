@@ -12,20 +12,20 @@ const widthOf = (text: string) => {
 const LEAST_SIZE = 14
 const SMALLER = 0.94
 
+/** How high the lines of a text stand at a part of its size, where each breaks as often as it must. */
+function heightOf({ lines, place: [, , width], size, gap = 0, leading = 1 }: Words, scale = 1) {
+  const rows = lines.map((line) => Math.max(1, Math.ceil((widthOf(line) * size * scale) / width)))
+  const height = rows.reduce((sum, row) => sum + row, 0) * size * 1.2 * leading
+  return (height + lines.length * gap) * scale
+}
+
 /** As large as planned, or smaller where there is more to say than the box holds. */
 function fitted(words: Words): Words {
-  const [, , width, height] = words.place
-  const { lines, gap = 0, leading = 1 } = words
-  const widths = lines.map(widthOf)
-  /** How high the lines stand, where each breaks as often as it must. */
-  const heightAt = (scale: number) => {
-    const size = words.size * scale
-    const rows = widths.reduce((sum, ems) => sum + Math.max(1, Math.ceil((ems * size) / width)), 0)
-    return rows * size * 1.2 * leading + lines.length * gap * scale
-  }
   let scale = 1
-  while (heightAt(scale) > height && words.size * scale > LEAST_SIZE) scale *= SMALLER
-  return { ...words, size: words.size * scale, gap: gap * scale }
+  while (heightOf(words, scale) > words.place[3] && words.size * scale > LEAST_SIZE) {
+    scale *= SMALLER
+  }
+  return { ...words, size: words.size * scale, gap: (words.gap ?? 0) * scale }
 }
 
 const title = (text: string, words: Pick<Words, 'place' | 'size' | 'colour'>): Words =>
@@ -61,19 +61,31 @@ const underTitle = (lines: readonly string[]) =>
     gap: 8,
   })
 
-const list = (text: string, lines: readonly string[]): Slide => ({
-  ground: flour,
-  shapes: [
-    title(text, { place: [80, 64, 1120, 160], size: 64, colour: harbour }),
+const [LEFT, BOTTOM, WIDE, COLUMN] = [80, 656, 1120, 530]
+const MOST_IN_A_COLUMN = 5
+
+function list(text: string, lines: readonly string[]): Slide {
+  const heading = title(text, { place: [LEFT, 64, WIDE, 160], size: 64, colour: harbour })
+  const top = 64 + heightOf(heading) + 56
+  const points = (part: readonly string[], x: number, width: number) =>
     fitted({
       name: 'Points',
       kind: 'words',
-      lines,
-      place: [80, 256, 960, 400],
+      lines: part,
+      place: [x, top, width, BOTTOM - top],
       font: 'sans',
       size: 32,
       colour: harbour,
       gap: 24,
-    }),
-  ],
-})
+    })
+  const areShort = lines.every((line) => widthOf(line) * 32 < COLUMN)
+  if (lines.length <= MOST_IN_A_COLUMN || !areShort) {
+    return { ground: flour, shapes: [heading, points(lines, LEFT, WIDE - 120)] }
+  }
+  const half = Math.ceil(lines.length / 2)
+  const columns = [
+    points(lines.slice(0, half), LEFT, COLUMN),
+    points(lines.slice(half), LEFT + WIDE - COLUMN, COLUMN),
+  ]
+  return { ground: flour, shapes: [heading, ...columns] }
+}
