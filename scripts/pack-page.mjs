@@ -6,12 +6,13 @@ import { parseArgs } from 'node:util'
 import { build } from './build.mjs'
 import { ensurePackages, root } from './setup.mjs'
 
-const help = `node scripts/pack-page.mjs --version 2.26.12.5.1 --key FILE --out DIR --host URL
+const help = `node scripts/pack-page.mjs --version 2.26.12.5.1 --key FILE --out DIR --host URL | --serve PORT
 
   --version          of the page: year, month, day and number, as "2.26.12.5.1"
   --key FILE         the private key that signs it; where there is none, a new one is made
   --out DIR          gets the bundle and latest.json
-  --host URL         the address at which DIR will be served
+  --host URL         the address at which DIR will be served; or
+  --serve PORT       serves DIR on this machine, and says how to start an app that looks there
   --min-server       the oldest local server with which the page works
   --shell-version    the newest version of the app itself
   --page DIR         a built page; otherwise this one is built
@@ -23,12 +24,14 @@ const { values } = parseArgs({
     key: { type: 'string' },
     out: { type: 'string' },
     host: { type: 'string' },
+    serve: { type: 'string' },
     'min-server': { type: 'string' },
     'shell-version': { type: 'string' },
     page: { type: 'string' },
   },
 })
-if (!values.version || !values.key || !values.out || !values.host) {
+const host = values.host ?? (values.serve && `http://127.0.0.1:${Number(values.serve)}`)
+if (!values.version || !values.key || !values.out || !host) {
   console.error(help)
   process.exit(2)
 }
@@ -45,15 +48,13 @@ const key = createPrivateKey(readFileSync(values.key))
 ensurePackages()
 if (!values.page) build()
 const { runnerImport } = await import('vite')
-const { module } = await runnerImport(join(root, 'main/updates/page/pack-release.ts'), {
-  configFile: false,
-  root,
-  logLevel: 'error',
-})
-module.packRelease(
+const load = async (file) =>
+  (await runnerImport(join(root, file), { configFile: false, root, logLevel: 'error' })).module
+const { packRelease } = await load('main/updates/page/pack-release.ts')
+packRelease(
   resolve(values.page ?? join(root, 'dist/renderer')),
   resolve(values.out),
-  values.host.replace(/\/$/, ''),
+  host.replace(/\/$/, ''),
   {
     version: values.version,
     minServerVersion: values['min-server'],
@@ -64,3 +65,10 @@ module.packRelease(
 const publicKey = createPublicKey(key).export({ type: 'spki', format: 'der' }).toString('base64')
 console.log(`${join(values.out, 'latest.json')} offers ${values.version}.
 Apps that trust this key take it: ${publicKey}`)
+
+if (values.serve) {
+  const { releaseHost } = await load('stand-ins/release-host/index.ts')
+  releaseHost(resolve(values.out)).listen(Number(values.serve), '127.0.0.1')
+  console.log(`It is served at ${host} until this ends. To try it:
+OTA_UI=on BRISEL_OTA_MANIFEST_URL=${host}/latest.json BRISEL_OTA_TEST_PUBLIC_KEY=${publicKey} npm start`)
+}
