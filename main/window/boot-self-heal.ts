@@ -1,7 +1,7 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { View } from '../../shell/types'
 import { pageStarts } from '../updates/page/page-start'
-import { rollbackUI } from '../updates/page/ui-cache'
+import { rollbackUI, servedVersion } from '../updates/page/ui-cache'
 import { PAGE_URL } from './page-files'
 
 /**
@@ -12,7 +12,9 @@ export async function armOtaBootSelfHeal(
   view: Pick<View, 'onLoaded' | 'onFailed' | 'evaluate' | 'load'>,
   rollBack = rollbackUI,
 ): Promise<void> {
-  if (await pageStarts(view)) return
+  const version = servedVersion()
+  // A newer one may have taken its place meanwhile, and is watched by whoever put it there.
+  if ((await pageStarts(view)) || servedVersion() !== version) return
   diagnostic('main.app', 'ERROR', 'main_ota_renderer_at_boot_rolling_back_to_bundled')
   // From this call on the app's own page is served, and the failed one is refused at the next start.
   rollBack().catch((error: unknown) =>

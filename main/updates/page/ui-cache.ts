@@ -148,6 +148,9 @@ export function resolveRendererLoad(): 'bundled' | 'ota' {
   return served === null ? 'bundled' : 'ota'
 }
 
+/** The version from the cache that the window has loaded, or null. */
+export const servedVersion = (): string | null => served?.manifest.version ?? null
+
 /** For a load that must not fail: whatever the cache holds, the page that ships with the app follows. */
 export function serveBundledPage(): void {
   served = null

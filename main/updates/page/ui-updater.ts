@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { diagnostic } from '../../../shared/diagnostics'
 import { RELEASE_FEED_URL } from '../../../shared/updates/release-feed'
@@ -229,11 +229,14 @@ async function unpackAndVerify(
 }
 
 async function extractTarGz(archive: Buffer, target: string): Promise<void> {
-  const file = join(getCacheDir(), 'download.tar.gz')
+  const folder = getCacheDir()
+  const file = join(folder, 'download.tar.gz')
   await mkdir(target, { recursive: true })
   try {
     await writeFile(file, archive)
-    await promisify(execFile)('tar', ['xzf', file, '-C', target], {
+    // Some take what stands before a colon for another machine, also in "C:".
+    await promisify(execFile)('tar', ['xzf', basename(file), '-C', relative(folder, target)], {
+      cwd: folder,
       timeout: TAR_EXTRACT_TIMEOUT_MS,
       killSignal: 'SIGKILL',
     })
