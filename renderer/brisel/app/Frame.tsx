@@ -7,6 +7,7 @@ import { FailureBoundary } from '../components/shell/FailureBoundary'
 import { ScreenFailed } from '../components/shell/screen-states'
 import { useViewportBreakpoints } from '../../lib/page/use-viewport-breakpoints'
 import { Sidebar } from '../components/shell/sidebar/Sidebar'
+import { CallIn } from '../components/voice/parts'
 import { AppDialogs } from './dialogs/AppDialogs'
 import { DisplayEntry } from './DisplayEntry'
 import { closePopout, isCollapsible, togglePopout, toggleSidebar } from '../state/navigation'
@@ -56,6 +57,7 @@ export function Frame() {
       >
         <Workspaces />
       </AppShell>
+      <CallIn place="page" />
       <ScreenAnnouncer />
       {!isMobile && <DisplayEntry />}
       <AppDialogs />

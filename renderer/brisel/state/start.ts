@@ -41,7 +41,7 @@ import { watchNotifyChoices } from './schedules/notify-choices'
 import { watchKeepAwake, watchSchedules } from './schedules/watch'
 import { watchSettings } from './data/settings'
 import { watchUsage } from './account/account-usage'
-import { watchVoice } from './voice/offer'
+import { watchCalls } from './voice/start'
 
 /** Each begins something, and gives back how to end it. */
 const watchers: readonly (() => () => void)[] = [
@@ -85,7 +85,7 @@ const watchers: readonly (() => () => void)[] = [
   watchBrowserOffer,
   watchTaskBrowser,
   watchWarmUp,
-  watchVoice,
+  watchCalls,
 ]
 
 /** Begins when the App mounts. Gives back how to end it. */

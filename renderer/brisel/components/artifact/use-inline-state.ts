@@ -1,7 +1,9 @@
 import { useEffect, useEffectEvent } from 'react'
+import { endAll } from '../../../lib/end-all'
 import { isEmbeddedArtifact, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { inlineArtifactSubmission } from '../../lib/artifacts/artifact-note'
 import { keepInlineState, type InlineSubmission } from '../../state/artifacts/inline-state'
+import { registerOnScreenWidget } from '../../state/artifacts/on-screen'
 import { sendFromArtifact } from '../../state/send/from-artifact'
 import type { PagePort } from './page-port'
 
@@ -16,7 +18,13 @@ export function useInlineState(
     const prompt = inlineArtifactSubmission(artifact, message, state)
     void sendFromArtifact({ artifact, prompt, conversationId: taskId }).then(onSent, () => {})
   })
-  const start = useEffectEvent(() => keepInlineState(artifact, page, (sent) => submit(sent)))
+  const start = useEffectEvent(() => {
+    const send = (sent: InlineSubmission) => submit(sent)
+    return endAll([
+      keepInlineState(artifact, page, send),
+      registerOnScreenWidget({ artifact, submit: send }),
+    ])
+  })
   const isKept = isEmbeddedArtifact(artifact)
   const { id, path } = artifact
   useEffect(() => (isKept ? start() : undefined), [isKept, id, path, page])

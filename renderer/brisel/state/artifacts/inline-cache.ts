@@ -79,10 +79,7 @@ export function addFrame(key: string, frame: LiveFrame): () => void {
   }
 }
 
-/**
- * Changes what a page on the screen holds. Answers whether one took it.
- * @internal
- */
+/** Changes what a page on the screen holds. Answers whether one took it. */
 export function setInlineArtifactState(artifact: ArtifactRecord, value: unknown): boolean {
   const key = inlineStateKey(artifact)
   const content = serializeState(value)
@@ -94,9 +91,6 @@ export function setInlineArtifactState(artifact: ArtifactRecord, value: unknown)
   return true
 }
 
-/**
- * Undefined where nothing is remembered.
- * @internal
- */
+/** Undefined where nothing is remembered. */
 export const readInlineArtifactState = (artifact: ArtifactRecord): unknown =>
   parseJson(states.get(inlineStateKey(artifact))?.content ?? '')

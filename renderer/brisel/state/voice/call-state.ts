@@ -45,3 +45,6 @@ export const isLineFree: Readable<boolean> = {
   get: () => isFreeIn(callState.get()),
   subscribe: callState.subscribe,
 }
+
+/** The agent hung up while it worked, and calls when it is done. */
+export const isCallBackDue = createStore(false)

@@ -1,4 +1,5 @@
 /** Requests that the person speaks to the voice agent, which passes the answer on. */
+import { messageOf } from '../../../lib/message-of'
 import { allocateConversationId } from '../../api/conversations'
 import type { ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
@@ -24,11 +25,23 @@ export interface CallWork {
   readonly answer: Promise<string>
 }
 
+const TIMED_OUT = 'no answer in time'
+/** The task goes on, but nobody expects to hear of it any more. */
+export const hasTimedOut = (error: unknown): boolean => messageOf(error) === TIMED_OUT
+
 let lastTaskId: string | null = null
 
+/** The task in which the call gave the agent work last, or in which it began. */
+export const callTask = (): TaskRecord | undefined =>
+  findTask(lastTaskId && currentIdOf(lastTaskId))
+
+export const beginCallIn = (taskId: string | null): void => {
+  lastTaskId = taskId
+}
+
 export async function sendForCall(text: string, request: CallRequest = {}): Promise<CallWork> {
-  const id = request.taskId ?? (request.newTask ? null : lastTaskId)
-  const task = findTask(id && currentIdOf(id))
+  const { taskId } = request
+  const task = taskId ? findTask(currentIdOf(taskId)) : request.newTask ? undefined : callTask()
   const work = task ? await askInTask(task, text) : await askInNewTask(text, request.project)
   // Nobody may be listening any more when it fails.
   work.answer.catch(() => undefined)
@@ -52,11 +65,11 @@ async function askInNewTask(text: string, project?: ProjectRecord): Promise<Call
   const conversationId = allocateConversationId()
   const options = { conversationId, attachments: [], disabledConnections: [], project }
   if (!(await startNewTask(text, options))) throw notTaken()
-  return { taskId: conversationId, answer: answerIn(workOf(conversationId)) }
+  return { taskId: conversationId, answer: answerIn(workOf(conversationId), Infinity) }
 }
 
 /** The answer of the turn that runs in a task, or is about to. */
-function answerIn(work: TaskWork): Promise<string> {
+function answerIn(work: TaskWork, withinMs = ANSWER_TIMEOUT_MS): Promise<string> {
   return new Promise((resolve, reject) => {
     const waiter: TurnWaiter = {
       resolve(outcome) {
@@ -65,10 +78,11 @@ function answerIn(work: TaskWork): Promise<string> {
         else reject(new Error(outcome.error))
       },
     }
-    const timer = setTimeout(() => {
+    const giveUp = () => {
       work.waiters.delete(waiter)
-      reject(new Error('no answer in time'))
-    }, ANSWER_TIMEOUT_MS)
+      reject(new Error(TIMED_OUT))
+    }
+    const timer = Number.isFinite(withinMs) ? setTimeout(giveUp, withinMs) : undefined
     work.waiters.add(waiter)
   })
 }

@@ -4,6 +4,7 @@
  * nor a session at the service, which is told as soon as it can hear it.
  */
 import { isRecord, parseRecord, type JsonRecord } from '../../../../shared/json'
+import { onEvent } from '../../../lib/page/on-event'
 import { pause } from '../../../lib/pause'
 import { startVoiceSession } from '../../api/voice'
 import { textOf } from '../../lib/records'
@@ -11,6 +12,7 @@ import { textOf } from '../../lib/records'
 const GATHERING_MS = 5000
 const OPENING_MS = 10_000
 const CLOSING_MS = 3000
+const LOOK_MS = 50
 
 export interface LineOptions {
   /** Without it, the service takes its own. */
@@ -66,6 +68,7 @@ export function createLine(
   /** The service may have a session, or is about to. */
   let isKnown = false
   let hasSaidGoodbye = false
+  let endWatch = () => {}
 
   const send = (event: JsonRecord): boolean => {
     if (channel?.readyState !== 'open') return false
@@ -97,7 +100,10 @@ export function createLine(
     }
     // A service that was killed never closes the channel.
     made.onconnectionstatechange = () => {
-      if (made.connectionState === 'failed') lose()
+      const { connectionState: now } = made
+      // Nobody hears it: what is said meanwhile must not arrive later.
+      allowTracks(isListening && now !== 'disconnected')
+      if (now === 'failed') lose()
     }
     channel = made.createDataChannel('oai-events')
     channel.onclose = lose
@@ -134,17 +140,31 @@ export function createLine(
       isKnown = false
     })
     const end = Date.now() + OPENING_MS
-    while (isKnown && channel?.readyState === 'connecting' && Date.now() < end) await pause(50)
-    if (isKnown && !hasSaidGoodbye && send({ type: 'session.close' })) {
-      const given = Date.now() + CLOSING_MS
-      while (isKnown && Date.now() < given) await pause(50)
-    }
+    while (isKnown && channel?.readyState === 'connecting' && Date.now() < end) await pause(LOOK_MS)
+    if (!hasSaidGoodbye) sayGoodbye()
+    const given = Date.now() + CLOSING_MS
+    while (isKnown && channel?.readyState === 'open' && Date.now() < given) await pause(LOOK_MS)
     letGo()
   }
+  const sayGoodbye = (): boolean => send({ type: 'session.close' })
 
+  const allowTracks = (isOn: boolean): void => {
+    for (const track of microphone?.getAudioTracks() ?? []) track.enabled = isOn
+  }
   const listen = (isOn: boolean): void => {
     isListening = isOn
-    for (const track of microphone?.getAudioTracks() ?? []) track.enabled = isOn
+    allowTracks(isOn)
+  }
+
+  function close(): void {
+    if (isClosed) return
+    isClosed = true
+    endWatch()
+    listen(false)
+    stopAll(microphone)
+    if (!hasSaidGoodbye) sayGoodbye()
+    if (isKnown) void leave(opening)
+    else letGo()
   }
 
   let opening = Promise.resolve()
@@ -152,6 +172,7 @@ export function createLine(
     send,
     listen,
     async open() {
+      endWatch = onEvent(window, 'pagehide', close)
       opening = open()
       try {
         await opening
@@ -159,14 +180,7 @@ export function createLine(
         if (!isClosed) throw error
       }
     },
-    close() {
-      if (isClosed) return
-      isClosed = true
-      listen(false)
-      stopAll(microphone)
-      if (isKnown) void leave(opening)
-      else letGo()
-    },
+    close,
   }
 }
 

@@ -3,6 +3,7 @@ import { useStore } from '../../../lib/store'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { useDockHeightVar } from '../../components/transcript/scroll/use-dock-height-var'
 import { TaskTranscript } from '../../components/transcript/TaskTranscript'
+import { CallIn } from '../../components/voice/parts'
 import type { TaskRecord } from '../../lib/turn/types'
 import { sendHere } from '../../state/actions/chat'
 import { projectOfTask } from '../../state/store/projects'
@@ -29,6 +30,7 @@ export function ChatView({ task }: ChatViewProps) {
   return (
     <section className="chat-main" aria-label={task.title}>
       <ChatHeader task={task} />
+      <CallIn place="task" />
       <TaskTranscript task={task} send={sendHere} />
       <TurnAnnouncer task={task} />
       <Dock task={task} />

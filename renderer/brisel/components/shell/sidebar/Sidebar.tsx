@@ -17,6 +17,7 @@ import {
 import { changeWorkspace, openSearch } from '../../../state/navigation'
 import { workspace } from '../../../state/store/frame'
 import { UpdatePill } from '../../checklist/UpdatePill'
+import { CallIn } from '../../voice/parts'
 import { DesktopOfferDialog } from '../DesktopOfferDialog'
 import { NoticesMenu } from '../NoticesMenu'
 import { shortcutLabel } from '../shortcut-label'
@@ -41,6 +42,7 @@ export function Sidebar({ collapsed = false, onToggle, children }: SidebarProps)
         <WorkspaceSwitch />
         {children}
         <UpdatePill />
+        <CallIn place="sidebar" />
         <SidebarFooter />
       </div>
     </aside>

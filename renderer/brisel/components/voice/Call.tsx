@@ -1,0 +1,16 @@
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
+import type { CallPlace } from './parts'
+import { VoiceCallPanel } from './VoiceCallPanel'
+import { VoiceLauncher } from './VoiceLauncher'
+
+/** A call, and where one begins. On a phone the composer's menu has that. */
+export function Call({ place }: { readonly place: CallPlace }) {
+  const { isMobile } = useViewportBreakpoints()
+  const isFloating = place === 'page'
+  return (
+    <>
+      <VoiceCallPanel isFloating={isFloating} />
+      {!isMobile && <VoiceLauncher isFloating={isFloating} />}
+    </>
+  )
+}
