@@ -1,5 +1,5 @@
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
-import type { CallPlace } from './parts'
+import type { CallPlace } from './use-call-place'
 import { VoiceCallPanel } from './VoiceCallPanel'
 import { VoiceLauncher } from './VoiceLauncher'
 

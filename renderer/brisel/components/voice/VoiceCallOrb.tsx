@@ -8,7 +8,7 @@ import { useVoiceLauncher } from './VoiceLauncher'
 import { loudnessOf } from './wave'
 import './call.css'
 
-interface VoiceCallOrbProps {
+export interface VoiceCallOrbProps {
   /** Brings the call's own panel. */
   readonly onShow: () => void
 }

@@ -21,3 +21,5 @@ export function watchCalls(): () => void {
     },
   ])
 }
+
+export const callAgent = async (): Promise<void> => (await import('./agent-call')).startCall()

@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { useSelected, useStore } from '../../../lib/store'
 import { Button } from '../../../ui'
+import { CallOrb } from '../../components/voice/parts'
 import {
   isHandOverQuestion,
   parseHandOverPrompt,
@@ -93,6 +94,7 @@ function PhoneNews() {
   }
   return (
     <div className="browser-wait">
+      <CallOrb onShow={() => isBrowserDocked.set(true)} />
       <output>{words()}</output>
       {hasQuestion && (
         <Button onClick={() => isBrowserDocked.set(true)}>{t('browser.phoneMinimize')}</Button>

@@ -10,6 +10,9 @@ import { browserOffered } from '../../../state/browser/offer'
 import { navigateTo } from '../../../state/navigation'
 import { agentLabel } from '../../../state/store/server'
 import { builtRoutes } from '../../../state/store/selection'
+import { isLineFree } from '../../../state/voice/call-state'
+import { callsOffered } from '../../../state/voice/offer'
+import { callAgent } from '../../../state/voice/start'
 import type { ComposerOutput } from '../composer-send'
 import { useCloudFileItems } from './cloud-file-items'
 import { isConnectionDisabled, toggleDisabledConnection } from '../../../lib/disabled-connections'
@@ -52,6 +55,7 @@ export const AddContextMenu = memo(function AddContextMenu(props: AddContextMenu
     },
     ...cloudFiles,
     useBrowserItem(taskId, isBusy),
+    useCallItem(),
     connectors && {
       label: t('composer.menu.connectors'),
       icon: <Icon of="plug" size={14} />,
@@ -103,6 +107,20 @@ function useBrowserItem(taskId: string | undefined, isBusy: boolean): MenuEntry 
       disabled: isBusy,
       keepOpen: true,
       onClick: () => pick({ browserOff: !browserOff }),
+    }
+  )
+}
+
+function useCallItem(): MenuEntry {
+  const t = useTexts('chat')
+  const isOffered = useStore(callsOffered)
+  const isFree = useStore(isLineFree)
+  return (
+    isOffered &&
+    isFree && {
+      label: t('composer.voiceCall'),
+      icon: <Icon of="voice" size={14} />,
+      onClick: () => void callAgent(),
     }
   )
 }
