@@ -70,7 +70,7 @@ export function createPracticeVoice() {
         phrases += 1
         await tell(line, 'input', words)
         if (isDictation) return
-        if (GOODBYE.test(words)) return speak(line, 'Goodbye!')
+        if (GOODBYE.test(words)) return speak(line, 'Goodbye, talk to you soon!')
         const delegation = { id: `request-${phrases}`, target: 'client' }
         line.send({ type: 'session.delegation.created', delegation })
       },

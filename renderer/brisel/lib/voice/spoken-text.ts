@@ -10,7 +10,7 @@ export function clipSpoken(text: string | null | undefined): string {
 const MOST_SPOKEN = 300
 
 const PHONE_NUMBER =
-  /(?:\+\d{1,3}[ .-]?)?(?:\(\d{1,4}\)[ .-]?)?\d{2,4}(?:[ .-]\d{2,5}){1,4}|\+\d{7,15}|\b\d{10,15}\b/g
+  /(?:\+\d{1,3}[ .-]?)?(?:\(\d{1,4}\)[ .-]?)?\d{2,4}(?:[ .-]\d{2,8}){1,4}|\+\d{7,15}|\b\d{10,15}\b/g
 const DATE = /^\d{4}-\d{2}-\d{2}$/
 const DECIMAL = /^\d+\.\d+$/
 
