@@ -67,11 +67,9 @@ export const duplicateLiveApp = async (
 
 // --- Previews of a running app: they end unless they are kept -------------------------------
 
-/** @planned */
 export const createLiveAppPreview = (launchId: string): Promise<JsonRecord> =>
   apiRecord('/live-apps/previews', { ...sending('POST', { launchId }), timeoutMs })
 
-/** @planned */
 export const keepLiveAppPreview = (id: string): Promise<unknown> =>
   apiJson(route`/live-apps/previews/${id}/keepalive`, { method: 'POST', timeoutMs })
 
@@ -94,7 +92,6 @@ export interface LiveAppAvailability {
   readonly notice: { readonly id: string; readonly message: string } | null
 }
 
-/** @planned */
 export const fetchLiveAppAvailability = async (): Promise<LiveAppAvailability> =>
   parseLiveAppAvailability(
     await apiJson('/live-apps/availability', { cache: 'no-store', timeoutMs }),
@@ -113,6 +110,5 @@ function parseLiveAppAvailability(answer: unknown): LiveAppAvailability {
   return { scope, waiting, notice: { id, message } }
 }
 
-/** @planned */
 export const acknowledgeLiveAppAvailability = (noticeId: string): Promise<unknown> =>
   apiJson(route`/live-apps/availability/${noticeId}/ack`, { method: 'POST', timeoutMs })

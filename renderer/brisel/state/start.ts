@@ -6,6 +6,7 @@ import { watchDrafts } from '../../lib/drafts/composer-drafts'
 import { endAll } from '../../lib/end-all'
 import { onEvent } from '../../lib/page/on-event'
 import { watchTyping } from '../../lib/page/user-typed'
+import { watchLiveAppNotices } from './artifacts/live-app-notices'
 import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchCodeMode } from './navigation'
 import { watchBrowserOffer } from './browser/offer'
@@ -77,6 +78,7 @@ const watchers: readonly (() => () => void)[] = [
   watchCodeMode,
   watchSettingsPlace,
   watchWrittenDocs,
+  watchLiveAppNotices,
   watchFirstArtifact,
   watchPinnedProjects,
   watchInstructions,
