@@ -100,17 +100,18 @@ test('a page goes to one person, comes back with a comment, and is taken back in
     await app.press('Enter')
     await app.see('1 reply')
     await app.click('Address with agent')
-    await app.see('No open comments')
+    // Nobody else sees the change before its owner has looked at it.
+    await app.see('Review the change before publishing')
+    await app.see('Rye and honey')
     // It was told the place and the words.
     expect(asked.join('')).toMatch(/on the element `p .*Rye and salt/)
-
-    await app.click('Unshared changes')
-    await app.click('Update')
-    // The page's own state says so even before.
-    await app.see('.share-foot .up-to-date')
+    await app.click('Publish this change')
+    await app.notSee('.artifact-compare')
+    await app.see('No open comments')
     await jonas.reload()
     await shown.getByText('Rye and honey').waitFor()
 
+    await app.click('Shared')
     await choose(app, 'Public')
     await app.click('.share-foot .btn.primary')
     await app.see('Anyone on the internet with the URL')

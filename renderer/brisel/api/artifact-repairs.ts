@@ -58,6 +58,16 @@ export const discardAgentRepair = async (
     await apiRecord(`${pathOf(artifact, id)}/cancel`, sending('POST', { discardReady: true })),
   )
 
+/** Gives up what was begun for a comment. Answers what that ended. */
+export const releaseAgentRepairs = async (
+  artifact: ArtifactRecord,
+  commentThreadId: string,
+): Promise<readonly Repair[]> => {
+  const path = `${workspaceBase(artifact)}/agent-repairs/release`
+  const { released } = await apiRecord(path, sending('POST', { commentThreadId }))
+  return Array.isArray(released) ? released.flatMap((one) => readRepair(one) ?? []) : []
+}
+
 /** @param expectedHeadRevisionId the version that the person knows to be in force */
 export const decideAgentRepair = async (
   artifact: ArtifactRecord,

@@ -151,6 +151,26 @@ export function refusalDetail(error: unknown): JsonRecord {
   return isRecord(detail) ? detail : {}
 }
 
+// --- Where a server works for several people ----------------------------------------------------
+
+export const fetchArtifactReview = async (
+  artifact: ArtifactRecord,
+): Promise<ArtifactCapabilities | null> =>
+  readCapabilities((await apiRecord(`${workspaceBase(artifact)}/review`))['capabilities'])
+
+/** Lets those comment who may see it. */
+export async function openArtifactComments(artifact: ArtifactRecord): Promise<{
+  readonly hasComments: boolean
+  readonly capabilities: ArtifactCapabilities | null
+}> {
+  const path = `${workspaceBase(artifact)}/comments-access`
+  const answer = await apiRecord(path, sending('POST', {}))
+  return {
+    hasComments: answer['enabled'] === true,
+    capabilities: readCapabilities(answer['capabilities']),
+  }
+}
+
 // --- Changes asked for beside the artifact ----------------------------------------------------
 
 /** Answers with the stream of what becomes of the request. */

@@ -2,7 +2,12 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { changerOf, createStore, type Store } from '../../../lib/store'
-import { currentRevisionOf, startQuickEdit, undoQuickEdit } from '../../api/artifact-workspace'
+import {
+  currentRevisionOf,
+  refusalDetail,
+  startQuickEdit,
+  undoQuickEdit,
+} from '../../api/artifact-workspace'
 import { isAbort, refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { withArtifactNote } from '../../lib/artifacts/artifact-note'
@@ -75,7 +80,9 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
         const editId = textOf(event['editId'])
         const undo = event['undoable'] === true && editId ? 'offered' : 'none'
         const revisionId = textOf(event['revisionId'])
-        update(id, { state: 'applied', summary, editId, revisionId, undo })
+        const previousRevisionId = textOf(event['previousRevisionId'])
+        const versions = { editId, revisionId, previousRevisionId }
+        update(id, { state: 'applied', summary, ...versions, undo })
         return place.onChanged({ isShown, threadId })
       }
       case 'noop':
@@ -154,7 +161,8 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
         update(id, { undo: 'done' })
         place.onChanged({ isShown: false, threadId: null })
       } catch (error) {
-        const isGone = refusalStatus(error) === 404
+        const isGone =
+          refusalStatus(error) === 404 || refusalDetail(error)['reason'] === 'already_undone'
         update(id, { undo: isGone ? 'none' : 'offered', undoError: undoErrorText(error) })
         if (currentRevisionOf(error)) place.onChanged({ isShown: false, threadId: null })
       }

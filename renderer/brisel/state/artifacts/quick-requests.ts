@@ -50,6 +50,7 @@ export interface QuickReply {
   /** Of the change that was made. Empty where there was none. */
   readonly editId: string
   readonly revisionId: string
+  readonly previousRevisionId: string
   readonly undo: 'none' | 'offered' | 'running' | 'done'
   readonly undoError: string
   readonly error: string
@@ -76,6 +77,7 @@ export const NEW_REPLY: QuickReply = {
   chatBefore: 0,
   editId: '',
   revisionId: '',
+  previousRevisionId: '',
   undo: 'none',
   undoError: '',
   error: '',

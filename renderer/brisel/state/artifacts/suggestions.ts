@@ -3,7 +3,12 @@ import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { readStored, writeStored } from '../../../lib/storage'
 import { changerOf, createStore, type Store } from '../../../lib/store'
-import { decideAgentRepair, discardAgentRepair, getAgentRepair } from '../../api/artifact-repairs'
+import {
+  decideAgentRepair,
+  discardAgentRepair,
+  getAgentRepair,
+  releaseAgentRepairs,
+} from '../../api/artifact-repairs'
 import type { Repair } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
 import { setCommentThreadStatus } from '../../api/publishing/comments'
@@ -18,6 +23,14 @@ export interface SuggestionState {
   readonly isPutAway: boolean
   readonly isBusy: boolean
   readonly error: string
+  /** Another one, which kept the agent from beginning. */
+  readonly blocker: Blocker | null
+}
+
+interface Blocker {
+  readonly repairId: string
+  /** The comment that it was made for. */
+  readonly threadId: string
 }
 
 export interface Suggestions {
@@ -27,6 +40,10 @@ export interface Suggestions {
   readonly accept: () => Promise<void>
   readonly reject: () => Promise<void>
   readonly discard: () => Promise<void>
+  readonly noteBlocker: (blocker: Blocker | null) => void
+  readonly discardBlocker: () => Promise<void>
+  /** The comment is settled, and what was begun for it with it. Answers what went wrong. */
+  readonly release: (threadId: string) => Promise<string>
   readonly putAway: () => void
   /** Lasts until the returned function is called. */
   readonly begin: () => () => void
@@ -57,6 +74,7 @@ export function createSuggestions(
     isPutAway: false,
     isBusy: false,
     error: '',
+    blocker: null,
   })
   const set = changerOf(state)
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -137,6 +155,25 @@ export function createSuggestions(
     )
   }
 
+  const discard = async (id: string | undefined) => {
+    if (!id) return
+    await confirm({
+      title: t('viewer.discardTitle'),
+      message: t('viewer.discardMessage'),
+      confirmLabel: t('revisionBar.discard'),
+      destructive: true,
+      async act() {
+        const repair = await discardAgentRepair(artifact, id).catch((error: unknown) => {
+          throw new Error(messageOf(error) || t('viewer.discardFailed'), { cause: error })
+        })
+        const { blocker, repair: shown } = state.get()
+        if (shown?.id === id) set({ repair })
+        if (blocker?.repairId === id) set({ blocker: null })
+        workspace.compare(null)
+      },
+    })
+  }
+
   /** The change is not the last one any more, and what came since would go with it. */
   const rejectWithNewer = async (repair: Repair) => {
     await workspace.load()
@@ -171,19 +208,23 @@ export function createSuggestions(
           return rejectWithNewer(repair)
         })
       }),
-    async discard() {
-      const { repair } = state.get()
-      if (!repair) return
-      await confirm({
-        title: t('viewer.discardTitle'),
-        message: t('viewer.discardMessage'),
-        confirmLabel: t('revisionBar.discard'),
-        destructive: true,
-        async act() {
-          set({ repair: await discardAgentRepair(artifact, repair.id) })
-          workspace.compare(null)
-        },
-      })
+    discard: () => discard(state.get().repair?.id),
+    noteBlocker: (blocker) => set({ blocker }),
+    discardBlocker: () => discard(state.get().blocker?.repairId),
+    async release(threadId) {
+      if (!workspace.state.get().source) return ''
+      try {
+        const released = await releaseAgentRepairs(artifact, threadId)
+        const ended = released.find(({ id }) => id === state.get().repair?.id)
+        if (!ended) return ''
+        set({ repair: ended })
+        if (workspace.state.get().comparison?.kind === 'agent') workspace.compare(null)
+        return ''
+      } catch (error) {
+        // Older servers hold nothing back for a comment.
+        const isUnknown = [404, 405].includes(refusalStatus(error))
+        return isUnknown ? '' : t('workspace.resolvedSuggestionOpen')
+      }
     },
     putAway: () => set({ isPutAway: true, error: '' }),
     begin() {

@@ -6,10 +6,8 @@ import {
   currentRevisionOf,
   getArtifactRevision,
   listArtifactRevisions,
-  loadArtifactSource,
   restoreArtifactRevision,
   saveArtifactSource,
-  workspacePath,
   type ArtifactSource,
   type Revision,
 } from '../../api/artifact-workspace'
@@ -18,6 +16,7 @@ import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { mergeSource } from '../../lib/artifacts/merge-source'
 import { dropKeptDraft, keepDraft, readKeptDraft, type KeptDraft } from './kept-draft'
+import { openSource, OWN, type ArtifactAccess } from './open-source'
 
 export type WorkspaceStatus =
   | 'loading'
@@ -30,7 +29,9 @@ export type WorkspaceStatus =
   | 'conflict'
 
 export interface Comparison {
-  readonly kind: 'revision' | 'agent'
+  readonly kind: 'revision' | 'agent' | 'publish'
+  /** Others see the version before, whose link is out. */
+  readonly isUnshared?: boolean
   readonly before: Revision
   readonly after: Revision
 }
@@ -45,6 +46,7 @@ export interface WorkspaceState {
   readonly isBehind: boolean
   readonly comparison: Comparison | null
   readonly error: string
+  readonly access: ArtifactAccess
 }
 
 export interface Workspace {
@@ -57,6 +59,12 @@ export interface Workspace {
   readonly save: (content?: string) => Promise<Revision | null>
   readonly discard: () => void
   readonly compareWith: (revisionId: string) => Promise<void>
+  /** Shows what others would see. Answers whether there is a difference. */
+  readonly reviewPublish: (
+    beforeId: string,
+    afterId: string,
+    isUnshared: boolean,
+  ) => Promise<boolean>
   readonly compare: (comparison: Comparison | null) => void
   readonly restore: (revisionId: string) => Promise<boolean>
   /** Writes down what is not saved, as the page may be about to go. */
@@ -73,6 +81,7 @@ const EMPTY: WorkspaceState = {
   isBehind: false,
   comparison: null,
   error: '',
+  access: OWN,
 }
 
 export const isDirty = ({ source, draft }: WorkspaceState): boolean =>
@@ -129,20 +138,21 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
     if (keepTimer !== undefined) keepNow()
     generation += 1
     const mine = generation
-    if (!workspacePath(artifact)) return set({ ...EMPTY, status: 'unsupported' })
     set({ status: 'loading', error: '' })
     try {
-      const source = await loadArtifactSource(artifact)
+      const { access, source } = await openSource(artifact)
+      if (mine !== generation) return
+      if (!source) return set({ ...EMPTY, access, status: 'unsupported' })
       const draft = await draftFor(source)
       if (mine !== generation) return
       const baseRevisionId = source.revision.id
-      set({ comparison: null, isBehind: false, source, baseRevisionId, ...draft })
+      const { source: shown, comparison: open } = state.get()
+      const comparison = shown?.revision.id === baseRevisionId ? open : null
+      set({ access, comparison, isBehind: false, source, baseRevisionId, ...draft })
       keepNow()
     } catch (error) {
       if (mine !== generation) return
-      const isNoSource = [403, 404, 422].includes(refusalStatus(error))
-      if (isNoSource) set({ ...EMPTY, status: 'unsupported' })
-      else fail(error, 'workspace.loadSourceFailed')
+      fail(error, 'workspace.loadSourceFailed')
     }
   }
 
@@ -240,6 +250,21 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
         set({ comparison: { kind: 'revision', before, after }, error: '' })
       } catch (error) {
         if (mine === generation) fail(error, 'workspace.loadRevisionFailed')
+      }
+    },
+    async reviewPublish(beforeId, afterId, isUnshared) {
+      if (beforeId === afterId) return false
+      const isInForce = () => state.get().source?.revision.id === afterId
+      try {
+        const [before, after] = await Promise.all(
+          [beforeId, afterId].map((id) => getArtifactRevision(artifact, id)),
+        )
+        if (!isInForce() || !before || !after) return false
+        set({ comparison: { kind: 'publish', before, after, isUnshared }, error: '' })
+        return true
+      } catch (error) {
+        if (isInForce()) fail(error, 'workspace.loadRevisionFailed')
+        return false
       }
     },
     compare: (comparison) => set({ comparison }),

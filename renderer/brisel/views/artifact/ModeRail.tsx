@@ -38,20 +38,23 @@ export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {
 /** What others say of it, and who looked at it once it was shared. */
 function ReviewButtons() {
   const t = useTexts('artifacts')
-  const { layers, review } = useSession()
+  const { layers, review, workspace } = useSession()
+  const { hasComments } = useStore(workspace.state).access
   const shown = useStore(layers.shown)
   const { threads } = useStore(review.comments.state)
   const count = threads.filter(isOpenThread).length
   return (
     <>
-      <RailButton
-        of="comment"
-        label={count > 0 ? t('rail.commentsOpen', { count }) : t('layers.comments')}
-        hint={t('rail.commentsHint')}
-        count={count}
-        isPressed={shown === 'comments'}
-        onSelect={() => layers.toggle('comments')}
-      />
+      {(hasComments || shown === 'comments') && (
+        <RailButton
+          of="comment"
+          label={count > 0 ? t('rail.commentsOpen', { count }) : t('layers.comments')}
+          hint={t('rail.commentsHint')}
+          count={count}
+          isPressed={shown === 'comments'}
+          onSelect={() => layers.toggle('comments')}
+        />
+      )}
       {useHasStats() && (
         <RailButton
           of="chartColumn"

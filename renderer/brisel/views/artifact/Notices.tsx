@@ -8,9 +8,9 @@ import './viewer.css'
 /** What the person should know about the artifact, a line each. */
 export function Notices() {
   const t = useTexts('artifacts')
-  const { failure, workspace } = useSession()
+  const { failure, workspace, publishReview } = useSession()
   const failed = useStore(failure)
-  const { error, status, isBehind } = useStore(workspace.state)
+  const { error, status, isBehind, source, access } = useStore(workspace.state)
   const isRefused = status === 'conflict'
   return (
     <div className="viewer-notes">
@@ -20,7 +20,20 @@ export function Notices() {
           <span>{error}</span>
         </Alert>
       )}
+      {source && access.reason && (
+        <p className="viewer-note">
+          <Icon of="comment" size={14} />
+          <span>{access.reason}</span>
+        </p>
+      )}
       <SuggestionNotice />
+      <BlockedNotice />
+      {useStore(publishReview.isPublished) && (
+        <div className="viewer-note">
+          <Icon of="check" size={14} />
+          <output>{t('viewer.changePublished')}</output>
+        </div>
+      )}
       <NewFeedback />
       {(isBehind || isRefused) && (
         <div role={isRefused ? 'alert' : undefined}>
@@ -88,6 +101,34 @@ function SuggestionNotice() {
     </div>
   )
 }
+
+/** The agent can't begin with one comment while its change for another is undecided. */
+function BlockedNotice() {
+  const t = useTexts('artifacts')
+  const { suggestions, review } = useSession()
+  const { blocker, isBusy } = useStore(suggestions.state)
+  const { threads } = useStore(review.comments.state)
+  if (!blocker) return null
+  const words = threads.find(({ id }) => id === blocker.threadId)?.text ?? ''
+  const comment = words.length > EXCERPT ? `${words.slice(0, EXCERPT)}…` : words
+  return (
+    <div className="viewer-note" role="alert">
+      <Icon of="sparkles" size={14} />
+      <span>{comment ? t('viewer.blockedFor', { comment }) : t('viewer.blockedFile')}</span>
+      <Button size="sm" busy={isBusy} onClick={() => void suggestions.discardBlocker()}>
+        {t('viewer.discardPending')}
+      </Button>
+      <IconButton
+        of="close"
+        size="sm"
+        label={t('publish.dismiss')}
+        onClick={() => suggestions.noteBlocker(null)}
+      />
+    </div>
+  )
+}
+
+const EXCERPT = 60
 
 const Alert = ({ children }: { readonly children: ReactNode }) => (
   <div className="viewer-note is-alert" role="alert">

@@ -23,6 +23,7 @@ import { newTaskPicks } from '../../state/store/composer'
 import { findTask } from '../../state/store/tasks'
 import { createLayers, type Layers } from './live-edit'
 import { createPageLoading, type PageLoading } from './page-loading'
+import { createPublishReview, type PublishReview } from './compare/publish-review'
 import { createReview, type Review } from './review/review'
 
 export interface ViewerSession {
@@ -37,6 +38,7 @@ export interface ViewerSession {
   readonly layers: Layers
   readonly review: Review
   readonly publication: PublishController
+  readonly publishReview: PublishReview
   readonly stats: StatsController
   readonly isShareOpen: Store<boolean>
   /** What went wrong last. Empty once the person has gone on. */
@@ -54,7 +56,16 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
   const suggestions = createSuggestions(artifact, workspace, () => void reloadArtifacts())
   const publication = createPublishController(artifact)
   const quickEdits = createViewerEdits(artifact, taskId, workspace, loading)
-  const review = createReview({ artifact, taskId, port: page, workspace, quickEdits, loading })
+  const publishReview = createPublishReview({ artifact, workspace, publication, quickEdits })
+  const review = createReview({
+    artifact,
+    taskId,
+    port: page,
+    workspace,
+    quickEdits,
+    suggestions,
+    loading,
+  })
   return {
     opened,
     taskId,
@@ -66,6 +77,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     layers: createLayers(artifact.draftUrl ?? '', workspace, loading),
     review,
     publication,
+    publishReview,
     stats: createPublishStats(artifact),
     isShareOpen: createStore(opened.asksToShare),
     failure: createStore(''),
@@ -79,6 +91,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
         artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},
         suggestions.begin(),
         publication.begin(),
+        publishReview.begin(),
         review.begin(),
         workspace.close,
         quickEdits.close,
@@ -133,5 +146,6 @@ export function useSession(): ViewerSession {
 /** What the person may do with it. The server's word counts, until it is there the list's. */
 export function useCapabilities(): ArtifactCapabilities {
   const { workspace, opened } = useSession()
-  return useStore(workspace.state).source?.capabilities ?? opened.artifact.capabilities ?? {}
+  const { source, access } = useStore(workspace.state)
+  return source?.capabilities ?? access.capabilities ?? opened.artifact.capabilities ?? {}
 }

@@ -45,6 +45,11 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
 
   const contentOf = async (artifact: Artifact, revision: Revision) =>
     BINARY.test(revision.path) ? '' : String(await artifacts.readRevision(artifact, revision))
+  /** The version that others see, where it is shared. */
+  const visibleTo = ({ id }: Artifact) => {
+    const page = stores.sharedPages.get(id)
+    return page?.url ? page.revisionId : null
+  }
   const source = async (artifact: Artifact, path: string) => {
     const revisions = await artifacts.revisions(artifact, path)
     const [revision] = revisions
@@ -57,6 +62,7 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
       content: await contentOf(artifact, revision),
       revision,
       revisions,
+      publishedRevision: revisions.find(({ id }) => id === visibleTo(artifact)) ?? null,
       capabilities: capabilities(stores, artifact),
       repair: await latestRepair(stores, turns, artifact),
     })
@@ -96,6 +102,17 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
       onArtifact(async (artifact) => {
         const [currentRevision = null] = await artifacts.revisions(artifact)
         return json({ capabilities: capabilities(stores, artifact), currentRevision })
+      }),
+    ),
+    route(
+      `POST ${at}/comments-access`,
+      onArtifact(async (artifact) => {
+        const [currentRevision = null] = await artifacts.revisions(artifact)
+        return json({
+          enabled: true,
+          capabilities: capabilities(stores, artifact),
+          currentRevision,
+        })
       }),
     ),
     route(

@@ -15,12 +15,21 @@ import './compare.css'
 
 const START: ChangePlace = { index: 0, steps: 0 }
 
+const TITLES = {
+  agent: 'comparison.agentSuggestion',
+  publish: 'comparison.reviewBeforePublishing',
+} as const
+const KINDS = {
+  revision: 'comparison.revisionHistory',
+  agent: 'comparison.reviewChange',
+  publish: 'comparison.publishedArtifact',
+} as const
+
 /** An earlier version beside the one in force, change by change. */
 export function VersionComparison({ comparison }: { readonly comparison: Comparison }) {
   const t = useTexts('artifacts')
-  const { workspace, opened } = useSession()
-  const { before, after } = comparison
-  const isSuggested = comparison.kind === 'agent'
+  const { workspace, publishReview, opened } = useSession()
+  const { before, after, kind, isUnshared = false } = comparison
   const compared = useCompared(before, after, opened.artifact.draftUrl ?? '')
   const [isByLine, setIsByLine] = useState(false)
   const [place, setPlace] = useState(START)
@@ -31,18 +40,20 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
     setPlace(({ index, steps }) => ({ index: (index + by + count) % count, steps: steps + 1 }))
 
   const nameOf = ({ number = 0 }: typeof before) => t('comparison.revision', { number })
-  const close = () => workspace.compare(null)
+  const beforeLabel = isUnshared ? t('comparison.sharedVersion') : nameOf(before)
+  const afterLabel = isUnshared ? t('comparison.draftVersion') : nameOf(after)
+  const close = () => (kind === 'publish' ? publishReview.keepDraft() : workspace.compare(null))
   return (
     <section className="artifact-compare" aria-labelledby="artifact-compare-title">
       <header className="viewer-head">
         <div className="viewer-name">
           <h2 className="cut" id="artifact-compare-title">
-            {isSuggested
-              ? t('comparison.agentSuggestion')
-              : t('comparison.compareWith', { label: nameOf(before) })}
+            {kind === 'revision'
+              ? t('comparison.compareWith', { label: nameOf(before) })
+              : t(isUnshared ? 'comparison.reviewUnshared' : TITLES[kind])}
           </h2>
           <div className="revision">
-            <span>{t(isSuggested ? 'comparison.reviewChange' : 'comparison.revisionHistory')}</span>
+            <span>{t(KINDS[kind])}</span>
             {compared && <ChangeCount compared={compared} />}
           </div>
         </div>
@@ -74,8 +85,8 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
           pages={compared.pages}
           token={compared.token}
           place={place}
-          beforeLabel={nameOf(before)}
-          afterLabel={nameOf(after)}
+          beforeLabel={beforeLabel}
+          afterLabel={afterLabel}
           onStep={step}
         />
       )}
@@ -83,11 +94,13 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
         <ComparedLines
           diff={compared.lines}
           place={place}
-          beforeLabel={nameOf(before)}
-          afterLabel={nameOf(after)}
+          beforeLabel={beforeLabel}
+          afterLabel={afterLabel}
         />
       )}
-      {isSuggested ? <DecisionFooter /> : <RestoreFooter revisionId={before.id} />}
+      {kind === 'agent' && <DecisionFooter />}
+      {kind === 'publish' && <PublishFooter isUnshared={isUnshared} />}
+      {kind === 'revision' && <RestoreFooter revisionId={before.id} />}
     </section>
   )
 }
@@ -121,6 +134,53 @@ function RestoreFooter({ revisionId }: { readonly revisionId: string }) {
         onClick={() => void workspace.restore(revisionId)}
       >
         {t('comparison.restore')}
+      </Button>
+    </footer>
+  )
+}
+
+/** Whether others see what was changed. */
+function PublishFooter({ isUnshared }: { readonly isUnshared: boolean }) {
+  const t = useTexts('artifacts')
+  const { publication, publishReview, quickEdits } = useSession()
+  const { phase, error } = useStore(publication.state)
+  useStore(quickEdits.state)
+  const edit = publishReview.undoable()
+  const isUndoing = edit?.reply.undo === 'running'
+  const isBusy = phase !== 'idle' || isUndoing
+  const problem = error || edit?.reply.undoError
+  return (
+    <footer className="panel-foot">
+      {problem && (
+        <p role="alert" className="compare-failed">
+          {problem}
+        </p>
+      )}
+      {edit && (
+        <Button
+          variant="subtle"
+          size="sm"
+          disabled={isBusy}
+          busy={isUndoing}
+          onClick={() => void publishReview.undo()}
+        >
+          <Icon of="undo" size={14} />
+          {t(isUndoing ? 'quickEdit.undoing' : 'quickEdit.undo')}
+        </Button>
+      )}
+      <Button size="sm" disabled={isBusy} onClick={publishReview.keepDraft}>
+        {t('comparison.keepDraft')}
+      </Button>
+      <Button
+        variant="primary"
+        size="sm"
+        disabled={isBusy}
+        busy={phase === 'updating'}
+        onClick={() => void publishReview.publish()}
+      >
+        {phase === 'updating'
+          ? t('comparison.publishing')
+          : t(isUnshared ? 'comparison.publishChanges' : 'comparison.publishChange')}
       </Button>
     </footer>
   )

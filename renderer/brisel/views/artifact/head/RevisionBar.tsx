@@ -18,8 +18,11 @@ export function RevisionBar() {
   const { workspace } = useSession()
   const { canEdit } = useCapabilities()
   const state = useStore(workspace.state)
-  const { source, status } = state
-  if (!source) return null
+  const { source, status, access } = state
+  if (!source) {
+    const isTold = status === 'unsupported' && access.reason !== ''
+    return isTold ? <output className="revision-state cut">{access.reason}</output> : null
+  }
   const { revision, revisions } = source
   const number = revision.number ?? 0
   const look = status === 'conflict' ? 'conflict' : isDirty(state) ? 'dirty' : 'ready'

@@ -11,7 +11,7 @@ import './head.css'
 /** The way to others. Who only reviews sees with whom it is shared. */
 export function ShareButton({ artifact }: { readonly artifact: ArtifactRecord }) {
   const t = useTexts('artifacts')
-  const { publication, stats, isShareOpen } = useSession()
+  const { publication, publishReview, stats, isShareOpen } = useSession()
   const { publishedUrl, modified } = useStore(publication.state)
   if (artifactSection(artifact) !== 'mine') {
     return publishedUrl ? <SharedWithPopover artifact={artifact} /> : null
@@ -24,7 +24,10 @@ export function ShareButton({ artifact }: { readonly artifact: ArtifactRecord })
           type="button"
           className="artifact-unshared-button"
           title={t('header.reviewUnsharedHint')}
-          onClick={() => isShareOpen.set(true)}
+          onClick={() =>
+            // Without the version that others see, there is the menu.
+            void publishReview.open().then((isShown) => isShown || isShareOpen.set(true))
+          }
         >
           <Badge variant="warning" dot>
             {t('status.unsharedChanges')}

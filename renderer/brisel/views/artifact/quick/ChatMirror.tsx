@@ -2,20 +2,21 @@ import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Button, Spinner } from '../../../../ui'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
-import { findChatAnswer, type QuickReply } from '../../../state/artifacts/quick-requests'
+import { findChatAnswer, type QuickExchange } from '../../../state/artifacts/quick-requests'
 import { tasks } from '../../../state/store/tasks'
 import { useCloseToTask } from '../leave'
 import { useSession } from '../session'
+import { ResolveOffer } from './ResolveOffer'
 
 const NONE: readonly never[] = []
 
 /** What the agent says in the chat to a request that went there. */
-export function ChatMirror({ reply }: { readonly reply: QuickReply }) {
+export function ChatMirror({ exchange }: { readonly exchange: QuickExchange }) {
   const t = useTexts('artifacts')
   const { taskId } = useSession()
   const openChat = useCloseToTask()
   const messages = useStore(tasks).find(({ id }) => id === taskId)?.messages ?? NONE
-  const answer = findChatAnswer(messages, reply)
+  const answer = findChatAnswer(messages, exchange.reply)
   if (answer?.needsPerson) {
     return (
       <p>
@@ -27,11 +28,14 @@ export function ChatMirror({ reply }: { readonly reply: QuickReply }) {
     )
   }
   if (answer?.text) {
-    const { text, isLive } = answer
+    const { text, isLive, hasFailed } = answer
     return (
       <div className="grow">
         <MarkdownContent text={text} dense isAssistant enableForms={false} complete={!isLive} />
         {isLive && <Spinner />}
+        {!isLive && !hasFailed && exchange.threadId && (
+          <ResolveOffer exchangeId={exchange.id} threadId={exchange.threadId} />
+        )}
       </div>
     )
   }

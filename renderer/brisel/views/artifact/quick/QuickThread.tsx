@@ -65,7 +65,7 @@ function Exchange({ exchange, isUndoable, isRunning }: ExchangeProps) {
         )}
       </div>
       <div className="reply">
-        <ReplyBody reply={reply} />
+        <ReplyBody exchange={exchange} />
         {reply.undo === 'done' && (
           <output className="quick-undone">
             <Icon of="check" size={14} /> {t('quickEdit.undone')}
@@ -124,8 +124,9 @@ function workKey({ state, stage, route }: QuickReply): PlainTextKey<'artifacts'>
   return STAGES[stage] ?? (route ? `quickEdit.route.${route}` : 'quickEdit.stage.routing')
 }
 
-function ReplyBody({ reply }: { readonly reply: QuickReply }) {
+function ReplyBody({ exchange }: { readonly exchange: QuickExchange }) {
   const t = useTexts('artifacts')
+  const { reply } = exchange
   const { summary, undoError } = reply
   switch (reply.state) {
     case 'running':
@@ -149,7 +150,7 @@ function ReplyBody({ reply }: { readonly reply: QuickReply }) {
     case 'replied':
       return <MarkdownContent text={summary} dense isAssistant enableForms={false} />
     case 'chat':
-      return <ChatMirror reply={reply} />
+      return <ChatMirror exchange={exchange} />
     case 'error':
       return <p role="alert">{reply.error}</p>
   }

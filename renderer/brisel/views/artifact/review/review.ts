@@ -4,6 +4,7 @@ import { sharedTranslator } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { createStore, type Store } from '../../../../lib/store'
 import { requestAgentRepair } from '../../../api/artifact-repairs'
+import { refusalDetail } from '../../../api/artifact-workspace'
 import type { CommentedPagePort } from '../../../components/artifact/page-port'
 import type { AgentState } from '../../../components/comments/CommentCard'
 import { createPageComments, type PageComments } from '../../../components/comments/frame-bridge'
@@ -12,8 +13,10 @@ import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { commentAgentRequest } from '../../../lib/comments/agent-request'
 import { threadImageRefs } from '../../../lib/comments/images'
 import { isOpenThread, type Thread } from '../../../lib/comments/thread'
+import { textOf } from '../../../lib/records'
 import type { MessageAttachment } from '../../../lib/turn/types'
 import type { QuickEdits } from '../../../state/artifacts/quick-edits'
+import type { Suggestions } from '../../../state/artifacts/suggestions'
 import type { Workspace } from '../../../state/artifacts/workspace'
 import { createCommentPictures, type CommentPictures } from '../../../state/comments/images'
 import { createCommentThreads, type CommentThreads } from '../../../state/comments/threads'
@@ -44,6 +47,7 @@ interface Reviewed {
   readonly port: CommentedPagePort
   readonly workspace: Workspace
   readonly quickEdits: QuickEdits
+  readonly suggestions: Suggestions
   readonly loading: PageLoading
 }
 
@@ -64,10 +68,19 @@ export function agentStateOf(
 }
 
 export function createReview(reviewed: Reviewed): Review {
-  const { artifact, port, workspace, quickEdits } = reviewed
-  const comments = createCommentThreads(
+  const { artifact, port, workspace, quickEdits, suggestions } = reviewed
+  const threads = createCommentThreads(
     artifact.artifactKey || artifactKeyFromUuid(artifactUuid(artifact)),
   )
+  const comments: CommentThreads = {
+    ...threads,
+    async setStatus(id, status) {
+      const isSet = await threads.setStatus(id, status)
+      const problem = isSet && status === 'resolved' ? await suggestions.release(id) : ''
+      if (problem) threads.fail(problem)
+      return isSet
+    },
+  }
   const pictures = createCommentPictures(artifact, comments.fail)
   const starting = createStore('')
   const hasNews = createStore(false)
@@ -130,7 +143,11 @@ export function createReview(reviewed: Reviewed): Review {
         await askInChat(thread, images)
       }
     } catch (error) {
-      comments.fail(messageOf(error) || t('viewer.sendToAgentFailed'))
+      const { repairId, commentThreadId } = refusalDetail(error)
+      if (repairId) {
+        const blocker = { repairId: textOf(repairId), threadId: textOf(commentThreadId) }
+        suggestions.noteBlocker(blocker)
+      } else comments.fail(messageOf(error) || t('viewer.sendToAgentFailed'))
     }
     starting.set('')
   }
