@@ -78,7 +78,7 @@ export function ArtifactsView() {
     () => listArtifacts(known, isOrganization, teams.teams),
     [known, isOrganization, teams.teams],
   )
-  const members = useMembersOf(listed, orgName)
+  const members = useMembersOf(listed, orgName, teams.teams)
   const sorted = useMemo(() => sortArtifacts(listed, sort), [listed, sort])
   const filters = useArtifactFilters(listed, members, filtering, (next) =>
     choose({ filtering: next }),

@@ -25,7 +25,7 @@ const PHASES = {
 export function ShareStatus({ listed, phase }: ShareStatusProps) {
   const t = useTexts('artifacts')
   const isOrganization = useOrgMode()
-  const { orgName, ownerName } = useMembers()
+  const { orgName, ownerName, sharedWith } = useMembers()
   const { artifact, access, status, owner } = listed
   const audience = audienceLabel(access, orgName)
   if (phase) {
@@ -47,7 +47,7 @@ export function ShareStatus({ listed, phase }: ShareStatusProps) {
       </span>
       <span
         className="artifact-audience cut"
-        title={shareHint(artifact, isOrganization) || audience}
+        title={sharedWith(artifact) || shareHint(artifact, isOrganization) || audience}
       >
         {audience}
       </span>

@@ -1,3 +1,4 @@
+import { sharedTranslator } from '../../../lib/i18n'
 import { expect, test } from 'vitest'
 import '../../../lib/i18n/english'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
@@ -8,6 +9,7 @@ import {
   sortArtifacts,
   type ArtifactSort,
 } from './artifact-list'
+import { sharedWithText } from './members'
 import { shareHint } from './share-hint'
 
 const made: readonly ArtifactRecord[] = [
@@ -58,4 +60,10 @@ test.each<[ArtifactRecord, boolean, string, string]>([
   const [one] = listArtifacts([artifact], isOrganization)
   expect(one?.access).toBe(access)
   expect(shareHint(artifact, isOrganization).startsWith(hint)).toBe(true)
+})
+
+test('up to five of those it is shared with are named', () => {
+  const t = sharedTranslator('artifacts')
+  expect(sharedWithText(['Ann', 'Bo'], t)).toBe('Shared with Ann, Bo')
+  expect(sharedWithText([...'ABCDEFG'], t)).toBe('Shared with A, B, C, D, E and 2 more')
 })
