@@ -26,6 +26,8 @@ export type ArtifactPreview =
       readonly url: string
       /** The page itself, where no frame may fetch it. */
       readonly document?: string
+      /** After this its address leads nowhere. */
+      readonly lastsMs?: number
     }
   | {
       readonly kind: 'markdown' | 'plain'

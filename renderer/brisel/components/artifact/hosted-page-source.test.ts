@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { DRAFT_LINK_ORIGINS } from '../../../../shared/web-page/policy'
 import { isDraftLinksEnabled, setDraftLinksEnabled } from '../../lib/feature-flags'
-import { hostedPageSource } from './hosted-page-source'
+import { hostedPageSource, linkLastsMs } from './hosted-page-source'
 
 const artifact = {
   id: '0f8fad5b-d9cb-469f-a165-70867728950e',
@@ -37,9 +37,17 @@ afterEach(() => {
 test('a frame gets a link that works without a token', async () => {
   setDraftLinksEnabled(true)
   answer({ '/link': link(`${DRAFT_LINK_ORIGINS[0]}/_t/abc/index.html`) })
-  expect(await hostedPageSource(artifact, { version: '3' })).toEqual({
+  expect(await hostedPageSource(artifact, { version: '3' })).toMatchObject({
     url: `${DRAFT_LINK_ORIGINS[0]}/_t/abc/index.html?v=3`,
   })
+})
+
+test('a link lasts as long as the server says, but for half an hour at most', () => {
+  const now = 1_000_000_000_000
+  const minutes = [now / 1000 + 60, now / 1000 - 60, now / 1000 + 7200, null].map(
+    (at) => linkLastsMs(at, now) / 60_000,
+  )
+  expect(minutes).toEqual([1, 30, 30, 30])
 })
 
 test.each([

@@ -9,7 +9,7 @@ import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { apiRecord, refusalStatus, route, sending } from '../../api/core'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
-import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { hasDraft, isHtmlArtifact, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
 import { putFirstInHead } from '../../lib/artifacts/page-blocks'
 import { isDraftLinksEnabled, setDraftLinksEnabled } from '../../lib/feature-flags'
@@ -21,6 +21,8 @@ export interface HostedPageSource {
   readonly url: string
   /** The page itself, for a frame without an address. */
   readonly document?: string
+  /** In milliseconds from now. */
+  readonly lastsMs?: number
 }
 
 const SCOPE = 'renderer.brisel.components.artifact.htmlPreviewSource'
@@ -31,15 +33,26 @@ const FRAME_SOURCES =
   "'self' http://127.0.0.1:* http://localhost:* https://docs.google.com https://drive.google.com"
 const FRAME_POLICY = `<meta http-equiv="Content-Security-Policy" content="frame-src ${FRAME_SOURCES}; child-src ${FRAME_SOURCES}">`
 
+const LONGEST_LINK_MS = 30 * 60_000
+
+/** @param expiresAt in seconds, as the server tells it */
+export function linkLastsMs(expiresAt: unknown, now = Date.now()): number {
+  const left = Number(expiresAt) * 1000 - now
+  return left > 0 && left <= LONGEST_LINK_MS ? left : LONGEST_LINK_MS
+}
+
 /** A link that works for a while without any token. */
-async function askDraftLink(artifact: ArtifactRecord): Promise<string> {
+async function askDraftLink(
+  artifact: ArtifactRecord,
+): Promise<Required<Omit<HostedPageSource, 'document'>>> {
   const id = artifactUuid(artifact)
   const path = route`/artifacts/drafts/${artifact.projectId || 'local'}/${id}/link`
-  const url = textOf((await apiRecord(path, sending('POST', {})))['url'])
+  const answer = await apiRecord(path, sending('POST', {}))
+  const url = textOf(answer['url'])
   const link = URL.canParse(url) ? new URL(url) : null
   const isKnown = link?.protocol === 'https:' && DRAFT_LINK_ORIGINS.includes(link.origin)
   if (!link || !isKnown || !link.pathname.startsWith('/_t/')) throw new Error(NO_LINK)
-  return link.href
+  return { url: link.href, lastsMs: linkLastsMs(answer['expiresAt']) }
 }
 
 /** Some servers have no such links, or refuse them: then none is asked for again. */
@@ -82,7 +95,8 @@ export async function hostedPageSource(
   try {
     if (isDraftLinksEnabled() && artifactUuid(artifact)) {
       try {
-        return { url: pageAddress(await askDraftLink(artifact), page) }
+        const { url, lastsMs } = await askDraftLink(artifact)
+        return { url: pageAddress(url, page), lastsMs }
       } catch (error) {
         if (!noteRefusal(error)) throw error
       }
@@ -91,5 +105,23 @@ export async function hostedPageSource(
   } catch (cause) {
     const fallback = sharedTranslator('artifacts')('viewer.loadDraftFailed')
     throw new Error(previewLoadErrorText(cause, fallback), { cause })
+  }
+}
+
+export const canOpenDraftTab = (artifact: ArtifactRecord): boolean =>
+  host.isWeb && isDraftLinksEnabled() && isHtmlArtifact(artifact) && hasDraft(artifact)
+
+/** The tab comes first: a browser holds back one that opens long after the press. */
+export async function openDraftTab(artifact: ArtifactRecord): Promise<void> {
+  const tab = window.open('', '_blank')
+  if (!tab) throw new Error(sharedTranslator('artifacts')('viewer.popupBlocked'))
+  tab.opener = null
+  try {
+    tab.location.href = (await askDraftLink(artifact)).url
+  } catch (error) {
+    tab.close()
+    noteRefusal(error)
+    const fallback = sharedTranslator('artifacts')('viewer.openInBrowserFailed')
+    throw new Error(previewLoadErrorText(error, fallback), { cause: error })
   }
 }

@@ -8,7 +8,7 @@ import './viewer.css'
 /** What the person should know about the artifact, a line each. */
 export function Notices() {
   const t = useTexts('artifacts')
-  const { failure, workspace, publishReview } = useSession()
+  const { failure, workspace, publishReview, loading } = useSession()
   const failed = useStore(failure)
   const { error, status, isBehind, source, access } = useStore(workspace.state)
   const isRefused = status === 'conflict'
@@ -28,6 +28,12 @@ export function Notices() {
       )}
       <SuggestionNotice />
       <BlockedNotice />
+      {useStore(loading.isExpired) && (
+        <button type="button" className="viewer-note" onClick={() => loading.load()}>
+          <Icon of="refresh" size={14} />
+          <output>{t('viewer.linkExpired')}</output>
+        </button>
+      )}
       {useStore(publishReview.isPublished) && (
         <div className="viewer-note">
           <Icon of="check" size={14} />

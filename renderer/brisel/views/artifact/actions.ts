@@ -1,10 +1,15 @@
 /** What can be done with an open artifact as a whole. */
 import type { Outcome } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
-import { canDownload, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { canOpenDraftTab, openDraftTab } from '../../components/artifact/hosted-page-source'
+import { canDownload, isLiveApp, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { liveAppKey, safeHttpAddress } from '../../lib/artifacts/live-apps'
+import { useLiveAppsEnabled } from '../../lib/feature-flags'
+import { myLiveApps } from '../../state/data/live-apps'
 import { deleteWithPage } from '../../state/actions/artifacts'
 import { downloadArtifact } from '../../state/artifacts/download'
 import { closeArtifact } from '../../state/artifacts/opened'
@@ -40,8 +45,19 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
         (error: unknown) => failure.set(messageOf(error) || fallback),
       )
     }
-  const openOutside = isHere
+  const runs = useStore(myLiveApps)
+  const run = runs.get(liveAppKey(artifact.projectId, artifact.slug))
+  const isRun = useLiveAppsEnabled() && isLiveApp(artifact)
+  const address = isRun && run?.state === 'running' ? safeHttpAddress(run.address) : ''
+  const openFile = isHere
     ? attempt(() => host.openPath(path), t('viewer.openArtifactFailed'))
+    : null
+  const openRunning = address
+    ? attempt(() => host.openExternal(address), t('viewer.openFailed'))
+    : null
+  const openOutside = isRun ? openRunning : openFile
+  const openDraft = canOpenDraftTab(artifact)
+    ? attempt(() => openDraftTab(artifact), t('viewer.openInBrowserFailed'))
     : null
   const download = () => downloadArtifact({ artifact, entry: 'viewer' }).catch(() => false)
   return {
@@ -74,7 +90,7 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
       : null,
     openInTab: publishedUrl
       ? attempt(() => host.openExternal(publishedUrl), t('viewer.openInBrowserFailed'))
-      : openOutside,
+      : (openOutside ?? openDraft),
     download: canDownload(artifact) ? download : null,
   }
 }

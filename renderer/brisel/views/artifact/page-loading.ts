@@ -16,6 +16,8 @@ export interface PageLoading {
   /** What the page has reported since it began. */
   readonly problems: Store<readonly PageProblem[]>
   readonly count: Store<number>
+  /** What the page opens from now on may not come. */
+  readonly isExpired: Store<boolean>
   /** Loads it anew: at the place where the reader is, at its top, or elsewhere. */
   readonly load: (place?: ViewRecord | 'same' | 'top') => void
   /** To be called when the next document is about to begin, and when it has loaded. */
@@ -31,6 +33,7 @@ export function createPageLoading(page: PagePort): PageLoading {
   const reader = createPlaceKeeper(page)
   const problems = createStore<readonly PageProblem[]>([])
   const count = createStore(0)
+  const isExpired = createStore(false)
   const waiting = new Set<() => void>()
   let next: ViewRecord | 'same' | 'top' = 'same'
   const load: PageLoading['load'] = (place = 'same') => {
@@ -51,6 +54,7 @@ export function createPageLoading(page: PagePort): PageLoading {
     reader,
     problems,
     count,
+    isExpired,
     load,
     noteBegin() {
       const place = next

@@ -17,6 +17,7 @@ import { createWorkspace, type Workspace } from '../../state/artifacts/workspace
 import { createPublishController, type PublishController } from '../../state/publishing/controller'
 import { createPublishStats, type StatsController } from '../../state/publishing/stats'
 import { onArtifactChange, reloadArtifacts } from '../../state/data/artifacts'
+import { refreshSettledConversation } from '../../state/data/history'
 import { offerForChecks } from '../../state/data/page-checks'
 import { sendFromArtifact } from '../../state/send/from-artifact'
 import { newTaskPicks } from '../../state/store/composer'
@@ -130,6 +131,10 @@ const createViewerEdits = (
         inBackground: true,
       }),
     onChanged() {
+      // The chat tells of it as well.
+      if (findTask(taskId ?? '')?.messages?.length) {
+        void refreshSettledConversation(taskId ?? '').catch(() => {})
+      }
       void workspace.load()
       void reloadArtifacts()
     },

@@ -1,7 +1,7 @@
 import { useTexts } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
 import { Button, Icon, IconButton, Menu } from '../../../../ui'
-import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { isLiveApp, type ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { useArtifactActions } from '../actions'
 import { useSession } from '../session'
 import './head.css'
@@ -34,7 +34,13 @@ export function OpenButton({ artifact }: { readonly artifact: ArtifactRecord }) 
   ]
   return (
     <span className="viewer-split">
-      <Button variant="subtle" size="sm" disabled={!openOutside} onClick={openOutside ?? undefined}>
+      <Button
+        variant="subtle"
+        size="sm"
+        disabled={!openOutside}
+        title={!openOutside && isLiveApp(artifact) ? t('header.waitingForPort') : undefined}
+        onClick={openOutside ?? undefined}
+      >
         {t('documentPreview.open')}
       </Button>
       {items.some(Boolean) && (

@@ -13,13 +13,15 @@ interface PagePreviewProps {
   /** The page itself, where no frame may fetch it. */
   readonly document?: string
   readonly title: string
+  /** After this its address leads nowhere. */
+  readonly lastsMs?: number
 }
 
 /** A page that never ends loading is shown all the same. */
 const PATIENCE_MS = 4000
 
 /** The page that is shown stays until the next one can be seen, so that no change flashes. */
-export function PagePreview({ artifact, url, document, title }: PagePreviewProps) {
+export function PagePreview({ artifact, url, document, title, lastsMs }: PagePreviewProps) {
   const { page, loading, taskId } = useSession()
   useInlineState(artifact, page, taskId, closeArtifact)
   const [shown, setShown] = useState<Pick<PagePreviewProps, 'url' | 'document'> | null>(null)
@@ -37,6 +39,12 @@ export function PagePreview({ artifact, url, document, title }: PagePreviewProps
       end()
     }
   }, [page, loading, url])
+  useEffect(() => {
+    loading.isExpired.set(false)
+    if (lastsMs === undefined) return undefined
+    const timer = setTimeout(loading.isExpired.set, lastsMs, true)
+    return () => clearTimeout(timer)
+  }, [loading, url, lastsMs])
   return (
     <>
       {shown && shown.url !== url && (
