@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, Popover } from '../../../ui'
@@ -16,7 +16,9 @@ export function PublishMenu({ isOpen, disabledReason = '', ...props }: PublishMe
   const { controller } = props
   const t = useTexts('artifacts')
   const view = useSharingView(controller)
-  const menu = useShareMenu(controller, view)
+  // Who came to share it decides with whom: nothing is chosen for them.
+  const [isRequested, setIsRequested] = useState(isOpen.get)
+  const menu = useShareMenu(controller, view, !isRequested)
   const open = useStore(isOpen) && !disabledReason
   const { isShared, shareState } = view
   useOpening(open, () => {
@@ -29,6 +31,7 @@ export function PublishMenu({ isOpen, disabledReason = '', ...props }: PublishMe
     if (!next && document.querySelector('.recipient-menu')) return
     if (!next && reason === 'escape-key' && menu.asked) return menu.dropQuestion()
     isOpen.set(next)
+    setIsRequested(false)
   }
   useFocusWithin(open, `${menu.isPublished} ${menu.shown}`)
   const panel = { noun: 'app' as const, ...props, view, menu, onClose: () => isOpen.set(false) }

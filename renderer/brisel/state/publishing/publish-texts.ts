@@ -38,6 +38,13 @@ export function linkLeftLiveNotice({ takenDown, liveLink, reason }: JsonRecord):
 
 export const codeOf = (error: unknown): string => (isRecord(error) ? textOf(error['code']) : '')
 
+const REASONS = new Map([
+  ['share_org_required', 'share_org_not_allowed'],
+  ['artifact_owned_by_other_user', 'owned_by_other'],
+])
+/** Why a change of access was refused, as the figures on sharing call it. */
+export const refusalReason = (error: unknown): string => REASONS.get(codeOf(error)) ?? 'error'
+
 /** For failures that have words of their own. */
 export function publishFailureText(error: unknown): string {
   const t = texts()

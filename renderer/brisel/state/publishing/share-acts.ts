@@ -12,6 +12,7 @@ import {
   linkLeftLiveNotice,
   pendingIn,
   publishErrorText,
+  refusalReason,
   publishFailureText,
   publishNotices,
   said,
@@ -41,11 +42,6 @@ interface ShareActsOptions {
 const needsApproval = (error: unknown): Partial<PublishState> =>
   codeOf(error) === 'datasource_approval_required' ? { pendingDatasources: pendingIn(error) } : {}
 
-const REASONS = new Map([
-  ['share_org_required', 'share_org_not_allowed'],
-  ['artifact_owned_by_other_user', 'owned_by_other'],
-])
-
 export function createShareActs({ about, requests, state, attempt }: ShareActsOptions) {
   const t = sharedTranslator('artifacts')
   const own = requests?.own
@@ -74,7 +70,7 @@ export function createShareActs({ about, requests, state, attempt }: ShareActsOp
         return { ...now, notice: publishNotices(answer).join(' ') }
       },
       (error) => {
-        logAccessChangeFailed(about, REASONS.get(codeOf(error)) ?? 'error')
+        logAccessChangeFailed(about, refusalReason(error))
         return { ...needsApproval(error), error: publishErrorText(error) }
       },
     )

@@ -65,5 +65,5 @@ test.each<[ArtifactRecord, boolean, string, string]>([
 test('up to five of those it is shared with are named', () => {
   const t = sharedTranslator('artifacts')
   expect(sharedWithText(['Ann', 'Bo'], t)).toBe('Shared with Ann, Bo')
-  expect(sharedWithText([...'ABCDEFG'], t)).toBe('Shared with A, B, C, D, E and 2 more')
+  expect(sharedWithText('ABCDEFG'.split(''), t)).toBe('Shared with A, B, C, D, E and 2 more')
 })

@@ -14,7 +14,10 @@ import {
   type ArtifactRecord,
 } from '../../lib/artifacts/artifact-kinds'
 import { recordsOf, textOf } from '../../lib/records'
+import { shareStateFingerprint } from '../../lib/sharing/fingerprint'
 import { reloadArtifacts } from '../../state/data/artifacts'
+import { refusalReason } from '../../state/publishing/publish-texts'
+import { logAccessChange, logAccessChangeFailed } from '../../state/publishing/share-events'
 
 interface Shared {
   readonly name: string
@@ -75,7 +78,9 @@ export async function loadPublishable(): Promise<void> {
  * Shares an artifact with everyone who has the link. One that is shared already, with whomever,
  * keeps its audience: what this sends then is its newest version alone.
  */
-export async function shareArtifact({ path = '' }: ArtifactRecord): Promise<void> {
+export async function shareArtifact(artifact: ArtifactRecord): Promise<void> {
+  const { path = '' } = artifact
+  const about = { artifact, entry: 'utilities' }
   if (publishing.get().busy !== null) return
   const t = texts()
   change({ busy: path })
@@ -89,12 +94,16 @@ export async function shareArtifact({ path = '' }: ArtifactRecord): Promise<void
       : await publishArtifact(path, { mode: 'public' })
     const url = textOf(answer['url'])
     if (url && !fresh.publishedUrl) {
-      trackArtifactPublished(textOf(answer['report_id']) || fresh.id, 'public')
+      const reportId = textOf(answer['report_id'])
+      trackArtifactPublished(reportId || fresh.id, 'public')
+      const after = shareStateFingerprint({ publishedUrl: url, accessMode: 'public' })
+      logAccessChange(about, { before: shareStateFingerprint(fresh), after, reportId })
     }
     await readList().catch(() => null)
     void reloadArtifacts()
     tell('success', url ? t('publish.sharedUrl', { url }) : t('publish.shared'))
   } catch (error) {
+    logAccessChangeFailed(about, refusalReason(error))
     tell('danger', messageOf(error) || t('publish.failed'))
   }
   change({ busy: null })
