@@ -44,7 +44,8 @@ export function FileView({ file, content, onFail }: FileViewProps) {
       return (
         <iframe
           className="context-file-page"
-          src={content.url}
+          src={content.document === undefined ? content.url : undefined}
+          srcDoc={content.document}
           title={file.title || t('contextFileModal.preview')}
           sandbox="allow-scripts allow-popups allow-forms allow-modals"
         />
@@ -56,7 +57,11 @@ export function FileView({ file, content, onFail }: FileViewProps) {
         <EmptyState
           icon={<Icon of="doc" size={20} />}
           title={file.title}
-          description={`${t('contextFileModal.binary.cantDisplay')} ${t('contextFileModal.binary.useActions')}`}
+          description={
+            content.isSaved
+              ? t('messages.artifactActions.noPreviewDownloaded')
+              : `${t('contextFileModal.binary.cantDisplay')} ${t('contextFileModal.binary.useActions')}`
+          }
         />
       )
   }

@@ -4,23 +4,33 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { refusalStatus } from '../../api/core'
-import { FileLoadError, fetchAuthBlob, fetchAuthResource } from '../../state/auth-files'
+import { inlineDraftAssets } from '../../state/artifacts/inline-draft'
+import {
+  FileLoadError,
+  downloadAuthResource,
+  fetchAuthBlob,
+  fetchAuthResource,
+  fileNameFromPath,
+} from '../../state/auth-files'
 import { documentPreviewType } from '../document-preview/preview-type'
 import { PreviewError } from '../document-preview/preview-error'
 import { readBodyCapped } from '../document-preview/read-body'
 import type { ContextFile } from './context-file'
 
-const MOST_TEXT_BYTES = 2 * 1024 * 1024
+const MIB = 1024 * 1024
+const MOST_TEXT_BYTES = 2 * MIB
+const MOST_PAGE_BYTES = 20 * MIB
 const IMAGE = /\.(png|jpe?g|gif|webp|bmp|svg|avif)$/i
 const PAGE = /\.html?$/i
 
 export type FileContent =
   | { readonly kind: 'text'; readonly text: string }
   | { readonly kind: 'image'; readonly picture: Blob }
-  | { readonly kind: 'page'; readonly url: string }
+  /** Its text, where no frame may fetch it. */
+  | { readonly kind: 'page'; readonly url: string; readonly document?: string }
   | { readonly kind: 'document'; readonly url: string; readonly type: PreviewType }
-  /** It can only be shown by another program. */
-  | { readonly kind: 'binary' }
+  /** It can only be shown by another program. A hosted page has saved it for that. */
+  | { readonly kind: 'binary'; readonly isSaved?: boolean }
   | { readonly kind: 'failed'; readonly message: string }
 
 /** Texts without an ending are the agent's own, and so are Markdown files. */
@@ -31,7 +41,7 @@ export async function loadContent(file: ContextFile, signal: AbortSignal): Promi
     return await read(file, signal)
   } catch (error) {
     if (statusOf(error) === 404) return { kind: 'failed', message: file.goneText }
-    if (cannotBeText(error)) return { kind: 'binary' }
+    if (cannotBeText(error)) return { kind: 'binary', isSaved: await saveAtOnce(file, signal) }
     const message = sharedTranslator('projects')('contextFileModal.couldNotReadFile')
     return { kind: 'failed', message: messageOf(error) || message }
   }
@@ -46,6 +56,11 @@ async function read(file: ContextFile, signal: AbortSignal): Promise<FileContent
     const page = await file.mountPage().catch(() => '')
     return page ? { kind: 'page', url: page } : { kind: 'binary' }
   }
+  if (url && host.isWeb && PAGE.test(name)) {
+    const response = await fetchAuthResource(url, { signal })
+    const page = await readTextCapped(response, signal, MOST_PAGE_BYTES)
+    return { kind: 'page', url, document: await inlineDraftAssets(page, url, signal) }
+  }
   if (file.readText) return { kind: 'text', text: await file.readText() }
   const response = await fetchAuthResource(url ?? '', { signal })
   // Not every picture is called by its kind.
@@ -54,8 +69,20 @@ async function read(file: ContextFile, signal: AbortSignal): Promise<FileContent
     : { kind: 'text', text: await readTextCapped(response, signal) }
 }
 
-async function readTextCapped(response: Response, signal: AbortSignal): Promise<string> {
-  const bytes = await readBodyCapped(response, MOST_TEXT_BYTES, signal)
+/** There is no other program that a hosted page could open. */
+const saveAtOnce = async ({ url, name }: ContextFile, signal: AbortSignal): Promise<boolean> =>
+  url !== undefined &&
+  host.isWeb &&
+  !host.isMobileShell &&
+  !signal.aborted &&
+  downloadAuthResource(url, fileNameFromPath(name)).catch(() => false)
+
+async function readTextCapped(
+  response: Response,
+  signal: AbortSignal,
+  mostBytes = MOST_TEXT_BYTES,
+): Promise<string> {
+  const bytes = await readBodyCapped(response, mostBytes, signal)
   // Many binary files are valid text to the letter, but no text has this character.
   const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   if (text.includes('\0')) throw new TypeError('The file is not a text.')

@@ -92,8 +92,11 @@ async function signInOnTheWeb(
     await host.openExternal(authUrl)
     showProgress(place, t('dataVault.oauth.waiting', { provider }))
     const result = await pollSignIn(state, OAUTH_POLL_MS, OAUTH_POLL_LIMIT_MS)
-    if (result.status === 'success') showConnected(place, provider)
-    else if (result.status === 'error') {
+    if (result.status === 'success') {
+      // The person is in the other window still.
+      window.focus()
+      showConnected(place, provider)
+    } else if (result.status === 'error') {
       endProgress(place, result.error || t('dataVault.oauth.signInFailed'))
     } else endProgress(place, 'Sign-in timed out. Please try again.')
   } catch (error) {
