@@ -1,5 +1,6 @@
 /** Keeps what the App shows fresh for as long as the App is there. */
 import { watchCopies } from '../../lib/look/copies'
+import { watchLeastType } from '../../lib/look/least-type'
 import { isWindowVisible } from '../../lib/page/window-visibility'
 import { watchSso } from './account/sso'
 import { watchDrafts } from '../../lib/drafts/composer-drafts'
@@ -48,6 +49,7 @@ import { watchCalls } from './voice/start'
 const watchers: readonly (() => () => void)[] = [
   watchTyping,
   watchCopies,
+  watchLeastType,
   watchDrafts,
   watchComposer,
   watchUnsent,
