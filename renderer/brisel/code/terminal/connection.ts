@@ -16,7 +16,10 @@ export interface TerminalListener {
   readonly isDisconnectExpected: (terminalId: string) => boolean
 }
 
+const ESCAPE = '\x1b'
 const RESIZE_MS = 80
+/** Of a long paste, in letters: the page stands still while it packs them. */
+const MOST_SENT = 131_072
 
 /** Shows a terminal of the server in an element, until the returned function is called. */
 export function connectTerminal(
@@ -27,6 +30,7 @@ export function connectTerminal(
   const t = sharedTranslator('code')
   const ends: (() => void)[] = []
   let isShown = true
+  let isCatchingUp = false
   const tell = (failure: unknown, otherwise: string) => {
     if (isShown) listener.onError(messageOf(failure) || otherwise)
   }
@@ -36,14 +40,15 @@ export function connectTerminal(
     if (!emulator) return
     if (!isShown) return emulator.end()
     ends.push(emulator.end)
-    const { terminal, write } = emulator
+    const { terminal } = emulator
     copyByKey(emulator)
-    terminal.onData(
-      inOneRequest(
-        (text) => codingApi.terminalInput(sessionId, terminalId, toBase64(text)),
-        (failure) => tell(failure, t('terminal.errors.write')),
-      ),
+    const send = inOneRequest(
+      (text) => codingApi.terminalInput(sessionId, terminalId, toBase64(text)),
+      (failure) => tell(failure, t('terminal.errors.write')),
     )
+    terminal.onData((text) => {
+      if (!isCatchingUp || !text.startsWith(ESCAPE)) send(text)
+    })
     let snapshot = await codingApi.terminal(sessionId, terminalId)
     const isNew = snapshot.status === 'stopped'
     if (isNew && isShown) {
@@ -52,10 +57,23 @@ export function connectTerminal(
       snapshot = await codingApi.startTerminal(sessionId, terminalId, cols, rows, shell)
     }
     if (!isShown) return
-    for (const { data_base64: data } of snapshot.items) void write(bytesFrom(data))
     listener.onState(snapshot)
+    await catchUp(emulator, snapshot)
+    if (!isShown) return
     follow(emulator, snapshot)
     sendSizes(emulator)
+  }
+
+  /**
+   * Programs that ran long ago ask the terminal once more what it can do, and the shell would take the
+   * answers for typed text. Only who wrote last may still wait for one.
+   */
+  async function catchUp({ terminal, write }: Emulator, { items }: TerminalSnapshot) {
+    isCatchingUp = true
+    for (const { data_base64: data } of items.slice(0, -1)) await write(bytesFrom(data))
+    await new Promise<void>((done) => terminal.write('', done))
+    isCatchingUp = false
+    for (const { data_base64: data } of items.slice(-1)) await write(bytesFrom(data))
   }
 
   function follow({ write }: Emulator, { next_seq: next, status: first }: TerminalSnapshot) {
@@ -112,6 +130,12 @@ function copyByKey({ terminal }: Emulator): void {
   })
 }
 
+/** Never half of a letter that takes two places, as emoji do. */
+function beginningOf(text: string): string {
+  const cutsLetter = (text.codePointAt(MOST_SENT - 1) ?? 0) > 0xffff
+  return text.slice(0, cutsLetter ? MOST_SENT - 1 : MOST_SENT)
+}
+
 /** What is typed while a request is on its way goes out with the next one. */
 function inOneRequest(
   send: (text: string) => Promise<unknown>,
@@ -122,8 +146,8 @@ function inOneRequest(
   const next = async (): Promise<void> => {
     isSending = true
     while (waiting !== '') {
-      const text = waiting
-      waiting = ''
+      const text = beginningOf(waiting)
+      waiting = waiting.slice(text.length)
       await send(text).catch(fail)
     }
     isSending = false

@@ -13,7 +13,10 @@ export interface Emulator {
 
 const FONT_SIZE = 12.5
 const MOST_LINES = 100_000
-const MOST_WAITING = 2_000_000
+/** The page takes what is written in one go, until the widget asks it to wait. */
+const MOST_WAITING = 256_000
+/** The widget looks at the clock between two pieces: larger ones keep everything else waiting. */
+const PIECE = 8192
 
 const COLOURS = {
   background: '--bg',
@@ -32,6 +35,9 @@ function themeNow(): ITheme {
     Object.entries(COLOURS).map(([part, name]) => [part, style.getPropertyValue(name).trim()]),
   )
 }
+
+const pieceOf = (data: string | Uint8Array, at: number): string | Uint8Array =>
+  typeof data === 'string' ? data.slice(at, at + PIECE) : data.subarray(at, at + PIECE)
 
 /**
  * A terminal in an element of the page. Null when the element has left the page while it loaded.
@@ -73,11 +79,14 @@ export async function openEmulator(home: HTMLElement, label: string): Promise<Em
     terminal,
     write(data) {
       waiting += data.length
-      terminal.write(data, () => {
-        waiting -= data.length
-        // Before it has nothing left to draw.
-        if (waiting < MOST_WAITING / 2) goOn?.()
-      })
+      for (let at = 0; at < data.length; at += PIECE) {
+        const piece = pieceOf(data, at)
+        terminal.write(piece, () => {
+          waiting -= piece.length
+          // Before it has nothing left to draw.
+          if (waiting < MOST_WAITING / 2) goOn?.()
+        })
+      }
       if (waiting <= MOST_WAITING) return undefined
       return new Promise((resolve) => {
         goOn = resolve
