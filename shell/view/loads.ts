@@ -14,6 +14,8 @@ export interface Loads {
     readonly url: string
     readonly isMainFrame: boolean
   }): void
+  /** Whoever leaves a page waits for its scripts. One that never ends is ended: later the browser can't. */
+  readonly freeToLeave: () => Promise<void>
   /** Nothing that loads now will finish. */
   interrupt(): void
   readonly onLoaded: (listener: (url: string) => void) => Off
@@ -29,6 +31,7 @@ const ABORTED = -3
 const FAILED = -2
 /** A page about a failure takes a new process, and that its time on a busy machine. */
 const errorPageMs = 10_000
+const BUSY_MS = 2_000
 
 export async function followLoads(session: Session, mainFrameId: string): Promise<Loads> {
   const loaded = createListeners<[string]>()
@@ -94,6 +97,7 @@ export async function followLoads(session: Session, mainFrameId: string): Promis
 
   return {
     url: () => url,
+    freeToLeave: async () => (isFirst ? undefined : endBusyScript(session)),
     async load(wanted) {
       const errorPage = nextErrorPage(failed.add)
       try {
@@ -122,6 +126,15 @@ export async function followLoads(session: Session, mainFrameId: string): Promis
     onNavigated: navigated.add,
     onPainted: painted.add,
   }
+}
+
+async function endBusyScript(session: Session): Promise<void> {
+  const answered = session.send('Runtime.evaluate', { expression: '0' }).then(
+    () => true,
+    () => true,
+  )
+  const isFree = await Promise.race([answered, sleep(BUSY_MS, false, { ref: false })])
+  if (!isFree) session.tell('Runtime.terminateExecution')
 }
 
 /** Only the event of the browser's own page about a failure gives its number. Aborted loads have none. */

@@ -183,6 +183,16 @@ test('A crashed page says so, and the next load or reload revives it', async () 
   expect([page.gone, await title(page)]).toEqual([false, 'One'])
 })
 
+test('A page whose script never ends can be left', async () => {
+  for (const leave of [() => page.load(APP), () => page.reload()]) {
+    const loaded = new Promise((resolve) => page.onLoaded(resolve))
+    page.evaluate('for (;;);').catch(() => undefined)
+    await leave()
+    await loaded
+    expect(await title(page)).toBe('One')
+  }
+})
+
 test('A parked or covered view can be read, and partitions share nothing', async () => {
   const [one, other] = await Promise.all([addTab('one'), addTab('other')])
   await Promise.all([one.load(`${siteUrl}/a`), other.load(`${siteUrl}/b`)])

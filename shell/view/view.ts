@@ -110,6 +110,10 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     startup ? null : session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
   ])
   const life = followLife(home.engine, targetId, loads)
+  const leave = async () => {
+    if (!life.isGone()) await loads.freeToLeave()
+    frames.expectOwnLoad()
+  }
   const status = followStatus(home.page, {
     id,
     targetId,
@@ -145,12 +149,12 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
       return status.now()
     },
     onStatus: status.onStatus,
-    load(url) {
+    async load(url) {
       // The browser takes our wishes in turn, so rules that were set before hold for this load.
-      frames.expectOwnLoad()
+      await leave()
       return loads.load(url)
     },
-    ...createMoves(home.page, id, session, frames, loads),
+    ...createMoves(home.page, id, session, loads, leave),
     ...createReader(session, frames.mainFrameId),
     focus: () => home.keyboard().give(view),
     place: (bounds) => place({ kind: 'shown', bounds }),
@@ -203,11 +207,11 @@ function createMoves(
   page: HostPage,
   id: string,
   session: Session,
-  frames: Frames,
   loads: Loads,
+  leave: () => Promise<void>,
 ): Pick<View, 'reload' | 'back' | 'forward' | 'stop'> {
   const move = async (how: 'back' | 'forward' | 'reload') => {
-    frames.expectOwnLoad()
+    await leave()
     await page.call('moveView', id, how)
   }
   return {
