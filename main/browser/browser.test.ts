@@ -11,7 +11,8 @@ import { openTestBrowser, type TestBrowser } from './testing/test-browser'
 
 const SHOP = `<title>Shop</title><form action="/search"><input name="q" aria-label="Search"></form>
   <a href="/prices">Prices</a> <a href="/account">Account</a>
-  <button onclick="setTimeout(() => { location = '/search?q=late' }, 100)">Later</button>`
+  <button onclick="setTimeout(() => { location = '/search?q=late' }, 100)">Later</button>
+  <a href="/search?q=new" target="_blank">Beside</a>`
 
 let browser: TestBrowser
 let site: Server
@@ -54,7 +55,13 @@ test('the agent searches, saves and is let in, with the person’s help', async 
   const page = await ask<PageAnswer>('GET /sessions/s/page')
   expect(page).toMatchObject({
     title: 'Shop',
-    elements: [{ id: 1, name: 'Search' }, { name: 'Prices' }, { name: 'Account' }, { id: 4 }],
+    elements: [
+      { id: 1, name: 'Search' },
+      { name: 'Prices' },
+      { name: 'Account' },
+      { id: 4 },
+      { id: 5 },
+    ],
   })
   const picture = await ask<Buffer>('GET /sessions/s/screenshot?annotate=true')
   expect([...picture.subarray(0, 2)]).toEqual([0xff, 0xd8])
@@ -66,6 +73,12 @@ test('the agent searches, saves and is let in, with the person’s help', async 
   // Many a page asks its server before it goes on.
   expect(await act({ action: 'click', element: 4 })).toMatchObject({ page: { title: '/search' } })
   await act({ action: 'back' })
+
+  // What it opens is there with its answer.
+  await act({ action: 'click', element: 5 })
+  expect(await ask('GET /sessions/s/tabs')).toMatchObject({
+    tabs: [{ active: true }, { url: expect.stringMatching(/new$/) }],
+  })
 
   await act({ action: 'click', element: 2 })
   await expect.poll(() => states.at(-1)?.downloads).toMatchObject([{ state: 'waiting' }])

@@ -29,7 +29,8 @@ export class TabDialogs {
   }
 
   ask(asked: PageDialog, host: string): Promise<DialogAnswer> {
-    if (this.#areStopped) return Promise.resolve(REFUSED)
+    // Nobody is kept from leaving by a page that may ask nothing.
+    if (this.#areStopped) return Promise.resolve({ accept: asked.kind === 'beforeunload' })
     const dialog = { ...asked, host, canStop: this.#shown > 0 }
     this.#shown += 1
     return new Promise((resolve) => {
@@ -47,6 +48,14 @@ export class TabDialogs {
     this.#areStopped = stop && open.dialog.canStop
     open.answer({ accept, text })
     this.#changed()
+  }
+
+  /** The person leaves the page under its dialog. */
+  dismiss(): void {
+    if (!this.#open) return
+    this.#areStopped = true
+    this.#open.answer(REFUSED)
+    this.#open = null
   }
 
   /** Another page has come. */

@@ -39,20 +39,24 @@ export function tabRules(
     hooks,
     closedPorts,
     showMenu,
+    onPopup,
   }: {
     readonly context: Pick<TabContext, 'window'>
     readonly hooks: TabHooks
     readonly closedPorts: () => readonly number[]
     readonly showMenu: ShowMenu
+    /** One is on its way. */
+    readonly onPopup: () => void
   },
   dialogs: TabDialogs,
 ): ViewRules {
   return {
     navigate: guardNavigation(closedPorts),
-    popup: (url) =>
-      navigationAllowed(url === '' ? 'about:blank' : url) && hooks.popupAllowed()
-        ? 'adopt'
-        : 'deny',
+    popup(url) {
+      const isAllowed = navigationAllowed(url === '' ? 'about:blank' : url) && hooks.popupAllowed()
+      if (isAllowed) onPopup()
+      return isAllowed ? 'adopt' : 'deny'
+    },
     permission: () => false,
     dialog: (dialog) => dialogs.ask(dialog, URL.canParse(view.url) ? new URL(view.url).host : ''),
     login: ({ url }) =>

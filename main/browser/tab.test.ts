@@ -196,8 +196,13 @@ test('Log-in windows, dialogs and passwords of sites reach the person', async ()
   await expect(does(tab, click(find('Delete').id))).rejects.toMatchObject({ code: 'page_blocked' })
   expect(tab.dialog).toMatchObject({ kind: 'confirm', message: 'Sure?' })
   await expect(tab.read(0)).rejects.toMatchObject({ message: expect.stringContaining('"Sure?"') })
+  const leave = { action: 'navigate', url: `${url}/next` } as const
+  await expect(does(tab, leave)).rejects.toMatchObject({ code: 'page_blocked' })
   tab.answerDialog({ accept: true })
   await expect.poll(() => tab.title).toBe('true')
+  await expect(does(tab, click(find('Delete').id))).rejects.toMatchObject({ code: 'page_blocked' })
+  await tab.reload()
+  await expect.poll(() => tab.title).toBe('Form')
 
   const loading = tab.load(`${url}/locked`)
   await expect.poll(() => logins.length).toBe(1)

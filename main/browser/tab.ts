@@ -56,6 +56,8 @@ export class Tab implements BrowserTab {
   #isClosed = false
   /** The load that was asked for last. Whoever reads then means the page that comes. */
   #arriving: Promise<unknown> = Promise.resolve()
+  /** Windows that the page has asked for and that are no tabs yet. */
+  #popupsComing = 0
 
   constructor(options: TabOptions, beginning: Beginning) {
     this.#options = options
@@ -90,7 +92,9 @@ export class Tab implements BrowserTab {
     const { context, hooks } = this.#options
     this.#view = view
     context.register(view, hooks)
-    view.setRules(tabRules(view, this.#options, this.#dialogs))
+    view.setRules(
+      tabRules(view, { ...this.#options, onPopup: () => (this.#popupsComing += 1) }, this.#dialogs),
+    )
     view.onStatus(() => hooks.changed())
     view.onNavigated(({ sameDocument }) => {
       if (!sameDocument) this.#dialogs.reset()
@@ -103,7 +107,10 @@ export class Tab implements BrowserTab {
       hooks.changed()
     })
     view.onPersonInput(() => hooks.personInput())
-    view.onAdopted((adopted) => hooks.adopt(new Tab(this.#options, { adopted })))
+    view.onAdopted((adopted) => {
+      hooks.adopt(new Tab(this.#options, { adopted }))
+      this.#popupsComing = Math.max(0, this.#popupsComing - 1)
+    })
     view.onClosed(() => hooks.closed(this))
     this.#placement(view)
   }
@@ -191,7 +198,7 @@ export class Tab implements BrowserTab {
     const { signal } = step
     const budget = STEP_TIMEOUT_MS + (request.step.action === 'wait' ? request.step.ms : 0)
     try {
-      const work = Promise.race([this.#take(request, signal), this.#blocked()])
+      const work = Promise.race([this.#blocked(), this.#take(request, signal)])
       await within(work, budget, () => {
         this.abortInput()
         const why = 'a dialog may be open for the person to close'
@@ -211,7 +218,17 @@ export class Tab implements BrowserTab {
     if (!mayLeadOn(request)) return
     const view = await this.#opening
     // Whoever takes over now comes after the step.
-    await unlessTakenOver(signal, () => settle(view, Promise.resolve())).catch(() => undefined)
+    await unlessTakenOver(signal, async () => {
+      await settle(view, Promise.resolve())
+      await this.#popupsArrived()
+    }).catch(() => undefined)
+  }
+
+  /** Some fail without a word. */
+  async #popupsArrived(): Promise<void> {
+    for (let waited = 0; this.#popupsComing > 0 && waited < ARRIVAL_MS; waited += TRY_AGAIN_MS)
+      await realPacing.sleep(TRY_AGAIN_MS)
+    this.#popupsComing = 0
   }
 
   /** Fails when a dialog opens: whoever waited for the page would wait for the person. */
@@ -264,21 +281,27 @@ export class Tab implements BrowserTab {
     return takeScreenshot(await this.#opening, viewport.width, boxes, quality)
   }
 
+  /** Under a dialog nothing moves. Only the person gets here then: an agent is refused. */
+  #leave(): Promise<View> {
+    this.#dialogs.dismiss()
+    return this.#opening
+  }
+
   load(url: string): Promise<void> {
-    const load = this.#opening.then((view) => loadPage(view, url, this.#options.closedPorts()))
+    const load = this.#leave().then((view) => loadPage(view, url, this.#options.closedPorts()))
     this.#arriving = load.catch(() => undefined)
     return load
   }
   async back(): Promise<void> {
-    const view = await this.#opening
+    const view = await this.#leave()
     if (view.status.canGoBack) await settle(view, view.back())
   }
   async forward(): Promise<void> {
-    const view = await this.#opening
+    const view = await this.#leave()
     if (view.status.canGoForward) await settle(view, view.forward())
   }
   async reload(): Promise<void> {
-    const view = await this.#opening
+    const view = await this.#leave()
     await settle(view, view.reload())
   }
 
