@@ -1,32 +1,41 @@
 import { randomUUID } from 'node:crypto'
+import type { Coding } from './coding'
 import { branchNameFor } from './create'
 import { bringChanges } from './git/bring-changes'
 import { git } from './git/git'
-import type { Session } from './records'
-import type { Task, TaskStore } from './store/task-store'
+import type { Session, TaskFolder } from './records'
+import type { Task } from './store/task-store'
 
 /** A second task that knows all that this one does, and goes on in copies of its own. */
 export async function forkTask(
   task: Task,
-  tasks: TaskStore,
-  prepare: (fork: Task) => Promise<unknown>,
+  { tasks, prepare, remove }: Pick<Coding, 'tasks' | 'prepare' | 'remove'>,
 ): Promise<Task> {
-  const session = task.session()
-  const id = randomUUID()
-  const now = new Date().toISOString()
-  const workspaces = []
-  for (const [at, folder] of session.workspaces.entries()) {
-    if (folder.workspace_kind === 'direct_folder') {
-      workspaces.push(folder)
-      continue
-    }
-    const task_branch = `${branchNameFor(session.title, id)}${at === 0 ? '' : `-${at + 1}`}`
-    await git(folder.workspace_path, ['branch', '--no-track', task_branch, 'HEAD'])
-    workspaces.push({ ...folder, task_branch, workspace_path: '' })
+  const fork = tasks.add(forkOf(task.session()))
+  try {
+    for (const event of task.events().after(0)) fork.tell(event)
+    await eachCopy(task, fork, ({ workspace_path: from }, { task_branch: branch }) =>
+      git(from, ['branch', '--no-track', String(branch), 'HEAD']),
+    )
+    await prepare(fork)
+    await eachCopy(task, fork, ({ workspace_path: from }, copy) => bringChanges(from, copy))
+    return fork
+  } catch (error) {
+    await remove(fork)
+    throw error
   }
+}
+
+function forkOf(session: Session): Session {
+  const id = randomUUID()
+  const branch = branchNameFor(session.title, id)
   const fresh: Partial<Session> = {
     id,
-    workspaces,
+    workspaces: session.workspaces.map((folder, at) =>
+      isCopy(folder)
+        ? { ...folder, task_branch: at === 0 ? branch : `${branch}-${at + 1}`, workspace_path: '' }
+        : folder,
+    ),
     workspace_path: '',
     status: 'ready',
     run_status: 'ready',
@@ -38,14 +47,21 @@ export async function forkTask(
     deliveries: [],
     fix_attempts: [],
     delivery_policy: undefined,
-    created_at: now,
+    created_at: new Date().toISOString(),
   }
-  const fork = tasks.add({ ...session, ...fresh })
-  for (const event of task.events().after(0)) fork.tell(event)
-  await prepare(fork)
-  for (const [at, folder] of fork.session().workspaces.entries()) {
-    const from = session.workspaces[at]?.workspace_path
-    if (folder.workspace_kind === 'git_worktree' && from) await bringChanges(from, folder)
+  return { ...session, ...fresh }
+}
+
+const isCopy = ({ workspace_kind: kind }: TaskFolder) => kind === 'git_worktree'
+
+/** Both have the same folders in the same order. */
+async function eachCopy(
+  task: Task,
+  fork: Task,
+  act: (from: TaskFolder, to: TaskFolder) => Promise<unknown>,
+) {
+  for (const [at, to] of fork.session().workspaces.entries()) {
+    const from = task.session().workspaces[at]
+    if (from && isCopy(to)) await act(from, to)
   }
-  return fork
 }

@@ -43,7 +43,8 @@ export interface Session {
   readonly allowed_commands: readonly string[]
   /** By folder, what was last copied to the person's own. */
   readonly handed_over: Readonly<Record<string, string>>
-  readonly seen_versions: SeenVersions
+  /** By folder. */
+  readonly seen_versions: Readonly<Record<string, SeenVersions>>
   readonly deliveries?: readonly Delivery[]
   readonly delivery_policy?: DeliveryPolicy
   readonly fix_attempts?: readonly FixAttempt[]
@@ -157,7 +158,6 @@ export type Answers = Readonly<Record<string, readonly string[]>>
 export interface CodingEvent extends Required<NewEvent> {
   readonly schema_version: 1
   readonly seq: number
-  readonly timestamp: string
 }
 
 export interface NewEvent {
@@ -181,6 +181,8 @@ export interface NewEvent {
   readonly phase?: 'started' | 'progress' | 'completed' | 'failed' | 'pending' | null
   readonly item_id?: string | null
   readonly turn_id?: string | null
+  /** Now, unless it happened before, in the task that this one was copied from. */
+  readonly timestamp?: string
   readonly data?: JsonRecord
 }
 

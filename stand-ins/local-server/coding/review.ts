@@ -78,7 +78,8 @@ export async function applyTask(task: Task, keep: string) {
   const plans = await Promise.all(
     copied.map(async (folder) => {
       const handed = session.handed_over[folder.folder_id] ?? null
-      return { folder, ...(await planHandOver(folder, handed, session.seen_versions)) }
+      const seen = session.seen_versions[folder.folder_id] ?? {}
+      return { folder, ...(await planHandOver(folder, handed, seen)) }
     }),
   )
   const conflicts = plans.flatMap((plan) => plan.conflicts)

@@ -32,18 +32,18 @@ export function openEventLog(path: string): EventLog {
   return {
     last,
     after: (seq) => events.slice(firstAfter(events, seq)),
-    append({ type, title = '', text = '', phase = null, item_id = null, turn_id = null, data }) {
+    append({ type, title = '', text = '', phase = null, item_id = null, turn_id = null, ...more }) {
       const event: CodingEvent = {
         schema_version: 1,
         seq: last() + 1,
-        timestamp: new Date().toISOString(),
+        timestamp: more.timestamp ?? new Date().toISOString(),
         type,
         title,
         text,
         phase,
         item_id,
         turn_id,
-        data: data ?? {},
+        data: more.data ?? {},
       }
       write(event)
       events.push(event)

@@ -95,6 +95,8 @@ async function rememberTheirs(turn: Turn, place: string, text: string) {
     if (!isCopied) continue
     const own = await readFile(join(folder.workspace_path, path)).catch(() => undefined)
     const versions = { theirs: versionOf(Buffer.from(text)), own: versionOf(own) }
-    turn.keep({ seen_versions: { ...turn.session().seen_versions, [path]: versions } })
+    const all = turn.session().seen_versions
+    const seen = { ...all[folder.folder_id], [path]: versions }
+    turn.keep({ seen_versions: { ...all, [folder.folder_id]: seen } })
   }
 }

@@ -121,6 +121,8 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
   }
 
   const steer: Work['steer'] = (task, message) => {
+    // Nobody would read it any more.
+    if (isClosing) return false
     // A turn that has just ended leaves the message without anybody who reads it.
     if (begin(task, message)) return true
     live.get(task.id)?.turn.steer(message)
@@ -144,6 +146,7 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
       if (!live.has(task.id)) runQueued(task, null)
     },
     steerQueued(task, instructionId) {
+      if (isClosing) return false
       const instruction = unqueue(task, instructionId)
       if (instruction) steer(task, messageOf(instruction))
       return instruction !== null

@@ -33,7 +33,7 @@ export const upkeepRoutes = (coding: Coding) => {
 
     taskRoute(coding, 'POST /fork', async (task) => {
       atRest(task)
-      return answer(await forkTask(task, coding.tasks, coding.prepare))
+      return answer(await forkTask(task, coding))
     }),
 
     taskRoute(coding, 'GET /recovery-options', async (task) => {
