@@ -6,6 +6,7 @@ import { AppShell } from '../components/shell/AppShell'
 import { FailureBoundary } from '../components/shell/FailureBoundary'
 import { ScreenFailed } from '../components/shell/screen-states'
 import { useViewportBreakpoints } from '../../lib/page/use-viewport-breakpoints'
+import { SkipLink } from '../components/shell/SkipLink'
 import { Sidebar } from '../components/shell/sidebar/Sidebar'
 import { CallIn } from '../components/voice/parts'
 import { AppDialogs } from './dialogs/AppDialogs'
@@ -37,6 +38,7 @@ export function Frame() {
   useShortcuts(toggle)
   return (
     <div className="app" data-phone={isMobile || undefined}>
+      {!isMobile && !isNarrow && !isCollapsed && <SkipLink />}
       {isMobile ? (
         <MobileShell />
       ) : isNarrow ? (

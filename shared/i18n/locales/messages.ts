@@ -287,6 +287,7 @@ export interface Messages {
     'comments.toolbar.navigate': None
     'comments.toolbar.navigateHint': None
     'comments.toolbar.commentLabel': None
+    'comments.toolbar.byKeys': None
     'comments.composer.placeholder': None
     'comments.composer.ariaLabel': None
     'comments.composer.send': None
@@ -1003,6 +1004,14 @@ export interface Messages {
     'chatView.figureFile.attachedFile': None
     'chatView.figureFile.noteWithStep': None
     'chatView.figureFile.note': None
+    'chatView.artifactCard.kinds.page': None
+    'chatView.artifactCard.kinds.app': None
+    'chatView.artifactCard.kinds.slides': None
+    'chatView.artifactCard.kinds.spreadsheet': None
+    'chatView.artifactCard.kinds.document': None
+    'chatView.artifactCard.kinds.picture': None
+    'chatView.artifactCard.kinds.data': None
+    'chatView.artifactCard.kinds.code': None
     'chatView.artifactCard.fallbackTitle': None
     'chatView.artifactCard.showInFinder': None
     'chatView.artifactCard.showInFolder': None
@@ -1279,6 +1288,7 @@ export interface Messages {
     'askUser.handOver.handedBack': None
     'askUser.handOver.stopped': None
     'askUser.handOver.ended': None
+    'askUser.waitsUntil': { time: Printed }
     'codingTerminal.unavailable': None
     'codingTerminal.couldNotStart': None
     'codingTerminal.exited': { code: Printed }
@@ -3050,6 +3060,7 @@ export interface Messages {
     'page.edited': { age: Printed }
     'page.new': None
     'page.byAgent': None
+    'page.leaveHint': None
     'tabs.label': None
     'tabs.add': None
     'tabs.addHint': None
@@ -5818,6 +5829,7 @@ export interface Messages {
     'sidebar.status.offline': None
     'sidebar.settings': None
     'sidebar.openSettings': None
+    'sidebar.skip': None
     'mobile.tasks': None
     'mobile.titles.newTaskIn': { project: Printed }
     'mobile.titles.conversation': None

@@ -15,6 +15,7 @@ import type {
   AskUserRequest,
   AskUserStep,
 } from '../../lib/turn/types'
+import { formatClock } from '../../lib/turn/message-rules'
 import { saveSettings } from '../../state/data/settings'
 import { notify } from '../../state/store/toasts'
 import { useBrowserStepsPolicy } from '../../lib/settings/browser-steps'
@@ -45,6 +46,11 @@ const labelOf = (options: readonly AskUserOption[], value: string): string =>
 
 const isAnswered = (answer: AskUserAnswer | null, props: AskUserCardProps): boolean =>
   !props.reopened && (answer !== null || props.expired === true)
+
+/** Until when the agent waits. Empty where that is as long as it takes, or where nobody has said. */
+function lapsesAt({ held_at_ms: heldAt, timeout_s: seconds }: AskUserRequest): string {
+  return heldAt !== null && seconds ? formatClock(heldAt + seconds * 1000) : ''
+}
 
 /** A question of the agent, with the answers that it offers. */
 export function AskUserCard(props: AskUserCardProps) {
@@ -95,6 +101,8 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
   const isOn = (value: string): boolean =>
     (isMany && !answered ? chosen : (answer?.values ?? [])).includes(value)
   const hint = question.allow_custom || reopened ? 'askUser.hintCustom' : 'askUser.hintSelectOnly'
+  const until = reopened || answered ? '' : lapsesAt(question)
+  const lapse = until && t('askUser.waitsUntil', { time: until })
   const isSwitchShown =
     !reopened && !answered && isStepApproval(question) && !isPositionClickApproval(question)
 
@@ -111,7 +119,9 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
         answered
           ? undefined
           : {
-              leading: <span className="ask-hint">{t(hint)}</span>,
+              leading: (
+                <span className="ask-hint">{[t(hint), lapse].filter(Boolean).join(' ')}</span>
+              ),
               secondary: reopened
                 ? undefined
                 : {
@@ -144,7 +154,9 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
       <div className="ask-question" id={questionId}>
         <QuestionText question={question} answered={answered} />
       </div>
-      <SpokenText>{answered ? '' : t('askUser.announcement')}</SpokenText>
+      <SpokenText>
+        {answered ? '' : [t('askUser.announcement'), lapse].filter(Boolean).join('. ')}
+      </SpokenText>
       {question.options.length > 0 && (
         <Options {...{ question, questionId, answered, busy, isOn, choose }} />
       )}

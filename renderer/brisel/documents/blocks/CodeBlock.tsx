@@ -142,6 +142,7 @@ export function CodeBlock(props: CodeBlockProps) {
           rows={1}
           spellCheck={false}
           aria-label={t('code.label')}
+          aria-description={editable ? t('page.leaveHint') : undefined}
           readOnly={!editable}
           value={buffer}
           onChange={(event) => change(event.target.value)}

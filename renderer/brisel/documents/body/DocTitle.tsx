@@ -47,6 +47,7 @@ export function DocTitle(props: DocTitleProps) {
         editable={editable}
         placeholder={t('page.untitled')}
         ariaLabel={t('page.title')}
+        ariaDescription={t('page.leaveHint')}
         onCommit={props.onCommit}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || isComposing(event)) return

@@ -44,6 +44,7 @@ export interface DocEditableProps {
   readonly plain?: boolean
   readonly as?: 'div' | 'p' | 'h1' | 'h2' | 'h3' | 'h4' | 'span' | 'figcaption' | 'blockquote'
   readonly ariaLabel?: string
+  readonly ariaDescription?: string
   readonly singleLine?: boolean
   readonly dataBlock?: string
   readonly aria?: AriaAttributes
@@ -122,6 +123,7 @@ export function DocEditable(props: DocEditableProps) {
       data-empty={first.isEmpty}
       data-block={props.dataBlock}
       aria-label={props.ariaLabel}
+      aria-description={props.ariaDescription}
       {...props.aria}
       {...(editing || { contentEditable: false })}
       dangerouslySetInnerHTML={first.html}

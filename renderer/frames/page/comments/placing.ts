@@ -11,6 +11,21 @@ interface Placed {
   readonly onPress: (target: Element) => void
 }
 
+/** What people speak of: words, pictures, and what can be pressed. */
+const PLACES =
+  'h1,h2,h3,h4,h5,h6,p,li,dt,dd,td,th,blockquote,pre,figcaption,label,summary,a,button,input,select,textarea,img,svg,canvas,video'
+
+const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 }
+
+const isSeen = (place: Element): boolean => place.getClientRects().length > 0
+
+/** The next place in reading order, at first the first one on the screen. */
+function placeAfter(chosen: Element | null, step: number): Element | undefined {
+  const places = [...document.querySelectorAll(PLACES)].filter(isSeen)
+  if (chosen?.isConnected) return places[places.indexOf(chosen) + step]
+  return places.find((place) => place.getBoundingClientRect().top >= 0)
+}
+
 export function createPlacing({ host, onPoint, onPress }: Placed): Placing {
   let isOn = false
   /** With Alt what holds the element is meant. */
@@ -30,10 +45,25 @@ export function createPlacing({ host, onPoint, onPress }: Placed): Placing {
   for (const type of ['pointerdown', 'mousedown', 'mouseup', 'click'] as const) {
     addEventListener(type, take, true)
   }
+  let chosen: Element | null = null
+  const choose = (event: KeyboardEvent) => {
+    const { key, target } = event
+    const isOurs = target instanceof Element && host.contains(target)
+    const step = STEPS[key]
+    if (!isOn || isOurs || (!step && (key !== 'Enter' || !chosen))) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (!step) return chosen ? onPress(chosen) : undefined
+    chosen = placeAfter(chosen, step) ?? chosen
+    chosen?.scrollIntoView({ block: 'nearest' })
+    onPoint(chosen)
+  }
+  addEventListener('keydown', choose, true)
   return {
     isOn: () => isOn,
     set(on) {
       isOn = on
+      chosen = null
       document.documentElement.style.cursor = on ? 'crosshair' : ''
     },
   }

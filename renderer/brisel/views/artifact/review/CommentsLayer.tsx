@@ -61,7 +61,7 @@ export function CommentsToolbar() {
           value: 'comment',
           icon: 'comment',
           label: t('comments.toolbar.commentLabel'),
-          hint: t('comments.toolbar.comment'),
+          hint: `${t('comments.toolbar.comment')}. ${t('comments.toolbar.byKeys')}`,
         },
       ]}
     />
