@@ -11,7 +11,8 @@ import { useIsArtifactGone } from '../../../state/data/artifacts'
 import { artifactIcon } from '../../rail/rail-artifacts'
 import { useTranscript } from '../../transcript/transcript-context'
 import { ArtifactOpenerContext } from '../contexts'
-import { cardOffer, type CardArtifact } from './artifact-card'
+import { artifactKind, cardOffer, type CardArtifact } from './artifact-card'
+import { ArtifactTile } from './ArtifactTile'
 import { InlineArtifactPreview } from './InlineArtifactPreview'
 import { ShareActions } from './ShareActions'
 import { useCardActions } from './use-card-actions'
@@ -64,7 +65,7 @@ function LiveCard(props: ChatArtifactCardProps) {
   }
   const offer = cardOffer(artifact, place)
   const actions = useCardActions(artifact)
-  const { title, kind, displayPath, record } = artifact
+  const { title, record } = artifact
   const activate = () => {
     switch (offer.isActionable ? offer.mode : null) {
       case 'preview':
@@ -84,11 +85,11 @@ function LiveCard(props: ChatArtifactCardProps) {
     offer.mode === 'preview' && isHtmlArtifact(record) && isEmbeddedArtifact(record)
   const isInline = isEmbedded && !isSuperseded
   const revisionId = textOf(record['revisionId']) || textOf(record['revision_id'])
-  // What the agent calls its kind is a word among machines: the file's name says it better.
-  const file = displayPath.split('/').at(-1)
   const isDoc = isDocArtifact(record)
-  const named = file === title ? '' : file || kind
-  const facts = isDoc ? docs(isShown ? 'card.kindOpen' : 'doc') : named
+  const kind = artifactKind(record)
+  const facts = isDoc
+    ? docs(isShown ? 'card.kindOpen' : 'doc')
+    : t(`chatView.artifactCard.kinds.${kind}`)
   const does = isDoc
     ? docs('card.open', { title })
     : t('chatView.artifactCard.actionTarget', { action: offer.label, target: title })
@@ -100,7 +101,11 @@ function LiveCard(props: ChatArtifactCardProps) {
       data-active={isShown || undefined}
       data-inline-artifact={isInline ? record.path : undefined}
     >
-      <Icon of={artifactIcon(record)} />
+      {isInline ? (
+        <Icon of={artifactIcon(record)} />
+      ) : (
+        <ArtifactTile artifact={record} kind={kind} />
+      )}
       <div className="grow">
         <button
           type="button"
@@ -115,7 +120,7 @@ function LiveCard(props: ChatArtifactCardProps) {
         ) : (
           <span
             className="chat-artifact-facts cut"
-            title={actions.status?.text ?? displayPath}
+            title={actions.status?.text}
             data-tone={actions.status?.tone}
             // Said below.
             aria-hidden={actions.status !== null}

@@ -2,6 +2,7 @@
 import type { PlainTextKey } from '../../../../lib/i18n'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { plainName } from '../../../../lib/plain-name'
+import type { IconName } from '../../../../ui'
 import { artifactServeUrl } from '../../../api/artifacts'
 import { isDocArtifact } from '../../../lib/artifacts/artifact-files'
 import {
@@ -19,6 +20,7 @@ import {
 import { isLiveAppsEnabled } from '../../../lib/feature-flags'
 import type { ArtifactStep } from '../../../lib/turn/types'
 import { canPreviewDocument } from '../../document-preview/preview-type'
+import { artifactIcon } from '../../rail/rail-artifacts'
 import { classifyOutputPath, type OutputPath } from './output-paths'
 
 export interface CardArtifact extends OutputPath {
@@ -53,6 +55,31 @@ export function canShareFromCard(
   const canEdit = record.capabilities?.canEdit !== false
   return isPublishableFile(record) && !isWidgetArtifact(record) && canEdit && !isAway && !isOwnApp
 }
+
+export type ArtifactKind =
+  | 'page'
+  | 'app'
+  | 'slides'
+  | 'spreadsheet'
+  | 'document'
+  | 'picture'
+  | 'data'
+  | 'code'
+
+const KIND_OF_ICON: Partial<Readonly<Record<IconName, ArtifactKind>>> = {
+  appWindow: 'app',
+  globe: 'page',
+  slides: 'slides',
+  image: 'picture',
+  database: 'data',
+  code: 'code',
+}
+
+/** What people would call it. */
+export const artifactKind = (record: ArtifactRecord): ArtifactKind =>
+  /^\.(?:xls[xm]?|ods)$/.test(record.ext ?? '')
+    ? 'spreadsheet'
+    : (KIND_OF_ICON[artifactIcon(record)] ?? 'document')
 
 /** What a click on the card does. */
 export type CardMode = 'preview' | 'published' | 'os' | 'download'
