@@ -54,7 +54,7 @@ async function talk(app: JourneyApp): Promise<void> {
 async function letItMakeAPage(app: JourneyApp): Promise<void> {
   await startTask(app, '/scenario page')
   await app.see('Working for')
-  await app.see('index.html')
+  await app.see('Web page')
   await app.see('Nordlicht Bakery')
   await addFile(app, 'allergens.txt')
   await app.see('allergens.txt')
