@@ -1,3 +1,4 @@
+import { DIALOG_OPEN } from '../../shared/browser/contract'
 import type { BrowserDialog, BrowserDialogAnswer } from '../../shared/ipc-records'
 import type { DialogAnswer, PageDialog } from '../../shell/types'
 
@@ -24,8 +25,7 @@ export class TabDialogs {
   /** Why nothing can be done in the page, in words for the agent. Null without a dialog. */
   get hindrance(): string | null {
     if (!this.#open) return null
-    const said = JSON.stringify(this.#open.dialog.message.slice(0, MAX_QUOTED))
-    return `a dialog of the page is open, which only the person can answer: ${said}`
+    return DIALOG_OPEN + JSON.stringify(this.#open.dialog.message.slice(0, MAX_QUOTED))
   }
 
   ask(asked: PageDialog, host: string): Promise<DialogAnswer> {

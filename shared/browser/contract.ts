@@ -44,6 +44,9 @@ export class BridgeError extends Error {
   }
 }
 
+/** Begins the refusal of whoever meets a page's own dialog. What that says follows in quotes. */
+export const DIALOG_OPEN = 'a dialog of the page is open, which only the person can answer: '
+
 export const SESSION_ID_PATTERN = /^[A-Za-z0-9_-]{1,64}$/
 export const PROJECT_PATTERN = /^[\w-]{1,64}$/
 export const BRIDGE_URL_PATTERN = /^http:\/\/127\.0\.0\.1:\d{1,5}$/

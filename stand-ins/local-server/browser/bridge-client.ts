@@ -1,7 +1,11 @@
 import { request, type IncomingMessage } from 'node:http'
 import { buffer } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
-import { type BridgeErrorCode, VEKKO_REQUEST_TIMEOUT_MS } from '../../../shared/browser/contract'
+import {
+  type BridgeErrorCode,
+  DIALOG_OPEN,
+  VEKKO_REQUEST_TIMEOUT_MS,
+} from '../../../shared/browser/contract'
 import { recordIn, text } from '../../http/calls'
 import type { JsonRecord } from '../../../shared/json'
 import type { BridgeAddress, BrowserBridge } from '../store/browser-bridge'
@@ -17,6 +21,16 @@ export class BrowserRefusal extends Error {
     message: string,
   ) {
     super(message)
+  }
+
+  /** What a page says in a dialog that waits for the person, or null. */
+  get dialog(): string | null {
+    return this.message.startsWith(DIALOG_OPEN) ? this.message.slice(DIALOG_OPEN.length) : null
+  }
+
+  /** Nothing goes on until the person has done something. */
+  get isForPerson(): boolean {
+    return this.code === 'human_in_control' || this.dialog !== null
   }
 }
 

@@ -27,20 +27,43 @@ export async function handOver(
   waitFor: HandOverWaitFor | null,
 ): Promise<HandOverEnd> {
   const { browser } = stage
-  const url = await browser.address()
   await browser.handOver(reason, waitFor)
-  const host = URL.parse(url)?.hostname || 'a page with no web address'
+  return askPerson(stage, reason, waitFor !== null, browser.untilBack)
+}
+
+/** Waits for whoever keeps the agent from the browser, or for what only they can answer there. */
+export async function waitForPerson(stage: Stage, refusal: BrowserRefusal): Promise<HandOverEnd> {
+  const { browser } = stage
+  if (refusal.dialog !== null)
+    return askPerson(stage, `The page says ${refusal.dialog}`, true, browser.untilAnswered)
+  const reason = await browser.heldFor()
+  // A site may want a name and a password before it shows anything.
+  if (reason !== '') return askPerson(stage, reason, false, browser.untilBack)
+  const isBack = await whileAlive(stage, (over) =>
+    browser.untilBack(AbortSignal.any([over, AbortSignal.timeout(WAITS_S * 1000)])),
+  )
+  return isBack ? 'done' : 'later'
+}
+
+/** @param isWatched the person need not say that they are done */
+async function askPerson(
+  stage: Stage,
+  reason: string,
+  isWatched: boolean,
+  untilDone: (within: AbortSignal) => Promise<boolean>,
+): Promise<HandOverEnd> {
+  const host = URL.parse(await stage.browser.address())?.hostname || 'a page with no web address'
   const { status, values } = await whileAlive(stage, (over) =>
     stage.ask({
       id: `browser:${randomUUID()}`,
-      prompt: `Your turn on ${host}: ${reason}\n\n${waitFor ? WATCHING : MANUAL}`,
+      prompt: `Your turn on ${host}: ${reason}\n\n${isWatched ? WATCHING : MANUAL}`,
       options: [
         { value: 'later', label: 'Finish later' },
         { value: 'stop', label: 'Stop' },
       ],
       allowCustom: false,
       timeoutS: WAITS_S,
-      elsewhere: () => backOrClosed(browser.untilBack(over)),
+      elsewhere: () => doneOrClosed(untilDone(over)),
     }),
   )
   const [end] = values
@@ -48,19 +71,13 @@ export async function handOver(
   return end === 'done' || end === 'stop' || end === 'closed' ? end : 'later'
 }
 
-const backOrClosed = (back: Promise<boolean>): Promise<readonly HandOverEnd[]> =>
-  back.then(
-    (isBack) => [isBack ? 'done' : 'later'],
+const doneOrClosed = (done: Promise<boolean>): Promise<readonly HandOverEnd[]> =>
+  done.then(
+    (isDone) => [isDone ? 'done' : 'later'],
     (error: unknown) => {
       if (error instanceof BrowserRefusal) return ['closed']
       throw error
     },
-  )
-
-/** The person took the browser by themselves. Answers whether it came back. */
-export const waitForPerson = (stage: Stage): Promise<boolean> =>
-  whileAlive(stage, (over) =>
-    stage.browser.untilBack(AbortSignal.any([over, AbortSignal.timeout(WAITS_S * 1000)])),
   )
 
 async function whileAlive<Result>(

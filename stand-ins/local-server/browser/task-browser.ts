@@ -25,8 +25,12 @@ export interface TaskBrowser {
   /** Known also while the page answers nothing. */
   readonly address: () => Promise<string>
   readonly handOver: (reason: string, waitFor: HandOverWaitFor | null) => Promise<void>
+  /** What the person was given the browser for. Empty where they took it by themselves. */
+  readonly heldFor: () => Promise<string>
   /** Resolves when the agent has the browser: true soon after the person gave it back. */
   readonly untilBack: (within: AbortSignal) => Promise<boolean>
+  /** The same for a dialog of the page, which the person has to answer. */
+  readonly untilAnswered: (within: AbortSignal) => Promise<boolean>
   readonly tabs: () => Promise<readonly JsonRecord[]>
   readonly switchTab: (id: string) => Promise<void>
   readonly newTab: () => Promise<void>
@@ -36,7 +40,7 @@ export interface TaskBrowser {
   readonly forgetTab: (project: string, name: string) => Promise<void>
 }
 
-const LOOK_WHO_HOLDS_MS = 1000
+const LOOK_AGAIN_MS = 1000
 
 /** The app derives the same id when it opens a task's browser. */
 const sessionOf = (conversationId: string) =>
@@ -51,6 +55,18 @@ export function openTaskBrowser(
   const step = async (given: JsonRecord) => {
     const { json } = await ask(`POST /sessions/${id}/action`, { ...given, include_page: true })
     return isRecord(json.page) ? asPage(json.page) : null
+  }
+  const control = async (): Promise<JsonRecord> => {
+    const { control: now } = (await ask(`GET /sessions/${id}`)).json
+    return isRecord(now) ? now : {}
+  }
+  const until = async (within: AbortSignal, isSo: () => Promise<boolean>) => {
+    while (!within.aborted) {
+      if (await isSo()) return true
+      await wait(LOOK_AGAIN_MS, undefined, { signal: within }).catch(() => undefined)
+    }
+    signal.throwIfAborted()
+    return false
   }
   const rowsOf = async (route: `GET /${string}`) =>
     list((await ask(route)).json.tabs).filter(isRecord)
@@ -71,15 +87,18 @@ export function openTaskBrowser(
       const wish = { holder: 'human', reason, ...(waitFor && { wait_for: waitFor }) }
       await ask(`POST /sessions/${id}/control`, wish)
     },
-    async untilBack(within) {
-      while (!within.aborted) {
-        const { control } = (await ask(`GET /sessions/${id}`)).json
-        if (isRecord(control) && control.holder === 'agent') return true
-        await wait(LOOK_WHO_HOLDS_MS, undefined, { signal: within }).catch(() => undefined)
-      }
-      signal.throwIfAborted()
-      return false
+    async heldFor() {
+      const { holder, by, reason } = await control()
+      return holder === 'human' && by === 'agent' ? text(reason) : ''
     },
+    untilBack: (within) => until(within, async () => (await control()).holder === 'agent'),
+    untilAnswered: (within) =>
+      until(within, () =>
+        ask(`GET /sessions/${id}/page?max_text=0`).then(
+          () => true,
+          (error: unknown) => !(error instanceof BrowserRefusal) || error.dialog === null,
+        ),
+      ),
     tabs: () => rowsOf(`GET /sessions/${id}/tabs`),
     async switchTab(tab) {
       await ask(`POST /sessions/${id}/tabs/${encodeURIComponent(tab)}/activate`)

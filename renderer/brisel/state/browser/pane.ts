@@ -40,6 +40,12 @@ export function placeBrowser(shown: ShownBrowser): void {
   shownBrowser.set(shown)
 }
 
+/** What came because the person was needed is theirs once they use it, and stays. */
+export function keepBrowser(): void {
+  const shown = shownBrowser.get()
+  if (shown?.isCalled) placeBrowser({ ...shown, isCalled: false })
+}
+
 export function takeBrowserAway(): void {
   beginOpening()
   besidePage.set(null)

@@ -16,7 +16,7 @@ import { selection } from '../store/selection'
 import { shownTask } from '../store/shown-conversation'
 import { tasks } from '../store/tasks'
 import { workOf } from '../store/work'
-import { continueTask, browserHolders, watchBrowserStates } from './control'
+import { browserHolders, browserStates, continueTask, watchBrowserStates } from './control'
 import { browserControls, type BrowserControls } from './controls'
 import { openHomeBrowser } from './home-browser'
 import { browserOffered } from './offer'
@@ -69,8 +69,7 @@ export function showBrowserOf(taskId: string, sessionId: string): void {
 /** The person has seen enough: it doesn't come back for the same reason. */
 export function closeBrowser(): void {
   const task = taskOnScreen()
-  const reason = task && reasonToShow(task)
-  if (reason) dismissed.add(reason.key)
+  if (task) for (const { key } of reasonsToShow(task)) dismissed.add(key)
   takeBrowserAway()
 }
 
@@ -83,31 +82,47 @@ interface Reason {
   readonly sessionId: string
 }
 
+/** A page stands still, or a file waits, until the person has answered. Only the browser shows that. */
+function whatPageAsks({ messages }: TaskRecord): Reason | null {
+  const sessionId = latestBrowserSessionId(messages)
+  const state = browserStates.get().get(sessionId ?? '')
+  if (!sessionId || !state?.open) return null
+  const { login, dialog, downloads } = state
+  const file = downloads.findLast((download) => download.state === 'waiting')
+  const asks = login ?? dialog ?? file
+  return asks ? { key: `${sessionId} ${JSON.stringify(asks)}`, sessionId } : null
+}
+
 /** The agent browses, or needs the person there, as the settings say. */
-function reasonToShow(task: TaskRecord): Reason | null {
+function whatAgentDoes(task: TaskRecord): Reason | null {
   const steps = liveStepsOf(task)
   const sessionId = lastBrowserSessionId(steps)
-  if (!sessionId || !isOnFor(task)) return null
+  if (!sessionId) return null
   const key = `${sessionId} ${workOf(task.id).generation}`
   if (!getBrowserStepsPolicy().onlyWhenNeeded) return { key, sessionId }
   const question = openQuestion(steps)?.data.question_id
   return question?.startsWith('browser:') ? { key: `${key} ${question}`, sessionId } : null
 }
 
+const reasonsToShow = (task: TaskRecord): readonly Reason[] =>
+  isOnFor(task) ? [whatAgentDoes(task), whatPageAsks(task)].filter((reason) => reason !== null) : []
+
 function follow(): void {
   const task = taskOnScreen()
   setControls(task ? controlsOf(task) : null)
   if (!task) return
-  const reason = reasonToShow(task)
+  const reasons = reasonsToShow(task)
+  const reason = reasons.find(({ key }) => !dismissed.has(key))
   const shown = shownBrowser.get()
   const live = lastBrowserSessionId(liveStepsOf(task))
   // The person asked for a search in the empty one.
   if (live && shown?.sessionId === null) placeBrowser({ sessionId: live, taskId: task.id })
-  else if (reason && !shown && !dismissed.has(reason.key)) {
+  else if (reason && !shown) {
     const { sessionId } = reason
-    const isCalled = getBrowserStepsPolicy().onlyWhenNeeded
+    const isCalled = getBrowserStepsPolicy().onlyWhenNeeded || whatAgentDoes(task) === null
     placeBrowser({ sessionId, taskId: task.id, isCalled })
-  } else if (!reason && shown?.isCalled && !isHeldByPerson(shown.sessionId)) takeBrowserAway()
+  } else if (reasons.length === 0 && shown?.isCalled && !isHeldByPerson(shown.sessionId))
+    takeBrowserAway()
 }
 
 const isHeldByPerson = (sessionId: string | null): boolean =>
@@ -151,7 +166,15 @@ function setControls(next: BrowserControls | null): void {
 export function watchTaskBrowser(): () => void {
   if (!host.isWeb && !host.supportsInAppBrowser) return () => {}
   follow()
-  const sources = [tasks, selection, shownBrowser, browserOffered, browserHolders, agentLabel]
+  const sources = [
+    tasks,
+    selection,
+    shownBrowser,
+    browserOffered,
+    browserStates,
+    browserHolders,
+    agentLabel,
+  ]
   return endAll([
     watchBrowserStates(taskOf),
     subscribeBrowserStepsPolicy(follow),

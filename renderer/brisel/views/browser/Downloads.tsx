@@ -3,6 +3,7 @@ import type { BrowserDownload } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { Button, Icon } from '../../../ui'
+import { keepBrowser } from '../../state/browser/pane'
 import { tellPane } from './place-page'
 import './browser.css'
 
@@ -61,7 +62,10 @@ function Question({ sessionId, id, children }: QuestionProps) {
     return () => clearTimeout(timer)
   }, [])
   const answer = (isWanted: boolean) => () => {
-    if (isReady) void tellPane(host.inAppBrowser.answerDownload(sessionId, id, isWanted))
+    if (!isReady) return
+    // They want to see where it is.
+    if (isWanted) keepBrowser()
+    void tellPane(host.inAppBrowser.answerDownload(sessionId, id, isWanted))
   }
   return (
     <div className="browser-ask" role="alert">

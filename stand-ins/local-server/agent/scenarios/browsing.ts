@@ -112,9 +112,9 @@ async function step<Result>(stage: Stage, tells: JsonRecord, work: () => Promise
       try {
         return { id: run.id, page: await work() }
       } catch (error) {
-        if (!(error instanceof BrowserRefusal) || error.code !== 'human_in_control') throw error
+        if (!(error instanceof BrowserRefusal) || !error.isForPerson) throw error
         run.progress(JSON.stringify({ action: 'hand_to_user' }))
-        if (!(await waitForPerson(stage))) throw error
+        if ((await waitForPerson(stage, error)) !== 'done') throw error
       }
     }
   } finally {

@@ -45,19 +45,22 @@ export const asTool = (
   },
 })
 
-/** Who is kept from the browser by the person waits for them, and goes on by itself. */
+/** What waits for the person is waited for, and the agent goes on by itself. */
 async function explain(error: unknown, stage: Stage, step: ToolRun): Promise<ToolAnswer> {
   if (!(error instanceof BrowserRefusal)) throw error
-  if (error.code !== 'human_in_control') return refused(`${error.message}.`.replace(/\.\.$/, '.'))
+  if (!error.isForPerson) return refused(`${error.message}.`.replace(/\.\.$/, '.'))
   step.progress(JSON.stringify({ action: 'hand_to_user' }))
   try {
-    if (!(await waitForPerson(stage))) return refused(ENDS.later)
+    const end = await waitForPerson(stage, error)
+    if (end !== 'done') return refused(ENDS[end])
     const now = describePage(await stage.browser.read(TEXT))
     return succeeded(
-      `The person took the browser in the middle of this, and has just given it back. See what they did before you go on.\n\n${now}`,
+      error.dialog === null
+        ? `The person had the browser in the middle of this, and has just given it back. See what they did before you go on.\n\n${now}`
+        : `The page said ${error.dialog}, and the person has answered that.\n\n${now}`,
     )
   } catch (again) {
-    if (again instanceof BrowserRefusal) return refused(again.message)
-    throw again
+    // The next dialog may be open already.
+    return explain(again, stage, step)
   }
 }
