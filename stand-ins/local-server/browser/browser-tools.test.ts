@@ -6,6 +6,7 @@ import { readJson, text } from '../../http/calls'
 import { calls, says, startTestProvider, type TestAnswer } from '../agent/providers/test-provider'
 import { startTestServer, turnEvents } from '../testing'
 import { mayCommit } from './commits'
+import { stepOf } from './step-of'
 
 const PAGE = {
   url: 'https://mill.example/cart',
@@ -120,4 +121,13 @@ test.each<[JsonRecord, string, string, boolean]>([
   [{ action: 'press', key: 'Escape' }, 'textbox', 'Message', false],
 ])('%j on the %s “%s” needs approval: %s', (step, role, name, needed) =>
   expect(mayCommit(step, { id: 1, role, name })).toBe(needed),
+)
+
+test.each([
+  ['Return', 'Enter'],
+  ['ctrl+a', 'Control+a'],
+  ['Shift+tab', 'Shift+Tab'],
+  ['v', 'v'],
+])('a model’s key %s is pressed as %s', (key, named) =>
+  expect(stepOf({ action: 'press', key })).toEqual({ action: 'press', key: named }),
 )

@@ -17,7 +17,7 @@ export function stepOf(args: JsonRecord): JsonRecord {
     case 'type':
       return { action, element, text, submit }
     case 'press':
-      return { action, key, element }
+      return { action, key: keyOf(key), element }
     case 'select':
       return { action, element, value }
     case 'scroll':
@@ -28,6 +28,31 @@ export function stepOf(args: JsonRecord): JsonRecord {
       return { action }
   }
 }
+
+const EXACT_KEYS =
+  'Enter Escape Tab Backspace Delete Home End PageUp PageDown ArrowUp ArrowDown ArrowLeft ArrowRight Control Meta Alt Shift'
+
+/** Keys have names of their own on the web, and models know others. */
+const KEYS = new Map([
+  ...EXACT_KEYS.split(' ').map((name) => [name.toLowerCase(), name] as const),
+  ['return', 'Enter'],
+  ['esc', 'Escape'],
+  ['del', 'Delete'],
+  ['space', ' '],
+  ['up', 'ArrowUp'],
+  ['down', 'ArrowDown'],
+  ['left', 'ArrowLeft'],
+  ['right', 'ArrowRight'],
+  ['ctrl', 'Control'],
+  ['cmd', 'Meta'],
+  ['command', 'Meta'],
+  ['option', 'Alt'],
+])
+
+const keyOf = (key: unknown): unknown =>
+  typeof key === 'string'
+    ? key.replaceAll(/\w{2,}/g, (name) => KEYS.get(name.toLowerCase()) ?? name)
+    : key
 
 const asNumber = (value: unknown): number | undefined => {
   const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value

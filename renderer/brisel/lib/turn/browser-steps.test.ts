@@ -26,7 +26,9 @@ import type { AskUserRequest, AskUserStep, TurnStep } from './types'
 describe('the browser of a task', () => {
   test.each([
     ['mill.example/a?b', 'https://mill.example/a?b'],
-    ['localhost:3000', 'https://localhost:3000/'],
+    ['localhost:3000', 'http://localhost:3000/'],
+    ['127.0.0.1', 'http://127.0.0.1/'],
+    ['localhost.example', 'https://localhost.example/'],
     ['mill:8080/x', 'https://mill:8080/x'],
     ['http://mill', 'http://mill/'],
     ['ftp://mill.example', null],

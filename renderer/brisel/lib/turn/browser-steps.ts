@@ -1,4 +1,5 @@
 /** The agent's browser as a turn tells of it: whose it is, how its view is reached, what it did. */
+import { withProtocol } from '../../../../shared/browser/typed-address'
 import { isRecord } from '../../../../shared/json'
 import { sha256 } from '../digest'
 import { parseWebUrl } from '../web-url'
@@ -72,7 +73,7 @@ export function normalizeBrowserUrl(typed: string): string | null {
   if (text === '' || text.length > LONGEST_URL || /\s/.test(text)) return null
   if (text.includes('://')) return parseWebUrl(text)?.href ?? null
   return !SCHEME.test(text) && HOST.test(text)
-    ? (parseWebUrl(`https://${text}`)?.href ?? null)
+    ? (parseWebUrl(withProtocol(text))?.href ?? null)
     : null
 }
 

@@ -1,5 +1,6 @@
 import type { PageAnswer } from '../../../../shared/browser/page'
 import type { HandOverWaitFor } from '../../../../shared/browser/requests'
+import { withProtocol } from '../../../../shared/browser/typed-address'
 import type { JsonRecord } from '../../../../shared/json'
 import { text } from '../../../http/calls'
 import { approveStep } from '../../browser/approve-step'
@@ -36,7 +37,7 @@ export const useBrowser: Toolkit = (place) => {
       required: ['url'],
       tells: ({ url }) => ({ action: 'open', url }),
       run: async ({ url }) =>
-        page(await browser.step({ action: 'navigate', url: withProtocol(text(url)) })),
+        page(await browser.step({ action: 'navigate', url: addressOf(text(url)) })),
     },
     {
       name: 'read_page',
@@ -48,7 +49,7 @@ export const useBrowser: Toolkit = (place) => {
     {
       name: 'act_on_page',
       description:
-        'Does one thing in the open page as a person would, and answers what stands there then. Passwords and codes are the person’s: use hand_over_browser for them.',
+        'Does one thing in the open page as a person would, and answers what stands there then. Passwords and codes are the person’s: use hand_over_browser for them. What a page saves goes to the person, who is asked under the page: don’t press twice.',
       parameters: STEP,
       required: ['action'],
       tells: (args) => ({ action: 'act', step: stepOf(args) }),
@@ -136,8 +137,13 @@ const STEP = {
   },
 } as const
 
-const withProtocol = (url: string) =>
-  /^https?:/i.test(url.trim()) ? url.trim() : `https://${url.trim()}`
+/** A colon may belong to a port. */
+const hasProtocol = (url: string) => /^[a-z][a-z\d+.-]*:(?!\d)/i.test(url)
+
+const addressOf = (given: string): string => {
+  const address = given.trim()
+  return hasProtocol(address) ? address : withProtocol(address)
+}
 
 function waitForOf({ until, element }: JsonRecord): HandOverWaitFor | null {
   if (until === 'they_say_so') return null
