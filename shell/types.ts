@@ -30,7 +30,8 @@ export type Bounds = Point & Size
 export interface ShellOptions {
   /** Where the browser keeps its profile. One running app a folder. */
   readonly userData: string
-  readonly headless: boolean
+  /** For a picture, pages are drawn as for somebody with a mouse. */
+  readonly headless: boolean | 'picture'
   /** Files of the app's own page, served under `http://app.localhost/`. */
   readonly files: FileSource
   /** The port on which pages address the local server. It stays the same while the app runs. */

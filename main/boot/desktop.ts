@@ -39,7 +39,7 @@ export async function startDesktop(): Promise<Desktop> {
   const apiPort = await resolveServerPort()
   const shell = await startShell({
     userData,
-    headless: process.env.BRISEL_HEADLESS === '1',
+    headless: withoutWindow(process.env),
     windowSize: { width: 1200, height: 800 },
     files: pageFile,
     apiPort,
@@ -49,6 +49,9 @@ export async function startDesktop(): Promise<Desktop> {
   })
   return { shell, apiPort, onCalled: called.add, leave }
 }
+
+const withoutWindow = ({ BRISEL_HEADLESS: way, BRISEL_SCREENSHOT: file }: NodeJS.ProcessEnv) =>
+  way === 'picture' || (way === '1' && file) ? 'picture' : way === '1'
 
 /** The app that runs already has come forward; nothing is left to do. */
 function endBeside(userData: string): never {

@@ -1,9 +1,9 @@
-import type { Size } from '../types'
+import type { ShellOptions, Size } from '../types'
 import { systemLanguages } from './languages'
 
 export interface FlagOptions {
   readonly userData: string
-  readonly headless: boolean
+  readonly headless: ShellOptions['headless']
   readonly windowSize: Size
   readonly asRoot: boolean
   /** Names and ports that lead to this process, as `from` and `to`. */
@@ -32,6 +32,10 @@ const unwanted: readonly string[] = [
   'Translate',
   'MediaRouter',
 ]
+
+/** Without a window it knows of no mouse, and pages show all that waits for a pointer. */
+const HAS_MOUSE =
+  '--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4'
 
 /** Every argument that the browser is started with, and why. Nothing that a user types gets here. */
 export function browserFlags(options: FlagOptions): string[] {
@@ -83,6 +87,7 @@ export function browserFlags(options: FlagOptions): string[] {
     // Pages choose their texts by it. The browser may lack a language that they have.
     ...(languages.length > 0 ? [`--accept-lang=${languages.join(',')}`] : []),
     ...(headless ? ['--headless', '--disable-gpu'] : []),
+    ...(headless === 'picture' ? [HAS_MOUSE] : []),
     // The sandbox refuses to run as root; the second flag hides the warning about that.
     ...(asRoot ? ['--no-sandbox', '--test-type'] : []),
   ]

@@ -21,7 +21,7 @@ export interface PictureOptions {
  */
 export async function takePicture(options: PictureOptions): Promise<void> {
   if (options.screen === 'kit') return takeKitPicture(options)
-  const app = await startApp({ size: options.size })
+  const app = await startApp({ size: options.size, env: { BRISEL_HEADLESS: 'picture' } })
   try {
     await app.evaluate(`localStorage.setItem('vekko.theme', '${options.theme}')`)
     await app.evaluate(`localStorage.setItem('brisel.language', '${options.language}')`)
