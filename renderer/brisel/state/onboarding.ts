@@ -1,4 +1,5 @@
 /** Leads somebody new through their first steps. */
+import { useEffect } from 'react'
 import { endAll } from '../../lib/end-all'
 import { sharedTranslator } from '../../lib/i18n'
 import { createStore, useStore } from '../../lib/store'
@@ -24,6 +25,7 @@ import { gallery, isGalleryOffered, showGallery } from './gallery'
 import { homeRequest } from './home-request'
 import { closePopout, showNewTask } from './navigation'
 import { startNewTask } from './send/start-task'
+import { tasksStatus } from './store/tasks'
 import { notify } from './store/toasts'
 
 // A hosted page has no browser of its own in which people could sign in to an app.
@@ -33,6 +35,12 @@ export function useOnboardingChecklist() {
   const { completed, dismissed } = useStore(checklist)
   // Who connected an app by another way has done that step too.
   const hasApp = useConnectors().length > 0
+  // The tasks tell first whether this is somebody new.
+  const isKnown = useStore(tasksStatus) === 'ready'
+  useEffect(() => {
+    // It stays done when the app is disconnected.
+    if (hasApp && isKnown) completeChecklistStep('connect-app')
+  }, [hasApp, isKnown])
   const isComplete = (step: ChecklistStep) =>
     completed.has(step) || (step === 'connect-app' && hasApp)
   const completedCount = steps.filter(isComplete).length

@@ -1149,6 +1149,7 @@ export interface Messages {
     'chatView.transcript.connect': None
     'chatView.transcript.streaming': None
     'chatView.transcript.deletingExchange': None
+    'chatView.transcript.empty': None
     'chatView.queue.status': { count: Printed; agent: Printed }
     'chatView.queue.remove': None
     'chatView.composer.replyPlaceholder': None

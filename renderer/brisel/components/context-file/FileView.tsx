@@ -69,7 +69,12 @@ export function FileView({ file, content, onFail }: FileViewProps) {
 
 function TextView({ file, text }: { readonly file: ContextFile; readonly text: string }) {
   if (text.trim() === '') return <p className="context-file-empty">{file.emptyText}</p>
-  return isMarkdown(file) ? <MarkdownContent text={text} /> : <pre>{text}</pre>
+  return isMarkdown(file) ? (
+    // Rules that people write one per line stay one per line. Other files break where they please.
+    <MarkdownContent text={text} softBreaks={file.resource !== undefined} />
+  ) : (
+    <pre>{text}</pre>
+  )
 }
 
 interface PictureProps {

@@ -7,6 +7,7 @@ import { confirm } from '../../state/dialogs'
 import { createDetail, type Detail } from './detail'
 import { describeCustomMcpError } from './errors'
 import { LoginHosts } from './LoginHosts'
+import { CutMiddle } from '../common/CutMiddle'
 import './custom-mcp.css'
 
 interface CustomMcpDetailProps {
@@ -44,8 +45,8 @@ function ServerDetail({ id, onDisconnect }: CustomMcpDetailProps) {
         <h3>{t('customMcp.detail.server')}</h3>
         <p className="cut">{name}</p>
         {summary && (
-          <p className="mcp-address mono cut" title={summary.serverUrl}>
-            {summary.serverUrl}
+          <p className="mcp-address mono">
+            <CutMiddle text={summary.serverUrl} />
           </p>
         )}
       </section>
@@ -100,9 +101,7 @@ function ToolRow({ tool, disabled, onSwitch }: ToolRowProps) {
     <li>
       <div className="grow">
         <div className="mcp-tool-name">
-          <span className="mono cut" title={name}>
-            {name}
-          </span>
+          <CutMiddle className="mono" text={name} />
           {readOnly && (
             <Badge variant="muted" size="xs">
               {t('skillCard.readOnly')}

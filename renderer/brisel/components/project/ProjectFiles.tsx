@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton } from '../../../ui'
 import { useFileDrop } from '../composer/attachments/use-file-drop'
 import { useFileChooser } from '../common/use-file-chooser'
+import { CutMiddle } from '../common/CutMiddle'
 import './new-project.css'
 
 interface ProjectFilesProps {
@@ -66,9 +67,7 @@ function AttachedFilesList({ files, disabled, onRemove }: AttachedFilesListProps
       {files.map((file) => (
         <li key={`${file.name} ${file.size}`}>
           <Icon of="doc" size={14} />
-          <span className="cut" title={file.name}>
-            {file.name}
-          </span>
+          <CutMiddle text={file.name} />
           <span className="new-project-size">
             {t('newProjectModal.fileSizeKb', { size: Math.ceil(file.size / 1024) })}
           </span>

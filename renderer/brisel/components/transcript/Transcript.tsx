@@ -47,6 +47,8 @@ export function Transcript({ task, stick }: TranscriptProps) {
   const column = useRef<HTMLDivElement>(null)
   const turns = useTurnElements(shown, live)
   const artifacts = useLatestArtifacts(rows, live)
+  const isEmpty =
+    rows.length === 0 && after.length === 0 && !live && !isInFlight && !task.hasMoreMessages
   const firstKey = `${origin} ${shown[0]?.key}`
   useTranscriptScrolling({ task, settled, isStreaming, live, column, firstKey, stick, pane })
 
@@ -56,6 +58,9 @@ export function Transcript({ task, stick }: TranscriptProps) {
         <LoadEarlier taskId={task.id} scrollRef={stick.scrollRef} />
       )}
       <LatestArtifactsContext value={artifacts}>{turns}</LatestArtifactsContext>
+      {isEmpty && task.messagesStatus === 'loaded' && (
+        <p className="transcript-empty">{t('chatView.transcript.empty')}</p>
+      )}
       <NextSteps task={task} isInFlight={isInFlight || isStreaming} />
       {after.map((row) => (
         <MessageRow key={row.key} row={row} />

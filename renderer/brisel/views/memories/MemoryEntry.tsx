@@ -39,7 +39,11 @@ export function MemoryEntry({ file, draft, isSaving }: MemoryEntryProps) {
         <>
           <ReadOnlyNote file={file} />
           <div className="memory-text">
-            <MarkdownContent id={`memory-${file.path}`} text={file.content || file.preview} />
+            <MarkdownContent
+              id={`memory-${file.path}`}
+              text={file.content || file.preview}
+              softBreaks
+            />
           </div>
         </>
       ) : (

@@ -3,6 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { cx, Icon, type IconName, Tooltip } from '../../../../ui'
 import { useAuthenticatedObjectUrl, type ObjectUrlSource } from '../../../state/auth-files'
 import type { MessageAttachment } from '../../../lib/turn/types'
+import { CutMiddle } from '../../common/CutMiddle'
 import './attachments.css'
 
 const ICONS: Readonly<Record<string, IconName>> = {
@@ -56,7 +57,7 @@ export function AttachmentChip({ attachment, onRemove }: AttachmentChipProps) {
         )}
       </span>
       <span className="attachment-chip-body">
-        <span className="attachment-chip-name cut">{name || kind}</span>
+        <CutMiddle className="attachment-chip-name" text={name || kind} />
         <span className="attachment-chip-meta cut">{status || kind}</span>
       </span>
       {onRemove && (
