@@ -15,6 +15,7 @@ import { bootState } from './boot/boot'
 import { loadDialogs } from './dialogs/AppDialogs'
 import { besidePanes, watchLeaving } from './beside-panes'
 import { screens } from './screens'
+import { startAtCodeAddress, watchCodeAddress } from './code-address'
 import { useBootDecisions } from './use-boot-decisions'
 import { watchCodeTasks } from './workspaces'
 
@@ -23,6 +24,7 @@ function start(): void {
   builtRoutes.set(new Set(Object.keys(screens) as readonly AppRouteName[]))
   screenLoader.set(async (route) => screens[route]?.Part.load())
   startAtAddress((route) => screens[route]?.onEnter?.())
+  startAtCodeAddress()
 }
 
 /** One for all drawings of the App: it doesn't take part in them. */
@@ -78,6 +80,7 @@ export function App() {
   useEffect(startData, [])
   useEffect(watchCodeTasks, [])
   useEffect(watchAddress, [])
+  useEffect(watchCodeAddress, [])
   useEffect(loadWhileIdle, [])
   useBootDecisions()
   return (

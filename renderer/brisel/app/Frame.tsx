@@ -40,7 +40,9 @@ export function Frame() {
     <div className="app" data-phone={isMobile || undefined}>
       {!isMobile && !isNarrow && !isCollapsed && <SkipLink />}
       {isMobile ? (
-        <MobileShell />
+        <MobileShell
+          navigation={shown === 'brisel' ? undefined : <Navigation isHidden={!isPopoutOpen} />}
+        />
       ) : isNarrow ? (
         <Popout isOpen={isPopoutOpen}>
           <Sidebar onToggle={toggle}>

@@ -57,14 +57,21 @@ function decoded(text: string): string | null {
 }
 
 /**
+ * Whether the desktop's page goes on where its address says, as after the death of its process. A reload
+ * begins at home, since it mostly means another account.
+ */
+export function goesOn(): boolean {
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return load?.type === 'navigate'
+}
+
+/**
  * The path that the page was opened with. The desktop's page has but one address, and keeps its path
- * behind the "#": when its process dies, it is opened there again. A reload begins at home, since it
- * mostly means another account.
+ * behind the "#".
  */
 export function openedPath(): string {
   if (host.isWeb) return window.location.pathname
-  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  return load?.type === 'navigate' ? window.location.hash.slice(1) || '/' : '/'
+  return goesOn() ? window.location.hash.slice(1) || '/' : '/'
 }
 
 /** What an address leads to. Home, where it leads nowhere. */

@@ -2,7 +2,8 @@
 import { changerOf, createStore } from '../../../lib/store'
 
 /** Screens that stand in the place of a task. */
-export type CodeRoute = 'projects' | 'tasks' | 'connectors' | 'skills'
+export const CODE_ROUTES = ['projects', 'tasks', 'connectors', 'skills'] as const
+export type CodeRoute = (typeof CODE_ROUTES)[number]
 
 export interface CodeNavigation {
   readonly selectedId: string | null

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useState, type ReactNode } from 'react'
 import { STOCK_PRODUCT_NAME } from '../../../../shared/product-name'
 import { brandProductName } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
@@ -6,13 +6,15 @@ import { look } from '../../../lib/look/look'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, IconButton, Modal } from '../../../ui'
 import { showsDesktopOffers } from '../../lib/desktop-offers'
+import { useCodeModePreference } from '../../lib/settings/code-mode-preference'
 import { useCurrentUser } from '../../state/account/use-current-user'
-import { navigateTo } from '../../state/navigation'
+import { changeWorkspace, navigateTo } from '../../state/navigation'
 import { openSettings } from '../../state/settings-dialog'
+import { workspace } from '../../state/store/frame'
 import { selection } from '../../state/store/selection'
 import { LogoutDialog } from '../shell/account/UserMenu'
 import { DesktopOfferDialog } from '../shell/DesktopOfferDialog'
-import { DesktopTag } from '../shell/WorkspaceModeSwitch'
+import { DesktopTag, WorkspaceModeSwitch } from '../shell/WorkspaceModeSwitch'
 import { NavRow } from '../shell/sidebar/NavRow'
 import { DrawerSections, type SectionName } from './DrawerSections'
 import { Recents } from './Recents'
@@ -22,15 +24,15 @@ import './phone.css'
 interface MobileDrawerProps {
   readonly open: boolean
   readonly onClose: () => void
+  /** What another workspace than the chat lists there. */
+  readonly children?: ReactNode
 }
 
 /** The sidebar's ways, in one hand. Every choice that leads to a screen closes it. */
-export function MobileDrawer({ open, onClose }: MobileDrawerProps) {
+export function MobileDrawer({ open, onClose, children }: MobileDrawerProps) {
   const t = useTexts('shell')
-  const { route } = useStore(selection)
   // They stay while the drawer is away.
-  const [showsAll, setShowsAll] = useState(false)
-  const [section, setSection] = useState<SectionName | null>(null)
+  const [folds, setFolds] = useState<Folds>({ showsAll: false, section: null })
   return (
     <Modal open={open} onClose={onClose} placement="left" ariaLabel={t('workspace.label')}>
       <nav className="drawer" aria-label={t('workspace.label')}>
@@ -46,28 +48,8 @@ export function MobileDrawer({ open, onClose }: MobileDrawerProps) {
           />
         </header>
         <div className="drawer-page">
-          <button
-            type="button"
-            className="nav-row of-chat"
-            aria-current={route === 'home' || route === 'task' ? 'page' : undefined}
-            onClick={() => navigateTo('home')}
-          >
-            <Icon of="chat" size={20} />
-            <span>
-              {t('mobile.chat')}
-              <span className="second">{t('mobile.chatSubtitle')}</span>
-            </span>
-          </button>
-          <Recents showsAll={showsAll} onShowAll={setShowsAll} />
-          <div className="drawer-line" />
-          {showsDesktopOffers() && <CodeOffer />}
-          <DrawerSections open={section} onOpen={setSection} />
-          <NavRow
-            icon="link"
-            label={t('sidebar.nav.connectApps')}
-            active={route === 'customize'}
-            onClick={() => navigateTo('customize')}
-          />
+          <Workspaces />
+          {children ?? <ChatWays folds={folds} onFold={setFolds} />}
           <NavRow
             icon="settings"
             label={t('sidebar.settings')}
@@ -80,6 +62,60 @@ export function MobileDrawer({ open, onClose }: MobileDrawerProps) {
         <Foot />
       </nav>
     </Modal>
+  )
+}
+
+/** A desktop's window can be as narrow as a phone. */
+function Workspaces() {
+  const shown = useStore(workspace)
+  const { enabled: offersCode } = useCodeModePreference()
+  if (!offersCode) return null
+  return (
+    <div className="sidebar-top">
+      <WorkspaceModeSwitch value={shown} onChange={changeWorkspace} />
+    </div>
+  )
+}
+
+interface Folds {
+  /** All recent tasks, not only the newest. */
+  readonly showsAll: boolean
+  readonly section: SectionName | null
+}
+
+interface ChatWaysProps {
+  readonly folds: Folds
+  readonly onFold: (folds: Folds) => void
+}
+
+function ChatWays({ folds, onFold }: ChatWaysProps) {
+  const t = useTexts('shell')
+  const { route } = useStore(selection)
+  return (
+    <>
+      <button
+        type="button"
+        className="nav-row of-chat"
+        aria-current={route === 'home' || route === 'task' ? 'page' : undefined}
+        onClick={() => navigateTo('home')}
+      >
+        <Icon of="chat" size={20} />
+        <span>
+          {t('mobile.chat')}
+          <span className="second">{t('mobile.chatSubtitle')}</span>
+        </span>
+      </button>
+      <Recents showsAll={folds.showsAll} onShowAll={(showsAll) => onFold({ ...folds, showsAll })} />
+      <div className="drawer-line" />
+      {showsDesktopOffers() && <CodeOffer />}
+      <DrawerSections open={folds.section} onOpen={(section) => onFold({ ...folds, section })} />
+      <NavRow
+        icon="link"
+        label={t('sidebar.nav.connectApps')}
+        active={route === 'customize'}
+        onClick={() => navigateTo('customize')}
+      />
+    </>
   )
 }
 

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, type ReactNode } from 'react'
 import { displayToggleMode } from '../../../lib/display-styles'
 import { useTexts } from '../../../lib/i18n'
 import { flipTheme, look } from '../../../lib/look/look'
@@ -23,10 +23,16 @@ const TaskNotifications = createPart(
   async () => (await import('./TaskNotifications')).TaskNotifications,
 )
 
+interface MobileShellProps {
+  /** What another workspace than the chat lists in the drawer. */
+  readonly navigation?: ReactNode
+}
+
 /** What stands around the screens on a phone, where the sidebar has no room. */
-export function MobileShell() {
+export function MobileShell({ navigation }: MobileShellProps) {
   const t = useTexts('shell')
-  const title = useMobileTitle()
+  const chatTitle = useMobileTitle()
+  const title = navigation ? t('workspaceMode.code') : chatTitle
   const isMenuOpen = useStore(navPopoutOpen)
   const { route } = useStore(selection)
   useScreenHeight()
@@ -51,8 +57,10 @@ export function MobileShell() {
         <ThemeButton />
       </header>
       {host.isMobileShell && <TaskNotifications />}
-      <CreateMenu key={route} />
-      <MobileDrawer open={isMenuOpen} onClose={closePopout} />
+      {!navigation && <CreateMenu key={route} />}
+      <MobileDrawer open={isMenuOpen} onClose={closePopout}>
+        {navigation}
+      </MobileDrawer>
     </>
   )
 }
