@@ -71,6 +71,7 @@ export function CodeTaskDock(props: CodeTaskDockProps) {
         {isPlanReady && (
           <CodePlanDecision
             key={session.id}
+            taskId={session.id}
             busy={isBusy}
             onBuild={requests.build}
             onRevise={requests.revise}

@@ -144,6 +144,13 @@ test('the keys belong to files, then to skills, then to earlier prompts, then to
   await screen.findByRole('option', { name: 'src/b.ts' })
   await userEvent.keyboard('{ArrowDown}{Enter}')
   expect(field().value).toBe('half @b.ts ')
+  await userEvent.type(field(), '@')
+  await screen.findByRole('option', { name: 'src/a.ts' })
+  // What is typed on counts at once, before anybody has looked for it.
+  await userEvent.keyboard('b{Enter}')
+  expect(field().value).toBe('half @b.ts @b.ts ')
+  await userEvent.type(field(), '@none{Enter}')
+  expect(field().value).toBe('half @b.ts @b.ts @none')
 
   await userEvent.clear(field())
   await userEvent.type(field(), '/rev')

@@ -5,7 +5,18 @@ import type { PromptReference } from '../../api/coding/records/session'
 
 const SEARCH_AFTER_MS = 100
 const MOST_SHOWN = 8
-const NONE: readonly PromptReference[] = []
+
+interface Found {
+  /** What was looked for. */
+  readonly query: string | null
+  readonly files: readonly PromptReference[]
+}
+const NONE: Found = { query: null, files: [] }
+
+const fits =
+  (query: string) =>
+  ({ name, path }: PromptReference): boolean =>
+    `${path} ${name}`.toLowerCase().includes(query.toLowerCase())
 
 /** Files of a task that fit what is written after an at sign. */
 export function useMentions(taskId: string, query: string | null) {
@@ -19,8 +30,8 @@ export function useMentions(taskId: string, query: string | null) {
       const files = codingApi.workspaceFiles(taskId, query)
       drop = onAnswer(
         files,
-        (items) => setFound(items.slice(0, MOST_SHOWN)),
-        () => setFound(NONE),
+        (items) => setFound({ query, files: items.slice(0, MOST_SHOWN) }),
+        () => setFound({ query, files: [] }),
       )
     }, SEARCH_AFTER_MS)
     return () => {
@@ -28,11 +39,15 @@ export function useMentions(taskId: string, query: string | null) {
       drop()
     }
   }, [taskId, query])
-  const index = picked.query === query ? Math.min(picked.index, found.length - 1) : 0
+  const isSearching = query !== found.query
+  // Whoever types on and chooses at once must not get a file of the earlier search.
+  const files = isSearching ? found.files.filter(fits(query ?? '')) : found.files
+  const index = picked.query === query ? Math.min(picked.index, files.length - 1) : 0
   return {
-    results: found,
+    results: files,
+    isSearching,
     index,
-    move: (by: 1 | -1) => setPicked({ query, index: (index + by + found.length) % found.length }),
-    close: () => setFound(NONE),
+    move: (by: 1 | -1) => setPicked({ query, index: (index + by + files.length) % files.length }),
+    close: () => setFound({ query, files: [] }),
   }
 }

@@ -41,12 +41,15 @@ export function usePromptMenus(options: PromptMenusOptions): TextMenu {
   const file = mentions.results[mentions.index]
   const actOf = (event: KeyboardEvent<HTMLTextAreaElement>): (() => void) | undefined => {
     const { key, shiftKey } = event
+    const chooses = !shiftKey && (key === 'Enter' || key === 'Tab')
     if (mention !== null && file) {
       if (key === 'ArrowDown') return () => mentions.move(1)
       if (key === 'ArrowUp') return () => mentions.move(-1)
       if (key === 'Escape') return mentions.close
-      if (!shiftKey && (key === 'Enter' || key === 'Tab')) return () => onMention(file)
+      if (chooses) return () => onMention(file)
     }
+    // It is meant for a file that is still looked for, and must not send half a message.
+    if (mention && mentions.isSearching && chooses) return () => {}
     if (palette.isOpen) return palette.actOf(event)
     if (mention !== null || shiftKey) return undefined
     // Within a long prompt the arrow keys move the caret.

@@ -1,4 +1,4 @@
-/** What a person has begun in the review of a task. Closing the panel, or looking elsewhere, loses none of it. */
+/** What a person has begun about the work of a task. Closing a panel, or looking elsewhere, loses none of it. */
 import { useCallback, useSyncExternalStore } from 'react'
 import {
   getComposerDraft,

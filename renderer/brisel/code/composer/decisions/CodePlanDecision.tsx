@@ -2,6 +2,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useAct } from '../../../../lib/use-act'
 import { Textarea } from '../../../../ui'
+import { useKeptText } from '../../review/kept'
 import { CodeDecisionTray } from './CodeDecisionTray'
 import { isOnButton, isPlainKeyPress } from './decision-keys'
 import './decisions.css'
@@ -11,21 +12,27 @@ export const PLAN_BUILD_PROMPT =
   'Implement the plan we just reviewed. Verify the result and report what changed.'
 
 interface CodePlanDecisionProps {
+  readonly taskId: string
   readonly busy: boolean
   readonly onBuild: () => Promise<unknown>
   readonly onRevise: (changes: string) => Promise<unknown>
 }
 
 /** What becomes of a finished plan. Draw it anew for each task. */
-export function CodePlanDecision({ busy, onBuild, onRevise }: CodePlanDecisionProps) {
+export function CodePlanDecision({ taskId, busy, onBuild, onRevise }: CodePlanDecisionProps) {
   const t = useTexts('code')
-  const [isRevising, setIsRevising] = useState(false)
-  const [changes, setChanges] = useState('')
+  const [changes, setChanges] = useKeptText(taskId, 'plan')
+  const [isRevising, setIsRevising] = useState(changes !== '')
   const { isBusy, error, run } = useAct()
   const isWorking = busy || isBusy
-  const build = () => {
-    if (!isWorking) void run(onBuild, t('planDecision.error'))
+  const decide = (act: () => Promise<unknown>) => {
+    const decideAndForget = async () => {
+      await act()
+      setChanges('')
+    }
+    if (!isWorking) void run(decideAndForget, t('planDecision.error'))
   }
+  const build = () => decide(onBuild)
   const onKey = (event: KeyboardEvent) => {
     if (isRevising || !isPlainKeyPress(event, 'Enter') || isOnButton(event)) return
     event.preventDefault()
@@ -40,7 +47,7 @@ export function CodePlanDecision({ busy, onBuild, onRevise }: CodePlanDecisionPr
         primary: {
           label: t('planDecision.update'),
           disabled: isWorking || changes.trim() === '',
-          onClick: () => void run(() => onRevise(changes.trim()), t('planDecision.error')),
+          onClick: () => decide(() => onRevise(changes.trim())),
         },
       }
     : {

@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { readSession } from '../../../api/coding/records/session'
 import { CodeApprovalDecision, type ApprovalDecision } from './CodeApprovalDecision'
+import { CodePlanDecision } from './CodePlanDecision'
 import { CodeQuestionForm, type QuestionAnswers } from './CodeQuestionForm'
 
 let now = 0
@@ -57,6 +58,23 @@ test('who writes goes on writing while a card comes', async () => {
   await userEvent.keyboard('yes{Enter}{Escape}')
   expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('yes\n')
   expect(onDecision).not.toHaveBeenCalled()
+})
+
+test('changes to a plan wait for who looks elsewhere meanwhile', async () => {
+  const onRevise = vi.fn<(changes: string) => Promise<void>>(async () => undefined)
+  const card = (
+    <CodePlanDecision taskId="one" busy={false} onBuild={async () => {}} onRevise={onRevise} />
+  )
+  render(card)
+  await userEvent.click(screen.getByRole('button', { name: 'Revise plan' }))
+  await userEvent.type(screen.getByRole('textbox'), 'Smaller steps')
+  cleanup()
+  const { unmount } = render(card)
+  await userEvent.click(screen.getByRole('button', { name: 'Update plan' }))
+  expect(onRevise.mock.calls).toEqual([['Smaller steps']])
+  unmount()
+  render(card)
+  expect(screen.queryByRole('textbox')).toBeNull()
 })
 
 test('questions are answered together; a refusal keeps what was written', async () => {
