@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { sharedTranslator } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
-import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
+import { lookAgain } from '../../../lib/page/look-again'
 import { changerOf, createStore, useStore } from '../../../lib/store'
 import { codingApi } from '../../api/coding/client'
 import type { StartedProjectAction } from '../../api/coding/operations/review'
@@ -84,15 +84,8 @@ export function useProjectActions(taskId: string | null, active = true): Project
   const hasPreview = isPreviewPending || previewUrl !== null
   useEffect(() => {
     if (!active || !hasPreview) return undefined
-    const look = () => {
-      if (isWindowVisible()) refreshProjectActions().catch(() => undefined)
-    }
-    const timer = setInterval(look, isPreviewPending ? PENDING_POLL_MS : PREVIEW_POLL_MS)
-    const endWatch = onWindowVisibilityChange(look)
-    return () => {
-      clearInterval(timer)
-      endWatch()
-    }
+    const look = () => refreshProjectActions().catch(() => undefined)
+    return lookAgain(look, isPreviewPending ? PENDING_POLL_MS : PREVIEW_POLL_MS)
   }, [active, hasPreview, isPreviewPending])
   return state
 }

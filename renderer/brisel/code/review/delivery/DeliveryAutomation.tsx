@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { isWindowVisible, onWindowVisibilityChange } from '../../../../lib/page/window-visibility'
+import { lookAgain } from '../../../../lib/page/look-again'
 import type { CodingSession } from '../../../api/coding/records/session'
 import { codeTasks, loadCodeTasks } from '../../data/task-list'
 import { tellDeliveryError } from './delivery-errors'
@@ -37,21 +37,18 @@ function watchDeliveries(): () => void {
     soon = setTimeout(() => void runner.pass(), 0)
   }
   const onTime = async () => {
-    if (!isWindowVisible()) return
     // Nobody follows the tasks while the person is in another workspace.
     if (codeTasks.get().some(hasPolicy)) await loadCodeTasks().catch(() => undefined)
     await runner.pass()
   }
   onTasks()
-  const timer = setInterval(() => void onTime(), PASS_MS)
   const endTasks = codeTasks.subscribe(onTasks)
-  const endVisibility = onWindowVisibilityChange(() => void onTime())
+  const endTime = lookAgain(onTime, PASS_MS)
   return () => {
     runner.end()
     clearTimeout(soon)
-    clearInterval(timer)
     endTasks()
-    endVisibility()
+    endTime()
   }
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { isWindowVisible, onWindowVisibilityChange } from '../../../../lib/page/window-visibility'
+import { lookAgain } from '../../../../lib/page/look-again'
 import { codingApi } from '../../../api/coding/client'
 import type { DeliveryPlan } from '../../../api/coding/records/review'
 import { useLoad, type Load } from '../../data/use-load'
@@ -14,17 +14,10 @@ export function useDeliveryPlan(taskId: string, version: string): Load<DeliveryP
   const load = useLoad(taskId, version, () => codingApi.deliveryPlan(taskId))
   // Others go on working on what is published.
   const isPublished = load.value?.items.some(({ status }) => status === 'published') ?? false
-  const look = useEffectEvent(() => {
-    if (isWindowVisible()) void load.refresh()
-  })
-  useEffect(() => {
-    if (!isPublished) return
-    const timer = setInterval(look, DELIVERY_PLAN_POLL_MS)
-    const endVisibility = onWindowVisibilityChange(look)
-    return () => {
-      clearInterval(timer)
-      endVisibility()
-    }
-  }, [isPublished])
+  const look = useEffectEvent(() => load.refresh())
+  useEffect(
+    () => (isPublished ? lookAgain(() => look(), DELIVERY_PLAN_POLL_MS) : undefined),
+    [isPublished],
+  )
   return load
 }
