@@ -20,6 +20,7 @@ import { setFallbackPassword } from '../keychain/keychain-fallback'
 import { openTokenFiles } from '../keychain/token-files'
 import { lastServer, rememberServer } from '../server/launch/last-server'
 import { serverOwnerSecret } from '../server/launch/owner'
+import { openShellUpdateEvidence } from '../updates/shell/shell-update-evidence'
 import { readSettings, saveSettings } from '../window/handlers/settings-handlers'
 
 let home: string
@@ -53,6 +54,8 @@ const noKeychain = {
   encrypt: () => Promise.reject(new Error('none')),
   decrypt: () => Promise.reject(new Error('none')),
 }
+const shell = { mode: 'auto', channel: 'prod', currentVersion: '2.1.1' } as const
+const shellEvidence = () => openShellUpdateEvidence(shell, join(home, 'shell-update-target.json'))
 const tokenFiles = () => openTokenFiles({ userData: home, home, platform: 'linux' }, noKeychain)
 
 interface StateFile {
@@ -111,6 +114,14 @@ const files: readonly StateFile[] = [
     read: () => tokenFiles().load(),
     nothing: null,
     written: 'token',
+  },
+  {
+    path: 'shell-update-target.json',
+    write: () =>
+      shellEvidence().note({ ...shell, phase: 'ready-to-install', targetVersion: '2.1.2' }),
+    read: () => shellEvidence().strandedTarget,
+    nothing: undefined,
+    written: '2.1.2',
   },
 ]
 
