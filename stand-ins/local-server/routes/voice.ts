@@ -34,7 +34,11 @@ export function voiceRoutes(hosted: HostedCredential) {
     route('GET /voice/trial', () => json({ open: voice.openSessions() })),
     route('PUT /voice/trial', async (call) => {
       const { says, delayMs, refusal, drop } = await call.json()
-      voice.wish({ says: texts(says), delayMs: Number(delayMs) || 0, refusal: text(refusal) })
+      voice.wish({
+        says: says === undefined ? null : texts(says),
+        delayMs: Number(delayMs) || 0,
+        refusal: text(refusal),
+      })
       if (drop === true) voice.drop()
       return json({ open: voice.openSessions() })
     }),

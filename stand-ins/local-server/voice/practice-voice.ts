@@ -21,18 +21,18 @@ const REQUESTED = [
 const GOODBYE = /\bbye\b/i
 
 export interface Wishes {
-  /** What the next phrases are taken for. */
-  readonly says: readonly string[]
+  /** What the next phrases are taken for. After them nobody says anything. */
+  readonly says: readonly string[] | null
   readonly delayMs: number
   /** Why no session can be had. */
   readonly refusal: string
 }
-const NONE: Wishes = { says: [], delayMs: 0, refusal: '' }
+const NONE: Wishes = { says: null, delayMs: 0, refusal: '' }
 
 export function createPracticeVoice() {
   const lines = new Set<Line>()
   let wishes = NONE
-  let wished: string[] = []
+  let wished: string[] | null = null
 
   /** Gives a text in pieces, as fast as a quick speaker. */
   async function tell(line: Line, side: 'input' | 'output', words: string): Promise<void> {
@@ -66,7 +66,8 @@ export function createPracticeVoice() {
         if (event['type'] === 'session.commentary.append') void speak(line, content)
       },
       phrase: async (line) => {
-        const words = wished.shift() ?? usual[phrases % usual.length] ?? ''
+        const words = wished ? wished.shift() : usual[phrases % usual.length]
+        if (!words) return
         phrases += 1
         await tell(line, 'input', words)
         if (isDictation) return
@@ -83,7 +84,7 @@ export function createPracticeVoice() {
     wishes: () => wishes,
     wish(given: Partial<Wishes>) {
       wishes = { ...NONE, ...given }
-      wished = [...wishes.says]
+      wished = wishes.says && [...wishes.says]
     },
     openSessions: () => lines.size,
     /** Ends all sessions without a word. */
