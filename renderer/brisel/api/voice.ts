@@ -47,7 +47,6 @@ export interface VoiceAction {
  * Asks what to do next in a call.
  * @param snapshot what the page shows
  * @param widgets what the page can show in answer
- * @planned
  */
 export async function voiceOperate(
   messages: readonly JsonRecord[],

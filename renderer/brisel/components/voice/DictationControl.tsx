@@ -29,6 +29,10 @@ export function DictationControl({ handle, append }: DictationControlProps) {
   const { phase, error } = useStore(dictation.state)
   const isFree = useStore(isLineFree)
   useEffect(() => dictation.leave, [dictation])
+  useEffect(() => {
+    // The agent may call in the middle of it, and is not to be written down.
+    if (!isFree) dictation.stop()
+  }, [dictation, isFree])
   useImperativeHandle(handle, () => ({ finish: dictation.finish }), [dictation])
   const isActive = phase !== 'idle'
   if (!isActive && !isFree) return null

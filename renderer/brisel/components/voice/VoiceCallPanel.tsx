@@ -72,6 +72,7 @@ export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: b
         iconSize={16}
         tooltipSide="top"
         className={cx(!hasEnded && 'call-end')}
+        data-twin="call"
         label={t(hasEnded ? 'voiceCall.close' : 'voiceCall.endCall')}
         onClick={hasEnded ? voiceCall.dismiss : voiceCall.hangUp}
       />

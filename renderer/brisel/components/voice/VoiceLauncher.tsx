@@ -41,6 +41,7 @@ export function VoiceLauncher({ isFloating = false }: { readonly isFloating?: bo
         iconSize={16}
         tooltipSide="left"
         className="call-launcher"
+        data-twin="call"
         label={label}
         onClick={onClick}
       />
@@ -48,7 +49,7 @@ export function VoiceLauncher({ isFloating = false }: { readonly isFloating?: bo
   }
   return (
     <div className="nav launcher">
-      <button type="button" className="nav-row" onClick={onClick}>
+      <button type="button" className="nav-row" data-twin="call" onClick={onClick}>
         <Icon of="voice" />
         <span>{label}</span>
         {isLive && <span className="running" />}

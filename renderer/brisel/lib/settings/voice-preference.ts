@@ -41,7 +41,6 @@ export interface VoicePreference {
 
 const knownVoice = (id: unknown): string => VOICES.find((voice) => voice.id === id)?.id ?? STANDARD
 
-/** @public for the voice call */
 export const voiceLabel = (id: string): string =>
   (VOICES.find((voice) => voice.id === id) ?? VOICES[0]).label
 
@@ -66,10 +65,7 @@ export function updateVoicePreference(changes: Partial<VoicePreference>): void {
   for (const listener of listeners) listener(now, { voiceChanged: now.voice !== before.voice })
 }
 
-/**
- * Tells of every choice, also of one that was in effect already.
- * @public for the voice call
- */
+/** Tells of every choice, also of one that was in effect already. */
 export function subscribeVoicePreference(listener: Listener): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)

@@ -20,7 +20,6 @@ export interface QueueWatcher {
 }
 const watchers = new Map<string, QueueWatcher>()
 
-/** @planned */
 export function watchQueued(itemId: string, watcher: QueueWatcher): () => void {
   watchers.set(itemId, watcher)
   return () => watchers.delete(itemId)
