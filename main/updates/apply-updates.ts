@@ -1,4 +1,5 @@
 /** Puts updates in place: the server first, then a newer page, then one load of the window. */
+import { APP_ORIGIN } from '../../shared/app-origin'
 import { diagnostic, type DiagnosticLevel } from '../../shared/diagnostics'
 import type { UiUpdateStatus, UpdateTrigger } from '../../shared/ipc-records'
 import { SAVE_NOW_EVENT } from '../../shared/page-storage'
@@ -147,10 +148,8 @@ async function loadNewPage(outside: Applying): Promise<ReloadOutcome> {
   if (await comesToLife(outside)) return outcome
   // The older one failed as well. The page that ships with the app always works.
   page.serveBundledPage()
-  await outside
-    .getView()
-    ?.reload()
-    .catch(() => {})
+  const view = outside.getView()
+  if (view) await loadAgain(view)
   return outcome
 }
 
@@ -165,7 +164,13 @@ async function comesToLife({ page, getView }: Applying): Promise<boolean> {
 
 async function loadChosen(page: PageUpdater, view: View): Promise<void> {
   page.resolveRendererLoad()
-  await view.reload().catch(() => {})
+  await loadAgain(view)
+}
+
+/** Where the person was. A plain reload would begin at home, and the same address would load nothing. */
+async function loadAgain(view: View): Promise<void> {
+  const { hash } = new URL(view.url, APP_ORIGIN)
+  await view.load(`${APP_ORIGIN}/?at=${Date.now()}${hash}`)
 }
 
 /**

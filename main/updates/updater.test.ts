@@ -38,7 +38,11 @@ function openApp(
   let served: string | null = null
   let attempted: string | null = null
   const view = {
-    reload: async () => void seen.push(`load ${served ?? BUILT_IN}`),
+    url: 'http://app.localhost/#/c/1',
+    load: async (url: string) => {
+      expect(url).toMatch(/#\/c\/1$/)
+      seen.push(`load ${served ?? BUILT_IN}`)
+    },
     evaluate: async () => void seen.push('save'),
   } as unknown as View
   const snapshot = { phase: 'idle', ...given.shell } as ShellUpdateSnapshot

@@ -1,9 +1,14 @@
 import type { UiUpdateStatus } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
-import { Modal, ModalBody, Spinner } from '../../../ui'
+import { Modal, OrbitMark } from '../../../ui'
 import './boot.css'
 
-/** A newer page takes the place of this one: what is begun now would be lost. */
+const TURN_MS = 800
+
+/**
+ * A newer page takes the place of this one, and what is begun now would be lost. Mark and words stand where
+ * those of the welcome will.
+ */
 export function UpdateOverlay({ update }: { readonly update: UiUpdateStatus | null }) {
   const t = useTexts('app')
   const isReloading = update?.phase === 'reloading'
@@ -17,16 +22,14 @@ export function UpdateOverlay({ update }: { readonly update: UiUpdateStatus | nu
     <Modal
       open={isReloading || update?.phase === 'downloading'}
       dismissible={false}
-      size="sm"
+      fullBleed
       layer="system"
       ariaLabel={text}
     >
-      <ModalBody>
-        <output className="update-note">
-          <Spinner />
-          {text}
-        </output>
-      </ModalBody>
+      <div className="boot-screen updating" data-theme="dark">
+        <OrbitMark size={72} orbitPeriodMs={TURN_MS} />
+        <h1 aria-live="polite">{text}</h1>
+      </div>
     </Modal>
   )
 }
