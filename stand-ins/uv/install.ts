@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { writeWhole } from '../files'
+import type { Wheel } from './from-index'
 
 export const SERVER = 'brisel-server'
 /** What the stand-in server calls itself when nobody asks for a version. */
@@ -14,14 +15,16 @@ interface Installation {
   readonly tools: string
   readonly bin: string
   readonly flaw: 'silent' | 'unauthorized' | null
+  /** What a package index has; without one the server is the one beside this program. */
+  readonly wheel: Wheel | null
 }
 
 /**
  * Lays a tool out as the real one does, as far as the app reads it: an environment with its Python
  * version, a folder of metadata named after the version, and the program on the tool path.
  */
-export async function installTool({ requirement, tools, bin, flaw }: Installation) {
-  const version = /==\s*([\w.]+)/.exec(requirement)?.[1] ?? NEWEST
+export async function installTool({ requirement, tools, bin, flaw, wheel }: Installation) {
+  const version = wheel?.version ?? versionIn(requirement) ?? NEWEST
   const home = join(tools, SERVER)
   const packages = join(home, 'lib', `python${PYTHON}`, 'site-packages')
   const metadata = join(packages, `brisel_server-${version}.dist-info`)
@@ -33,10 +36,19 @@ export async function installTool({ requirement, tools, bin, flaw }: Installatio
   if (source) await writeFile(join(metadata, 'direct_url.json'), JSON.stringify(source))
   await writeFile(join(home, 'pyvenv.cfg'), `version_info = ${PYTHON}.1\nuv = 0.9.0\n`)
   await writeFile(join(home, 'version.txt'), `${version}\n`)
-  await mkdir(bin, { recursive: true })
-  await writeProgram(join(bin, SERVER), [`--release=${version}`, ...(flaw ? [`--${flaw}`] : [])])
+  for (const [path, content] of Object.entries(wheel?.files ?? {})) {
+    await mkdir(dirname(join(packages, path)), { recursive: true })
+    await writeFile(join(packages, path), content)
+  }
+  const flags = wheel?.flags ?? [`--release=${version}`]
+  const program = join(home, 'bin', SERVER)
+  await writeProgram(program, flaw ? [...flags, `--${flaw}`] : flags)
+  await putOnPath(program, join(bin, SERVER))
   return version
 }
+
+export const versionIn = (requirement: string): string | null =>
+  /==\s*([\w.]+)/.exec(requirement)?.[1] ?? null
 
 export const versionOf = (home: string) =>
   readFile(join(home, 'version.txt'), 'utf8').then(
@@ -53,6 +65,18 @@ function sourceOf(requirement: string) {
     url,
     vcs_info: { vcs: 'git', requested_revision: ref, commit_id: randomBytes(20).toString('hex') },
   }
+}
+
+/** On Windows a copy takes the place of the link. */
+async function putOnPath(program: string, place: string) {
+  await mkdir(dirname(place), { recursive: true })
+  if (process.platform === 'win32') {
+    await writeFile(`${place}.cmd`, `@"${program}.cmd" %*\r\n`)
+    return
+  }
+  await rm(place, { force: true })
+  // A home may be copied to another place.
+  await symlink(relative(dirname(place), program), place)
 }
 
 /**

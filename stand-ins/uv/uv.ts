@@ -1,8 +1,10 @@
+import { spawn } from 'node:child_process'
 import { readdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { installTool, SERVER, versionOf } from './install'
+import { fetchWheel } from './from-index'
+import { installTool, SERVER, versionIn, versionOf } from './install'
 
 /** The few commands of the package tool that the app runs, for one package: the local server. */
 export interface UvContext {
@@ -63,8 +65,18 @@ const toolFolder = (env: UvContext['env']) =>
 
 const binFolder = (env: UvContext['env']) => env.UV_TOOL_BIN_DIR || join(homedir(), '.local', 'bin')
 
-/** The release script installs what stands after the dashes; so does this. */
-function runScript(args: readonly string[], context: UvContext): Promise<number> | number {
+/**
+ * The release script installs what stands after the dashes, and so does this. `BRISEL_TRIAL_PYTHON` names a
+ * Python that runs the script itself.
+ */
+async function runScript(args: readonly string[], context: UvContext): Promise<number> {
+  const python = context.env.BRISEL_TRIAL_PYTHON
+  if (python) {
+    const script = args.slice(args.findIndex((arg) => arg.endsWith('.py')))
+    const child = spawn(python, script, { stdio: 'inherit' })
+    context.signal.addEventListener('abort', () => child.kill('SIGTERM'))
+    return new Promise((resolve) => child.on('close', (code) => resolve(code ?? CANCELLED)))
+  }
   const dashes = args.indexOf('--')
   if (dashes !== -1) return runUv(args.slice(dashes + 1), context)
   context.note('error: this stand-in runs no programs')
@@ -91,9 +103,9 @@ async function list(context: UvContext) {
 async function install(args: readonly string[], context: UvContext) {
   const { env, signal, note } = context
   const wish = env.BRISEL_TRIAL_INSTALL ?? ''
-  const requirement = args.find((arg) => !arg.startsWith('-')) ?? ''
+  const requirement = args.find((arg) => arg.includes(SERVER)) ?? ''
   if (!requirement.includes(SERVER)) {
-    note(`error: there is no package for ${requirement || 'nothing'}`)
+    note(`error: there is no package for ${args.join(' ')}`)
     return 2
   }
   if (wish === 'refuse') {
@@ -110,8 +122,17 @@ async function install(args: readonly string[], context: UvContext) {
       return 1
     }
   }
+  let wheel
+  try {
+    const index = env.BRISEL_PACKAGE_INDEX
+    wheel = index ? await fetchWheel(index, versionIn(requirement)) : null
+  } catch (error) {
+    note(`error: ${String(error)}`)
+    return 1
+  }
   const installed = await installTool({
     requirement,
+    wheel,
     tools: toolFolder(env),
     bin: binFolder(env),
     flaw: wish === 'silent' || wish === 'unauthorized' ? wish : null,

@@ -33,27 +33,26 @@ export async function setUp(app: RunningApp): Promise<void> {
   await app.see('#root textarea')
 }
 
-/**
- * Makes a folder the home of somebody who has been through the first run. That is done once for each
- * build, and copied: it takes longer than many journeys.
- */
-export async function fillHome(
-  folder: string,
-  start: (home: string) => Promise<RunningApp>,
-): Promise<void> {
+type Start = (home: string) => Promise<RunningApp>
+
+/** The home that others are copied from: to go through the first run takes longer than many journeys. */
+export async function modelHome(start: Start): Promise<string> {
   const builtAt = ['node.built', 'page.built'].map((name) => statSync(join(dist, name)).mtimeMs)
   const model = join(kept, String(Math.max(...builtAt)))
   if (!existsSync(model)) await makeModel(model, start)
-  await cp(model, folder, { recursive: true })
+  return model
+}
+
+/** Makes a folder the home of somebody who has been through the first run. */
+export async function fillHome(folder: string, start: Start): Promise<void> {
+  const model = await modelHome(start)
+  await cp(model, folder, { recursive: true, verbatimSymlinks: true })
   const madeAt = await readFile(join(folder, MADE_AT), 'utf8')
   const projects = await readFile(join(folder, PROJECTS), 'utf8')
   await writeFile(join(folder, PROJECTS), projects.replaceAll(madeAt, folder))
 }
 
-async function makeModel(
-  model: string,
-  start: (home: string) => Promise<RunningApp>,
-): Promise<void> {
+async function makeModel(model: string, start: Start): Promise<void> {
   await mkdir(kept, { recursive: true })
   const old = await readdir(kept)
   const folder = await mkdtemp(join(dist, 'journey-home-'))
