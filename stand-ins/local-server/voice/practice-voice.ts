@@ -93,7 +93,6 @@ export function createPracticeVoice() {
     },
   }
 }
-export type PracticeVoice = ReturnType<typeof createPracticeVoice>
 
 /** What a voice makes of being told what to say. */
 function wordsOf(instruction: string): string {

@@ -327,4 +327,3 @@ export function createVoiceCall(
     leave: clean,
   }
 }
-export type VoiceCall = ReturnType<typeof createVoiceCall>
