@@ -5,7 +5,7 @@ import { forSignedIn } from './signed-in'
 import type { Tokens } from './tokens'
 import type { Trial } from './trial'
 
-const FREE_MODEL = 'verdile_ruv'
+const FREE_MODELS = ['verdile_ruv', 'verdile_kai']
 
 /** What an account may do, its keys, and the gateway to the hosted models. */
 export function accountServiceRoutes(accounts: Accounts, tokens: Tokens, trial: Trial) {
@@ -39,7 +39,7 @@ export function accountServiceRoutes(accounts: Accounts, tokens: Tokens, trial: 
     ),
     route(
       'GET /v1/models',
-      signedIn(() => json({ data: [{ id: FREE_MODEL }] })),
+      signedIn(() => json({ data: FREE_MODELS.map((id) => ({ id })) })),
     ),
     // The local server plays scenes instead of asking here. A key can be tried all the same.
     route(

@@ -29,6 +29,8 @@ export interface Task {
   readonly files: readonly string[]
   readonly model: string | null
   readonly effort: string | null
+  /** Another model has the same task: the person looks at what both make of it. */
+  readonly isCompared?: boolean
   /** The app's language, for what the agent says on its own account. */
   readonly locale: SupportedLocale
   /** Notices that the person has had in this task. */

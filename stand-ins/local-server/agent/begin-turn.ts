@@ -78,6 +78,7 @@ export async function beginTurn(
     projectFolder: stores.projects.of(conversation).path,
     files: artifacts.madeIn(conversation.id).map(({ folder, file }) => join(folder, file)),
     model: conversation.model,
+    isCompared: stores.projects.of(conversation).isHidden === true,
     effort: conversation.reasoningEffort,
     locale,
     noticed: history

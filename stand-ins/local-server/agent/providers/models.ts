@@ -7,9 +7,12 @@ import type { Connection, ProviderType } from './connections'
 import { connectionOf, findConnection, isPractice, isUsable, PROVIDERS } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
 
+/** Answers in half the time, and in half the words. With the other one there are two to compare. */
+export const BRIEF_MODEL = 'verdile_kai'
+
 /** Offered while the provider itself was not asked yet, or does not tell. */
 const KNOWN_MODELS: Readonly<Record<ProviderType, readonly string[]>> = {
-  quorl_cloud: ['verdile_ruv'],
+  quorl_cloud: ['verdile_ruv', BRIEF_MODEL],
   anthropic: ['claude-sonnet-4-6', 'claude-opus-4-6', 'claude-haiku-4-5'],
   openai: ['gpt-5.5', 'gpt-5.5-mini'],
   gemini: ['gemini-2.5-pro', 'gemini-2.5-flash'],
@@ -104,8 +107,8 @@ export function openModelCatalogue(settings: Settings, hosted: HostedCredential)
         modelEfforts: {},
         modelEnabled: {},
         modelDisabledReasons: {},
-        modelCoveredByTier: {},
-        modelLabels: { verdile_ruv: 'Verdile Ruv' },
+        modelCoveredByTier: { [BRIEF_MODEL]: 'free' },
+        modelLabels: { verdile_ruv: 'Verdile Ruv', [BRIEF_MODEL]: 'Verdile Kai' },
         modelProviders: {},
         modelFamilies: {},
         gate: null,

@@ -22,6 +22,8 @@ export interface Director {
   readonly think: (text: string) => Promise<void>
   /** Writes into the answer as a model does: in pieces, at the speed of a fast reader. */
   readonly say: (text: string) => Promise<void>
+  /** Ends with the answer, which the page shows as such from its first word on. */
+  readonly conclude: (text: string) => Promise<void>
   /** Works with a tool and shows what came of it. Answers the id that figures name as a source. */
   readonly work: (
     name: string,
@@ -83,6 +85,7 @@ export function direct(stage: Stage, speed: number): Director {
     elapsedMs: () => (Date.now() - startedAt) * speed,
     think: (text) => inPieces(`${text}\n`, THOUGHTS_PER_S, stage.think),
     say: (text) => inPieces(text, TOKENS_PER_S, stage.write),
+    conclude: (text) => inPieces(text, TOKENS_PER_S, stage.answer),
     async work(name, args, result, { ms = 1200, steps = [], ok = true } = {}) {
       const tool = stage.startTool({ name, args })
       for (const step of steps) {

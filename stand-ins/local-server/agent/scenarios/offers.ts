@@ -84,6 +84,14 @@ export const offeredScene = (input: string): string | undefined =>
   OFFERS.find(({ scene }) => ALL_TEXTS.some(({ offers }) => offers[scene].label === input.trim()))
     ?.scene
 
+/** What two models can be seen to make differently. */
+const COMPARED: readonly string[] = ['page', 'app', 'game']
+
+export function comparedScene(request: string): string {
+  const scene = sceneFor(request)
+  return scene && COMPARED.includes(scene) ? scene : 'page'
+}
+
 /** The best fitting scene comes first. */
 export function offersFor(
   request: string,

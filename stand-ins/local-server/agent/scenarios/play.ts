@@ -1,5 +1,6 @@
 import type { Agent, Outcome, Stage, Task } from '../agent'
 import { done } from '../agent'
+import { BRIEF_MODEL } from '../providers/models'
 import { textsIn } from '../texts/texts'
 import type { Scenario } from './director'
 import { browsing } from './browsing'
@@ -7,7 +8,7 @@ import { connecting } from './connecting'
 import { direct, play } from './director'
 import { doc } from './doc'
 import { flood } from './flood'
-import { offeredScene, offersFor } from './offers'
+import { comparedScene, offeredScene, offersFor } from './offers'
 import { report } from './report'
 import { talking } from './talking'
 import { things } from './things'
@@ -32,10 +33,14 @@ interface Practice {
 
 /** Plays the scenario that was asked for. Whoever asks for anything else is offered one. */
 export function playScenario(task: Task, stage: Stage, practice: Practice): Promise<Outcome> {
-  const { speed } = practice
+  const speed = task.model === BRIEF_MODEL ? practice.speed * 2 : practice.speed
   const asked = ASKED.exec(task.input)
-  const name = asked ? asked[1]?.toLowerCase() : offeredScene(task.input)
+  const wanted = offeredScene(task.input)
+  // Whoever compares wants to see two results, and not two questions.
+  const isShown = !asked && !wanted && task.isCompared === true
+  const name = asked ? asked[1]?.toLowerCase() : isShown ? comparedScene(task.input) : wanted
   const scenario = scenarios.find((candidate) => candidate.name === name)
+  if (isShown) stage.notice('scene')
   if (scenario) return play(scenario, speed)(task, stage)
   return asked ? listScenarios(asked[1], speed)(task, stage) : offerScenes(practice)(task, stage)
 }

@@ -1,20 +1,21 @@
 import { randomUUID } from 'node:crypto'
 import { namesIn } from '../../../files'
 import type { Scenario } from './director'
+import { fillIn, sceneTextsIn } from './texts/scene-texts'
 
 const MOST_LISTED = 8
 
 const hello: Scenario = {
   name: 'hello',
   shows: 'looks around and answers',
-  async play({ think, work, say, pause }, { projectFolder }) {
+  async play({ think, work, conclude, pause }, { projectFolder }) {
     await pause(400)
     await think('A greeting. A look at the project first makes the answer more useful.')
     const names = (await namesIn(projectFolder)).filter((name) => !name.startsWith('.'))
     await work('List files', {}, names.join('\n') || 'No files', { ms: 900 })
     const more = names.length > MOST_LISTED ? [`${names.length - MOST_LISTED} more`] : []
     const list = [...names.slice(0, MOST_LISTED), ...more].map((name) => `- ${name}`)
-    await say(
+    await conclude(
       names.length === 0
         ? 'Hello! I looked into your project, and it is still empty.\n\nWhat I make for you will stand there, beside the files that you add.'
         : `Hello! I looked into your project. This is in it:\n\n${list.join('\n')}`,
@@ -22,52 +23,49 @@ const hello: Scenario = {
   },
 }
 
+/** The newest comes first: the month, and how much. */
 const EXPENSES = [
-  { time: 'June', team: 'Shop', size: 480, what: 'A new till' },
-  { time: 'May', team: 'Bakehouse', size: 1250, what: 'A seal for the oven' },
-  { time: 'April', team: 'Market', size: 360, what: 'The stall' },
-  { time: 'March', team: 'Bakehouse', size: 210, what: 'Proofing baskets' },
+  { month: 5, amount: 480 },
+  { month: 4, amount: 1250 },
+  { month: 3, amount: 360 },
+  { month: 2, amount: 210 },
 ]
 
 const question: Scenario = {
   name: 'question',
   shows: 'asks you something before it goes on',
-  async play({ think, say, stage }) {
-    await think('The order of the report is a matter of taste. I had better ask.')
-    const options = [
-      { value: 'time', label: 'By date', detail: 'The newest month first' },
-      { value: 'team', label: 'By team', detail: 'One after the other' },
-      { value: 'size', label: 'By amount', detail: 'The largest items first' },
-    ]
-    const { status, values, text } = await stage.ask({
-      prompt: 'How should I order the report on the bakery’s expenses?',
-      options,
-    })
+  async play({ think, conclude, stage }, { locale }) {
+    const { question: texts } = sceneTextsIn(locale)
+    await think(texts.thought)
+    const options = Object.entries(texts.options).map(([value, [label = '', detail = '']]) => ({
+      value,
+      label,
+      detail,
+    }))
+    const { status, values, text } = await stage.ask({ prompt: texts.prompt, options })
     const [order] = values
     const choice = options.find(({ value }) => value === order)?.label
-    const rows = EXPENSES.toSorted((a, b) => {
-      if (order === 'team') return a.team.localeCompare(b.team)
-      return order === 'size' ? b.size - a.size : 0
-    }).map(
-      ({ time, team, size, what }) =>
-        `| ${time} | ${team} | ${what} | ${size.toLocaleString('en')} |`,
-    )
-    const opening =
-      status !== 'answered'
-        ? 'You left that open, so here is the report by date.'
-        : choice
-          ? `Good, **${choice}** it is. Here is the report.`
-          : `“${text}” is more than this scene can do, so here is the report by date.`
-    await say(
-      `${opening}\n\n| Month | Team | What | Amount |\n|---|---|---|--:|\n${rows.join('\n')}`,
-    )
+    const name = new Intl.DateTimeFormat(locale, { month: 'long', timeZone: 'UTC' })
+    const rows = EXPENSES.map(({ month, amount }, at) => {
+      const [team = '', what = ''] = texts.items[at] ?? []
+      return { team, what, amount, month: name.format(Date.UTC(2026, month)) }
+    })
+      .toSorted((a, b) => {
+        if (order === 'team') return a.team.localeCompare(b.team)
+        return order === 'size' ? b.amount - a.amount : 0
+      })
+      .map(({ month, team, what, amount }) => [month, team, what, amount.toLocaleString(locale)])
+    const answered = choice ? fillIn(texts.chosen, { choice }) : fillIn(texts.own, { text })
+    const opening = status === 'answered' ? answered : texts.open
+    const table = [texts.columns, ['---', '---', '---', '--:'], ...rows]
+    await conclude(`${opening}\n\n${table.map((row) => `| ${row.join(' | ')} |`).join('\n')}`)
   },
 }
 
 const choices: Scenario = {
   name: 'choices',
   shows: 'asks a question with several answers',
-  async play({ say, stage }) {
+  async play({ conclude, stage }) {
     const options = [
       { value: 'rye', label: 'Harbour rye' },
       { value: 'baguette', label: 'Sea salt baguette' },
@@ -81,7 +79,7 @@ const choices: Scenario = {
       allowCustom: false,
     })
     const chosen = options.filter(({ value }) => values.includes(value))
-    await say(
+    await conclude(
       chosen.length > 0
         ? `The summer menu:\n\n${chosen.map(({ label }) => `1. ${label}`).join('\n')}`
         : 'Then the menu stays as it is.\n\nYou can change your mind at any time.',
@@ -92,7 +90,7 @@ const choices: Scenario = {
 const approval: Scenario = {
   name: 'approval',
   shows: 'asks for your approval before a step that cannot be undone',
-  async play({ think, say, stage }) {
+  async play({ think, conclude, stage }) {
     await think('The order is ready. Sending it costs money, so this step is not mine to take.')
     const { values } = await stage.ask({
       id: `browser:approve:${stage.browser.id}:${randomUUID()}`,
@@ -107,7 +105,7 @@ const approval: Scenario = {
       ],
       allowCustom: false,
     })
-    await say(
+    await conclude(
       values.includes('approve')
         ? 'Thank you. In a real task the order for 25 kg of flour would be on its way now.\n\nThis was a scene: no browser was open and nothing was bought.'
         : 'I left the cart as it is, so nothing was ordered.\n\nYou can place the order yourself whenever you like.',

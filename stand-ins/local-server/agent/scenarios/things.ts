@@ -4,6 +4,7 @@ import { textDocument } from '../office/document'
 import type { NewArtifact } from '../../store/artifacts'
 import { draftRecord } from '../../store/skills'
 import type { Task } from '../agent'
+import { BRIEF_MODEL } from '../providers/models'
 import { textsIn } from '../texts/texts'
 import { FILES } from './bakery'
 import { budget } from './budget'
@@ -30,7 +31,7 @@ const making = (
 ): Scenario => ({
   name,
   shows,
-  async play({ think, work, say, stage }, { locale }) {
+  async play({ think, work, conclude, stage }, { locale, model }) {
     const texts = sceneTextsIn(locale)
     const { thought, closing, file } = make(texts, locale)
     await think(thought)
@@ -38,10 +39,25 @@ const making = (
     const result = saved.replace('{file}', () => file.file)
     const { writeFile } = textsIn(locale).steps
     await work(writeFile, { path: file.file }, result, { ms: 2600, steps })
-    await stage.createArtifact(file)
-    await say(closing)
+    const isBrief = model === BRIEF_MODEL
+    await stage.createArtifact(isBrief ? inBlue(file) : file)
+    await conclude(isBrief ? (closing.split('\n\n')[0] ?? closing) : closing)
   },
 })
+
+const BLUE = `:root {
+        --ground: light-dark(#eaf1f3, #0b151e);
+        --ink: light-dark(#0f2637, #e3edf1);
+        --soft: light-dark(#4a6170, #9bb0bd);
+        --line: light-dark(#0f263733, #e3edf12e);
+        --crust: light-dark(#0c5a73, #7cc4d8);
+      }`
+
+/** The same page as another model would make it. */
+const inBlue = (file: NewArtifact): NewArtifact =>
+  typeof file.content === 'string'
+    ? { ...file, content: file.content.replace('</style>', () => `  ${BLUE}\n    </style>`) }
+    : file
 
 /** A page that runs in the app at once. */
 const pageOf = (
@@ -54,56 +70,37 @@ const pageOf = (
   content: fillPage(template, { ...texts, title, lang: locale }),
 })
 
-const plan = () =>
-  textDocument([
-    { kind: 'title', text: 'A market stall for the summer' },
-    {
-      kind: 'text',
-      text: 'Nordlicht Bakery sells out by noon on Saturdays, while people still queue at the harbour market two streets away. A stall there would bring the bread to them.',
-    },
-    { kind: 'heading', text: 'What we propose' },
-    { kind: 'point', text: 'A stall every Saturday from May to September, 8:00 to 13:00' },
-    { kind: 'point', text: 'Four products only: rye, baguette, cardamom knots, seeded loaf' },
-    { kind: 'point', text: 'One person at the stall, one more batch on Friday night' },
-    { kind: 'heading', text: 'What it costs and brings' },
-    {
-      kind: 'table',
-      rows: [
-        ['', 'Each Saturday', 'Whole summer'],
-        ['Sales', '860', '18,920'],
-        ['Flour, butter, energy', '270', '5,940'],
-        ['Stall and wages', '230', '5,060'],
-        ['Left over', '360', '7,920'],
-      ],
-    },
-    { kind: 'heading', text: 'Next steps' },
-    { kind: 'text', text: 'The market office decides on stalls by the end of March.' },
+const COSTS = [860, 270, 230, 360]
+const SATURDAYS = 22
+
+const plan = (texts: SceneTexts['document'], locale: string) => {
+  const rows = texts.rows.map((name, at) => {
+    const cost = COSTS[at] ?? 0
+    return [name, cost.toLocaleString(locale), (cost * SATURDAYS).toLocaleString(locale)]
+  })
+  return textDocument([
+    { kind: 'title', text: texts.title },
+    { kind: 'text', text: texts.idea },
+    { kind: 'heading', text: texts.proposal },
+    ...texts.points.map((text) => ({ kind: 'point', text }) as const),
+    { kind: 'heading', text: texts.costs },
+    { kind: 'table', rows: [texts.columns, ...rows] },
+    { kind: 'heading', text: texts.next },
+    { kind: 'text', text: texts.decision },
   ])
-
-const COMPLAINTS = `Read the order first. Then answer in this order:
-
-1. Say sorry once, and name what went wrong in the customer's own words.
-2. Say what happens now: a new loaf, the money back, or both.
-3. Give the day on which it is done.
-
-## How it sounds
-
-- Six sentences at most, without excuses
-- No forms, and never a request for a photo of bread
-- Signed by whoever stood in the shop that day`
+}
 
 const picture: Scenario = {
   name: 'picture',
   shows: 'draws a picture',
-  async play({ think, say, pause, stage }, { projectFolder }) {
-    await think(
-      'A poster for the stall: the harbour in the morning, and a loaf that one can smell.',
-    )
-    const prompt = 'A harbour at dawn with a large loaf of bread in front'
+  async play({ think, conclude, pause, stage }, { projectFolder, locale }) {
+    const { picture: texts } = sceneTextsIn(locale)
+    const { prompt, heading, line } = texts
+    await think(texts.thought)
     const path = '.vekko/output/harbour-poster.svg'
-    const tool = stage.startTool({ name: 'Draw a picture', args: { prompt } })
+    const tool = stage.startTool({ name: texts.tool, args: { prompt } })
     await pause(3000)
-    await writeWhole(join(projectFolder, path), poster)
+    await writeWhole(join(projectFolder, path), fillPage(poster, { heading, line }))
     const image = { path, prompt, width: 1200, height: 750, mime_type: 'image/svg+xml' }
     stage.emit({
       type: 'response.in_progress',
@@ -113,27 +110,22 @@ const picture: Scenario = {
       content: JSON.stringify(image),
     })
     tool.end(`Saved ${path}`)
-    await say(
-      'Here is a poster for the stall. It is wide enough for the window and for the website.',
-    )
+    await conclude(texts.closing)
   },
 }
 
 const skill: Scenario = {
   name: 'skill',
   shows: 'drafts a skill that you can save and use again',
-  async play({ think, work, say, stage }) {
-    await think('Three complaints, answered in the same way each time. That is worth keeping.')
-    const draft = draftRecord({
-      name: 'complaint-reply',
-      description: 'Answers a complaint about an order. Use for mail about late or broken bread.',
-      instructions: COMPLAINTS,
-    })
-    await work('Draft skill', { name: 'complaint-reply' }, 'complaint-reply', { ms: 1600 })
-    stage.emit({ type: 'response.skill_created', skill: { ...draft, name: 'complaint-reply' } })
-    await say(
-      'This skill answers a complaint as you have done it so far.\n\nRead it, save it, and call for it with `/complaint-reply` in any message.',
-    )
+  async play({ think, work, conclude, stage }, { locale }) {
+    const { skill: texts } = sceneTextsIn(locale)
+    const { description, instructions } = texts
+    const name = 'complaint-reply'
+    await think(texts.thought)
+    await work(textsIn(locale).steps.draftSkill, { name }, name, { ms: 1600 })
+    const draft = draftRecord({ name, description, instructions })
+    stage.emit({ type: 'response.skill_created', skill: { ...draft, name } })
+    await conclude(texts.closing)
   },
 }
 
@@ -175,11 +167,9 @@ export const things = [
     closing: texts.inlineClosing,
     file: { ...pageOf(app, texts, locale), file: 'morning.html', display: 'inline' },
   })),
-  making('document', 'writes a text document', () => ({
-    thought: 'A proposal for the market office: one page, with the figures in a table.',
-    file: { title: 'A market stall for the summer', file: 'Proposal.docx', content: plan() },
-    closing:
-      'The proposal is one page long: the idea, what it costs and brings, and the next step.\n\nThe market office decides by the end of March.',
+  making('document', 'writes a text document', ({ document: texts }, locale) => ({
+    ...texts,
+    file: { title: texts.title, file: 'Proposal.docx', content: plan(texts, locale) },
   })),
   making('spreadsheet', 'makes a spreadsheet with formulas', ({ spreadsheet: texts }, locale) => ({
     ...texts,
@@ -189,15 +179,17 @@ export const things = [
     ...texts,
     file: { title: texts.title, file: 'Harbour.pptx', content: marketTalk(texts) },
   })),
-  making('notes', 'writes notes in Markdown', () => ({
-    thought: 'Short notes that can grow.',
+  making('notes', 'writes notes in Markdown', ({ notes: texts }) => ({
+    ...texts,
     file: {
-      title: 'Opening checklist',
+      title: texts.title,
       file: 'checklist.md',
-      content:
-        '# Opening checklist\n\n- [ ] Feed the starter\n- [ ] Oven to 250 °C\n- [ ] Shape the first 24 loaves\n- [ ] Chalk the menu\n\n> The baguettes go in last: they are best within the hour.\n',
+      content: [
+        `# ${texts.title}`,
+        texts.steps.map((step) => `- [ ] ${step}`).join('\n'),
+        `> ${texts.hint}\n`,
+      ].join('\n\n'),
     },
-    closing: 'The checklist has four steps, in the order of a morning.',
   })),
   making('table', 'writes a long table as CSV', () => ({
     thought: 'Every day of the first half of the year: plain rows that any program can read.',

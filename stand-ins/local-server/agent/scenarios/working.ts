@@ -1,53 +1,42 @@
 import { SALES_BY_DAY, LABELS, layOut, read, writeLabel } from './bakery'
 import type { Scenario } from './director'
+import { fillIn, sceneTextsIn } from './texts/scene-texts'
+
+/** Of rye and of spelt, in January and in November. */
+const PRICES = [0.92, 1.18, 1.41, 1.43]
 
 const research: Scenario = {
   name: 'research',
   shows: 'reads several sources and says where each figure came from',
   async play(director, task) {
     const { think, work, say, cite, stage, pause } = director
-    stage.emit({
-      type: 'response.first_take.delta',
-      delta: 'Rye has become dearer; I am checking by how much.',
-    })
+    const { research: texts } = sceneTextsIn(task.locale)
+    const price = new Intl.NumberFormat(task.locale, { minimumFractionDigits: 2 })
+    const [rye1 = '', rye2 = '', spelt1 = '', spelt2 = ''] = PRICES.map(price.format)
+    stage.emit({ type: 'response.first_take.delta', delta: texts.firstTake })
     stage.emit({ type: 'response.first_take.done' })
-    await think('Two things are needed: what the bakery paid, and what the market did meanwhile.')
-    const file = await read(director, task, 'flour.csv', { steps: ['Reading 11 months'] })
-    await say('The purchases are clear. Now the market.')
-    const web = await work(
-      'Search the web',
-      { query: 'rye flour wholesale price 2026' },
-      'Grain report, autumn 2026: rye up 21 % on the year after a wet harvest.',
-      { ms: 2200, steps: ['Searching', 'Reading the grain report'] },
-    )
+    await think(texts.thought)
+    const file = await read(director, task, 'flour.csv', { steps: [texts.reading] })
+    await say(texts.between)
+    const query = { query: texts.query }
+    const web = await work(texts.search, query, texts.found, { ms: 2200, steps: texts.searching })
     await pause(300)
-    await say(
-      [
-        '## Flour prices this year',
-        'Rye rose from **0.92** to **1.18** a kilo, which is 28 % more. The market rose by 21 %, so about a quarter of the increase is the supplier’s own.',
-        '| | January | November |\n|---|--:|--:|\n| Rye | 0.92 | 1.18 |\n| Spelt | 1.41 | 1.43 |',
-        'A second offer would be worth the call: at 1.5 tonnes a year the difference comes to roughly 100. The bakery and the grain report are made up.',
-      ].join('\n\n'),
-    )
+    const { market } = texts
+    await say(fillIn(texts.answer, { rye1, rye2, spelt1, spelt2, market }))
+    const found = [rye1, rye2, market, rye1, rye2, spelt1, spelt2]
     cite(
       [
         { tool_use_id: file, kind: 'file', label: 'flour.csv', path: 'bakery/flour.csv' },
         {
           tool_use_id: web,
           kind: 'web',
-          label: 'Grain report',
+          label: texts.source,
           url: 'https://grain.example/autumn',
-          requests: ['rye flour wholesale price 2026'],
+          requests: [texts.query],
         },
       ],
       [
-        { text: '0.92', from: file },
-        { text: '1.18', from: file },
-        { text: '21 %', from: web },
-        { text: '0.92', from: file },
-        { text: '1.18', from: file },
-        { text: '1.41', from: file },
-        { text: '1.43', from: file },
+        ...found.map((text) => ({ text, from: text === market ? web : file })),
         { text: '100', from: 'none' },
       ],
     )
@@ -66,7 +55,7 @@ const averages = WEEK.map((name, at) => {
 const code: Scenario = {
   name: 'code',
   shows: 'runs a calculation, gets it wrong and mends it',
-  async play({ think, run, say }, task) {
+  async play({ think, run, conclude }, task) {
     await think('Averages by weekday. A few lines of code are quicker than reading the table.')
     const path = await layOut(task, 'sales.csv')
     const description = 'Average sales by weekday'
@@ -88,7 +77,7 @@ for day in '${WEEK.join(' ')}'.split():
     })
     const others = averages.filter(({ name }) => name !== 'Sat').map(({ sales }) => sales)
     const saturday = averages.find(({ name }) => name === 'Sat')?.sales.toLocaleString('en')
-    await say(
+    await conclude(
       `Saturday brings in about **twice as much** as any other day: ${saturday} euros against ${Math.min(...others)} to ${Math.max(...others)}.\n\nIf you bake one batch more, bake it on Friday night.`,
     )
   },
@@ -97,7 +86,7 @@ for day in '${WEEK.join(' ')}'.split():
 const long: Scenario = {
   name: 'long',
   shows: 'works for a minute, so that you can add a message or stop it',
-  async play({ think, work, say, pause, stage }, task) {
+  async play({ think, work, say, conclude, pause, stage }, task) {
     const path = await layOut(task, 'labels.csv')
     const wrong = LABELS.filter(([, label, recipe]) => label !== recipe)
     const allergens = new Set(LABELS.flatMap(([, , recipe]) => recipe.split(', ')))
@@ -120,7 +109,7 @@ const long: Scenario = {
       await pause(800)
     }
     const names = wrong.map(([name]) => `- ${name}`).join('\n')
-    await say(
+    await conclude(
       `All labels are checked. These lacked **sesame** and have new ones in \`bakery/labels\`:\n\n${names}`,
     )
   },

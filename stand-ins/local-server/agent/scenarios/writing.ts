@@ -1,5 +1,6 @@
 import type { Scenario } from './director'
 import answer from './files/answer.md?raw'
+import { sceneTextsIn } from './texts/scene-texts'
 
 const markdown: Scenario = {
   name: 'markdown',
@@ -15,33 +16,33 @@ const fence = (language: string, body: string) => `\`\`\`${language}\n${body}\n\
 const chart: Scenario = {
   name: 'chart',
   shows: 'draws charts',
-  async play({ think, say }) {
-    await think('Sales over months are a line; shares of products are a ring.')
+  async play({ think, conclude }, { locale }) {
+    const { chart: texts } = sceneTextsIn(locale)
+    const month = new Intl.DateTimeFormat(locale, { month: 'short', timeZone: 'UTC' })
+    await think(texts.thought)
+    const titled = (text: string) => ({ plugins: { title: { display: true, text } } })
     const sales = {
       type: 'line',
       data: {
-        labels: ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun'],
+        labels: Array.from({ length: 6 }, (_, at) => month.format(Date.UTC(2026, at))),
         datasets: [
-          { label: 'This year', data: [14.2, 13.9, 15.8, 16.4, 19.7, 20.3], tension: 0.35 },
-          { label: 'Last year', data: [12.8, 13.1, 13.6, 14.9, 16.2, 17], tension: 0.35 },
+          { label: texts.thisYear, data: [14.2, 13.9, 15.8, 16.4, 19.7, 20.3] },
+          { label: texts.lastYear, data: [12.8, 13.1, 13.6, 14.9, 16.2, 17] },
         ],
       },
-      options: { plugins: { title: { display: true, text: 'Sales in thousands' } } },
+      options: titled(texts.salesTitle),
     }
     const shares = {
       type: 'doughnut',
-      data: {
-        labels: ['Rye', 'Baguette', 'Cardamom knots', 'Seeded loaf', 'Other'],
-        datasets: [{ data: [34, 22, 19, 14, 11] }],
-      },
-      options: { plugins: { title: { display: true, text: 'Shares of sales in percent' } } },
+      data: { labels: texts.breads, datasets: [{ data: [34, 22, 19, 14, 11] }] },
+      options: titled(texts.sharesTitle),
     }
-    await say(
+    await conclude(
       [
-        '## Sales',
-        'Since May the bakery sells about a fifth more than last year.',
+        `## ${texts.heading}`,
+        texts.intro,
         fence('chartjs', JSON.stringify(sales, null, 2)),
-        'A third of it is rye:',
+        texts.between,
         fence('chartjs', JSON.stringify(shares, null, 2)),
       ].join('\n\n'),
     )
@@ -51,25 +52,20 @@ const chart: Scenario = {
 const diagram: Scenario = {
   name: 'diagram',
   shows: 'draws a diagram',
-  async play({ think, say }) {
-    await think('The way of an order has one decision in it. A flowchart, from left to right.')
-    await say(
-      [
-        '## The way of an order',
-        fence(
-          'mermaid',
-          [
-            'flowchart LR',
-            '  order[Order] --> stock{Flour?}',
-            '  stock -->|yes| bake[Mix and bake]',
-            '  stock -->|no| mill[Call the mill]',
-            '  mill --> bake',
-            '  bake --> shop[Shop at seven]',
-            '  bake --> market[Market on Saturday]',
-          ].join('\n'),
-        ),
-        'Only one step can hold an order up: the call to the mill. Two more sacks in stock would take it away.',
-      ].join('\n\n'),
+  async play({ think, conclude }, { locale }) {
+    const { diagram: texts } = sceneTextsIn(locale)
+    await think(texts.thought)
+    const flow = [
+      'flowchart LR',
+      `  order[${texts.order}] --> stock{${texts.flour}}`,
+      `  stock -->|${texts.yes}| bake[${texts.bake}]`,
+      `  stock -->|${texts.no}| mill[${texts.mill}]`,
+      '  mill --> bake',
+      `  bake --> shop[${texts.shop}]`,
+      `  bake --> market[${texts.market}]`,
+    ]
+    await conclude(
+      [`## ${texts.heading}`, fence('mermaid', flow.join('\n')), texts.closing].join('\n\n'),
     )
   },
 }

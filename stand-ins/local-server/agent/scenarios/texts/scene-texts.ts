@@ -22,3 +22,7 @@ export function fillPage(page: string, texts: Readonly<Record<string, unknown>>)
     return typeof text === 'string' ? text : JSON.stringify(text)
   })
 }
+
+/** Puts values where a sentence has their names in braces. */
+export const fillIn = (text: string, values: Readonly<Record<string, string>>): string =>
+  text.replaceAll(/{(\w+)}/g, (_, name: string) => values[name] ?? '')
