@@ -90,7 +90,7 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
     await tell(schedule, run, result)
   }
 
-  async function tell({ id, title }: Schedule, run: ScheduleRun, { status, outcome }: Result) {
+  async function tell(schedule: Schedule, run: ScheduleRun, { status, outcome }: Result) {
     const succeeded = status === 'success'
     const wish = succeeded ? 'schedule_notify_succeeded' : 'schedule_notify_failed'
     if (stores.settings.value(wish) !== 'true') return
@@ -98,10 +98,10 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
     await stores.notices.put({
       id: randomUUID(),
       kind: `scheduled_run.${kind}`,
-      subject: title,
+      subject: `${schedule.title}, ${dayAndTime(schedule, run.slotAt)}`,
       createdAt: new Date().toISOString(),
       readAt: null,
-      target: { conversationId: run.conversationId, scheduleId: id },
+      target: { conversationId: run.conversationId, scheduleId: schedule.id },
     })
   }
 
@@ -168,6 +168,16 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
 }
 
 type Result = Pick<ScheduleRun, 'status' | 'outcome' | 'error'>
+
+/** Tells the runs of one schedule apart. */
+const dayAndTime = ({ locale, timezone }: Schedule, at: string) =>
+  new Intl.DateTimeFormat(locale, {
+    month: 'short',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+    timeZone: timezone,
+  }).format(Date.parse(at))
 
 const wordsFor = (schedule: Schedule | undefined) => textsIn(localeOf(schedule?.locale)).runs
 

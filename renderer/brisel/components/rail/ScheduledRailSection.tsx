@@ -4,6 +4,7 @@ import { useStore } from '../../../lib/store'
 import { isScheduleOf } from '../../lib/project-facts'
 import type { ProjectRecord } from '../../lib/projects'
 import { relativeTimeSigned } from '../../lib/relative-time'
+import { scheduleState, scheduleStatusBadge } from '../../lib/schedules/status'
 import { schedules } from '../../state/data/schedules'
 import { openSchedule } from '../../state/navigation'
 import { RailCard } from './RailCard'
@@ -19,6 +20,7 @@ export function ScheduledRailSection({ project }: ScheduledRailSectionProps) {
   usePassingTime()
   const t = useTexts('shell')
   const chat = useTexts('chat')
+  const projects = useTexts('projects')
   const own = useStore(schedules).filter((one) => isScheduleOf(one, project))
   return (
     <RailCard title={t('rail.scheduled.title')}>
@@ -28,7 +30,12 @@ export function ScheduledRailSection({ project }: ScheduledRailSectionProps) {
           key={schedule.id}
           icon="clock"
           title={schedule.title || chat('taskRows.scheduledTask')}
-          when={relativeTimeSigned(schedule.nextRunAt)}
+          // What rests has no next run, whatever time stands there.
+          when={
+            scheduleState(schedule) === 'active'
+              ? relativeTimeSigned(schedule.nextRunAt)
+              : projects(scheduleStatusBadge(schedule).label)
+          }
           onOpen={() => openSchedule(schedule.id)}
         />
       ))}

@@ -21,7 +21,11 @@ describe('schedules', () => {
     await expect
       .poll(notices)
       .toMatchObject([
-        { kind: 'scheduled_run.succeeded', subject: 'Digest', target: { scheduleId: id } },
+        {
+          kind: 'scheduled_run.succeeded',
+          subject: expect.stringMatching(/^Digest, \w+ \d/),
+          target: { scheduleId: id },
+        },
       ])
     expect(rows((await json('GET', '/schedules/')).schedules)).toMatchObject([
       {
