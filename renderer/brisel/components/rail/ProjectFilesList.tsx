@@ -26,13 +26,22 @@ import { useFileChooser } from '../common/use-file-chooser'
 import { fileIcon } from './rail-artifacts'
 import { RailHeading } from './RailCard'
 import { LinkedFileRow, linkedFiles, useLinkedFilesMenu } from './LinkedFiles'
-import { RailHint, RailRow } from './RailRow'
+import { RailHint, RailRow, useFirstFiles } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
 import { shortAge } from './short-age'
 import { useLoaded } from './use-loaded'
 import './rail.css'
 
 const isHidden = (path: string): boolean => path.split('/').some((part) => part.startsWith('.'))
+
+const nameOf = ({ path }: FileRecord): string => path.slice(path.lastIndexOf('/') + 1)
+
+/** Files of the same name lie in different folders. */
+function namesMetAgain(files: readonly FileRecord[]): ReadonlySet<string> {
+  const met = new Set<string>()
+  const again = files.map(nameOf).filter((name) => met.has(name) || !met.add(name))
+  return new Set(again)
+}
 
 /** The instructions, then what changed last. */
 const listed = (files: readonly FileRecord[]): readonly FileRecord[] =>
@@ -62,6 +71,8 @@ export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps)
   const { chooser, chooseFiles } = useFileChooser(upload)
   const { isDragging, dropHandlers } = useFileDrop({ onFiles: upload, disabled: isUploading })
   const files = listed(value?.files ?? [])
+  const { shown, more } = useFirstFiles(files)
+  const twins = namesMetAgain(files)
   const linked = useLoaded(name, refreshKey, () => linkedFiles(name))
   const linking = { project: name, onChanged: linked.reload, onError: setError }
   const services = useLinkedFilesMenu(linking)
@@ -92,24 +103,24 @@ export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps)
       {value && count === 0 && !isUploading && (
         <RailHint icon="upload" text={t('rail.context.emptyProjectFiles')} onClick={chooseFiles} />
       )}
-      <div className="rail-scrolls">
-        {files.map((file) => (
-          <ProjectFileRow
-            key={file.path}
-            project={project}
-            file={file}
-            onChanged={reload}
-            onError={setError}
-          />
-        ))}
-        {linked.value?.map((one) => (
-          <LinkedFileRow
-            key={`${one.service.engine} ${String(one.file['id'])}`}
-            linked={one}
-            {...linking}
-          />
-        ))}
-      </div>
+      {shown.map((file) => (
+        <ProjectFileRow
+          key={file.path}
+          project={project}
+          file={file}
+          hasTwin={twins.has(nameOf(file))}
+          onChanged={reload}
+          onError={setError}
+        />
+      ))}
+      {more}
+      {linked.value?.map((one) => (
+        <LinkedFileRow
+          key={`${one.service.engine} ${String(one.file['id'])}`}
+          linked={one}
+          {...linking}
+        />
+      ))}
       {value?.truncated && <p className="rail-note">{t('rail.context.truncated')}</p>}
       <FileDropOverlay active={isDragging} label={t('rail.context.dropToAdd')} />
       {chooser}
@@ -141,15 +152,17 @@ function useUpload(name: string, reload: () => Promise<void>) {
 interface ProjectFileRowProps {
   readonly project: ProjectRecord
   readonly file: FileRecord
+  /** Another one has the same name: the folder tells them apart. */
+  readonly hasTwin: boolean
   readonly onChanged: () => Promise<void>
   readonly onError: (message: string) => void
 }
 
-function ProjectFileRow({ project, file, onChanged, onError }: ProjectFileRowProps) {
+function ProjectFileRow({ project, file, hasTwin, onChanged, onError }: ProjectFileRowProps) {
   usePassingTime()
   const t = useTexts('shell')
   const { path, size = 0, modified = 0 } = file
-  const nameStart = path.lastIndexOf('/') + 1
+  const folder = path.slice(0, Math.max(0, path.lastIndexOf('/')))
   const canDelete = canDeleteFile(project, file, host.isWeb)
   const remove = async () => {
     const isSure = await confirm({
@@ -171,8 +184,9 @@ function ProjectFileRow({ project, file, onChanged, onError }: ProjectFileRowPro
   return (
     <RailRow
       icon={fileIcon(/\.[^./]+$/.exec(path)?.[0] ?? '')}
-      title={isInstructions(file) ? t('rail.context.instructions') : path.slice(nameStart)}
-      lines={[isInstructions(file) ? null : path.slice(0, Math.max(0, nameStart - 1))]}
+      title={isInstructions(file) ? t('rail.context.instructions') : nameOf(file)}
+      isFileName={!isInstructions(file)}
+      lines={[hasTwin && !isInstructions(file) ? folder : null]}
       tooltip={size > 0 ? `${path} · ${Math.ceil(size / 1024)} KB` : path}
       when={modified > 0 ? shortAge(modified * 1000) : null}
       onOpen={() =>

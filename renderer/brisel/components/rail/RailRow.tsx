@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from 'react'
+import { useState, type ReactNode, type Ref } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, type IconName } from '../../../ui'
 import { ItemActions } from '../collection/items'
@@ -8,6 +8,8 @@ import './rail.css'
 interface RailRowProps {
   readonly icon: IconName
   readonly title: string
+  /** Of a file: what tells it from others stands at both ends. */
+  readonly isFileName?: boolean
   readonly tooltip?: string
   /** Below the title. */
   readonly lines?: readonly (string | null)[]
@@ -21,7 +23,8 @@ interface RailRowProps {
   readonly ref?: Ref<HTMLDivElement>
 }
 
-export function RailRow({ icon, title, lines = [], when, actions, ...props }: RailRowProps) {
+export function RailRow(props: RailRowProps) {
+  const { icon, title, isFileName = false, lines = [], when, actions } = props
   return (
     <div ref={props.ref} className={cx('item rail-row', props.className)}>
       <Icon of={icon} />
@@ -32,7 +35,7 @@ export function RailRow({ icon, title, lines = [], when, actions, ...props }: Ra
           title={props.tooltip ?? title}
           onClick={props.onOpen}
         >
-          {title}
+          {isFileName ? <FileName name={title} /> : title}
         </button>
         {lines.map((line) => line && <p key={line}>{line}</p>)}
       </div>
@@ -44,6 +47,19 @@ export function RailRow({ icon, title, lines = [], when, actions, ...props }: Ra
     </div>
   )
 }
+
+const [LONGEST_WHOLE, END] = [20, 10]
+
+/** A long name loses its middle. */
+const FileName = ({ name }: { readonly name: string }) =>
+  name.length <= LONGEST_WHOLE ? (
+    name
+  ) : (
+    <span className="rail-file-name">
+      <span className="cut">{name.slice(0, -END)}</span>
+      <span>{name.slice(-END)}</span>
+    </span>
+  )
 
 interface RailHintProps {
   readonly icon: IconName
@@ -73,4 +89,21 @@ export function RailShowMore({ hiddenCount, expanded, onToggle }: RailShowMorePr
       {expanded ? t('rail.showMore.less') : t('rail.showMore.more', { count: hiddenCount })}
     </button>
   )
+}
+
+const MOST_FILES = 10
+
+/** The beginning of a long list, and the way to the rest. The rail itself is what scrolls. */
+export function useFirstFiles<T>(files: readonly T[]) {
+  const [isExpanded, setIsExpanded] = useState(false)
+  return {
+    shown: isExpanded ? files : files.slice(0, MOST_FILES),
+    more: (
+      <RailShowMore
+        hiddenCount={files.length - MOST_FILES}
+        expanded={isExpanded}
+        onToggle={() => setIsExpanded(!isExpanded)}
+      />
+    ),
+  }
 }

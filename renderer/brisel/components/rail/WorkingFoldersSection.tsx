@@ -16,7 +16,7 @@ import { confirm } from '../../state/dialogs'
 import { ItemButton } from '../collection/ItemButton'
 import { ItemActions } from '../collection/items'
 import { RailHeading } from './RailCard'
-import { RailHint } from './RailRow'
+import { RailHint, useFirstFiles } from './RailRow'
 import { useAttempts } from './use-attempts'
 import { type Seen, useLoaded } from './use-loaded'
 import '../collection/items.css'
@@ -175,6 +175,8 @@ function WorkingFolderFiles({ taskId, folderId, refreshKey }: WorkingFolderFiles
   const { value, error, isLoading } = useLoaded(folderId, refreshKey, () =>
     listConversationFolderFiles(taskId, folderId),
   )
+  const files = visibleFolderFiles(value?.files ?? [])
+  const { shown, more } = useFirstFiles(files)
   if (isLoading) return <p className="rail-note">{t('rail.workingFolders.loadingFiles')}</p>
   if (error) {
     return (
@@ -183,19 +185,19 @@ function WorkingFolderFiles({ taskId, folderId, refreshKey }: WorkingFolderFiles
       </p>
     )
   }
-  const files = visibleFolderFiles(value?.files ?? [])
   if (files.length === 0 && !value?.truncated) {
     return <p className="rail-note">{t('rail.workingFolders.emptyFolder')}</p>
   }
   return (
     <>
-      <ul className="rail-files rail-scrolls">
-        {files.map(({ path }) => (
+      <ul className="rail-files">
+        {shown.map(({ path }) => (
           <li key={path} className="cut" title={path} data-testid="folder-file-row">
             {path}
           </li>
         ))}
       </ul>
+      {more}
       {value?.truncated && <p className="rail-note">{t('rail.context.truncated')}</p>}
     </>
   )
