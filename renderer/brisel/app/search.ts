@@ -1,6 +1,6 @@
 /** What the search palette offers, and where it leads. */
 import { searchBrisel, type SearchResult } from '../api/search'
-import { namedSearchRows, recentSearchRows } from '../state/search-items'
+import { datedResults, namedSearchRows, recentSearchRows } from '../state/search-items'
 import { artifactOriginConversationId } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { textOf } from '../lib/records'
@@ -49,7 +49,8 @@ export async function search(
 ): Promise<{ readonly results: readonly SearchResult[] }> {
   const { results } = await searchBrisel(query)
   const isOffered = await Promise.all(results.map(leadsSomewhere))
-  return { results: results.filter((_, at) => isOffered[at]) }
+  const offered = results.filter((_, at) => isOffered[at])
+  return { results: datedResults(offered, listedTasks.get()) }
 }
 
 const canShow = (result: SearchResult): boolean =>

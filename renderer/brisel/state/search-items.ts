@@ -5,7 +5,7 @@ import type { IconName } from '../../ui'
 import { matchesSearch } from '../lib/matches-search'
 import { projectDisplayName } from '../lib/project-names'
 import type { ProjectRecord } from '../lib/projects'
-import { timeOf } from '../lib/relative-time'
+import { relativeTimeAgo, timeOf } from '../lib/relative-time'
 import type { TaskRecord } from '../lib/turn/types'
 
 const MOST_TASKS = 5
@@ -49,6 +49,22 @@ export function groupSearchResults(
   })
 }
 
+/** Runs of one schedule have the same title, project and words. */
+const dated = ({ updatedAt }: TaskRecord, about = ''): string =>
+  [relativeTimeAgo(updatedAt), about].filter(Boolean).join(' · ')
+
+/** Answers of the server, with the time of each task that the page knows. */
+export function datedResults(
+  results: readonly SearchResult[],
+  tasks: Tasks,
+): readonly SearchResult[] {
+  const known = new Map(tasks.map((task) => [task.id, task]))
+  return results.map((result) => {
+    const task = result.type === 'task' && known.get(result.id ?? '')
+    return task ? { ...result, subtitle: dated(task, result.subtitle) } : result
+  })
+}
+
 type Tasks = readonly TaskRecord[]
 type Projects = readonly ProjectRecord[]
 
@@ -62,7 +78,7 @@ const rowsOf = (tasks: Tasks, projects: Projects, all: Projects): readonly Searc
       type: 'task',
       id: task.id,
       title: task.title || untitled,
-      subtitle: projectNameOf(task, all),
+      subtitle: dated(task, projectNameOf(task, all)),
     })),
     ...projects.map((project) => ({
       type: 'project',
