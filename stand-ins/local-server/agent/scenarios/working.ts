@@ -12,7 +12,9 @@ const research: Scenario = {
     const { think, work, say, cite, stage, pause } = director
     const { research: texts } = sceneTextsIn(task.locale)
     const price = new Intl.NumberFormat(task.locale, { minimumFractionDigits: 2 })
-    const [rye1 = '', rye2 = '', spelt1 = '', spelt2 = ''] = PRICES.map(price.format)
+    const [rye1 = '', rye2 = '', spelt1 = '', spelt2 = ''] = PRICES.map((amount) =>
+      price.format(amount),
+    )
     stage.emit({ type: 'response.first_take.delta', delta: texts.firstTake })
     stage.emit({ type: 'response.first_take.done' })
     await think(texts.thought)
