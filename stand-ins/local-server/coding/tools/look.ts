@@ -34,7 +34,9 @@ export async function listFiles(turn: Turn, path: string): Promise<Done> {
   )
   const names = (await Promise.all(lists)).flat().filter(isBelow(path))
   const text = names.length > MOST_LINES ? foldersOf(names) : names.join('\n') || 'No files.'
-  show(turn, `list ${path}`, { type: 'listFiles', path }, text)
+  // A dot is no name that people know a folder by.
+  const name = path === '.' ? basename(session.workspace_path) : path
+  show(turn, `list ${path}`, { type: 'listFiles', path: name }, text)
   return yes(text)
 }
 
