@@ -7,6 +7,7 @@ import { withDeploymentBrand } from './shared/web-page/deployment-brand'
 import {
   galleryImageOrigins,
   orgBrandImageOrigins,
+  withAppFrameSources,
   withDraftLinkFrameSources,
   withDrivePickerSources,
   withGalleryImageSources,
@@ -32,7 +33,9 @@ function hostedPage(): Plugin {
         const gallery = withGallerySources(pictures, hostedServiceUrl('console', apiUrl))
         const images = withOrgBrandImageSources(gallery, orgBrandImageOrigins(environment))
         const reach = withSignInSources(images, hostedServiceUrl('auth', apiUrl))
-        return withDeploymentBrand(withDrivePickerSources(withDraftLinkFrameSources(reach)))
+        return withDeploymentBrand(
+          withDrivePickerSources(withDraftLinkFrameSources(withAppFrameSources(reach))),
+        )
       },
     },
     generateBundle() {

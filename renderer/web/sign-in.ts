@@ -3,6 +3,8 @@
  * it, and this module is never loaded.
  */
 import { revokeLiveAppPreviews } from '../brisel/api/live-apps'
+import { closeLiveApps } from '../brisel/state/artifacts/live-app-closing'
+import { endViewerSession } from '../brisel/state/artifacts/viewer-session'
 import { settingsSaved } from '../brisel/api/settings'
 import { host } from '../platform/host'
 import { CLIENT_ID, REALM_URL, identityClient, pageAddress } from './client'
@@ -16,12 +18,13 @@ export { listWebOrganizations, switchWebOrganization } from './organizations'
 const LONGEST_PREPARATION_MS = 3000
 const prepareSignOut = () =>
   Promise.race([
-    Promise.allSettled([revokeLiveAppPreviews(), settingsSaved()]),
+    Promise.allSettled([revokeLiveAppPreviews(), endViewerSession(), settingsSaved()]),
     new Promise((resolve) => setTimeout(resolve, LONGEST_PREPARATION_MS)),
   ])
 
 export async function logout(): Promise<void> {
   if (!identityClient.authenticated) return
+  closeLiveApps()
   await prepareSignOut()
   await identityClient.logout({ redirectUri: pageAddress() })
 }

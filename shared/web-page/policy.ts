@@ -4,6 +4,7 @@
  * template that they do not understand.
  */
 import { BUILD_HOSTED_DOMAIN } from '../build-channel.gen'
+import { LOCAL_APPS_DOMAIN, PUBLISHED_APPS_ORIGIN } from './app-origins'
 
 /** @param environment the one that a build is for; without it the page serves both that are open */
 const imageOriginsOf =
@@ -101,6 +102,14 @@ export function withDraftLinkFrameSources(page: string): string {
   if (listed) throw new Error(`The web page's Content-Security-Policy already lists ${listed}.`)
   const framed = widen(page, 'frame-src', DRAFT_LINK_ORIGINS, purpose)
   return widen(framed, 'child-src', DRAFT_LINK_ORIGINS, purpose)
+}
+
+/** Apps are shown where they run. */
+export function withAppFrameSources(page: string): string {
+  const purpose = 'apps'
+  const origins = [PUBLISHED_APPS_ORIGIN, `http://*.${LOCAL_APPS_DOMAIN}:*`]
+  const reached = widen(page, 'connect-src', [PUBLISHED_APPS_ORIGIN], purpose)
+  return widen(widen(reached, 'frame-src', origins, purpose), 'child-src', origins, purpose)
 }
 
 /** The widget for files of a drive comes from Google, and draws itself in a frame of its own. */

@@ -73,10 +73,7 @@ export const createLiveAppPreview = (launchId: string): Promise<JsonRecord> =>
 export const keepLiveAppPreview = (id: string): Promise<unknown> =>
   apiJson(route`/live-apps/previews/${id}/keepalive`, { method: 'POST', timeoutMs })
 
-/**
- * It also arrives when the page closes.
- * @planned
- */
+/** It also arrives when the page closes. */
 export const revokeLiveAppPreview = (id: string): Promise<unknown> =>
   apiJson(route`/live-apps/previews/${id}`, { method: 'DELETE', keepalive: true, timeoutMs })
 

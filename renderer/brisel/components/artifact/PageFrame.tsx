@@ -12,17 +12,21 @@ export interface PageFrameProps {
   readonly port: PagePort
   /** Within a text it only shows itself. Where it has the screen, it may also open windows. */
   readonly isEmbedded?: boolean
+  /** It has an origin of its own, and may keep what it needs there. */
+  readonly isApp?: boolean
   /** Another page takes its place, and is heard instead. */
   readonly isLeaving?: boolean
   readonly onLoad?: () => void
 }
+
+const ALONE = 'allow-scripts allow-popups allow-forms allow-modals'
 
 /**
  * A page that the agent made, in a frame from which it reaches nothing of the app: it has an origin
  * and a process of its own, and no request of it carries the app's keys.
  */
 export function PageFrame(props: PageFrameProps) {
-  const { url, document, title, port, isEmbedded = false, onLoad } = props
+  const { url, document, title, port, isEmbedded = false, isApp = false, onLoad } = props
   const frame = useRef<HTMLIFrameElement>(null)
   const themeVersion = useThemeVersion()
   const fit = usePageFit(port, frame, props.isLeaving)
@@ -38,7 +42,7 @@ export function PageFrame(props: PageFrameProps) {
       title={title}
       // Within a text, the frame is as high as the page.
       style={isEmbedded ? undefined : fit}
-      sandbox={isEmbedded ? 'allow-scripts' : 'allow-scripts allow-popups allow-forms allow-modals'}
+      sandbox={isEmbedded ? 'allow-scripts' : `${isApp ? 'allow-same-origin ' : ''}${ALONE}`}
       onLoad={() => {
         tellTheme(port)
         onLoad?.()

@@ -13,10 +13,16 @@ import {
   type ArtifactRecord,
 } from '../../lib/artifacts/artifact-kinds'
 import { csvPreview, csvTruncationNote } from '../../lib/artifacts/csv'
+import { isOrgMode } from '../../lib/feature-flags'
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
 import { textOf } from '../../lib/records'
 import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
-import { hostedPageSource, pageAddress, type PageVersion } from './hosted-page-source'
+import {
+  hostedPageSource,
+  pageAddress,
+  publishedAppSource,
+  type PageVersion,
+} from './hosted-page-source'
 
 /** What an artifact looks like, as far as it is known by now. */
 export type ArtifactPreview =
@@ -28,6 +34,8 @@ export type ArtifactPreview =
       readonly document?: string
       /** After this its address leads nowhere. */
       readonly lastsMs?: number
+      /** It has an origin of its own. */
+      readonly isApp?: boolean
     }
   | {
       readonly kind: 'markdown' | 'plain'
@@ -70,6 +78,9 @@ async function readPreview(artifact: ArtifactRecord, page: PageVersion): Promise
   }
   if (host.isWeb && draftUrl && isHtmlArtifact(artifact) && !isLiveApp(artifact)) {
     return { kind: 'page', ...(await hostedPageSource(artifact, page)) }
+  }
+  if (host.isWeb && isOrgMode() && isLiveApp(artifact)) {
+    return { kind: 'page', ...(await publishedAppSource(artifact, page)) }
   }
   if (!path) return { kind: 'failed', reason: t('viewer.noLocalPath') }
   if (isTextFile({ path })) return readText(path)

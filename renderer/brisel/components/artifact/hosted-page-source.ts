@@ -15,6 +15,7 @@ import { putFirstInHead } from '../../lib/artifacts/page-blocks'
 import { isDraftLinksEnabled, setDraftLinksEnabled } from '../../lib/feature-flags'
 import { textOf } from '../../lib/records'
 import { inlineDraftAssets } from '../../state/artifacts/inline-draft'
+import { openViewerSession } from '../../state/artifacts/viewer-session'
 import { fetchAuthResource } from '../../state/auth-files'
 
 export interface HostedPageSource {
@@ -23,6 +24,8 @@ export interface HostedPageSource {
   readonly document?: string
   /** In milliseconds from now. */
   readonly lastsMs?: number
+  /** It has an origin of its own, where it keeps what it needs. */
+  readonly isApp?: boolean
 }
 
 const SCOPE = 'renderer.brisel.components.artifact.htmlPreviewSource'
@@ -44,7 +47,7 @@ export function linkLastsMs(expiresAt: unknown, now = Date.now()): number {
 /** A link that works for a while without any token. */
 async function askDraftLink(
   artifact: ArtifactRecord,
-): Promise<Required<Omit<HostedPageSource, 'document'>>> {
+): Promise<{ readonly url: string; readonly lastsMs: number }> {
   const id = artifactUuid(artifact)
   const path = route`/artifacts/drafts/${artifact.projectId || 'local'}/${id}/link`
   const answer = await apiRecord(path, sending('POST', {}))
@@ -86,6 +89,21 @@ export function pageAddress(url: string, { version, hasComments = false }: PageV
   address.searchParams.set('v', version)
   if (hasComments) address.searchParams.set('__vekkoComments', '1')
   return address.href
+}
+
+/** An app with a server of its own, as others see it. */
+export async function publishedAppSource(
+  { publishedUrl = '', accessMode }: ArtifactRecord,
+  page: PageVersion,
+): Promise<HostedPageSource> {
+  const app = URL.canParse(publishedUrl) ? new URL(publishedUrl) : null
+  const own = [location.origin, new URL(host.getApiOrigin(), location.href).origin]
+  if (app?.protocol !== 'https:' || own.includes(app.origin)) {
+    throw new Error(sharedTranslator('artifacts')('viewer.appNotPublishedYet'))
+  }
+  const url = pageAddress(app.href, { version: page.version })
+  const isForSome = accessMode === 'restricted'
+  return { url: isForSome ? await openViewerSession(url, host.getAccessToken) : url, isApp: true }
 }
 
 export async function hostedPageSource(

@@ -2,13 +2,16 @@ import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { openAddress } from '../../../../lib/open-address'
 import { useStore } from '../../../../lib/store'
+import { host } from '../../../../platform/host'
 import { Button, Icon } from '../../../../ui'
 import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { describeAppServerStatus, liveAppLaunchPrompt } from '../../../lib/artifacts/live-apps'
+import { liveAppViewOrigin } from '../../../lib/artifacts/live-app-origin'
 import { closeArtifact } from '../../../state/artifacts/opened'
 import { sendFromArtifact } from '../../../state/send/from-artifact'
 import { useSession } from '../session'
+import { LiveAppFrame } from './LiveAppFrame'
 import { useLiveAppState } from './use-live-app-state'
 import '../viewer.css'
 
@@ -17,7 +20,15 @@ export function LiveApp({ artifact }: { readonly artifact: ArtifactRecord }) {
   const t = useTexts('artifacts')
   const tProjects = useTexts('projects')
   const { taskId, failure, loading } = useSession()
-  const notice = describeAppServerStatus(useLiveAppState(artifact, useStore(loading.count)))
+  const count = useStore(loading.count)
+  const known = useLiveAppState(artifact, count)
+  const origin = host.isWeb ? liveAppViewOrigin(known.state, location) : ''
+  if (known.state && origin) {
+    const { launchId, address: own } = known.state
+    const props = { origin, launchId, onOpen: () => openAddress(own) }
+    return <LiveAppFrame key={`${launchId}:${count}`} {...props} />
+  }
+  const notice = describeAppServerStatus(known)
   if (!notice) return <PreviewWatermark />
   const { address, text, canLaunch } = notice
   const launch = async () => {

@@ -15,13 +15,15 @@ interface PagePreviewProps {
   readonly title: string
   /** After this its address leads nowhere. */
   readonly lastsMs?: number
+  readonly isApp?: boolean
 }
 
 /** A page that never ends loading is shown all the same. */
 const PATIENCE_MS = 4000
 
 /** The page that is shown stays until the next one can be seen, so that no change flashes. */
-export function PagePreview({ artifact, url, document, title, lastsMs }: PagePreviewProps) {
+export function PagePreview(props: PagePreviewProps) {
+  const { artifact, url, document, title, lastsMs, isApp } = props
   const { page, loading, taskId } = useSession()
   useInlineState(artifact, page, taskId, closeArtifact)
   const [shown, setShown] = useState<Pick<PagePreviewProps, 'url' | 'document'> | null>(null)
@@ -54,9 +56,14 @@ export function PagePreview({ artifact, url, document, title, lastsMs }: PagePre
         key={url}
         url={url}
         document={document}
+        isApp={isApp}
         title={title}
         port={page}
-        onLoad={loading.noteLoaded}
+        onLoad={() => {
+          loading.noteLoaded()
+          // It runs without our script, which would tell when it can be seen.
+          if (isApp) setShown({ url, document })
+        }}
       />
       {!shown && <PreviewWatermark />}
     </>
