@@ -4,15 +4,23 @@ import { type JsonRecord, parseRecord } from './json'
  * Reads the events of a stream from its text, as the pieces arrive. A frame ends at an empty line
  * and carries one JSON object in its first `data:` line; anything else is no event.
  */
-export function createFrameReader(): (text: string) => readonly JsonRecord[] {
+export function createFrameReader(): (text: string) => readonly JsonRecord[]
+/** @param parse reads what stands in a frame, where that is not to be done at once */
+export function createFrameReader<Event>(
+  parse: (data: string) => Event | null,
+): (text: string) => readonly Event[]
+export function createFrameReader(
+  parse: (data: string) => unknown = parseRecord,
+): (text: string) => readonly unknown[] {
   // The frame that has not ended yet. It only grows, and is looked at once, however long it gets.
   let begun = ''
   let endsInLineFeed = false
   return (text) => {
     if (text === '') return []
-    const events: JsonRecord[] = []
+    const events: unknown[] = []
     const finish = (end: string) => {
-      const event = eventOf(begun + end)
+      const data = dataOf(begun + end)
+      const event = data === null ? null : parse(data)
       if (event) events.push(event)
       begun = ''
     }
@@ -31,9 +39,9 @@ export function createFrameReader(): (text: string) => readonly JsonRecord[] {
   }
 }
 
-function eventOf(frame: string): JsonRecord | null {
+function dataOf(frame: string): string | null {
   const start = frame.startsWith('data:') ? 0 : frame.indexOf('\ndata:') + 1
   if (start === 0 && !frame.startsWith('data:')) return null
   const end = frame.indexOf('\n', start)
-  return parseRecord(frame.slice(start + 'data:'.length, end < 0 ? undefined : end))
+  return frame.slice(start + 'data:'.length, end < 0 ? undefined : end)
 }

@@ -90,8 +90,9 @@ function withValuesAsOptions(column: DocColumn, table: DocTable): DocColumn {
   if (column.kind !== 'status') return column
   const options = [...(column.options ?? [])]
   const known = new Set(options.map(({ name }) => name.toLowerCase()))
-  for (const { cells } of table.rows) {
-    const name = cellText(cells, column.id).trim()
+  // Thousands of rows hold a handful of values.
+  for (const value of new Set(table.rows.map(({ cells }) => cellText(cells, column.id)))) {
+    const name = value.trim()
     if (name === '' || known.has(name.toLowerCase())) continue
     known.add(name.toLowerCase())
     options.push({ name, tone: statusTone(name) })

@@ -1,10 +1,12 @@
 import { createFrameReader } from '../../../shared/event-frames'
-import type { JsonRecord } from '../../../shared/json'
+import { parseRecord, type JsonRecord } from '../../../shared/json'
 import { BASE, authFetch } from './core'
 
 export interface StreamHandlers {
   /** What it gives back is waited for: nothing more is read until then. */
   readonly onEvent: (event: JsonRecord) => Promise<void> | undefined | void
+  /** Reads an event from its text, where that may take a while. */
+  readonly parse?: (data: string) => JsonRecord | null | Promise<JsonRecord | null>
   /** The stream is back after a failure. What happened meanwhile was missed. */
   readonly onReconnect?: () => void
   /** The stream has begun, for the first time or again. */
@@ -28,7 +30,7 @@ async function readStream(
   path: string,
   signal: AbortSignal,
   onOpen: () => void,
-  onEvent: StreamHandlers['onEvent'],
+  { onEvent, parse = parseRecord }: StreamHandlers,
 ): Promise<boolean> {
   const response = await authFetch(BASE + path, {
     headers: { Accept: 'text/event-stream' },
@@ -36,14 +38,16 @@ async function readStream(
   })
   if (!response.ok || !response.body) return !isFinal(response.status)
   onOpen()
-  const read = createFrameReader()
+  const read = createFrameReader(parse)
   const decoder = new TextDecoder()
   const reader = response.body.getReader()
   for (;;) {
     const { done, value } = await reader.read()
     if (done) return true
-    for (const event of read(decoder.decode(value, { stream: true }))) {
+    for (const found of read(decoder.decode(value, { stream: true }))) {
+      const event = found instanceof Promise ? await found : found
       if (signal.aborted) return false
+      if (!event) continue
       const taken = onEvent(event)
       if (taken) await taken
     }
@@ -71,9 +75,7 @@ export function followEventStream(
   const follow = async () => {
     while (!signal.aborted) {
       const address = typeof path === 'string' ? path : path()
-      const isWorthIt = await readStream(address, signal, onOpen, handlers.onEvent).catch(
-        () => true,
-      )
+      const isWorthIt = await readStream(address, signal, onOpen, handlers).catch(() => true)
       if (signal.aborted) return
       failures += 1
       const goesOn = isWorthIt && (hasBegun || failures < FIRST_TRIES)

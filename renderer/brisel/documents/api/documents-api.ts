@@ -1,11 +1,11 @@
 import { isRecord, parseJson, type JsonRecord } from '../../../../shared/json'
 import type { DocRecord } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
-import { readDocument } from '../../../../shared/documents/read-document'
 import { sharedTranslator } from '../../../lib/i18n'
 import { ApiError, BASE, authFetch, refusalStatus, route } from '../../api'
 import { followEventStream, type StreamHandlers } from '../../api/event-stream'
 import { recordsOf, textOf } from '../../lib/records'
+import { documentOf, forgetAside, readAside } from './aside/read-aside'
 
 /** The answer to a batch is waited for so long. */
 const SAVE_TIMEOUT_MS = 30_000
@@ -49,23 +49,36 @@ async function failureOf(response: Response): Promise<ApiError> {
   })
 }
 
-export async function docsJson(path: string, request: RequestInit = {}): Promise<JsonRecord> {
+async function ask(path: string, request: RequestInit = {}): Promise<Response> {
   const headers = new Headers(request.headers)
   if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
   const response = await authFetch(BASE + path, { ...request, headers })
   if (!response.ok) throw await failureOf(response)
-  const answer: unknown = await response.json()
+  return response
+}
+
+export async function docsJson(path: string, request?: RequestInit): Promise<JsonRecord> {
+  const answer: unknown = await (await ask(path, request)).json()
   return isRecord(answer) ? answer : {}
 }
 
+/** An answer with the whole document, which can be a long one. */
+async function askDocument(
+  document: string,
+  path = document,
+  request?: RequestInit,
+): Promise<JsonRecord> {
+  return (await readAside(document, await (await ask(path, request)).text())) ?? {}
+}
+
 export function documentIn(answer: JsonRecord): DocRecord {
-  const doc = readDocument(answer['doc'])
+  const doc = documentOf(answer)
   if (doc) return doc
   throw new ApiError(texts('notice.requestFailed', { status: 200 }), { status: 200 })
 }
 
 export async function fetchDoc(project: string | null, id: string): Promise<DocAnswer> {
-  const answer = await docsJson(docPath(project, id))
+  const answer = await askDocument(docPath(project, id))
   const { capabilities, card } = answer
   return {
     doc: documentIn(answer),
@@ -88,7 +101,9 @@ export async function postDocOps(
   const body = JSON.stringify({ ops, ...(tab && { tab }), clientId })
   const signal = AbortSignal.timeout(SAVE_TIMEOUT_MS)
   try {
-    const answer = await docsJson(`${docPath(project, id)}/ops`, { method: 'POST', body, signal })
+    const document = docPath(project, id)
+    const request = { method: 'POST', body, signal }
+    const answer = await askDocument(document, `${document}/ops`, request)
     return {
       doc: documentIn(answer),
       undo: recordsOf(answer['undo']) as unknown as readonly DocOp[],
@@ -121,8 +136,16 @@ export function saveFailure(error: unknown): SaveFailure {
   return status >= SERVER_FAULT ? 'unclear' : 'refused'
 }
 
-export const followDoc = (
+export function followDoc(
   project: string | null,
   id: string,
   handlers: StreamHandlers,
-): (() => void) => followEventStream(`${docPath(project, id)}/events`, handlers)
+): () => void {
+  const document = docPath(project, id)
+  const parse = (data: string) => readAside(document, data)
+  const stop = followEventStream(`${document}/events`, { ...handlers, parse })
+  return () => {
+    stop()
+    forgetAside(document)
+  }
+}

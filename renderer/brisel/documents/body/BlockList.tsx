@@ -1,4 +1,11 @@
-import { memo, useCallback, useLayoutEffect, useSyncExternalStore, type FocusEvent } from 'react'
+import {
+  memo,
+  useCallback,
+  useLayoutEffect,
+  useRef,
+  useSyncExternalStore,
+  type FocusEvent,
+} from 'react'
 import { isTextBlock } from '../../../../shared/documents/document'
 import { useStore } from '../../../lib/store'
 import { cx } from '../../../ui'
@@ -10,10 +17,14 @@ import { PendingBlock } from '../blocks/PendingBlock'
 import { TextBlock } from '../blocks/TextBlock'
 import { ChartBlock } from '../chart/ChartBlock'
 import { blockLabel } from '../insert/block-label'
+import { showBlock } from '../near/show-block'
+import { useDrawn } from '../near/use-drawn'
 import { TableBlock } from '../table/TableBlock'
 import type { DocEditableProps } from '../text/DocEditable'
 import { BlockGutter, letTabFindHandles } from './BlockGutter'
 import type { DocEditor } from './editor'
+import type { Group } from './groups'
+import { RestingBlocks } from './RestingBlocks'
 import type { Row } from './rows'
 import './body.css'
 
@@ -28,11 +39,6 @@ interface BlockListProps {
 }
 
 type BlockRowProps = BlockListProps & Row
-
-const showBlock = (id: string): void =>
-  document
-    .querySelector(`[data-block-id="${id}"]`)
-    ?.scrollIntoView({ block: 'center', behavior: 'smooth' })
 
 function BlockContent(props: BlockRowProps) {
   const { block, editor, editable } = props
@@ -73,10 +79,10 @@ function BlockContent(props: BlockRowProps) {
       )
     case 'chart':
       return (
-        props.tab && (
+        props.sources && (
           <ChartBlock
             block={block}
-            tab={props.tab}
+            tab={props.sources}
             editable={editable}
             onOps={editor.post}
             onShowTable={showBlock}
@@ -120,24 +126,46 @@ function BlockRow(props: BlockRowProps) {
   )
 }
 
-const RowOf = memo(function RowOf({ id, ...props }: BlockListProps & { readonly id: string }) {
+interface RowOfProps extends BlockListProps {
+  readonly id: string
+  readonly isFirst: boolean
+}
+
+const RowOf = memo(function RowOf({ id, isFirst, ...props }: RowOfProps) {
   const { rows } = props.editor
   const follow = useCallback((changed: () => void) => rows.follow(id, changed), [rows, id])
   const row = useSyncExternalStore(follow, () => rows.get(id))
-  return row && <BlockRow {...props} {...row} />
+  return (
+    row && (
+      <>
+        {/* The distance between two blocks depends on both, and this one's neighbour is in another group. */}
+        {isFirst && row.below && <div className="doc-block" data-type={row.below} hidden />}
+        <BlockRow {...props} {...row} />
+      </>
+    )
+  )
 })
 
 const GroupOf = memo(function GroupOf({
-  ids,
+  group,
   ...props
-}: BlockListProps & { readonly ids: readonly string[] }) {
-  return ids.map((id) => <RowOf key={id} id={id} {...props} />)
+}: BlockListProps & { readonly group: Group }) {
+  const box = useRef<HTMLDivElement>(null)
+  const { isDrawn, height } = useDrawn(box)
+  useLayoutEffect(() => props.editor.settleFocus())
+  return (
+    <div ref={box} className="doc-group" data-resting={!isDrawn || undefined}>
+      {isDrawn ? (
+        group.ids.map((id, at) => <RowOf key={id} id={id} isFirst={at === 0} {...props} />)
+      ) : (
+        <RestingBlocks group={group} rows={props.editor.rows} height={height} />
+      )}
+    </div>
+  )
 })
 
 /** The blocks of a tab with their handles. A change draws only those that it is about. */
 export const BlockList = memo(function BlockList(props: BlockListProps) {
-  const { editor } = props
-  const groups = useStore(editor.rows.groups)
-  useLayoutEffect(() => editor.settleFocus())
-  return groups.map(({ key, ids }) => <GroupOf key={key} ids={ids} {...props} />)
+  const groups = useStore(props.editor.rows.groups)
+  return groups.map((group) => <GroupOf key={group.key} group={group} {...props} />)
 })

@@ -7,6 +7,7 @@ import { BlockList } from './BlockList'
 import { carriesImages, commentClickCapture, dropImages, leaveLine } from './page-events'
 import { BodyOverlays } from './BodyOverlays'
 import type { DocBodyProps } from './body-props'
+import { drawSelectionEnds } from '../near/selection-ends'
 import { SpanMode } from '../span/span-mode'
 import { DocTitle } from './DocTitle'
 import { DocEditor } from './editor'
@@ -29,6 +30,7 @@ export function DocBody(props: DocBodyProps) {
     editor.take({ tab, editable, apply, noteTyping, canAsk, uploadImage: props.onUploadImage })
     editor.rows.show(props, asked)
   })
+  useEffect(() => (page.current ? drawSelectionEnds(page.current) : undefined), [])
   useEffect(() => {
     if (!editable || !page.current) return undefined
     return new SpanMode(page.current, editor).listen()

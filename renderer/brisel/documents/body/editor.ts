@@ -10,6 +10,7 @@ import { turnIntoSet, type TextKind } from '../editing/turn-into'
 import type { ComposerTarget } from '../floating/composer-target'
 import type { ToolbarState } from '../floating/selection'
 import type { SlashState } from '../insert/slash'
+import { drawnBlock } from '../near/show-block'
 import type { DocEditableHandle } from '../text/DocEditable'
 import type { RowStore } from './rows'
 import { IMAGE_TYPES, insertDocImages, type ImagePlace } from './insert-images'
@@ -138,7 +139,11 @@ export class DocEditor {
   settleFocus(): void {
     const request = this.focusRequest
     const field = request && this.field(request.id)
-    if (!field) return
+    if (!field) {
+      // Its part of the page may rest. Once it is drawn, this is called again.
+      if (request) queueMicrotask(() => drawnBlock(request.id))
+      return
+    }
     this.focusRequest = null
     field.focus(request.where)
     request.after?.(field)
@@ -152,13 +157,17 @@ export class DocEditor {
     this.focus(block.id, 'start', whenFocused)
   }
 
-  /** The caret goes on in the text above or below a block; tables and pictures between are passed. */
-  goOn(id: string, way: 'up' | 'down'): boolean {
+  /** The text above or below a block. Tables and pictures between are passed. */
+  textBeside(id: string, way: 'up' | 'down'): DocText | undefined {
     const at = this.blocks.findIndex((block) => block.id === id)
-    const next =
-      way === 'up'
-        ? this.blocks.slice(0, at).findLast(isTextBlock)
-        : this.blocks.slice(at + 1).find(isTextBlock)
+    return way === 'up'
+      ? this.blocks.slice(0, at).findLast(isTextBlock)
+      : this.blocks.slice(at + 1).find(isTextBlock)
+  }
+
+  /** The caret goes on there. */
+  goOn(id: string, way: 'up' | 'down'): boolean {
+    const next = this.textBeside(id, way)
     if (next) this.focus(next.id, way === 'up' ? 'end' : 'start')
     return next !== undefined
   }

@@ -26,5 +26,18 @@ test.each([
 
 test('leaves a group alone that nothing happened to', () => {
   const after = regroup(groups, ids.toSpliced(50, 1))
-  expect(after.map((group) => groups.includes(group))).toEqual([true, false, true, true])
+  expect(after.filter((group) => !groups.includes(group))).toEqual([
+    { key: groups[3]?.key, ids: ids.slice(48, 64).toSpliced(2, 1) },
+  ])
+})
+
+test('a paste of thousands makes groups of its own, and leaves the block with the caret in its place', () => {
+  const pasted = Array.from({ length: 3000 }, (_, at) => `new${at}`)
+  for (const at of [40, 41]) {
+    const after = regroup(groups, ids.toSpliced(41, 0, ...pasted), ids[at])
+    expect(flat(after)).toEqual(ids.toSpliced(41, 0, ...pasted))
+    expect(keyOf(after, ids[at] ?? '')).toBe(keyOf(groups, ids[at] ?? ''))
+    expect(Math.max(...after.map((group) => group.ids.length))).toBeLessThan(40)
+    expect(new Set(after.map(({ key }) => key)).size).toBe(after.length)
+  }
 })

@@ -1,10 +1,19 @@
-/** Blocks that are compared and drawn together: without groups, a change would look at every block. */
+/**
+ * Blocks, or rows of a table, that are compared, drawn and laid to rest together: without groups, a change
+ * would look at each of them.
+ */
 export interface Group {
   readonly key: string
   readonly ids: readonly string[]
 }
 
-const SIZE = 32
+const SIZE = 16
+
+let made = 0
+const newKey = (): string => {
+  made += 1
+  return `group ${made}`
+}
 
 /** The positions of a longest run of numbers that never fall. */
 function longestRise(numbers: readonly number[]): ReadonlySet<number> {
@@ -27,18 +36,32 @@ function longestRise(numbers: readonly number[]): ReadonlySet<number> {
   return rise
 }
 
-const groupsOf = (ids: readonly string[]): readonly Group[] =>
-  Array.from({ length: Math.ceil(ids.length / SIZE) }, (_, at) => {
-    const part = ids.slice(at * SIZE, (at + 1) * SIZE)
-    return { key: part[0] ?? '', ids: part }
-  })
+const groupsOf = (ids: readonly string[], size: number): readonly Group[] =>
+  Array.from({ length: Math.ceil(ids.length / size) }, (_, at) => ({
+    key: newKey(),
+    ids: ids.slice(at * size, (at + 1) * size),
+  }))
+
+/** Parts a group that has grown too large. The part with the caret stays the group that it was. */
+function parted(group: Group, inUse: string | undefined, size: number): readonly Group[] {
+  if (group.ids.length <= size * 2) return [group]
+  const parts = groupsOf(group.ids, size)
+  const staying = parts.find(({ ids }) => inUse !== undefined && ids.includes(inUse)) ?? parts[0]
+  return parts.map((part) => (part === staying ? { ...part, key: group.key } : part))
+}
 
 /**
- * The groups after a change of the order. A block leaves its group only if it was itself moved away:
- * one that changes groups is built anew, and the caret in it is lost.
+ * The groups after a change of the order. A block leaves its group only if it was itself moved away, or
+ * the group grew too large: one that changes groups is built anew, and the caret in it is lost.
+ * @param inUse the block that somebody writes in
  */
-export function regroup(former: readonly Group[], ids: readonly string[]): readonly Group[] {
-  if (former.length === 0) return groupsOf(ids)
+export function regroup(
+  former: readonly Group[],
+  ids: readonly string[],
+  inUse?: string,
+  size = SIZE,
+): readonly Group[] {
+  if (former.length === 0) return groupsOf(ids, size)
   const groupOf = new Map(former.flatMap((group, at) => group.ids.map((id) => [id, at] as const)))
   const known = ids.filter((id) => groupOf.has(id))
   const rise = longestRise(known.map((id) => groupOf.get(id) ?? 0))
@@ -51,9 +74,9 @@ export function regroup(former: readonly Group[], ids: readonly string[]): reado
     if (group) group.push(id)
     else members.set(current, [id])
   }
-  return Array.from(members, ([at, now]) => {
+  return Array.from(members).flatMap(([at, now]) => {
     const group = former[at]
     const isSame = group?.ids.length === now.length && now.every((id, i) => id === group.ids[i])
-    return isSame ? group : { key: group?.key ?? now[0] ?? '', ids: now }
+    return isSame ? [group] : parted({ key: group?.key ?? newKey(), ids: now }, inUse, size)
   })
 }

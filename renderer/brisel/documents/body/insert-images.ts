@@ -2,6 +2,7 @@ import { createBlock } from '../../../../shared/documents/new-block'
 import type { BlockPosition, DocOp } from '../../../../shared/documents/operations/operation'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import type { EditResult } from '../editing/edit-result'
+import { showBlock } from '../near/show-block'
 
 export const IMAGE_TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
 
@@ -49,10 +50,6 @@ export async function insertDocImages(
     const block = createBlock('image', { src, alt: image.name.replace(/\.[^.]*$/, '') })
     void editor.post([{ op: 'insert', position, blocks: [block] }])
     position = { after: block.id }
-    void nextPaint().then(() =>
-      document
-        .querySelector(`[data-block-id="${block.id}"]`)
-        ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }),
-    )
+    void nextPaint().then(() => showBlock(block.id, 'nearest'))
   }
 }

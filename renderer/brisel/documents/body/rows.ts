@@ -1,4 +1,4 @@
-import type { DocBlock, DocTab } from '../../../../shared/documents/document'
+import type { BlockType, DocBlock, DocTab } from '../../../../shared/documents/document'
 import { createStore, type Store } from '../../../lib/store'
 import { listNumbers } from '../blocks/list-numbers'
 import type { DocBodyProps } from './body-props'
@@ -9,11 +9,13 @@ export interface Row {
   readonly block: DocBlock
   readonly editable: boolean
   readonly number?: number
+  /** What stands above it. */
+  readonly below?: BlockType
   /** It is all that the tab holds. */
   readonly lonely: boolean
   readonly agentLive: boolean
-  /** Only for what draws from other blocks of its tab. */
-  readonly tab?: DocTab
+  /** Only for what draws from other blocks of its tab: those alone. */
+  readonly sources?: DocTab
   readonly flashing: boolean
   readonly changed: boolean
   readonly commented: boolean
@@ -27,43 +29,84 @@ const isSameRow = (one: Row, other: Row): boolean =>
   one.block === other.block &&
   one.editable === other.editable &&
   one.number === other.number &&
+  one.below === other.below &&
   one.lonely === other.lonely &&
   one.agentLive === other.agentLive &&
-  one.tab === other.tab &&
+  one.sources === other.sources &&
   one.flashing === other.flashing &&
   one.changed === other.changed &&
   one.commented === other.commented &&
   one.selected === other.selected
+
+/** Charts draw from the tables of their tab: what else is written there changes none. */
+function chartSources(tab: DocTab, former: DocTab | undefined): DocTab {
+  const blocks = tab.blocks.filter(({ type }) => type === 'table' || type === 'chart')
+  const isSame =
+    former?.blocks.length === blocks.length &&
+    blocks.every((block, at) => block === former.blocks[at])
+  return isSame ? former : { ...tab, blocks }
+}
 
 /** A row that stays as it was is the same object as before, and is not drawn again. */
 export function rowsOf(props: DocBodyProps, asked: readonly string[], former?: Rows): Rows {
   const { tab, editable, agentLive = false, flash, changed, commented, highlighted } = props
   const numbers = listNumbers(tab.blocks)
   const rows = new Map<string, Row>()
+  let below: BlockType | undefined
+  let sources: DocTab | undefined
   for (const block of tab.blocks) {
     const { id, type } = block
+    const before = former?.get(id)
+    if (type === 'chart') sources ??= chartSources(tab, before?.sources)
     const row = {
       block,
+      below,
       editable,
       number: numbers.get(id),
       lonely: tab.blocks.length === 1,
       agentLive: type === 'pending' && agentLive,
-      tab: type === 'chart' ? tab : undefined,
+      sources: type === 'chart' ? sources : undefined,
       flashing: flash?.has(id) ?? false,
       changed: changed?.has(id) ?? false,
       commented: commented?.has(id) ?? false,
       selected: (highlighted?.has(id) ?? false) || asked.includes(id),
     }
-    const before = former?.get(id)
     rows.set(id, before && isSameRow(before, row) ? before : row)
+    below = type
   }
   return rows
 }
+
+/** All of a body's props that its rows are made of. */
+const SOURCES = [
+  'tab',
+  'editable',
+  'agentLive',
+  'flash',
+  'changed',
+  'commented',
+  'highlighted',
+] as const satisfies readonly (keyof DocBodyProps)[]
+
+interface Shown {
+  readonly props: DocBodyProps
+  readonly asked: readonly string[]
+}
+
+const isSameShown = (one: Shown | null, other: Shown): boolean =>
+  one !== null &&
+  one.asked === other.asked &&
+  SOURCES.every((name) => one.props[name] === other.props[name])
+
+const blockInUse = (): string | undefined =>
+  document.activeElement?.closest<HTMLElement>('[data-block-id]')?.dataset['blockId']
 
 /** Tells each block alone that it has to be drawn anew: a long document has thousands. */
 export class RowStore {
   readonly groups: Store<readonly Group[]>
   private readonly listeners = new Map<string, () => void>()
+  private readonly groupListeners = new Map<Group, () => void>()
+  private shown: Shown | null = null
 
   constructor(private rows: Rows) {
     this.groups = createStore(regroup([], [...rows.keys()]))
@@ -76,11 +119,28 @@ export class RowStore {
     return () => this.listeners.delete(id)
   }
 
+  /** Hears of any change in a group that rests as a whole. */
+  followGroup(group: Group, changed: () => void): () => void {
+    this.groupListeners.set(group, changed)
+    return () => this.groupListeners.delete(group)
+  }
+
   show(props: DocBodyProps, asked: readonly string[]): void {
+    const shown = { props, asked }
+    if (isSameShown(this.shown, shown)) return
+    this.shown = shown
     const former = this.rows
     this.rows = rowsOf(props, asked, former)
-    for (const [id, row] of this.rows) if (former.get(id) !== row) this.listeners.get(id)?.()
-    if (!this.isInOrder()) this.groups.set(regroup(this.groups.get(), [...this.rows.keys()]))
+    const changed = new Set<string>()
+    for (const [id, row] of this.rows) if (former.get(id) !== row) changed.add(id)
+    for (const id of changed) this.listeners.get(id)?.()
+    if (changed.size > 0) {
+      for (const [{ ids }, redraw] of this.groupListeners) {
+        if (ids.some((id) => changed.has(id))) redraw()
+      }
+    }
+    if (this.isInOrder()) return
+    this.groups.set(regroup(this.groups.get(), [...this.rows.keys()], blockInUse()))
   }
 
   private isInOrder(): boolean {

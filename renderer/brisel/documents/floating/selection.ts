@@ -1,6 +1,8 @@
 import { useLayoutEffect, type RefObject } from 'react'
+import { touchedBlocks } from '../text/touched-blocks'
 
 const LONGEST_QUOTE = 2000
+const MOST_READ = 100
 
 /** The words that somebody selected in the page of a document, and the blocks that hold them. */
 export interface BlockSelection {
@@ -20,6 +22,21 @@ export interface ToolbarState {
   readonly range: Range
 }
 
+/** The words of a selection. Of a very long one its beginning, or each look would lay out the whole page. */
+function textOf(selection: Selection, touched: readonly HTMLElement[]): string {
+  if (touched.length <= MOST_READ) return selection.toString()
+  const beginning = selection.getRangeAt(0).cloneRange()
+  return touched
+    .slice(0, MOST_READ)
+    .map((block) => {
+      beginning.setEnd(block, block.childNodes.length)
+      const text = beginning.toString()
+      beginning.collapse()
+      return text
+    })
+    .join('\n')
+}
+
 export function readBlockSelection(
   page: HTMLElement | null,
   selection = getSelection(),
@@ -27,14 +44,12 @@ export function readBlockSelection(
   if (!page || !selection || selection.rangeCount === 0 || selection.isCollapsed) return null
   const range = selection.getRangeAt(0)
   if (!page.contains(range.commonAncestorContainer)) return null
-  const touched = Array.from(page.querySelectorAll<HTMLElement>('[data-block-id]')).filter(
-    (block) => range.intersectsNode(block),
-  )
+  const touched = touchedBlocks(page, range)
   if (touched.length === 0) return null
   return {
     range,
     blockIds: touched.map(({ dataset }) => dataset['blockId'] ?? ''),
-    quote: selection.toString().replaceAll(/\s*\n/g, '\n').slice(0, LONGEST_QUOTE),
+    quote: textOf(selection, touched).replaceAll(/\s*\n/g, '\n').slice(0, LONGEST_QUOTE),
   }
 }
 

@@ -1,4 +1,5 @@
 import { caretOffset, offsetAfterUndo, placeCaret, readableText } from '../text/caret'
+import { drawnBlock } from '../near/show-block'
 import { textFieldIn } from '../text/text-fields'
 
 /** Where somebody writes. */
@@ -25,7 +26,7 @@ function textOf(field: Element | null): string {
 const FIELDS = '.doc-editable, textarea'
 
 /** The field of this number in a block. Where so many are not left, the last one. */
-function fieldAt(block: Element | undefined, index: number): HTMLElement | null {
+function fieldAt(block: Element | null, index: number): HTMLElement | null {
   if (!block || index < 0) return textFieldIn(block)
   const fields = block.querySelectorAll<HTMLElement>(FIELDS)
   return fields[Math.min(index, fields.length - 1)] ?? null
@@ -34,11 +35,16 @@ function fieldAt(block: Element | undefined, index: number): HTMLElement | null 
 const blockIdOf = (element: Element | null): string =>
   element instanceof HTMLElement ? (element.dataset['blockId'] ?? '') : ''
 
+const blocksIn = (page: Element | null): readonly Element[] => [
+  ...(page?.querySelectorAll('[data-block-id]') ?? []),
+]
+
 export function placeOf(target: Element): Place {
   // A selection over several blocks has the page as its field.
   const end = target.matches('.doc-page') ? getSelection()?.focusNode : null
   const block = (end?.parentElement ?? target).closest('[data-block-id]')
-  const all = Array.from(block?.parentElement?.children ?? [], blockIdOf)
+  const blocks = block ? blocksIn(block.closest('.doc-page')) : []
+  const all = blocks.map(blockIdOf)
   const at = all.indexOf(blockIdOf(block))
   const field = target.closest<HTMLElement>(FIELDS)
   const isCode = field instanceof HTMLTextAreaElement
@@ -47,7 +53,7 @@ export function placeOf(target: Element): Place {
     index: Array.from<Element | null>(block?.querySelectorAll(FIELDS) ?? []).indexOf(field),
     text: textOf(field),
     caret: (isCode ? field.selectionEnd : field && caretOffset(field)) ?? 0,
-    joint: textOf(textFieldIn(block?.previousElementSibling)).length,
+    joint: textOf(textFieldIn(blocks[at - 1])).length,
     blockIds: all.slice(0, at + 1).toReversed(),
     known: new Set(all),
   }
@@ -68,15 +74,16 @@ function focusChange(field: HTMLElement, { text, caret }: Place): void {
 export function backToPlace(root: HTMLElement, place: Place): void {
   const { field: former, blockIds, known } = place
   if (former instanceof HTMLElement && root.contains(former)) return focusChange(former, place)
-  const blocks = [...root.querySelectorAll('.doc-block[data-block-id]')]
+  const blocks = blocksIn(root)
   const named = new Map(blocks.map((block) => [blockIdOf(block), block]))
-  const own = fieldAt(named.get(blockIds[0] ?? ''), place.index)
+  const own = fieldAt(drawnBlock(blockIds[0] ?? ''), place.index)
   if (own) return focusChange(own, place)
   const left = blockIds.flatMap((id) => named.get(id) ?? [])
   // What came back in the place of the caret's block has it now.
   const next = left[0] ? blocks[blocks.indexOf(left[0]) + 1] : blocks[0]
   const isBack = next !== undefined && !known.has(blockIdOf(next)) && !named.has(blockIds[0] ?? '')
-  const field =
-    (isBack ? textFieldIn(next) : null) ?? left.map(textFieldIn).find((one) => one !== null)
-  if (field) placeCaret(field, field === textFieldIn(left[0]) ? place.joint : 'end')
+  const textIn = (block: Element | undefined) => textFieldIn(drawnBlock(blockIdOf(block ?? null)))
+  let field = isBack ? textIn(next) : null
+  for (let up = 0; !field && up < left.length; up += 1) field = textIn(left[up])
+  if (field) placeCaret(field, field === textIn(left[0]) ? place.joint : 'end')
 }

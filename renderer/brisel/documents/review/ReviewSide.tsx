@@ -6,6 +6,7 @@ import { ArtifactModeSwitch } from '../../components/common/ArtifactModeSwitch'
 import { ModeRailBar, RailButton, SIDE_PANEL_ID } from '../../components/common/ModeRail'
 import { CommentsPanel } from '../../components/comments/CommentsPanel'
 import { isOpenThread } from '../../lib/comments/thread'
+import { showBlock } from '../near/show-block'
 import type { DocReview } from './doc-review'
 import type { DocMarks } from './use-doc-marks'
 import '../../components/common/mode-rail.css'
@@ -22,11 +23,6 @@ interface ReviewSideProps {
   /** Further ways, at the end of the rail. */
   readonly actions?: ReactNode
 }
-
-const showBlock = (id = ''): void =>
-  document
-    .querySelector(`.doc-page [data-block-id="${CSS.escape(id)}"]`)
-    ?.scrollIntoView({ block: 'center', behavior: 'smooth' })
 
 /** What stands beside a document that fills the window: its comments, and its tools. */
 export function ReviewSide(props: ReviewSideProps) {
@@ -76,7 +72,7 @@ function Comments({ review, marks, doc, canAsk, onShowTab }: ReviewSideProps) {
     if (!place) return
     onShowTab(place.tabId)
     review.focused.set(id)
-    requestAnimationFrame(() => showBlock(place.blockIds[0]))
+    requestAnimationFrame(() => showBlock(place.blockIds[0] ?? ''))
   }
   return (
     <aside id={SIDE_PANEL_ID} className="artifact-side-panel" aria-label={t('layers.comments')}>

@@ -1,5 +1,8 @@
+import { isTextBlock } from '../../../../shared/documents/document'
+import type { DocEditor } from '../body/editor'
+import { drawnBlock } from '../near/show-block'
 import { caretInfo, caretOnEdgeLine, keyAsRead, readableText } from '../text/caret'
-import { textFieldAround, textFieldIn, textFieldsIn } from '../text/text-fields'
+import { textFieldAround, textFieldIn } from '../text/text-fields'
 
 /** Whether a key takes the end of a selection out of the text in which it lies. */
 export function leadsOut(event: KeyboardEvent, field: HTMLElement): boolean {
@@ -19,19 +22,19 @@ export function leadsOut(event: KeyboardEvent, field: HTMLElement): boolean {
  * Takes the end of a selection to the next text, past the tables and charts between, where the browser
  * would leave it. Answers whether there were any.
  */
-export function passObjects(page: HTMLElement, event: KeyboardEvent): boolean {
+export function passObjects(editor: DocEditor, event: KeyboardEvent): boolean {
   const selection = getSelection()
   const field = textFieldAround(selection?.focusNode ?? null)
   if (!selection || !field || !event.key.startsWith('Arrow') || !leadsOut(event, field)) {
     return false
   }
   const isUp = ['ArrowUp', 'ArrowLeft'].includes(keyAsRead(event.key, field))
-  const blocks = [...page.querySelectorAll('.doc-block')]
-  const at = blocks.findIndex((block) => block.contains(field))
-  const others = isUp ? blocks.slice(0, at).toReversed() : blocks.slice(at + 1)
-  const fields = others.map(textFieldIn)
-  const next = fields.find((one) => one !== null)
-  if (fields[0] || !next) return false
+  const id = field.dataset['block'] ?? ''
+  const at = editor.blocks.findIndex((block) => block.id === id)
+  const text = editor.textBeside(id, isUp ? 'up' : 'down')
+  if (!text || text === editor.blocks[isUp ? at - 1 : at + 1]) return false
+  const next = textFieldIn(drawnBlock(text.id))
+  if (!next) return false
   event.preventDefault()
   selection.extend(next, isUp ? next.childNodes.length : 0)
   return true
@@ -39,12 +42,13 @@ export function passObjects(page: HTMLElement, event: KeyboardEvent): boolean {
 
 /** From the first text of the page to the last, where all of one is selected already. */
 export function allTexts(
-  page: HTMLElement,
+  { blocks }: DocEditor,
   field: HTMLElement,
 ): readonly [first: HTMLElement, last: HTMLElement] | null {
   const text = readableText(field)
   const isWhole = text === '' || getSelection()?.toString().trim() === text.trim()
-  const fields = textFieldsIn(page)
-  const [first, last] = [fields[0], fields.at(-1)]
-  return isWhole && first && last && first !== last ? [first, last] : null
+  const ends = [blocks.find(isTextBlock), blocks.findLast(isTextBlock)]
+  if (!isWhole || ends[0] === ends[1]) return null
+  const [first, last] = ends.map((block) => block && textFieldIn(drawnBlock(block.id)))
+  return first && last ? [first, last] : null
 }

@@ -5,6 +5,7 @@ import type { EditResult } from '../editing/edit-result'
 import { inlinePlainText } from '../text/inline'
 import { serializeInline } from '../text/serialize'
 import { textFieldIn } from '../text/text-fields'
+import { touchedBlocks } from '../text/touched-blocks'
 
 /** What a selection over several blocks holds of each. */
 export interface SelectedSpan {
@@ -44,15 +45,13 @@ export function readSpan(page: HTMLElement, editor: DocEditor): SelectedSpan | n
   const selection = getSelection()
   if (!selection || selection.rangeCount === 0 || selection.isCollapsed) return null
   const range = selection.getRangeAt(0)
-  const touched = Array.from(page.querySelectorAll<HTMLElement>('[data-block-id]')).flatMap(
-    (element) => {
-      const block =
-        range.intersectsNode(element) && editor.blockOf(element.dataset['blockId'] ?? '')
-      // Of a table or a picture there is no half.
-      if (!block || (!isTextBlock(block) && !isWhollyIn(element, range))) return []
-      return [{ element, block }]
-    },
-  )
+  const known = new Map(editor.blocks.map((block) => [block.id, block]))
+  const touched = touchedBlocks(page, range).flatMap((element) => {
+    const block = known.get(element.dataset['blockId'] ?? '')
+    // Of a table or a picture there is no half.
+    if (!block || (!isTextBlock(block) && !isWhollyIn(element, range))) return []
+    return [{ element, block }]
+  })
   if (touched.length < 2) return null
   const fields = touched.map(({ element, block }) => isTextBlock(block) && textFieldIn(element))
   const [first, last] = [fields[0], fields.at(-1)]

@@ -94,7 +94,7 @@ export class SpanMode {
     this.follow()
     if (wasOn && !this.isOn) this.passOn(event)
     else if (!this.isOn) this.begin(event)
-    else if ((event.shiftKey && passObjects(this.page, event)) || this.spanKey(event)) {
+    else if ((event.shiftKey && passObjects(this.editor, event)) || this.spanKey(event)) {
       event.preventDefault()
       event.stopPropagation()
     }
@@ -115,12 +115,12 @@ export class SpanMode {
     if (isAll && !event.shiftKey && !event.altKey) this.selectAll(event, field)
     else if (event.shiftKey && leadsOut(event, field)) {
       this.enter()
-      passObjects(this.page, event)
+      passObjects(this.editor, event)
     }
   }
 
   private selectAll(event: KeyboardEvent, field: HTMLElement): void {
-    const texts = allTexts(this.page, field)
+    const texts = allTexts(this.editor, field)
     if (!texts) return
     const [first, last] = texts
     event.preventDefault()

@@ -2,7 +2,6 @@ import { deepEqualJson } from '../../../../shared/deep-equal'
 import type { DocRecord } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
-import { readDocument } from '../../../../shared/documents/read-document'
 import type { JsonRecord } from '../../../../shared/json'
 import { createStore, type Store } from '../../../lib/store'
 import { ApiError } from '../../api'
@@ -14,6 +13,7 @@ import {
   type DocCapabilities,
   type SavedBatch,
 } from '../api/documents-api'
+import { documentOf } from '../api/aside/read-aside'
 import type { StreamHandlers } from '../../api/event-stream'
 import { addText } from '../../../lib/merge-text'
 import { createAgentSigns, NO_SIGNS, type AgentSigns } from './agent-signs'
@@ -207,7 +207,7 @@ export class DocSession {
   }
 
   private takeUpdate(event: JsonRecord): void {
-    const doc = readDocument(event['doc'])
+    const doc = documentOf(event)
     const isOwn = event['clientId'] === this.clientId
     if (!doc || isOwn || doc.rev <= (this.copy.base?.rev ?? 0)) return
     this.copy.takeBase(doc)

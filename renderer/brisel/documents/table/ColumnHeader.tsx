@@ -4,7 +4,6 @@ import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, isComposing, type IconProps, type MenuEntry } from '../../../ui'
 import { DocEditable } from '../text/DocEditable'
-import { focusCell } from './cell-focus'
 import { MenuButton } from './MenuButton'
 import './table.css'
 
@@ -26,9 +25,12 @@ interface ColumnHeaderProps {
   readonly index: number
   readonly editable: boolean
   readonly onOps: (ops: readonly DocOp[]) => unknown
+  /** Goes on in the first row. Answers whether there is one. */
+  readonly onEnter: (column: number) => boolean
 }
 
-export function ColumnHeader({ table, column, index, editable, onOps }: ColumnHeaderProps) {
+export function ColumnHeader(props: ColumnHeaderProps) {
+  const { table, column, index, editable, onOps, onEnter } = props
   const t = useTexts('docs')
   const { id: col, name, kind } = column
   const place = { table: table.id, col }
@@ -104,8 +106,7 @@ export function ColumnHeader({ table, column, index, editable, onOps }: ColumnHe
           onKeyDown={(event) => {
             if (event.key !== 'Enter' || isComposing(event)) return
             event.preventDefault()
-            const [row] = event.currentTarget.closest('table')?.tBodies[0]?.rows ?? []
-            if (!focusCell(row?.cells[index])) event.currentTarget.blur()
+            if (!onEnter(index)) event.currentTarget.blur()
           }}
           onCommit={(text) => {
             const typed = text.trim()

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { DocTable } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
@@ -6,7 +6,11 @@ import { useTexts } from '../../../lib/i18n'
 import { Icon, IconButton } from '../../../ui'
 import { focusCell } from './cell-focus'
 import { ColumnHeader } from './ColumnHeader'
-import { TableRow, type TableActions } from './TableRow'
+import { onTablePaste } from './paste-cells'
+import { countRows, createRowGroups } from './row-groups'
+import { drawnRow } from './drawn-row'
+import type { TableActions } from './TableRow'
+import { TableRows } from './TableRows'
 import './table.css'
 
 interface TableBlockProps {
@@ -16,41 +20,51 @@ interface TableBlockProps {
   readonly onLeave: (id: string, way: 'up' | 'down') => void
 }
 
-/** A small grid whose columns know what stands in them. */
+/** A grid whose columns know what stands in them. */
 export function TableBlock({ block, editable, onOps, onLeave }: TableBlockProps) {
   const t = useTexts('docs')
   const { id: table, columns, rows } = block
-  const body = useRef<HTMLTableSectionElement>(null)
+  const grid = useRef<HTMLTableElement>(null)
+  const [groupsOf] = useState(createRowGroups)
+  const groups = groupsOf(rows)
+  const latest = useRef(groups)
   /** The place of a row that was asked for, until it is there. */
   const awaited = useRef<number | null>(null)
-  const rowCount = useRef(rows.length)
-
-  useEffect(() => {
-    rowCount.current = rows.length
-    const place = awaited.current
-    if (place === null || rows.length <= place) return
-    awaited.current = null
-    focusCell(body.current?.rows[place]?.querySelector('td'))
-  }, [rows.length])
 
   const actions = useMemo<TableActions>(
     () => ({
       setCell: (row, col, value) => void onOps([{ op: 'update_cell', table, row, col, value }]),
       deleteRow: (row) => void onOps([{ op: 'delete_rows', table, rows: [row] }]),
       addRow(place) {
-        awaited.current = place ?? rowCount.current
+        awaited.current = place ?? countRows(latest.current)
         const cells = Object.fromEntries(columns.map((column) => [column.id, '']))
         const index = place === undefined ? {} : { index: place + 1 }
         void onOps([{ op: 'add_rows', table, rows: [{ id: newDocId('r_'), cells }], ...index }])
       },
+      goTo: ({ row, column }) =>
+        focusCell(drawnRow(grid.current, latest.current, row)?.cells[column]),
       leave: (way) => onLeave(table, way),
     }),
     [onOps, onLeave, table, columns],
   )
+
+  useEffect(() => {
+    latest.current = groups
+    const place = awaited.current
+    if (place === null || countRows(groups) <= place) return
+    awaited.current = null
+    // Its part of the table may have to be drawn first, which cannot be done while React draws.
+    queueMicrotask(() => actions.goTo({ row: place, column: 0 }))
+  }, [groups, actions])
+
   return (
     <>
       <div className="doc-table-scroll">
-        <table className="doc-table">
+        <table
+          ref={grid}
+          className="doc-table"
+          onPasteCapture={editable ? (event) => onTablePaste(event, block, onOps) : undefined}
+        >
           <thead>
             <tr>
               {columns.map((column, index) => (
@@ -61,6 +75,7 @@ export function TableBlock({ block, editable, onOps, onLeave }: TableBlockProps)
                   index={index}
                   editable={editable}
                   onOps={onOps}
+                  onEnter={(place) => actions.goTo({ row: 0, column: place })}
                 />
               ))}
               {editable && (
@@ -75,18 +90,7 @@ export function TableBlock({ block, editable, onOps, onLeave }: TableBlockProps)
               )}
             </tr>
           </thead>
-          <tbody ref={body}>
-            {rows.map((row, index) => (
-              <TableRow
-                key={row.id}
-                row={row}
-                index={index}
-                columns={columns}
-                editable={editable}
-                actions={actions}
-              />
-            ))}
-          </tbody>
+          <TableRows groups={groups} columns={columns} editable={editable} actions={actions} />
         </table>
       </div>
       {editable && (

@@ -6,7 +6,7 @@ import { cx, Icon, isComposing } from '../../../ui'
 import { focusHandleAround } from '../floating/block-handle'
 import { arrowWay } from '../text/caret'
 import { DocEditable, type DocEditableHandle } from '../text/DocEditable'
-import { cellBeside, focusCell, type CellStep } from './cell-focus'
+import { placeBeside, type CellPlace, type CellStep } from './cell-focus'
 import { DateCell } from './DateCell'
 import { MenuButton } from './MenuButton'
 import { StatusCell } from './StatusCell'
@@ -18,6 +18,8 @@ export interface TableActions {
   /** At a place from 0, or at the end. */
   readonly addRow: (place?: number) => void
   readonly deleteRow: (row: string) => void
+  /** Puts the focus into a cell. Answers whether there is one. */
+  readonly goTo: (place: CellPlace) => boolean
   /** The caret goes on in the text above or below the table. */
   readonly leave: (way: 'up' | 'down') => void
 }
@@ -78,7 +80,8 @@ const ARROW_STEPS: Readonly<Record<string, CellStep>> = {
 function onCellKeyDown(
   event: KeyboardEvent<HTMLElement>,
   field: DocEditableHandle,
-  { addRow, leave }: TableActions,
+  place: CellPlace,
+  { columns, actions }: TableRowProps,
 ): void {
   if (isComposing(event)) return
   const cell = event.currentTarget
@@ -87,22 +90,14 @@ function onCellKeyDown(
   if (event.key === 'Escape' || step) event.preventDefault()
   if (event.key === 'Escape') focusHandleAround(cell)
   if (!step) return
-  const next = cellBeside(cell, step)
   field.flush()
-  if (focusCell(next)) return
-  if (way) leave(way)
-  else if (step !== 'previous') addRow()
+  if (actions.goTo(placeBeside(place, step, columns.length))) return
+  if (way) actions.leave(way)
+  else if (step !== 'previous') actions.addRow()
 }
 
-function Cell({
-  row,
-  index,
-  editable,
-  actions,
-  column,
-}: TableRowProps & {
-  readonly column: DocColumn
-}) {
+function Cell(props: TableRowProps & { readonly column: DocColumn; readonly at: number }) {
+  const { row, index, editable, actions, column, at } = props
   const t = useTexts('docs')
   const value = cellText(row.cells, column.id)
   const common = {
@@ -120,7 +115,7 @@ function Cell({
       editable={editable}
       ariaLabel={t('table.cell', { column: column.name, number: index + 1 })}
       onCommit={common.onChange}
-      onKeyDown={(event, field) => onCellKeyDown(event, field, actions)}
+      onKeyDown={(event, field) => onCellKeyDown(event, field, { row: index, column: at }, props)}
     />
   )
 }
@@ -128,7 +123,7 @@ function Cell({
 export const TableRow = memo(function TableRow(props: TableRowProps) {
   const { columns, editable } = props
   return (
-    <tr>
+    <tr data-row={props.row.id}>
       {columns.map((column, at) => (
         <td
           key={column.id}
@@ -139,7 +134,7 @@ export const TableRow = memo(function TableRow(props: TableRowProps) {
           )}
         >
           {at === 0 && editable && <RowMenu {...props} />}
-          <Cell {...props} column={column} />
+          <Cell {...props} column={column} at={at} />
         </td>
       ))}
       {editable && <td className="doc-col-add" aria-hidden="true" />}

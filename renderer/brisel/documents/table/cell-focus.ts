@@ -1,7 +1,5 @@
 import { placeCaret } from '../text/caret'
 
-const CELL = 'td[data-col]'
-
 /** Puts the focus into a cell: into its text, or on its button. */
 export function focusCell(cell: Element | null | undefined): boolean {
   const target = cell?.querySelector<HTMLElement>('.doc-editable, .doc-cell-button')
@@ -13,16 +11,26 @@ export function focusCell(cell: Element | null | undefined): boolean {
 
 export type CellStep = 'next' | 'previous' | 'above' | 'below'
 
-/** The cell that a key leads to from another one. */
-export function cellBeside(from: Element, step: CellStep): Element | null {
-  const cell = from.closest(CELL)
-  const row = cell?.closest('tr')
-  if (!cell || !row) return null
-  if (step === 'above' || step === 'below') {
-    const place = [...row.querySelectorAll(CELL)].indexOf(cell)
-    const other = step === 'above' ? row.previousElementSibling : row.nextElementSibling
-    return other?.querySelectorAll(CELL)[place] ?? null
+/** A cell by its row and its column, both from 0. */
+export interface CellPlace {
+  readonly row: number
+  readonly column: number
+}
+
+/** Where a key leads to from a cell. There may be none. */
+export function placeBeside(
+  { row, column }: CellPlace,
+  step: CellStep,
+  columnCount: number,
+): CellPlace {
+  switch (step) {
+    case 'above':
+      return { row: row - 1, column }
+    case 'below':
+      return { row: row + 1, column }
+    case 'next':
+      return column + 1 < columnCount ? { row, column: column + 1 } : { row: row + 1, column: 0 }
+    case 'previous':
+      return column > 0 ? { row, column: column - 1 } : { row: row - 1, column: columnCount - 1 }
   }
-  const cells = [...(cell.closest('tbody')?.querySelectorAll(CELL) ?? [])]
-  return cells[cells.indexOf(cell) + (step === 'next' ? 1 : -1)] ?? null
 }

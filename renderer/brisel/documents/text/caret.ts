@@ -155,7 +155,7 @@ export function splitAtCaret(element: HTMLElement): {
 const isInChip = (node: Node): boolean => Boolean(node.parentElement?.closest('[data-chip]'))
 
 /** Within a text, where the browser can tell in which line the caret stands. */
-function caretAt(element: HTMLElement, where: CaretPlace): readonly [Node, number] {
+export function placeIn(element: HTMLElement, where: CaretPlace): readonly [Node, number] {
   const texts = [...pieces(element)]
   if (where === 'start' || where === 0) {
     const [first] = texts
@@ -177,7 +177,7 @@ function caretAt(element: HTMLElement, where: CaretPlace): readonly [Node, numbe
 function rangeAt(element: HTMLElement, where: CaretPlace | 'all'): Range {
   const range = document.createRange()
   if (where === 'all') range.selectNodeContents(element)
-  else range.setStart(...caretAt(element, where))
+  else range.setStart(...placeIn(element, where))
   return range
 }
 

@@ -5,9 +5,5 @@ const TEXT_FIELD = '.doc-editable[data-block]'
 export const textFieldIn = (place: Element | null | undefined): HTMLElement | null =>
   place?.querySelector<HTMLElement>(TEXT_FIELD) ?? null
 
-export const textFieldsIn = (page: Element): readonly HTMLElement[] => [
-  ...page.querySelectorAll<HTMLElement>(TEXT_FIELD),
-]
-
 export const textFieldAround = (node: Node | null): HTMLElement | null =>
   (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>(TEXT_FIELD) ?? null

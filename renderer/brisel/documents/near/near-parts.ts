@@ -1,0 +1,84 @@
+import { flushSync } from 'react-dom'
+
+/** A long page is drawn so far beyond the edges of the window: a quick hand still finds it there. */
+const MARGIN = 1
+
+interface Part {
+  /** @param height what a part takes that is not drawn any more */
+  readonly draw: (isDrawn: boolean, height?: number) => void
+  isDrawn: boolean
+}
+
+const parts = new Map<Element, Part>()
+const observers = new WeakMap<Element, IntersectionObserver>()
+/** They have left the window, and something keeps them. */
+const kept = new Set<Element>()
+
+/** What is written in, or selected, stays what it is: a new element would have neither caret nor selection. */
+function isInUse(element: Element): boolean {
+  const selection = getSelection()
+  const ends = [document.activeElement, selection?.anchorNode, selection?.focusNode]
+  return ends.some((node) => node !== document.body && element.contains(node ?? null))
+}
+
+function draw(element: Element, isDrawn: boolean): void {
+  const part = parts.get(element)
+  if (!part || part.isDrawn === isDrawn) return
+  part.isDrawn = isDrawn
+  part.draw(isDrawn, isDrawn ? undefined : element.getBoundingClientRect().height)
+}
+
+function take(entries: readonly IntersectionObserverEntry[]): void {
+  for (const { target, isIntersecting } of entries) {
+    if (isIntersecting) {
+      kept.delete(target)
+      draw(target, true)
+    } else if (parts.get(target)?.isDrawn) kept.add(target)
+  }
+  for (const element of kept) {
+    if (isInUse(element)) continue
+    kept.delete(element)
+    draw(element, false)
+  }
+}
+
+function observerFor(view: Element): IntersectionObserver {
+  const known = observers.get(view)
+  if (known) return known
+  const rootMargin = `${MARGIN * 100}% 0px`
+  const observer = new IntersectionObserver(take, { root: view, rootMargin })
+  observers.set(view, observer)
+  return observer
+}
+
+function isNear(element: Element, view: Element): boolean {
+  const [box, window] = [element, view].map((one) => one.getBoundingClientRect())
+  if (!box || !window) return true
+  const margin = window.height * MARGIN
+  return box.bottom >= window.top - margin && box.top <= window.bottom + margin
+}
+
+/**
+ * Tells a part of a long page when to be drawn, and when to rest, until the answer is called. What
+ * stands near the window when it comes is drawn before anybody sees it.
+ */
+export function watchPart(element: Element, drawPart: Part['draw'], isDrawn = false): () => void {
+  const view = element.closest('.doc-scroll') ?? document.documentElement
+  const observer = observerFor(view)
+  parts.set(element, { draw: drawPart, isDrawn })
+  if (isNear(element, view)) draw(element, true)
+  observer.observe(element)
+  return () => {
+    observer.unobserve(element)
+    parts.delete(element)
+    kept.delete(element)
+  }
+}
+
+/** Has the resting parts around some elements drawn at once. Not to be called while React draws. */
+export function drawAround(elements: readonly Element[]): void {
+  const resting = elements.flatMap((element) => element.closest('[data-resting]') ?? [])
+  if (resting.length > 0) flushSync(() => resting.forEach((part) => draw(part, true)))
+  // The window may be far from them, and nobody tells of a part that never was near.
+  for (const part of resting) kept.add(part)
+}
