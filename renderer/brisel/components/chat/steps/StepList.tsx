@@ -13,6 +13,8 @@ import './steps.css'
 export interface StepListProps {
   readonly steps: readonly TurnStep[]
   readonly isActive?: boolean
+  /** The answer grows below: folded now, the log moves no line of it later. */
+  readonly isAnswering?: boolean
   /** The agent has asked something, which the current label says, and waits. */
   readonly isAsking?: boolean
   readonly startedAt?: number | null
@@ -32,11 +34,12 @@ const isSpeaking = (steps: readonly TurnStep[]): boolean => {
   return last?.badge === 'Note' && last.status === 'in_progress' && !last.standIn
 }
 
-/** Opens by itself once there is something to watch, and folds when the turn ends. */
-function useExpanded(isActive: boolean, hasMore: boolean) {
+/** Opens by itself once there is something to watch, and folds for the answer, or when the turn ends. */
+function useExpanded(isActive: boolean, hasMore: boolean, isAnswering: boolean) {
   const [isOpen, setIsOpen] = useState(isActive && hasMore)
   const [hasOpened, setHasOpened] = useState(isOpen)
   const [wasActive, setWasActive] = useState(isActive)
+  const [wasAnswering, setWasAnswering] = useState(isAnswering)
   if (isActive && hasMore && !hasOpened) {
     setHasOpened(true)
     setIsOpen(true)
@@ -45,6 +48,10 @@ function useExpanded(isActive: boolean, hasMore: boolean) {
     setWasActive(isActive)
     // A message that joins the turn parts its log for a moment: what was open opens again.
     setIsOpen(isActive && hasMore)
+  }
+  if (wasAnswering !== isAnswering) {
+    setWasAnswering(isAnswering)
+    if (isActive) setIsOpen(hasMore && !isAnswering)
   }
   return [isOpen, setIsOpen] as const
 }
@@ -86,7 +93,7 @@ function LiveHead({ list, isOpen }: { readonly list: StepListProps; readonly isO
   return (
     <>
       <WorkingIndicator slotId={slotId} />
-      {isOpen ? (
+      {isOpen || list.isAnswering ? (
         <ElapsedTime startedAt={startedAt && startedAt + personsTime(steps)} />
       ) : (
         <span className="cut">{label}</span>
@@ -102,8 +109,14 @@ export function StepList(props: StepListProps) {
   const id = useId()
   const thought = isActive && !currentThought?.kind ? (currentThought?.text ?? '') : ''
   const hasWork = steps.some(isWork)
-  const [isOpen, setIsOpen] = useExpanded(isActive, hasWork || thought !== '')
+  const [isOpen, setIsOpen] = useExpanded(
+    isActive,
+    hasWork || thought !== '',
+    props.isAnswering === true,
+  )
   const { mounted, folded } = useCollapseAnimation(isOpen)
+  // The answer stands where it will stay from its first word on.
+  const foldsAtOnce = props.isAnswering === true && !isOpen
   if (!isActive && steps.length === 0) return null
 
   const timedOut = steps.filter(({ cellStatus }) => cellStatus === 'timeout').length
@@ -137,7 +150,7 @@ export function StepList(props: StepListProps) {
           </span>
         )}
       </button>
-      {mounted && (
+      {mounted && !foldsAtOnce && (
         <div className="log-fold" data-folded={folded} inert={folded} id={id}>
           <ol>
             {steps.map((step) => (

@@ -162,6 +162,8 @@ function liveRun(
     startedAt,
     // With nothing more to tell, the answer that is being written tells enough.
     isActive: isActive && (hasMore || !isWriting),
+    // Agents that speak between their steps may go on: the log would fold and open by turns.
+    isAnswering: isWriting && !running && !steps.some(({ badge }) => badge === 'Note'),
     isAsking: question !== null && !isForApp(question),
     currentThought,
     currentLabel: question?.label || (running && plainTitle(running)) || placeholderLabel,
