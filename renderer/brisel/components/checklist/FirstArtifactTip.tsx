@@ -30,9 +30,10 @@ export function FirstArtifactTip({ anchor, isHidden }: FirstArtifactTipProps) {
       open
       onOpenChange={closeArtifactTip}
       anchor={anchor}
-      side="right"
-      align="center"
-      sideOffset={14}
+      // Beside it stands the answer, which is being read.
+      side="bottom"
+      align="start"
+      sideOffset={10}
       zIndex={LAYER}
       arrow
       initialFocus={false}
