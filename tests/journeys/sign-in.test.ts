@@ -78,6 +78,8 @@ test('from a fresh home by signing in to an answer, and out again', async () => 
     await app.click('Continue')
     await app.see('SETUP COMPLETE!')
     await app.see('No tasks yet')
+    // The account brings the voice service along.
+    await app.see('Voice mode')
     await ask(app, 'Hello')
     await app.see('practice agent')
     expect(person.sessions()).toHaveLength(1)
