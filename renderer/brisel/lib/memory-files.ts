@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../shared/json'
+import { sharedTranslator } from '../../lib/i18n'
 import { compareNames } from './compare-names'
 import type { ProjectRecord } from './projects'
 import { recordsOf, textOf } from './records'
@@ -91,10 +92,15 @@ export function groupMemoryFiles(
   }
 }
 
+const KINDS = ['lessons', 'rules', 'profile'] as const
+
 /** @public for the memories screen */
 export const memoryCategoryTitle = (category: string | null | undefined): string => {
-  const [first = '', ...rest] = (category ?? '').trim()
-  return first.toUpperCase() + rest.join('')
+  const name = (category ?? '').trim()
+  const kind = KINDS.find((known) => known === name)
+  return kind
+    ? sharedTranslator('library')(`memoryKinds.${kind}`)
+    : name.charAt(0).toUpperCase() + name.slice(1)
 }
 
 /** How many the person has; what the organisation manages does not count. */

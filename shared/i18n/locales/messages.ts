@@ -3252,6 +3252,27 @@ export interface Messages {
     'versions.hoursAgo': { count: number }
   }
   library: {
+    'connectorAbout.google_drive': None
+    'connectorAbout.gmail': None
+    'connectorAbout.google_calendar': None
+    'connectorAbout.google_ads': None
+    'connectorAbout.google_analytics_4': None
+    'connectorAbout.github': None
+    'connectorAbout.linear': None
+    'connectorAbout.slack': None
+    'connectorAbout.supabase': None
+    'connectorAbout.posthog': None
+    'connectorAbout.notion': None
+    'connectorAbout.hubspot': None
+    'connectorAbout.postgres': None
+    'connectorAbout.mysql': None
+    'connectorAbout.airtable': None
+    'connectorAbout.stripe': None
+    'connectorAbout.typeform': None
+    'connectorAbout.sharepoint': None
+    'memoryKinds.lessons': None
+    'memoryKinds.rules': None
+    'memoryKinds.profile': None
     'collection.filter.label': None
     'collection.filter.activeAriaLabel': { count: Printed }
     'collection.filter.activeFilters': None

@@ -3,6 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { Badge, Icon, type IconName, isIconName, Tooltip } from '../../../../ui'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
 import { connectionInitials } from '../../../lib/connection-identity'
+import { connectorAbout } from './connector-about'
 import { ConnectorLogo } from '../../datavault/ConnectorLogo'
 import './directory.css'
 
@@ -61,12 +62,12 @@ interface ConnectorCardProps {
 
 export function ConnectorCard({ connector, onPick }: ConnectorCardProps) {
   const t = useTexts('library')
-  const { id, label, description, custom, notice } = connector
+  const { id, label, custom, notice } = connector
   return (
     <DirectoryEntry
       logo={<CatalogueLogo connector={connector} />}
       label={label || id}
-      description={description}
+      description={connectorAbout(connector)}
       marks={
         <>
           {custom && (

@@ -3,6 +3,7 @@ import type { Translate } from '../../../../lib/i18n'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
 import { compareNames } from '../../../lib/compare-names'
 import { inWords } from '../../../lib/connection-identity'
+import { connectorAbout } from './connector-about'
 
 type Texts = Translate<'library'>
 type Entries = readonly ConnectorEntry[]
@@ -75,7 +76,9 @@ export function groupConnectorsByCategory(
 /** An empty query finds everything. */
 export function findConnectors(entries: Entries, query: string): Entries {
   const wanted = query.trim().toLowerCase()
-  return entries.filter(({ label, description, category, aliases = [] }) =>
-    [label, description, category, ...aliases].join(' ').toLowerCase().includes(wanted),
-  )
+  return entries.filter((entry) => {
+    const { label, description, category, aliases = [] } = entry
+    const said = [label, connectorAbout(entry), description, category, ...aliases]
+    return said.join(' ').toLowerCase().includes(wanted)
+  })
 }
