@@ -58,7 +58,7 @@ export function Transcript({ task, stick }: TranscriptProps) {
         <LoadEarlier taskId={task.id} scrollRef={stick.scrollRef} />
       )}
       <LatestArtifactsContext value={artifacts}>{turns}</LatestArtifactsContext>
-      {isEmpty && task.messagesStatus === 'loaded' && (
+      {isEmpty && !pane && task.messagesStatus === 'loaded' && (
         <p className="transcript-empty">{t('chatView.transcript.empty')}</p>
       )}
       <NextSteps task={task} isInFlight={isInFlight || isStreaming} />
