@@ -1,5 +1,7 @@
 /** The small apps that the agent runs for this person, and those of others that they may duplicate. */
 import { endAll } from '../../../lib/end-all'
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
 import { createStore } from '../../../lib/store'
 import { refusalStatus } from '../../api/core'
 import { duplicateLiveApp, fetchMyLiveApps, fetchSharedLiveApps } from '../../api/live-apps'
@@ -81,6 +83,11 @@ export async function duplicateSharedApp(
     const copy = await duplicateLiveApp(shareId, projectId)
     changeArtifacts((all) => [copy, ...all.filter(({ path }) => path !== copy.path)])
     return copy
+  } catch (error) {
+    // Without an answer there are no words but the browser's own.
+    const said = refusalStatus(error) > 0 ? messageOf(error) : ''
+    const message = said || sharedTranslator('shell')('rail.shared.duplicateFailed')
+    throw new Error(message, { cause: error })
   } finally {
     await readShared()
   }
