@@ -229,7 +229,6 @@ export interface View {
   onLoaded(listener: (url: string) => void): Off
   onFailed(listener: (failure: LoadFailure) => void): Off
   onNavigated(listener: (to: { readonly url: string; readonly sameDocument: boolean }) => void): Off
-  onConsole(listener: (message: ConsoleMessage) => void): Off
   /** The page's process ended. `load` and `reload` revive the view. */
   onGone(listener: (why: { readonly reason: string; readonly exitCode: number }) => void): Off
   onResponsive(listener: (responsive: boolean) => void): Off
@@ -257,12 +256,6 @@ export interface LoadFailure {
   readonly text: string
   readonly url: string
   readonly isMainFrame: boolean
-}
-export interface ConsoleMessage {
-  readonly level: 'debug' | 'info' | 'warning' | 'error'
-  readonly text: string
-  readonly source: string
-  readonly line: number
 }
 
 export interface Navigation {

@@ -3,6 +3,7 @@ import type { BrowserDialog, BrowserDialogAnswer } from '../../shared/ipc-record
 import type { DialogAnswer, PageDialog } from '../../shell/types'
 
 const MAX_QUOTED = 300
+const LONGEST_MESSAGE = 4000
 const REFUSED: DialogAnswer = { accept: false }
 
 /** The dialogs that a page opens. It stands still under each until the person has answered. */
@@ -31,7 +32,8 @@ export class TabDialogs {
   ask(asked: PageDialog, host: string): Promise<DialogAnswer> {
     // Nobody is kept from leaving by a page that may ask nothing.
     if (this.#areStopped) return Promise.resolve({ accept: asked.kind === 'beforeunload' })
-    const dialog = { ...asked, host, canStop: this.#shown > 0 }
+    const message = asked.message.slice(0, LONGEST_MESSAGE)
+    const dialog = { ...asked, message, host, canStop: this.#shown > 0 }
     this.#shown += 1
     return new Promise((resolve) => {
       this.#open?.answer(REFUSED)

@@ -133,14 +133,8 @@ export type HostEvent =
       readonly code: number
       readonly reason: string
     }
-  | {
-      readonly kind: 'console'
-      readonly view: string
-      readonly level: number
-      readonly message: string
-      readonly line: number
-      readonly source: string
-    }
+  /** A report of the script in a frame, behind the mark of its view. */
+  | { readonly kind: 'report'; readonly view: string; readonly message: string }
   | { readonly kind: 'responsive'; readonly view: string; readonly responsive: boolean }
   | { readonly kind: 'closed'; readonly view: string }
   | { readonly kind: 'key'; readonly chord: Chord }

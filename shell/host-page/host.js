@@ -84,9 +84,9 @@ function passOnEvents(frame, view) {
   on('loadabort', (/** @type {LoadAbortEvent} */ { url, isTopLevel, code, reason }) =>
     tell({ kind: 'failed', view, url, isMainFrame: isTopLevel, code, reason }),
   )
-  on('consolemessage', (/** @type {ConsoleMessageEvent} */ event) => {
-    const { level, message, line, sourceId: source } = event
-    tell({ kind: 'console', view, level, message, line, source })
+  on('consolemessage', (/** @type {ConsoleMessageEvent} */ { message }) => {
+    // A page may log without end. Only what our own scripts say there goes on.
+    if (/^_[\da-f]{32}\{/.test(message)) tell({ kind: 'report', view, message })
   })
   on('unresponsive', () => tell({ kind: 'responsive', view, responsive: false }))
   on('responsive', () => tell({ kind: 'responsive', view, responsive: true }))

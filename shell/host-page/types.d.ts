@@ -69,10 +69,7 @@ interface LoadAbortEvent extends Event {
 }
 
 interface ConsoleMessageEvent extends Event {
-  readonly level: number
   readonly message: string
-  readonly line: number
-  readonly sourceId: string
 }
 
 /** Sends one event to the main process. */

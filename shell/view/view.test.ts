@@ -206,12 +206,6 @@ test('A parked or covered view can be read, and partitions share nothing', async
   expect(cookies.map(({ name }) => name)).toEqual(['only'])
 })
 
-test('Console messages arrive with their level', async () => {
-  const said = new Promise((resolve) => page.onConsole(resolve))
-  await page.evaluate(`console.warn('careful', 1)`)
-  expect(await said).toMatchObject({ level: 'warning', text: 'careful 1' })
-})
-
 async function freePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))

@@ -7,14 +7,7 @@ import type { OwnOrigin } from '../own-origin'
 import { keyboardScript, keysScript, watchScript } from '../page-scripts'
 import { toProtocolSession, type Session } from '../browser/pipe'
 import { TAG_COOKIE } from '../relay'
-import type {
-  ClosedPlaces,
-  ConsoleMessage,
-  FrameRef,
-  StartupScript,
-  View,
-  ViewRules,
-} from '../types'
+import type { ClosedPlaces, FrameRef, StartupScript, View, ViewRules } from '../types'
 import { HIDDEN_WORLD, inScope, installBridge, secretName } from './bridge'
 import { createFrameNames, MAIN_FRAME } from './frame-names'
 import { followFrames, type Frames } from './frames'
@@ -179,7 +172,6 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     onFailed: loads.onFailed,
     onNavigated: loads.onNavigated,
     onPainted: loads.onPainted,
-    onConsole: hearing.onConsole,
     onGone: life.onGone,
     onResponsive: hearing.onResponsive,
     onAdopted: hearing.onAdopted,
@@ -258,9 +250,6 @@ function followLife(engine: Engine, targetId: string, loads: Loads) {
   }
 }
 
-/** As the host page numbers them, from -1 on. */
-const consoleLevels = ['debug', 'info', 'warning', 'error'] as const
-
 /** Hears through the host page what happens at the view, and answers with its rules. */
 function createHearing(
   home: ViewHome,
@@ -268,7 +257,6 @@ function createHearing(
   report: (report: Report) => void,
   loads: Loads,
 ) {
-  const consoleMessages = createListeners<[ConsoleMessage]>()
   const responsive = createListeners<[boolean]>()
   const adopted = createListeners<[View]>()
   const closed = createListeners<[]>()
@@ -288,10 +276,9 @@ function createHearing(
       if (event.kind === 'failed') loads.fail(event)
       else if (event.kind === 'closed') closed.emit()
       else if (event.kind === 'responsive') responsive.emit(event.responsive)
-      else if (event.kind === 'console') {
-        const { level, message: text, source, line } = event
-        if (text.startsWith(mark)) report(JSON.parse(text.slice(mark.length)) as Report)
-        else consoleMessages.emit({ level: consoleLevels[level + 1] ?? 'info', text, source, line })
+      else if (event.kind === 'report') {
+        const { message } = event
+        if (message.startsWith(mark)) report(JSON.parse(message.slice(mark.length)) as Report)
       } else if (
         event.kind === 'popup' &&
         popup !== null &&
@@ -304,7 +291,6 @@ function createHearing(
           home.page.tell('answer', event.requestId, accept, text),
         )
     },
-    onConsole: consoleMessages.add,
     onResponsive: responsive.add,
     onAdopted: adopted.add,
     onClosed: closed.add,

@@ -117,6 +117,10 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }, frame
   addEventListener('focus', tellVisibility)
 }
 
+/** Some pages change theirs without end. */
+const TITLE_MS = 250
+const LONGEST_TITLE = 300
+
 /**
  * Tells the page's title, now and when it changes. A page can hide it behind an element of that name.
  * @param {(report: Report) => void} tell
@@ -124,11 +128,17 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }, frame
 function watchTitle(tell) {
   const title = Object.getOwnPropertyDescriptor(Document.prototype, 'title')
   let told = ''
+  let isResting = false
   const look = () => {
-    const now = String(title?.get?.call(document))
-    if (now === told) return
+    const now = String(title?.get?.call(document)).slice(0, LONGEST_TITLE)
+    if (isResting || now === told) return
     told = now
     tell({ kind: 'title', title: now })
+    isResting = true
+    setTimeout(() => {
+      isResting = false
+      look()
+    }, TITLE_MS)
   }
   const watch = () => {
     look()

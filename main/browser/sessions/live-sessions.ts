@@ -3,6 +3,7 @@ import type { BrowserState } from '../../../shared/ipc-records'
 import type { BrowserTab, TabFactory, TabHooks } from '../tab-types'
 import { askLogin, dropLogin, personHolds, readWatched } from './control'
 import { WATCH_TICK_MS } from './hand-over-watch'
+import { paced } from './paced'
 import {
   activate,
   addTab,
@@ -25,6 +26,8 @@ const MAX_LIVE_SESSIONS = 6
 const IDLE_CLOSE_MS = 15 * 60_000
 /** A pop-up belongs to what somebody just did. */
 const POPUP_INPUT_WINDOW_MS = 1000
+/** Some pages change without end, and the app draws each state. */
+const TELL_MS = 100
 
 export interface LiveSessionsOptions {
   readonly factory: TabFactory
@@ -155,7 +158,7 @@ export class LiveSessions {
     const { now } = this.#home
     return {
       sessionId: session.id,
-      changed: () => emitState(session),
+      changed: paced(() => emitState(session), TELL_MS),
       personInput: () => markPersonInput(session),
       popupAllowed() {
         const lastInput = Math.max(session.lastAgentStepAt, session.lastPersonInputAt)
