@@ -226,6 +226,9 @@ export class Tab implements BrowserTab {
 
   /** Some fail without a word. */
   async #popupsArrived(): Promise<void> {
+    // Whatever the press has opened is known once the page has answered, and the window around it.
+    const told = this.#run({ kind: 'viewport' }).then(() => this.#options.context.window()?.zoom())
+    await Promise.race([told, realPacing.sleep(ARRIVAL_MS)])
     for (let waited = 0; this.#popupsComing > 0 && waited < ARRIVAL_MS; waited += TRY_AGAIN_MS)
       await realPacing.sleep(TRY_AGAIN_MS)
     this.#popupsComing = 0
