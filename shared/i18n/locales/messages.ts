@@ -457,6 +457,8 @@ export interface Messages {
     'workspace.changedWhileAgent': None
     'workspace.resolvedSuggestionOpen': None
     'workspace.suggestionClosed': None
+    'publish.signInFirst': None
+    'publish.opensHereOnly': None
     'publish.ownedByOther': None
     'publish.datasources.notice': { list: Printed }
     'publish.datasources.review': None

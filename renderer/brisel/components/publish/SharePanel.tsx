@@ -1,6 +1,13 @@
 import { useTexts } from '../../../lib/i18n'
 import { NotifyQuestion } from './NotifyQuestion'
-import { AccessEditor, PublishNotices, useAccessLabel, useUnready } from './panel-parts'
+import {
+  AccessEditor,
+  PublishNotices,
+  SignInFirst,
+  useAccessLabel,
+  useIsSignedOut,
+  useUnready,
+} from './panel-parts'
 import { PublishActionButton, SharePart } from './pieces'
 import type { SharePanelProps } from './panel-props'
 import './publish.css'
@@ -10,11 +17,13 @@ export function SharePanel(props: SharePanelProps) {
   const { view, menu } = props
   const t = useTexts('artifacts')
   const unready = useUnready(props)
+  const isSignedOut = useIsSignedOut()
   const { phase } = view.state
   return (
     <>
       <h2 className="share-title">{t('publish.share')}</h2>
       <div className="share-body">
+        {isSignedOut && <SignInFirst onDone={props.controller.clearError} />}
         <SharePart label={useAccessLabel(props)}>
           {unready ?? <AccessEditor {...props} />}
         </SharePart>

@@ -22,6 +22,9 @@ import { SharedFooter } from './SharedFooter'
 import { VersionList } from './VersionList'
 import './publish.css'
 
+const isOnThisComputer = (url: string): boolean =>
+  /^(?:localhost|127\.0\.0\.1|.+\.localhost)$/.test(URL.parse(url)?.hostname ?? '')
+
 /** For what others can open: where, who, and what can be changed of it. */
 export function SharedPanel(props: SharePanelProps) {
   const { view, menu, controller, stats } = props
@@ -40,6 +43,7 @@ export function SharedPanel(props: SharePanelProps) {
       <div className="share-body">
         <SharePart label={t(isWebsite ? 'publish.websiteAddress' : 'publish.websiteUrl')}>
           <CopyLinkField url={state.publishedUrl} onCopied={() => logLinkCopied(controller)} />
+          {isOnThisComputer(state.publishedUrl) && <p>{t('publish.opensHereOnly')}</p>}
         </SharePart>
         <Section {...props} password={password} onPassword={setPassword} />
         {hasAnalytics && (

@@ -77,11 +77,19 @@ export function AccessEditor(props: SharePanelProps) {
 
 type NoticesProps = Pick<SharePanelProps, 'view' | 'controller'>
 
+/** Only the hosted service can share. */
+export const useIsSignedOut = (): boolean => !useStore(isSsoConnected) && host.isDesktop
+
+export const SignInFirst = ({ onDone }: { readonly onDone: () => void }) => (
+  <Callout variant="info" actions={<SignIn onDone={onDone} />}>
+    {useTexts('artifacts')('publish.signInFirst')}
+  </Callout>
+)
+
 export function PublishNotices({ view: { state }, controller }: NoticesProps) {
   const t = useTexts('artifacts')
   const list = datasourceListText(state.pendingDatasources)
-  // Only the hosted service can share: whoever isn't signed in there finds the way here.
-  const canSignIn = !useStore(isSsoConnected) && host.isDesktop
+  const canSignIn = useIsSignedOut()
   return (
     <>
       <PublishNotice variant="warning">
