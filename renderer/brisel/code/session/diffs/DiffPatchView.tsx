@@ -1,12 +1,20 @@
-import { memo, useCallback, useEffect, useMemo, useState, type KeyboardEvent } from 'react'
+import {
+  memo,
+  useCallback,
+  useEffect,
+  useMemo,
+  useState,
+  type CSSProperties,
+  type KeyboardEvent,
+} from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { whenIdle } from '../../../../lib/page/idle-steps'
+import { useIsNear } from '../../../../lib/page/use-is-near'
 import { cx } from '../../../../ui'
 import { numberOf, selectionOf, type DiffSelection, type PickedRange } from './selection'
 import { parseUnifiedDiff, type DiffLine } from './unified-diff'
 import './patch.css'
 
-/** More lines than fit on a screen. The rest comes while the person looks at these. */
+/** More than fit on a screen. The others are drawn once somebody comes near them. */
 const LINES_AT_ONCE = 100
 
 interface DiffPatchViewProps {
@@ -20,7 +28,7 @@ export function DiffPatchView({ patch, onSelectionChange }: DiffPatchViewProps) 
   const t = useTexts('code')
   const lines = useMemo(() => parseUnifiedDiff(patch), [patch])
   const blocks = useMemo(() => inBlocks(lines), [lines])
-  const count = useGrowingCount(blocks.length)
+  const width = useMemo(() => Math.max(0, ...blocks.map(widthOf)), [blocks])
   const [picked, setPicked] = useState<PickedRange | null>(null)
   const [shown, setShown] = useState(patch)
   if (shown !== patch) {
@@ -44,8 +52,12 @@ export function DiffPatchView({ patch, onSelectionChange }: DiffPatchViewProps) 
   return (
     <div className="patch">
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions */}
-      <table aria-label={t('diffPatch.ariaLabel')} onKeyDown={moveFocus}>
-        {blocks.slice(0, count).map((block, place) => {
+      <table
+        aria-label={t('diffPatch.ariaLabel')}
+        style={{ '--longest': `${width}ch` } as CSSProperties}
+        onKeyDown={moveFocus}
+      >
+        {blocks.map((block, place) => {
           const [first, last] = [place * LINES_AT_ONCE, (place + 1) * LINES_AT_ONCE - 1]
           const isPicked = from <= last && to >= first
           return (
@@ -69,18 +81,9 @@ const inBlocks = (lines: readonly DiffLine[]): readonly (readonly DiffLine[])[] 
     lines.slice(place * LINES_AT_ONCE, (place + 1) * LINES_AT_ONCE),
   )
 
-function useGrowingCount(total: number): number {
-  const [count, setCount] = useState(1)
-  const isWhole = count >= total
-  useEffect(() => {
-    if (isWhole) return
-    return whenIdle(() => {
-      setCount((before) => before + 1)
-      return false
-    })
-  }, [isWhole, count])
-  return count
-}
+/** Its longest line, in letters. */
+const widthOf = (lines: readonly DiffLine[]): number =>
+  Math.max(...lines.map(({ text }) => text.length))
 
 interface DiffBlockProps {
   readonly lines: readonly DiffLine[]
@@ -102,6 +105,10 @@ const DiffBlock = memo(function DiffBlock(props: DiffBlockProps) {
       ? t('diffPatch.selectRemovedLine', name)
       : t('diffPatch.selectLine', name)
   }
+  const [block, isNear] = useIsNear<HTMLTableSectionElement>()
+  const [isDrawn, setIsDrawn] = useState(lines[0]?.index === 0)
+  if (isNear && !isDrawn) setIsDrawn(true)
+  if (!isDrawn) return <tbody ref={block} style={{ '--lines': lines.length } as CSSProperties} />
   return (
     <tbody>
       {lines.map((line) => {

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
+import { useIsNear } from '../../../../lib/page/use-is-near'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { problemsAfter, type PageProblem } from '../../../lib/artifacts/page-problems'
 import { shownTask } from '../../../state/store/shown-conversation'
@@ -14,23 +15,6 @@ const LEAST_HEIGHT = 160
 const MOST_HEIGHT = 640
 /** What a page says of itself beyond this cannot be true. */
 const MOST_CONTENT = 100_000
-/** A page runs while it is no further than this from the screen. */
-const NEAR = '600px'
-
-function useIsNear() {
-  const box = useRef<HTMLDivElement>(null)
-  const [isNear, setIsNear] = useState(typeof IntersectionObserver === 'undefined')
-  useEffect(() => {
-    if (!box.current || typeof IntersectionObserver === 'undefined') return
-    const observer = new IntersectionObserver(
-      ([entry]) => setIsNear(entry?.isIntersecting ?? false),
-      { root: box.current.closest('[data-scroll]'), rootMargin: `${NEAR} 0px` },
-    )
-    observer.observe(box.current)
-    return () => observer.disconnect()
-  }, [])
-  return [box, isNear] as const
-}
 
 interface InlineArtifactPreviewProps {
   readonly artifact: ArtifactRecord
@@ -39,7 +23,7 @@ interface InlineArtifactPreviewProps {
 
 /** A small app of the agent, at work within the conversation. */
 export function InlineArtifactPreview({ artifact, title }: InlineArtifactPreviewProps) {
-  const [box, isNear] = useIsNear()
+  const [box, isNear] = useIsNear<HTMLDivElement>()
   const [height, setHeight] = useState(LEAST_HEIGHT)
   const [port] = useState(createPagePort)
   const [problems, setProblems] = useState<readonly PageProblem[]>([])
