@@ -18,7 +18,8 @@ export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: b
   const t = useTexts('chat')
   const call = useStore(voiceCall.state)
   const agent = useStore(agentLabel)
-  const { phase, working, meters, lingering, closing, micOn } = call
+  const { phase, working, meters, lingering, closing } = call
+  const isHeard = call.micOn && !call.interrupted
   const status = useStatus(call)
   if (phase === 'idle') return null
   const isStarting = phase === 'starting' && !call.previewing
@@ -56,12 +57,12 @@ export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: b
         <>
           <VoicePicker />
           <IconButton
-            of={micOn ? 'microphone' : 'microphoneOff'}
+            of={isHeard ? 'microphone' : 'microphoneOff'}
             size="sm"
             iconSize={16}
             tooltipSide="top"
             label={t('voiceCall.muteAndEnd')}
-            disabled={phase !== 'live' || !micOn}
+            disabled={phase !== 'live' || !isHeard}
             onClick={voiceCall.signOff}
           />
         </>
@@ -84,9 +85,10 @@ export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: b
 function useStatus(call: CallState): string {
   const t = useTexts('chat')
   const voice = voiceLabel(useVoicePreference().voice)
-  const { phase, notice, previewing, analyzing, working, micOn } = call
+  const { phase, notice, previewing, analyzing, working, micOn, interrupted } = call
   if (phase === 'ended') return notice || t('voiceCall.ended')
   if (phase === 'ending') return t('voiceCall.ending')
+  if (interrupted) return t('voiceCall.connecting')
   if (previewing) return t('voiceCall.trying', { voice })
   if (analyzing) return t('voiceCall.analyzing')
   if (phase === 'starting') return t('voiceCall.connectingVoice')

@@ -8,6 +8,8 @@ export interface CallState {
   /** What the person asked for is being seen to. */
   readonly working: boolean
   readonly micOn: boolean
+  /** The line has broken off, and may come back: nobody hears anybody. */
+  readonly interrupted: boolean
   readonly meters: {
     readonly agent: AnalyserNode | null
     readonly user: AnalyserNode | null
@@ -29,6 +31,7 @@ export const NO_CALL: CallState = {
   notice: '',
   working: false,
   micOn: false,
+  interrupted: false,
   meters: NO_METERS,
   closing: false,
   previewing: false,

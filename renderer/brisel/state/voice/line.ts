@@ -26,6 +26,8 @@ export interface LineEvents {
   readonly event: (event: JsonRecord) => void
   /** The other side has gone. */
   readonly lost: () => void
+  /** Nothing comes through for the moment, or does again. */
+  readonly interrupted?: (isInterrupted: boolean) => void
   readonly microphone?: (stream: MediaStream) => void
   readonly voice?: (stream: MediaStream) => void
 }
@@ -100,10 +102,11 @@ export function createLine(
     }
     // A service that was killed never closes the channel.
     made.onconnectionstatechange = () => {
-      const { connectionState: now } = made
+      const isInterrupted = made.connectionState === 'disconnected'
       // Nobody hears it: what is said meanwhile must not arrive later.
-      allowTracks(isListening && now !== 'disconnected')
-      if (now === 'failed') lose()
+      allowTracks(isListening && !isInterrupted)
+      if (made.connectionState === 'failed') lose()
+      else if (!isClosed) on.interrupted?.(isInterrupted)
     }
     channel = made.createDataChannel('oai-events')
     channel.onclose = lose

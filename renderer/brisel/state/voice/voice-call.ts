@@ -81,6 +81,7 @@ export function createVoiceCall(
       {
         event: (event) => current === talk && hear(talk, event),
         lost: () => current === talk && finish(),
+        interrupted: (interrupted) => current === talk && change({ interrupted }),
         microphone: (stream) => current === talk && measure('user', stream),
         voice(stream) {
           sound.play(stream)
