@@ -3,6 +3,7 @@ import type { DocTable } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { parseCsv } from '../../lib/artifacts/csv'
+import { focusCell } from './cell-focus'
 
 type Cells = readonly (readonly string[])[]
 
@@ -66,4 +67,5 @@ export function onTablePaste(
   // The field would keep what stood in it, and write it again when it is left.
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   if (ops.length > 0) post(ops)
+  requestAnimationFrame(() => focusCell(place))
 }
