@@ -13,6 +13,7 @@ import { report } from './report'
 import { talking } from './talking'
 import { things } from './things'
 import { trouble } from './trouble'
+import { fillIn } from './texts/scene-texts'
 import { working } from './working'
 import { writing } from './writing'
 
@@ -61,8 +62,13 @@ const listScenarios =
 
 const offerScenes =
   ({ speed }: Practice): Agent =>
-  async ({ input, asDocument, locale }, stage) => {
+  async ({ input, asDocument, locale, tools, files: [file = ''] }, stage) => {
     const texts = textsIn(locale)
+    // Beside an open page nobody watches scenes, and people can change it by themselves.
+    if (tools?.includes('change_file') && file.endsWith('.html')) {
+      stage.answer(fillIn(texts.practice.edit, { place: texts.places.liveEdit }))
+      return done
+    }
     await direct(stage, speed).pause(600)
     await stage.ask({
       prompt: texts.practice.offer,

@@ -16,6 +16,7 @@ const PLACES: Readonly<Record<keyof Texts['places'], readonly string[]>> = {
   agent: ['settings', 'nav', 'items', 'agent'],
   addProvider: ['settings', 'providers', 'add'],
   share: ['library', 'share', 'share'],
+  liveEdit: ['artifacts', 'layers', 'source'],
 }
 
 function shownIn(language: string, [file = '', ...keys]: readonly string[]): unknown {
