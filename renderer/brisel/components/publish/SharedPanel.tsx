@@ -43,7 +43,9 @@ export function SharedPanel(props: SharePanelProps) {
       <div className="share-body">
         <SharePart label={t(isWebsite ? 'publish.websiteAddress' : 'publish.websiteUrl')}>
           <CopyLinkField url={state.publishedUrl} onCopied={() => logLinkCopied(controller)} />
-          {isOnThisComputer(state.publishedUrl) && <p>{t('publish.opensHereOnly')}</p>}
+          {isOnThisComputer(state.publishedUrl) && (
+            <p className="share-second">{t('publish.opensHereOnly')}</p>
+          )}
         </SharePart>
         <Section {...props} password={password} onPassword={setPassword} />
         {hasAnalytics && (
