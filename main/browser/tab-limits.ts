@@ -1,4 +1,5 @@
 import { BridgeError } from '../../shared/browser/contract'
+import type { Off, View } from '../../shell/types'
 
 /** Raises the failure when the work takes longer. The work itself goes on, and what comes of it is dropped. */
 export async function within<T>(work: Promise<T>, ms: number, failure: () => Error): Promise<T> {
@@ -28,5 +29,20 @@ export async function unlessTakenOver<T>(signal: AbortSignal, work: () => Promis
     return await Promise.race([work(), end])
   } finally {
     signal.removeEventListener('abort', stop)
+  }
+}
+
+/** Fails once the page's process has ended: what was asked of it is never answered. */
+export async function unlessGone<T>(view: View, work: () => Promise<T>): Promise<T> {
+  const left = () => new Error('The page has lost its context')
+  if (view.gone) throw left()
+  let off: Off = () => undefined
+  const end = new Promise<never>((_, reject) => {
+    off = view.onGone(() => reject(left()))
+  })
+  try {
+    return await Promise.race([work(), end])
+  } finally {
+    off()
   }
 }

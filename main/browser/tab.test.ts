@@ -186,6 +186,19 @@ test('The person’s right click opens a menu above the page, and the agent’s 
   tab.close()
 })
 
+test('A page that crashes under the agent comes back', async () => {
+  const { tab } = await openForm()
+  const reading = tab.read(0)
+  views
+    .at(-1)
+    ?.protocol()
+    .send('Page.crash')
+    .catch(() => undefined)
+  expect(await reading).toMatchObject({ title: 'Form' })
+  expect(await tab.read(0)).toMatchObject({ title: 'Form' })
+  tab.close()
+})
+
 test('Log-in windows, dialogs and passwords of sites reach the person', async () => {
   const { tab, find } = await openForm()
   await does(tab, click(find('Log in').id))

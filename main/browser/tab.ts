@@ -11,7 +11,7 @@ import type { PageReply, PageRequest, PageRequestKind } from './page-script/type
 import { takeScreenshot } from './screenshot'
 import { runStep, type StepHost } from './steps'
 import { TabDialogs } from './tab-dialogs'
-import { takenOver, unlessTakenOver, within } from './tab-limits'
+import { takenOver, unlessGone, unlessTakenOver, within } from './tab-limits'
 import { loaded, loadPage, mayLeadOn, settle } from './tab-loading'
 import { tabRules } from './tab-rules'
 import type { BrowserTab, Screenshot, ShowMenu, TabContext, TabHooks } from './tab-types'
@@ -21,6 +21,7 @@ const MAX_ELEMENTS = 300
 const ARRIVAL_MS = 5000
 const MOST_TRIES = 20
 const TRY_AGAIN_MS = 50
+const REVIVES_ONCE_IN_MS = 30_000
 
 /** A new view's blank page bears a mark of ours. */
 const plainAddress = (url: string): string => url.replace(/^about:blank#.*/, 'about:blank')
@@ -58,6 +59,7 @@ export class Tab implements BrowserTab {
   #arriving: Promise<unknown> = Promise.resolve()
   /** Windows that the page has asked for and that are no tabs yet. */
   #popupsComing = 0
+  #diedAt = -Infinity
 
   constructor(options: TabOptions, beginning: Beginning) {
     this.#options = options
@@ -105,6 +107,7 @@ export class Tab implements BrowserTab {
     view.onGone(() => {
       this.#dialogs.reset()
       hooks.changed()
+      this.#revive(view)
     })
     view.onPersonInput(() => hooks.personInput())
     view.onAdopted((adopted) => {
@@ -113,6 +116,14 @@ export class Tab implements BrowserTab {
     })
     view.onClosed(() => hooks.closed(this))
     this.#placement(view)
+  }
+
+  /** A page whose process ended comes back by itself, unless it ends each time. A form isn't sent again. */
+  #revive(view: View): void {
+    const now = Date.now()
+    const isFirst = now - this.#diedAt > REVIVES_ONCE_IN_MS
+    this.#diedAt = now
+    if (isFirst && /^https?:/.test(view.url)) this.#arriving = view.load(view.url)
   }
 
   get url(): string {
@@ -143,9 +154,13 @@ export class Tab implements BrowserTab {
   ): Promise<PageReply<K>> {
     const view = await this.#opening
     try {
-      return await view.evaluate<PageReply<K>>(pageWorldSource(request), 'isolated')
+      return await unlessGone(view, () =>
+        view.evaluate<PageReply<K>>(pageWorldSource(request), 'isolated'),
+      )
     } catch (error) {
-      if (tries === 0 || view.gone || !wasLeft(error)) throw error
+      if (tries === 0 || !wasLeft(error)) throw error
+      await this.#arriving
+      if (view.gone) throw new BridgeError('page_busy', 'the page has crashed; open it again')
       await realPacing.sleep(TRY_AGAIN_MS)
       return this.#run(request, tries - 1)
     }
