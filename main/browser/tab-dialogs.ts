@@ -26,7 +26,8 @@ export class TabDialogs {
   /** Why nothing can be done in the page, in words for the agent. Null without a dialog. */
   get hindrance(): string | null {
     if (!this.#open) return null
-    return DIALOG_OPEN + JSON.stringify(this.#open.dialog.message.slice(0, MAX_QUOTED))
+    const said = this.#open.dialog.message.replaceAll(/\s+/g, ' ').trim()
+    return DIALOG_OPEN + JSON.stringify(said.slice(0, MAX_QUOTED))
   }
 
   ask(asked: PageDialog, host: string): Promise<DialogAnswer> {

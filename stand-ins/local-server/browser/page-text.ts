@@ -3,6 +3,7 @@ import type { PageAnswer, PageElement } from '../../../shared/browser/page'
 /** What a small model can hold in mind beside its task. */
 const MOST_ELEMENTS = 120
 const MOST_OPTIONS = 30
+const LONGEST_URL = 1000
 
 /**
  * A page in words, with what can be acted on by its number. Its text is somebody else's, and fenced so that it
@@ -16,7 +17,7 @@ export function describePage(page: PageAnswer): string {
   const rest = elements.length - listed.length
   const seen = Math.min(scroll.height, scroll.y + scroll.viewport)
   const parts = [
-    `The page ${url}, titled ${JSON.stringify(title)}. You see it down to ${seen} of ${scroll.height} pixels.`,
+    `The page ${shortened(url)}, titled ${JSON.stringify(title)}. You see it down to ${seen} of ${scroll.height} pixels.`,
     challenges.length > 0
       ? `A check whether somebody human is there stands in the way (${challenges.map(({ kind }) => kind).join(', ')}). Hand the browser to the person for it.`
       : '',
@@ -29,6 +30,10 @@ export function describePage(page: PageAnswer): string {
   ]
   return parts.filter((part) => part !== '').join('\n\n')
 }
+
+/** Some pages keep all that they know in their address. */
+export const shortened = (url: string): string =>
+  url.length > LONGEST_URL ? `${url.slice(0, LONGEST_URL)}…` : url
 
 function describeElement(element: PageElement): string {
   const { id, role, name, value, options, checked, disabled, offscreen } = element

@@ -1,5 +1,6 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { text } from '../../../http/calls'
+import { shortened } from '../../browser/page-text'
 import { refused, succeeded } from './tool'
 import type { ToolAnswer, Workplace } from './tool'
 import type { BrowserTool } from './browser-tool'
@@ -70,7 +71,7 @@ const listed = (rows: readonly JsonRecord[], describe: (row: JsonRecord) => stri
 export const listTabs = (tabs: readonly JsonRecord[]): string => listed(tabs, describeTab)
 
 const describeTab = ({ id, title, url, active }: JsonRecord) =>
-  `${text(id)}${active === true ? ' (shown)' : ''}: ${text(title)} ${text(url)}`
+  `${text(id)}${active === true ? ' (shown)' : ''}: ${text(title)} ${shortened(text(url))}`
 
 const describeKept = ({ name, url, notes }: JsonRecord) =>
   `${JSON.stringify(name)}: ${text(url)} ${text(notes)}`
