@@ -77,7 +77,8 @@ function take({ storageId, key, newValue = null }: Change): void {
   if (key !== undefined && CACHES.some((prefix) => key.startsWith(prefix))) return
   const changed = key === undefined ? Object.keys(pageStorage()) : [key]
   stored = { ...pageStorage(), ...Object.fromEntries(changed.map((name) => [name, newValue])) }
-  void write()
+  // The count only announces a change, which would have to wait until it is written.
+  if (key !== STORAGE_CHANGES_KEY) void write()
 }
 
 /**

@@ -9,6 +9,7 @@ import { BodyOverlays } from './BodyOverlays'
 import type { DocBodyProps } from './body-props'
 import { drawSelectionEnds } from '../near/selection-ends'
 import { SpanMode } from '../span/span-mode'
+import { TypingNotesContext } from '../text/typing-notes'
 import { DocTitle } from './DocTitle'
 import { DocEditor } from './editor'
 import { handlersFor } from './handlers'
@@ -56,7 +57,7 @@ export function DocBody(props: DocBodyProps) {
     const name = text.trim()
     if (name === '') return false
     if (name === title) return true
-    void apply([
+    void editor.post([
       isOnlyTab
         ? { op: 'rename_doc', title: name }
         : { op: 'rename_tab', tab: tab.id, title: name },
@@ -84,20 +85,22 @@ export function DocBody(props: DocBodyProps) {
       onDrop={(event) => dropImages(editor, event)}
       onKeyDown={(event) => leaveLine(editor, event)}
     >
-      <DocTitle
-        title={title}
-        editable={editable}
-        onCommit={rename}
-        onEnter={enterText}
-        updatedAt={doc.updated_at}
-        byAgent={blocks.some(({ by }) => by === 'agent')}
-        onAddTab={editable && isOnlyTab ? props.onAddTab : undefined}
-        nameNow={editable && props.nameTitle}
-        onNamed={props.onNamed}
-      />
-      <div className="doc-blocks">
-        <BlockList editor={editor} handlers={handlers} />
-      </div>
+      <TypingNotesContext value={editor.noteField}>
+        <DocTitle
+          title={title}
+          editable={editable}
+          onCommit={rename}
+          onEnter={enterText}
+          updatedAt={doc.updated_at}
+          byAgent={blocks.some(({ by }) => by === 'agent')}
+          onAddTab={editable && isOnlyTab ? props.onAddTab : undefined}
+          nameNow={editable && props.nameTitle}
+          onNamed={props.onNamed}
+        />
+        <div className="doc-blocks">
+          <BlockList editor={editor} handlers={handlers} />
+        </div>
+      </TypingNotesContext>
       {editable && (
         <div
           className="doc-empty-area"

@@ -52,6 +52,8 @@ export class DocEditor {
   private readonly fields = new Map<string, DocEditableHandle>()
   private readonly fieldRefs = new Map<string, (field: DocEditableHandle | null) => void>()
   private focusRequest: FocusRequest | null = null
+  /** Takes changes that are only noted. */
+  private noted: DocOp[] | null = null
 
   constructor(readonly rows: RowStore) {}
 
@@ -100,7 +102,20 @@ export class DocEditor {
     return take
   }
 
-  readonly post = (ops: readonly DocOp[]): Promise<SavedBatch | null> => this.inputs.apply(ops)
+  readonly post = (ops: readonly DocOp[]): Promise<SavedBatch | null> => {
+    if (!this.noted) return this.inputs.apply(ops)
+    this.noted.push(...ops)
+    return Promise.resolve(null)
+  }
+
+  /** For the fields beside the texts: cells, titles, captions. */
+  readonly noteField = (field: string, handOver: (() => unknown) | null): void => {
+    const ops: DocOp[] = []
+    this.noted = ops
+    handOver?.()
+    this.noted = null
+    this.inputs.noteTyping?.(field, ops)
+  }
 
   /** What a person sees in a block, whether it is a change yet or not. */
   textIn(id: string): string {

@@ -25,16 +25,23 @@ const readBatches = (value: unknown): readonly UnsavedBatch[] =>
 export function openJournal(documentId: string, clientId: string): Journal {
   const { own, holdLock, takeOver } = pageRecords(`${PREFIX}.${documentId}.`, clientId)
   let isEmpty = true
+  let isKept = false
   let holdsLock = false
+  const forget = () => {
+    if (!isEmpty || !isKept) return
+    own.remove()
+    isKept = false
+  }
   const keep = (unsaved: readonly UnsavedBatch[]) => {
-    if (unsaved.length === 0) {
-      if (!isEmpty) own.remove()
-      isEmpty = true
+    isEmpty = unsaved.length === 0
+    if (isEmpty) {
+      // What was being typed may become a change in the same moment, and the app may end between the two.
+      queueMicrotask(forget)
       return
     }
     if (!holdsLock) holdLock()
     holdsLock = true
-    isEmpty = false
+    isKept = true
     own.write({ batches: unsaved.map(({ steps, tab }) => ({ steps, tab })) })
   }
   return {

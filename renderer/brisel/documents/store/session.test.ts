@@ -190,3 +190,18 @@ test('the window’s own echo changes nothing, and an old event neither', async 
   void server.stream?.onEvent({ type: 'doc.updated', doc, clientId: 'other' })
   expect(session.state.get().doc?.title).toBe('Other')
 })
+
+test('what is typed is kept while it becomes a change, and forgotten once that is saved', async () => {
+  const kept = () => Object.values({ ...localStorage }).some((text) => text.includes('One two'))
+  const server = startServer()
+  const session = server.open()
+  await later()
+  session.noteTyping('a', [write('One two')], null)
+  session.noteTyping('a', [], null)
+  // The app may end here.
+  expect(kept()).toBe(true)
+  void session.apply([write('One two')])
+  expect(kept()).toBe(true)
+  await later()
+  expect([server.text(), kept()]).toEqual(['One two', false])
+})

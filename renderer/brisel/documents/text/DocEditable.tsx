@@ -1,5 +1,7 @@
 import {
+  useContext,
   useEffect,
+  useId,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
@@ -16,6 +18,7 @@ import { filesFromClipboard } from '../../components/composer/attachments/file-t
 import { EditableField, htmlOf } from './editable-field'
 import { readPaste } from '../paste/pasted-text'
 import { useDirtyFlag } from './saving-tracker'
+import { TypingNotesContext } from './typing-notes'
 import { commitOnPageHide } from './unsaved-fields'
 import './editable.css'
 
@@ -58,6 +61,8 @@ export function DocEditable(props: DocEditableProps) {
   const { value, editable = true, plain = false, singleLine = false, as: Tag = 'div' } = props
   const element = useRef<HTMLElement>(null)
   const dirtyChanged = useDirtyFlag()
+  const id = useId()
+  const noteField = useContext(TypingNotesContext)
   const [first] = useState(() => ({
     html: { __html: htmlOf(value, plain) },
     isEmpty: value === '',
@@ -65,10 +70,12 @@ export function DocEditable(props: DocEditableProps) {
   const [field] = useState(() => new EditableField(value, plain))
   useImperativeHandle(props.ref, () => field, [field])
   useLayoutEffect(() => {
-    const { onCommit, onTyping } = props
+    const { onCommit } = props
+    const noteTyping = (text: string | null) =>
+      noteField?.(id, text === null ? null : () => onCommit?.(text))
     field.connect(element.current, {
       commit: (text) => onCommit?.(text),
-      typing: onTyping,
+      typing: props.onTyping ?? noteTyping,
       dirtyChanged,
     })
   })
