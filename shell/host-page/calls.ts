@@ -152,10 +152,10 @@ export type Report =
   | { readonly kind: 'input' }
   /** The person pressed a button of the mouse, and has the keyboard there from now on. */
   | { readonly kind: 'press' }
-  /** A program's key may come now. */
-  | { readonly kind: 'announced' }
-  /** A program's key came to a view that it wasn't meant for. */
-  | { readonly kind: 'astray' }
+  /** A program's key may come now: what was announced under this number has arrived. */
+  | { readonly kind: 'announced'; readonly number: number }
+  /** An announcement came to a view that it wasn't meant for. */
+  | { readonly kind: 'astray'; readonly number: number }
   /** All keys that came to a view by mistake have been told. */
   | { readonly kind: 'handedBack' }
   | StrayKey

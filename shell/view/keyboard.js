@@ -51,7 +51,7 @@ function stopAstray(tell) {
   return (event, isOwn) => {
     if (!isOwn && announcesAny(event.key)) {
       announced = event.timeStamp
-      tell({ kind: 'astray' })
+      tell({ kind: 'astray', number: event.keyCode })
     }
     if (event.timeStamp !== announced) {
       announced = -1
@@ -95,7 +95,7 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
       if (isOwn) {
         if (key === announces) {
           announced = timeStamp
-          tell({ kind: 'announced' })
+          tell({ kind: 'announced', number: event.keyCode })
         } else openUntil = key === opens ? performance.now() + OPEN_MS : -1
         return stop(event)
       }

@@ -54,8 +54,12 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
   /** Where the person types. */
   let owner = main
   let answerAnnouncement: (isHeard: boolean) => void = () => undefined
+  /** Tells the last announcement from one that is heard late. It travels as the code of its key. */
+  let announced = 1
   /** When a program pressed its last key. */
   let sentAt = 0
+  /** That key was stopped, since it came ahead of what announces it. */
+  let isLost = false
   let lastTyped = 0
   let isComposing = false
   let strays: StrayKey[] = []
@@ -100,10 +104,15 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
   /** The focus may still be on its way: only the view itself knows that it has come. */
   const announce = async (view: InnerView) => {
     sentAt = Date.now()
+    isLost = false
+    announced = 1 + (announced % 6)
     const isHeard = new Promise<boolean>((resolve) => {
       answerAnnouncement = resolve
     })
-    const announcement = pressOf(view.programKeys.announces, { timestamp: sentAt / 1000 })
+    const announcement = pressOf(view.programKeys.announces, {
+      timestamp: sentAt / 1000,
+      windowsVirtualKeyCode: announced,
+    })
     view.session.tell('Input.dispatchKeyEvent', announcement)
     return Promise.race([isHeard, sleep(LEND_MS, false)])
   }
@@ -154,7 +163,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
         })
         if (done.acting) {
           await done.acting
-          return
+          if (!isLost) return
         }
         await sleep(LOOK_AGAIN_MS)
       }
@@ -172,15 +181,19 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
     hear(view, report) {
       if (report.kind === 'typing') isComposing = report.isComposing
       if (/^(typing|input|stray)$/.test(report.kind)) lastTyped = Date.now()
-      if (report.kind === 'announced') answerAnnouncement(true)
-      if (report.kind === 'astray') answerAnnouncement(false)
+      if (report.kind === 'announced' || report.kind === 'astray') {
+        if (report.number === announced) answerAnnouncement(report.kind === 'announced')
+      }
       if (report.kind === 'handedBack') handedBack.get(view)?.()
       if (report.kind === 'press' && owner !== view) {
         owner = view
         inTurn(() => page.call('focusView', owner.id)).catch(() => undefined)
       }
-      // A program's own, which came ahead of what announces it.
-      if (report.kind !== 'stray' || Math.abs(report.at - sentAt) < 0.5) return
+      if (report.kind !== 'stray') return
+      if (Math.abs(report.at - sentAt) < 0.5) {
+        if (report.type === 'keydown') isLost = true
+        return
+      }
       strays.push(report)
       lastHeld = report.heldCode ?? lastHeld
       if (unheard === 0) inTurn(async () => pressAgain()).catch(() => undefined)
