@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 
@@ -23,8 +24,9 @@ export default defineConfig({
           // The shell gives its page the styles as text.
           css: true,
           include: ['{main,shell,shared,stand-ins}/**/*.test.ts'],
-          setupFiles: ['tests/quiet-output.ts'],
+          setupFiles: ['tests/fresh-process.ts', 'tests/quiet-output.ts'],
           environment: 'node',
+          isolate: false,
         },
       },
       {
@@ -44,11 +46,12 @@ export default defineConfig({
           name: 'journeys',
           // What runs real processes, with a window and without.
           include: ['tests/{journeys,trials}/**/*.test.ts'],
+          globalSetup: 'tests/journeys/tools/before-all.ts',
           setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
           testTimeout: 300_000,
           // They wait more than they work.
-          maxWorkers: '75%',
+          maxWorkers: Math.ceil(availableParallelism() * 1.25),
           // After the others: it needs the machine for itself, and projects of unequal size must say so.
           sequence: { groupOrder: 1 },
         },

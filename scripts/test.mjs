@@ -113,11 +113,11 @@ function tests(args) {
   })
 }
 
-/** What needs no window runs while the app is being built. The journeys wait more than they work. */
+/** What needs no built app runs while it is being built. The journeys want the machine for themselves. */
 async function allTests() {
   const quick = tests(['--project=node', '--project=page'])
-  await buildApart()
-  return Promise.all([quick, tests(['--project=journeys'])])
+  await Promise.all([buildApart(), quick, holding])
+  return [await quick, await tests(['--project=journeys'])]
 }
 
 /** In a process of its own: a build keeps the one that it runs in from hearing of anything else. */

@@ -40,6 +40,9 @@ async function openGallery(query = '', options: BrowserContextOptions = {}): Pro
   const address = server.resolvedUrls?.local[0] ?? ''
   await page.goto(`${address}kit.html?${query}`)
   await page.locator('[data-section="What floats"]').waitFor()
+  // What turns for ever would keep the machine busy with drawing, in twenty pages.
+  await page.evaluate(`for (const one of document.getAnimations())
+    if (one.effect.getComputedTiming().endTime === Infinity) one.cancel()`)
   return page
 }
 

@@ -8,7 +8,7 @@ import { prepareTrial } from '../../../scripts/trial.mjs'
 import { fillHome, addOwnModel } from './set-up-home'
 
 /** A busy machine makes the app slow, not wrong. */
-const SEEN_WITHIN_MS = 30_000
+const SEEN_WITHIN_MS = 90_000
 const root = join(import.meta.dirname, '../../..')
 
 export { freePort }
@@ -103,6 +103,9 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
   try {
     // The window stands before its page has loaded.
     await app.see('#root')
+    // What turns and pulses would keep the machine drawing, where many journeys run side by side.
+    const features = [{ name: 'prefers-reduced-motion', value: 'reduce' }]
+    await send('Emulation.setEmulatedMedia', { features })
     if (options.size) await resize(send, options.size)
     if (options.isSetUp) await app.see('#root textarea')
     return app
