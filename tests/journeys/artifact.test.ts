@@ -117,7 +117,8 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
     await app.click('Delete')
     await app.click('Delete')
     await app.notSee('.artifact-viewer')
-    expect(await sourceOf(app)).toBe('')
+    // The viewer closes before the server has thrown the page away.
+    await expect.poll(() => sourceOf(app)).toBe('')
   })
 })
 

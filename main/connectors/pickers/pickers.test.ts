@@ -54,7 +54,8 @@ test('the page with the token is served once, and only its own report counts', a
 test('a wait ends with a reason, and with advice where the account seems to be another', async () => {
   const signal = 'suspected-account-mismatch'
   const late = await openDrivePickerFlow(page, {
-    timeoutMs: 200,
+    // Long enough for the report to come first on a busy machine.
+    timeoutMs: 2000,
     openBrowser: async (address) => {
       await report(address, { signal })
     },
