@@ -41,9 +41,18 @@ const elapsedSince = (start: number): number => Math.round(performance.now() - s
 
 /** True when something newer is in place. The window is loading then. */
 export const applyUpdates = (outside: Applying, request: ApplyRequest): Promise<boolean> =>
-  withUpdateMaintenance(() => applyInTurn(outside, request))
+  withUpdateMaintenance(async () => {
+    let isDone = false
+    try {
+      isDone = await applyInOrder(outside, request)
+      return isDone
+    } finally {
+      // Nothing is loaded, and the page must not wait for that.
+      if (request.applyServer && !isDone) outside.tell({ phase: 'rolled-back' })
+    }
+  })
 
-async function applyInTurn(outside: Applying, request: ApplyRequest): Promise<boolean> {
+async function applyInOrder(outside: Applying, request: ApplyRequest): Promise<boolean> {
   const { applyServer, applyUi } = request
   await savePage(outside)
   const isServerGood = !applyServer || (await applyServerUpdate(outside, request))

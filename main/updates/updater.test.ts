@@ -117,9 +117,10 @@ describe('at a start', () => {
   })
 
   it('shows no new page with a server that failed', async () => {
-    const { updater, seen, outcomes } = openApp({ page, server, result: failedServer })
+    const { updater, seen, phases, outcomes } = openApp({ page, server, result: failedServer })
     await updater.poll(true)
     expect(seen.at(-1)).toBe('update server')
+    expect(phases()).toEqual(['downloading', 'rolled-back'])
     expect(outcomes()).toEqual([
       'server rolled-back health-check',
       'ui skipped server-update-failed',
