@@ -89,6 +89,13 @@ export function createPublishReview(reviewed: Reviewed): PublishReview {
     isPublished,
     undoable,
     async publish() {
+      const { comparison } = workspace.state.get()
+      await workspace.catchUp()
+      // The agent has gone on meanwhile: that is to be seen first.
+      if (workspace.state.get().comparison !== comparison) {
+        await open()
+        return
+      }
       if (!(await publication.update())) return
       workspace.compare(null)
       isPublished.set(true)

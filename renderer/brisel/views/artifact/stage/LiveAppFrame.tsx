@@ -34,7 +34,7 @@ export function LiveAppFrame({ origin, launchId, onOpen }: LiveAppFrameProps) {
         />
       )}
       {!isConnected && (
-        <div className="live-app" role="status">
+        <output className="live-app">
           {phase === 'loading' && (
             <p>
               <Spinner /> {t('liveAppPreview.connecting')}
@@ -50,7 +50,7 @@ export function LiveAppFrame({ origin, launchId, onOpen }: LiveAppFrameProps) {
           )}
           {phase === 'failed' && <p>{message}</p>}
           <Button onClick={onOpen}>{t('liveAppPreview.openInBrowser')}</Button>
-        </div>
+        </output>
       )}
     </>
   )
