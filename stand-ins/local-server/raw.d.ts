@@ -12,6 +12,13 @@ declare module '*.png?inline' {
   export default address
 }
 
+/** Sounds, in the same way. */
+declare module '*.wav?inline' {
+  const address: string
+  // oxlint-disable-next-line import/no-default-export
+  export default address
+}
+
 interface ImportMeta {
   /** Files that may not be there yet, as text. */
   glob(

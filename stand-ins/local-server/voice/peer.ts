@@ -66,7 +66,8 @@ export async function answerOffer(offer: string, listener: Listener): Promise<st
   const line: Line = {
     send: (event) => {
       // What is said while it opens is kept for then.
-      if (!hasEnded && channel?.readyState !== 'closed') channel?.send(JSON.stringify(event))
+      const isThere = channel?.readyState === 'connecting' || channel?.readyState === 'open'
+      if (!hasEnded && isThere) channel?.send(JSON.stringify(event))
     },
     say: (sound) => speaker.say(sound),
     close: () => void setTimeout(end, LAST_WORDS_MS),

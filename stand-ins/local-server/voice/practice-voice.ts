@@ -1,11 +1,11 @@
 /**
  * The hosted service's voice, for practice. It hears that somebody speaks, but not what: the words come from
- * a list. What it says itself can be heard as a hum.
+ * a list.
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import { text } from '../../http/calls'
 import type { Line } from './peer'
-import { hum } from './sound'
+import { RATE } from './sound'
 
 const WORD_MS = 40
 
@@ -18,6 +18,7 @@ const REQUESTED = [
   'What are you working on?',
   "That's all, thank you. Bye.",
 ]
+const HELLO = "Hi! I'm a practice voice. I hear that you speak, but not what you say."
 const GOODBYE = /\bbye\b/i
 
 export interface Wishes {
@@ -35,15 +36,18 @@ export function createPracticeVoice() {
   let wished: string[] | null = null
 
   /** Gives a text in pieces, as fast as a quick speaker. */
-  async function tell(line: Line, side: 'input' | 'output', words: string): Promise<void> {
-    for (const word of words.split(/\s+/)) {
+  async function tell(line: Line, side: 'input' | 'output', text: string, wordMs = WORD_MS) {
+    for (const word of text.split(/\s+/)) {
       line.send({ type: `session.${side}_transcript.delta`, delta: ` ${word}` })
-      await pause(WORD_MS)
+      await pause(wordMs)
     }
   }
-  const speak = (line: Line, words: string) => {
-    line.say(hum(words))
-    return tell(line, 'output', words)
+  async function speak(line: Line, words: string): Promise<void> {
+    const { soundOf } = await import('./speech')
+    const sound = soundOf(words)
+    line.say(sound)
+    const lastsMs = (sound.length / RATE) * 1000
+    await tell(line, 'output', words, lastsMs / words.split(/\s+/).length)
   }
 
   async function open(offer: string, isDictation: boolean): Promise<string> {
@@ -96,7 +100,7 @@ export function createPracticeVoice() {
 
 /** What a voice makes of being told what to say. */
 function wordsOf(instruction: string): string {
-  if (instruction.startsWith('Say a short hi')) return "Hi! I'm a practice voice."
+  if (instruction.startsWith('Say a short hi')) return HELLO
   if (/goodbye/i.test(instruction)) return 'Talk to you soon!'
   return /: ([^]+)$/.exec(instruction)?.[1] ?? 'This is how I sound.'
 }

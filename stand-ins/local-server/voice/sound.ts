@@ -18,7 +18,7 @@ export const loudnessOf = (sound: Buffer): number =>
   Math.sqrt(sound.reduce((sum, byte) => sum + toLinear(byte) ** 2, 0) / (sound.length || 1))
 
 const LETTER_S = 0.05
-const MOST_LETTERS = 100
+const MOST_LETTERS = 60
 
 /** A voice without a speech program: each letter hums at a height of its own. */
 export function hum(text: string): Buffer {

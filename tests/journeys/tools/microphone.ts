@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { findBrowser } from '../../../shell/browser/find-browser.mjs'
 
 const RATE = 16_000
-const SPEAKS_S = 0.6
-const PAUSE_S = 2.4
+const SPEAKS_S = 0.4
+const PAUSE_S = 1
 
 function sound(): Buffer {
   const samples = Int16Array.from({ length: RATE * (SPEAKS_S + PAUSE_S) }, (_, at) =>
