@@ -1,14 +1,30 @@
 import type { SupportedLocale } from '../../../../../shared/i18n/locales'
 import de from './de.json'
 import en from './en.json'
+import es from './es.json'
+import fr from './fr.json'
+import it from './it.json'
 import ja from './ja.json'
+import ko from './ko.json'
+import ptBR from './pt-BR.json'
+import zhCN from './zh-CN.json'
 
 /** What the scenes say and make, which are in the language of whoever watches. */
 export type SceneTexts = typeof en
 
-const TEXTS: Partial<Readonly<Record<SupportedLocale, SceneTexts>>> = { en, de, ja }
+const TEXTS: Readonly<Record<SupportedLocale, SceneTexts>> = {
+  en,
+  es,
+  'pt-BR': ptBR,
+  de,
+  fr,
+  it,
+  ja,
+  ko,
+  'zh-CN': zhCN,
+}
 
-export const sceneTextsIn = (locale: SupportedLocale): SceneTexts => TEXTS[locale] ?? en
+export const sceneTextsIn = (locale: SupportedLocale): SceneTexts => TEXTS[locale]
 
 /**
  * Puts texts where a page names them: `$title`. What a script needs comes as one value.
