@@ -88,6 +88,18 @@ test('a task that was begun without a folder begins once one is chosen', async (
   await waitFor(() => expect(field().value).toBe(''))
 })
 
+test('a task begins as soon as it can for who has sent it off before', async () => {
+  localStorage.setItem('verdile-code:last-folder', '/home/ann/tides')
+  const create = stub('create').mockResolvedValue(readSession({ id: 'new' }))
+  let tell: (answer: ReturnType<typeof readInspection>) => void = () => undefined
+  stub('inspect').mockReturnValue(new Promise((resolve) => (tell = resolve)))
+  render(<CodeNewTaskView />)
+  await userEvent.type(field(), 'Read the tides{Enter}')
+  expect(create).not.toHaveBeenCalled()
+  await act(async () => tell(readInspection({ exists: true, is_directory: true })))
+  await waitFor(() => expect(create).toHaveBeenCalledOnce())
+})
+
 test('a refused start leaves everything as it was written, also for the next screen', async () => {
   localStorage.setItem('verdile-code:last-folder', '/home/ann/tides')
   stub('create').mockRejectedValue(new Error('The disk is full.'))

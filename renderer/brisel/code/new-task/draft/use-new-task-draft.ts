@@ -108,17 +108,21 @@ export function useNewTaskDraft(options: NewTaskDraftOptions) {
   }
   const isStillWished = useComparison(request)
 
-  const waitsForFolder = useRef(false)
+  /** What the person has sent off already, while it was not known yet whether it can begin. */
+  const waiting = useRef<string | null>(null)
   const start = async (): Promise<void> => {
     const hasBlocker = Boolean((project ? folders.problem : folder.error) || modeProblem)
     if (request.prompt === '') return options.onMissingPrompt()
     if (isBusy || isStarting) return
     if (!project && (folder.path === '' || hasBlocker)) {
-      waitsForFolder.current = await folder.choose()
+      waiting.current = (await folder.choose()) ? request.prompt : null
       return
     }
     if (hasBlocker) return options.onOpenProjectSettings?.()
-    if (!readiness.isReady) return
+    if (!readiness.isReady) {
+      waiting.current = readiness.isLoading ? request.prompt : null
+      return
+    }
     if (project) {
       setIsStarting(true)
       // Somebody may have moved a folder or deleted a branch since.
@@ -131,9 +135,9 @@ export function useNewTaskDraft(options: NewTaskDraftOptions) {
     if (!hasBegun && !project) folder.lookAgain()
   }
   const goOn = useEffectEvent(() => {
-    const hasWaited = waitsForFolder.current
-    waitsForFolder.current = false
-    if (hasWaited && readiness.isReady) void start()
+    const isWished = waiting.current === request.prompt
+    waiting.current = null
+    if (isWished && readiness.isReady) void start()
   })
   useEffect(() => {
     if (!readiness.isLoading) goOn()
