@@ -17,6 +17,7 @@ test.each([
     'We wrote to them.',
     'We wrote to all 31 of them soon.',
   ],
+  ['In grams.', 'In grams.\nOn steel.', 'In grams. No cups.', 'In grams. No cups.\nOn steel.'],
   ['日本語', '日本語です', '私の日本語', '私の日本語です'],
 ])('%s | %s | %s', (before, theirs, mine, merged) => {
   expect(mergeText(before, theirs, mine)).toBe(merged)

@@ -136,6 +136,8 @@ function layTogether(before: string, { theirs, mine, gone }: Hands): string {
       const isReplaced = isGone(place)
       const kept = isReplaced ? '' : before.slice(place, places[at + 1] ?? place)
       if (isWithin(second, first)) return first + kept
+      // Who goes on with a line comes before who begins the next one.
+      if (first.startsWith('\n') && !second.startsWith('\n')) return second + first + kept
       // Two words for one that is gone are no new word.
       const isPair = isReplaced && LETTER.test(first.at(-1) ?? '') && LETTER.test(second[0] ?? '')
       return first + (isPair ? ' ' : '') + second + kept
