@@ -46,7 +46,9 @@ beforeAll(async () => {
     const page =
       path === '/login-window'
         ? `<script>setTimeout(() => { opener.document.title = 'Logged in'; close() }, 300)</script>`
-        : `<title>${path}</title>`
+        : path === '/order'
+          ? `<title>${request.method}</title><form method=post><button>Order</button></form>`
+          : `<title>${path}</title>`
     response.end(path === '/form' ? FORM : page)
   }).listen(0, '127.0.0.1')
   guarded = createServer((request, response) => {
@@ -183,6 +185,17 @@ test('The person’s right click opens a menu above the page, and the agent’s 
   await person?.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press })
   await person?.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press })
   await expect.poll(() => menus).toMatchObject([{ editable: true }])
+  tab.close()
+})
+
+test('A form is not sent again when its page is loaded anew', async () => {
+  const { tab } = await openForm()
+  await tab.load(`${url}/order`)
+  const [order] = (await tab.read(0)).elements
+  await does(tab, click(order?.id ?? 0))
+  await expect.poll(() => tab.title).toBe('POST')
+  await tab.reload()
+  await expect.poll(() => tab.title).toBe('GET')
   tab.close()
 })
 

@@ -238,8 +238,12 @@ async function judge(
             isMainFrame,
             initiatorFrameId,
           })
-  if (verdict === 'allow') session.tell('Fetch.continueRequest', { requestId })
-  else {
+  if (verdict === 'allow') {
+    // What a form has ordered once is not ordered again by who looks at the answer anew.
+    const isRepeated = isOwn && request.method === 'POST'
+    const asked = isRepeated ? { method: 'GET', postData: '' } : {}
+    session.tell('Fetch.continueRequest', { requestId, ...asked })
+  } else {
     // An aborted navigation leaves the page as it was.
     const errorReason = verdict === 'deny' ? 'Aborted' : 'BlockedByClient'
     session.tell('Fetch.failRequest', { requestId, errorReason })
