@@ -52,6 +52,8 @@ test('a browser is shared, left and found again', async () => {
       await app.click('Take over')
       await person.click('a[href="/trade.csv"]')
       await expect.poll(() => savedIn(home), { timeout: 20_000 }).toContain('koppel-prices.csv')
+      await app.click('Close browser')
+      await app.notSee('koppel-prices.csv is in')
     },
   )
 
@@ -59,7 +61,11 @@ test('a browser is shared, left and found again', async () => {
     await compare(app)
     await app.see(ANSWER)
     await app.notSee('Your turn in the browser')
-    expect(await app.evaluate('vekkotron.browser.clearData()')).toEqual({ ok: true })
+    await app.click('Settings')
+    await app.click('Agent')
+    await app.click('Sign out')
+    await app.see('Signed out')
+    await app.press('Escape')
     await app.click('New task')
     await compare(app)
     await app.see('Your turn in the browser')
