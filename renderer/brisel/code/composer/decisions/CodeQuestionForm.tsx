@@ -1,4 +1,5 @@
 import { useId, useState } from 'react'
+import { useKeptForm } from '../../../../lib/drafts/use-kept-form'
 import { useTexts } from '../../../../lib/i18n'
 import { useAct } from '../../../../lib/use-act'
 import { Input, Radio, RadioGroup } from '../../../../ui'
@@ -22,10 +23,14 @@ export const CodeQuestionForm = (props: CodeQuestionFormProps) => (
   <QuestionCard key={props.question.id} {...props} />
 )
 
+type Answers = Readonly<Record<string, string>>
+
 function QuestionCard({ question, busy, onAnswer }: CodeQuestionFormProps) {
   const t = useTexts('code')
   const { questions } = question
-  const [answers, setAnswers] = useState<Readonly<Record<string, string>>>({})
+  const written = useKeptForm<Answers>(`code answers ${question.id}`, () => ({}), [])
+  const [secrets, setSecrets] = useState<Answers>({})
+  const answers = { ...written.form, ...secrets }
   const { isBusy, error, run } = useAct()
   const isSending = busy || isBusy
   const answerTo = ({ id }: Question): string => answers[id] ?? ''
@@ -34,7 +39,10 @@ function QuestionCard({ question, busy, onAnswer }: CodeQuestionFormProps) {
   const submit = () => {
     if (isSending || !isComplete) return
     const given = questions.map((one) => [one.id, [answerTo(one).trim()]] as const)
-    void run(() => onAnswer(Object.fromEntries(given) as QuestionAnswers), t('question.error'))
+    void run(async () => {
+      await onAnswer(Object.fromEntries(given) as QuestionAnswers)
+      written.forget()
+    }, t('question.error'))
   }
   return (
     <CodeDecisionTray
@@ -61,7 +69,10 @@ function QuestionCard({ question, busy, onAnswer }: CodeQuestionFormProps) {
           question={one}
           answer={answerTo(one)}
           disabled={isSending}
-          onAnswer={(answer) => setAnswers((given) => ({ ...given, [one.id]: answer }))}
+          onAnswer={(answer) => {
+            if (one.isSecret) setSecrets({ ...secrets, [one.id]: answer })
+            else written.change({ [one.id]: answer })
+          }}
         />
       ))}
     </CodeDecisionTray>

@@ -1,5 +1,7 @@
 import { useState } from 'react'
+import { useKeptForm } from '../../../../lib/drafts/use-kept-form'
 import { useTexts } from '../../../../lib/i18n'
+import { mergeFields } from '../../../../lib/merge-changes'
 import { messageOf } from '../../../../lib/message-of'
 import { useAct } from '../../../../lib/use-act'
 import {
@@ -30,17 +32,31 @@ interface PersonalSkillEditorProps extends DialogProps<boolean> {
 
 const EMPTY: SkillForm = { name: '', description: '', instructions: '', enabled: true }
 
+/** What two hands wrote here is joined. */
+const WRITTEN_FIELDS = ['description', 'instructions'] as const
+
+interface Typed {
+  readonly fields: Partial<SkillForm>
+  /** What they said before. */
+  readonly from: Partial<SkillForm>
+}
+
+const NOTHING: Typed = { fields: {}, from: {} }
+
 /** Writes a skill of the person's own, or takes one from a file. It is closed with whether that was saved. */
 export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorProps) {
   const t = useTexts('code')
   const load = useLoad(id, '', () => codingApi.personalSkill(id ?? ''))
   const saved = load.value
-  const [typed, setTyped] = useState<Partial<SkillForm>>({})
+  const { form: typed, change, forget } = useKeptForm(`code skill ${id ?? ''}`, () => NOTHING, [])
   const [file, setFile] = useState<SkillFile | null>(null)
   const [tab, setTab] = useState<'write' | 'import'>('write')
   const { isBusy, error, setError, run } = useAct()
   const before = saved ?? EMPTY
-  const form = { ...before, ...typed }
+  const form = mergeFields<SkillForm>(
+    [{ ...before, ...typed.from }, before, { ...before, ...typed.fields }],
+    WRITTEN_FIELDS,
+  )
   const isImport = tab === 'import'
   const isLoaded = id === null || saved !== undefined
   const canSave = isImport
@@ -50,7 +66,9 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
   const close = async () => {
     const isChanged =
       file !== null ||
-      Object.entries(typed).some(([name, value]) => before[name as keyof SkillForm] !== value)
+      Object.entries(typed.fields).some(
+        ([name, value]) => before[name as keyof SkillForm] !== value,
+      )
     const discards = {
       title: t('personalSkill.discard.title'),
       message: t('personalSkill.discard.message'),
@@ -58,11 +76,16 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
       cancelLabel: t('personalSkill.discard.cancel'),
       destructive: true,
     }
-    if (!isChanged || (await confirm(discards))) onClose()
+    if (isChanged && !(await confirm(discards))) return
+    forget()
+    onClose()
   }
-  const send = (): Promise<unknown> => {
+  const send = async (): Promise<unknown> => {
     if (isImport && file) return codingApi.importPersonalSkill(file.content)
-    const { name, description, instructions, enabled } = form
+    // Another window may have changed it since.
+    const now = id === null ? before : await codingApi.personalSkill(id)
+    const newest = mergeFields<SkillForm>([before, now, form], WRITTEN_FIELDS)
+    const { name, description, instructions, enabled } = newest
     if (isTooLong(instructions)) throw new Error(t('personalSkill.errors.instructionsTooLong'))
     const skill = { name: name.trim(), description: description.trim(), instructions, enabled }
     return id === null
@@ -70,7 +93,9 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
       : codingApi.updatePersonalSkill(id, skill)
   }
   const save = async () => {
-    if (await run(async () => send(), t('personalSkill.saveFailed'))) onClose(true)
+    if (!(await run(send, t('personalSkill.saveFailed')))) return
+    if (!isImport) forget()
+    onClose(true)
   }
   return (
     <Modal
@@ -110,7 +135,12 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
           {!isImport && isLoaded && (
             <SkillFields
               form={form}
-              onChange={(fields) => setTyped({ ...typed, ...fields })}
+              onChange={(fields) =>
+                change({
+                  fields: { ...typed.fields, ...fields },
+                  from: { ...typed.from, ...before },
+                })
+              }
               isRestricted={(saved?.projects.length ?? 0) > 0}
             />
           )}
