@@ -1,7 +1,9 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
 import { Callout, Icon } from '../../../../ui'
 import { parseDataVaultFormSpec } from '../../../lib/data-vault/parse-form'
+import { savedConnections } from '../../../state/data/connections'
 import {
   getDataVaultFormSpec,
   patchDataVaultFormSpec,
@@ -21,6 +23,7 @@ function FormFence({ name, text, complete, wasLive, conversationId }: FenceProps
   const t = useTexts('chat')
   /** Until the agent's words have taken effect, which they do once. */
   const isLive = useRef(wasLive)
+  const connections = useStore(savedConnections)
   const parsed = useMemo(() => (complete ? parseDataVaultFormSpec(text) : null), [complete, text])
 
   useEffect(() => {
@@ -49,6 +52,7 @@ function FormFence({ name, text, complete, wasLive, conversationId }: FenceProps
   }
   const { spec } = parsed
   const title = typeof spec['title'] === 'string' ? spec['title'] : ''
+  const isFilledOut = connections?.some(({ engine }) => engine === spec['engine']) === true
   return (
     <>
       {wasLive && (
@@ -67,7 +71,7 @@ function FormFence({ name, text, complete, wasLive, conversationId }: FenceProps
         <Icon of="database" size={14} />
         <span>
           <b>{title || t('markdown.form.form')}</b>
-          {t('markdown.form.fillItOut')}
+          {!isFilledOut && t('markdown.form.fillItOut')}
         </span>
       </button>
     </>
