@@ -1,13 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startServer } from '../../server/server-process'
 import { isServerRunning } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
 import { installRelease } from './install'
 import { readVcsInfo } from './installed-source'
-import { clearInterruptedInstall, noteReplacement, settleReplacement } from './replaced-server'
+import { clearInterruptedInstall, noteReplacement } from './replaced-server'
 import {
   recreateVenvIfUnsupportedPython,
   repairServerInstall,
@@ -23,31 +23,43 @@ const repositories = vi.hoisted(() => {
   return root
 })
 
+/** One machine for all of them: each finds the server that the one before has left. */
 describe.skipIf(!hasPython)('an update of the server', () => {
   let world: PackageWorld
+  let before = ''
+  let releases = 0
   const uv = () => join(world.trial.folder, '.local/bin/uv')
+  const release = (mode?: string) => {
+    releases += 1
+    world.release(`1.${releases}`, mode)
+    return `1.${releases}`
+  }
+  const standsAndRuns = () => [world.installed(), isServerRunning()]
 
-  beforeEach(async () => {
+  beforeAll(async () => {
     world = await openPackageWorld()
-    world.release('1.1')
-    await installRelease(uv(), { from: 'index', version: '1.1' })
+    await installRelease(uv(), { from: 'index', version: release() })
+  })
+  beforeEach(async () => {
+    before = world.installed()
+    world.release(before)
     await startServer()
   })
-  afterEach(async () => {
+  afterEach(() => expect(readdirSync(world.tools)).toEqual(['brisel-server']))
+  afterAll(async () => {
     await stopServer()
     expect(world.trial.processes()).toEqual([])
-    expect(readdirSync(world.tools)).toEqual(['brisel-server'])
     await world.end()
   })
 
   it('puts a newer one in place, once', async () => {
     expect(await checkForServerUpdate()).toMatchObject({ updateAvailable: false })
-    world.release('1.2')
-    const found = { currentVersion: '1.1', latestVersion: '1.2', component: 'brisel-server' }
+    const newer = release()
+    const found = { currentVersion: before, latestVersion: newer, component: 'brisel-server' }
     expect(await checkForServerUpdate()).toEqual({ updateAvailable: true, ...found })
-    const result = { updated: true, previousVersion: '1.1', newVersion: '1.2' }
+    const result = { updated: true, previousVersion: before, newVersion: newer }
     expect(await maybeUpdateServer()).toEqual(result)
-    expect([world.installed(), isServerRunning()]).toEqual(['1.2', true])
+    expect(standsAndRuns()).toEqual([newer, true])
     expect(await maybeUpdateServer()).toEqual({ updated: false })
   })
 
@@ -55,62 +67,62 @@ describe.skipIf(!hasPython)('an update of the server', () => {
     ['refuse', /^New version failed to start: .*hand-off/],
     ['unauthorized', /auth mismatch/],
   ])('brings the old one back from one that would %s, without a network', async (mode, error) => {
-    world.release('1.2', mode)
-    world.withdraw('1.1')
+    const newer = release(mode)
+    world.withdraw(before)
     expect(await maybeUpdateServer()).toEqual({
       updated: false,
-      previousVersion: '1.1',
-      newVersion: '1.2',
+      previousVersion: before,
+      newVersion: newer,
       error: expect.stringMatching(error),
       outcome: 'rolled-back',
     })
-    expect([world.installed(), isServerRunning()]).toEqual(['1.1', true])
+    expect(standsAndRuns()).toEqual([before, true])
   })
 
   it('leaves all as it was where nothing can be installed', async () => {
-    world.release('1.2')
-    world.withdraw('1.2')
+    world.withdraw(release())
     expect(await maybeUpdateServer()).toMatchObject({ updated: false, error: expect.any(String) })
-    expect([world.installed(), isServerRunning()]).toEqual(['1.1', true])
+    expect(standsAndRuns()).toEqual([before, true])
+    const { BRISEL_PACKAGE_INDEX } = process.env
     process.env['BRISEL_PACKAGE_INDEX'] = 'http://127.0.0.1:1'
     expect(await checkForServerUpdate()).toEqual({ updateAvailable: false, error: true })
     expect(await maybeUpdateServer()).toEqual({ updated: false })
     process.env['BRISEL_SERVER_DISABLE_AUTOUPDATE'] = 'TRUE'
     expect(await checkForServerUpdate()).toEqual({ updateAvailable: false })
+    Object.assign(process.env, { BRISEL_PACKAGE_INDEX, BRISEL_SERVER_DISABLE_AUTOUPDATE: '' })
   })
 
   it('is taken back by the next start when the app was killed in the middle', async () => {
     await stopServer()
     const environment = join(world.tools, 'brisel-server')
-    const previous = { from: 'index', version: '1.1' } as const
+    const previous = { from: 'index', version: before } as const
     noteReplacement({ environment, previous })
     renameSync(environment, `${environment}-replaced`)
     rmSync(join(world.trial.bin, 'brisel-server'))
     await clearInterruptedInstall()
-    expect(world.installed()).toBe('1.1')
     expect(await startServer()).toMatchObject({ ok: true })
+    expect(standsAndRuns()).toEqual([before, true])
 
     await stopServer()
-    world.release('1.2', 'refuse')
+    const broken = { from: 'index', version: release('refuse') } as const
     noteReplacement({ environment, previous, isInstalled: true })
-    await installRelease(uv(), { from: 'index', version: '1.2' }, { keepReplaced: true })
+    await installRelease(uv(), broken, { keepReplaced: true })
     await clearInterruptedInstall()
     expect(await startServer()).toMatchObject({ ok: false })
     expect(await rollBackInterruptedUpdate()).toBe(true)
     expect(await startServer()).toMatchObject({ ok: true })
     expect(await rollBackInterruptedUpdate()).toBe(false)
-    await settleReplacement()
   })
 
   it('mends what is broken with the same release, and leaves other troubles alone', async () => {
-    world.release('1.2')
+    release()
     expect(await recreateVenvIfUnsupportedPython()).toBe(false)
     expect(await repairServerInstall('a migration failed')).toBe(false)
     expect(isServerRunning()).toBe(true)
     writeFileSync(join(world.tools, 'brisel-server/pyvenv.cfg'), 'version_info = 3.11.7\n')
     expect(await recreateVenvIfUnsupportedPython()).toBe(true)
     expect(await repairServerInstall('No module named x')).toBe(true)
-    expect([world.installed(), isServerRunning()]).toEqual(['1.1', false])
+    expect(standsAndRuns()).toEqual([before, false])
   })
 
   it('follows the repositories from which it was installed', async () => {
