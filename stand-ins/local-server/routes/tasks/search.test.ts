@@ -11,5 +11,5 @@ test('what was said is found, and shown without its marks', async () => {
   expect(await find('the bakery')).toEqual([
     'Sales Since May the bakery sells about a fifth more than last year. A third of it is rye:',
   ])
-  expect(await find('tension')).toEqual([expect.stringMatching(/^….*tension.*…$/)])
+  expect(await find('Cardamom')).toEqual([expect.stringMatching(/^….*Cardamom.*…$/)])
 })
