@@ -33,16 +33,15 @@ test('by keyboard alone, and told as it goes', async () => {
       await app.see('By team')
       await app.see('.sidebar .is-asking')
       const heard = () => app.evaluate<readonly string[]>('window.said')
-      await expect.poll(heard).toContain('The agent is asking a question')
+      // Until when it waits, too.
+      const question = expect.stringMatching(/^The agent is asking a question/)
+      await expect.poll(heard).toContainEqual(question)
       for (const key of ['Shift+Tab', 'Shift+Tab', '2']) await app.press(key)
       await app.see('Answered:')
       await app.notSee('.sidebar .is-asking')
       await app.see('Here is the report.')
       const said = await heard()
-      expect(said.slice(0, 2)).toEqual([
-        'Vekko is working on this task',
-        'The agent is asking a question',
-      ])
+      expect(said.slice(0, 2)).toEqual(['Vekko is working on this task', question])
       await expect.poll(async () => (await heard()).at(-1)).toMatch(/^Worked for /)
     },
   )
