@@ -162,10 +162,6 @@ export const isListBlock = (block: DocBlock | null | undefined): block is DocTex
 export const findTab = (document: DocRecord, id?: string | null): DocTab | undefined =>
   id ? document.tabs.find((tab) => tab.id === id) : document.tabs[0]
 
-export function findBlock(document: DocRecord, id: string): DocBlock | undefined {
-  for (const { blocks } of document.tabs) {
-    const found = blocks.find((block) => block.id === id)
-    if (found) return found
-  }
-  return undefined
-}
+/** The blocks of all tabs by their ids. */
+export const blocksById = ({ tabs }: DocRecord): ReadonlyMap<string, DocBlock> =>
+  new Map(tabs.flatMap(({ blocks }) => blocks.map((block) => [block.id, block])))

@@ -1,43 +1,95 @@
-import { type Measured, withPage } from './tools/page'
+import { rm } from 'node:fs/promises'
+import type { DocBlock } from '../../shared/documents/document'
+import { createBlock } from '../../shared/documents/new-block'
+import { type JourneyApp, startApp } from '../journeys/tools/app'
+import { setUp } from '../journeys/tools/set-up-home'
+import { openMadeDocument, PAINTED, untilQuiet, workOf } from './tools/app-document'
+import type { Measured } from './tools/page'
+import { valueAt } from './tools/tasks'
 
-const FRAME_MS = 16
+const KEYS = 40
+
+/** A report as people write one: mostly text, some lists, a heading now and then. */
+const reportOf = (count: number): readonly DocBlock[] =>
+  Array.from({ length: count }, (_, at) => {
+    const text = `In week ${at} the **Team** plan lost ${at % 9} customers; most notes name the seats, and \`${at}\` of them the price.`
+    if (at % 10 === 0) return createBlock('heading', { text: `Week ${at}` })
+    if (at % 10 === 1) return createBlock('task', { text, done: at % 20 === 1 })
+    return createBlock(at % 10 < 4 ? 'bullet' : 'paragraph', { text })
+  })
+
+const tableOf = (count: number): readonly DocBlock[] => [
+  createBlock('paragraph', { text: 'All customers' }),
+  createBlock('table', {
+    columns: [
+      { id: 'c_name', name: 'Name', kind: 'text' },
+      { id: 'c_seats', name: 'Seats', kind: 'number' },
+      { id: 'c_state', name: 'Status', kind: 'status', options: [{ name: 'Done', tone: 'green' }] },
+    ],
+    rows: Array.from({ length: count }, (_, at) => ({
+      id: `r_${at}`,
+      cells: { c_name: `Customer ${at}`, c_seats: String(at % 90), c_state: 'Done' },
+    })),
+  }),
+]
 
 interface Costs {
   readonly open: number
-  readonly plainOpen: number
-  readonly keys: readonly number[]
-  readonly plainKeys: readonly number[]
-  readonly tick: number
+  /** From a key to its picture. */
+  readonly key: number
+  /** A line that is begun below, with all that follows until it is saved. */
+  readonly line: number
+  readonly held: number
 }
 
-const at95 = (times: readonly number[]): number =>
-  times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)] ?? 0
-
-/** A document of a thousand blocks, beside a bare page with the same markup. */
-export const run = (): Promise<readonly Measured[]> =>
-  withPage('document-page', 'measure', async (view) => {
-    const few: Costs = await view.evaluate('measure(10)')
-    const many: Costs = await view.evaluate('measure(1000)')
-    return [
-      {
-        name: 'a key in a document of 1,000 blocks, of a frame',
-        ratio: at95(many.keys) / FRAME_MS,
-        atMost: 1,
-      },
-      {
-        name: 'a key there, beside one in a bare editable element',
-        ratio: at95(many.keys) / at95(many.plainKeys),
-        atMost: 2,
-      },
-      {
-        name: 'opening it, beside a plain page with the same markup',
-        ratio: many.open / many.plainOpen,
-        atMost: 2,
-      },
-      {
-        name: 'a change in it, beside one among 10 blocks',
-        ratio: many.tick / few.tick,
-        atMost: 1.5,
-      },
-    ]
+async function costsOf(
+  app: JourneyApp,
+  blocks: readonly DocBlock[],
+  field: string,
+): Promise<Costs> {
+  const open = await openMadeDocument(app, blocks)
+  const held = await app.heldBytes()
+  await app.click(field)
+  await app.press('End')
+  await untilQuiet(app)
+  const keys: number[] = []
+  for (let at = 0; at < KEYS; at += 1) {
+    const before = await app.workedMs()
+    await app.press(at % 6 === 5 ? 'Space' : 'a')
+    await app.evaluate(PAINTED)
+    keys.push((await app.workedMs()) - before)
+  }
+  const line = await workOf(app, async () => {
+    await app.press('Enter')
+    await app.evaluate(PAINTED)
   })
+  return { open, key: valueAt(0.5, keys), line, held }
+}
+
+const beside = (long: Costs, short: Costs, what: string): readonly Measured[] => [
+  { name: `a key in ${what}`, ratio: long.key / short.key, atMost: 1.5 },
+  { name: `a new line in ${what}`, ratio: long.line / short.line, atMost: 2 },
+  { name: `opening ${what}`, ratio: long.open / short.open, atMost: 3 },
+  { name: `memory with ${what}`, ratio: long.held / short.held, atMost: 1.6 },
+]
+
+/** What length costs in the running App, with all that stands around a document there. */
+export async function run(): Promise<readonly Measured[]> {
+  const app = await startApp({ size: { width: 1200, height: 800 } })
+  try {
+    await setUp(app)
+    const reports = (count: number) => costsOf(app, reportOf(count), 'In week 3 ')
+    const tables = (count: number) => costsOf(app, tableOf(count), 'Customer 3')
+    // The first one loads what all of them need.
+    await reports(30)
+    const [short, long] = [await reports(30), await reports(10_000)]
+    const [small, large] = [await tables(50), await tables(50_000)]
+    return [
+      ...beside(long, short, '10,000 blocks, beside 30'),
+      ...beside(large, small, 'a table of 50,000 rows, beside 50'),
+    ]
+  } finally {
+    await app.quit()
+    await rm(app.home, { recursive: true, force: true, maxRetries: 5 })
+  }
+}

@@ -223,3 +223,64 @@ test('a refused change is tried again, and what was typed since is kept', async 
   await evaluate('server.refusal = 0')
   await expectSaved('paragraph One two three')
 })
+
+const scrollTo = (top: number) =>
+  evaluate(`document.querySelector('.doc-scroll').scrollTo(0, ${top})`)
+
+describe('in a document of 2,000 blocks', () => {
+  const lines = Array.from({ length: 2000 }, (_, at) => `Line ${at}.`)
+  const line = async (at: number) => (await saved()).at(at)
+
+  test('one writes at both ends, and what is far away is not drawn', async () => {
+    await open(lines.join('\n\n'))
+    await click('Line 3.', 7)
+    await keys('Control+End')
+    await type(' The end')
+    await scrollTo(0)
+    await expect.poll(() => line(-1)).toBe('paragraph Line 1999. The end')
+    await type('!')
+    await expect.poll(() => line(-1)).toBe('paragraph Line 1999. The end!')
+    await keys('Control+Home')
+    await type('> ')
+    await expect.poll(() => line(0)).toBe('quote Line 0.')
+    expect(await locator('.doc-editable').count()).toBeLessThan(300)
+  })
+
+  test('what the browser finds is there to be written over', async () => {
+    await open(lines.join('\n\n'))
+    expect(await evaluate(`find('Line 1200.')`)).toBe(true)
+    await locator('.doc-editable', { hasText: 'Line 1200.' }).waitFor()
+    expect(await selected()).toBe('Line 1200.')
+  })
+
+  test('all of it is selected, written over and brought back', async () => {
+    await open(lines.join('\n\n'))
+    await click('Line 3.', 7)
+    await keys('Control+a', 'Control+a')
+    expect(await selected()).toContain('Line 1500.')
+    await type('x')
+    await expectSaved('paragraph x')
+    await keys('Control+z')
+    await expect.poll(async () => (await saved()).length).toBe(2000)
+  })
+})
+
+test('a long table is filled from row to row, drawn or not', async () => {
+  const rows = Array.from({ length: 1000 }, (_, at) => `| Item ${at}. | ${at} |`)
+  await open(['| Name | Cost |', '| --- | --- |', ...rows].join('\n'))
+  const cells = (row: number) =>
+    evaluate<readonly string[]>(`Object.values(server.doc.tabs[0].blocks[0].rows[${row}].cells)`)
+  await scrollTo(550 * 33)
+  await locator('.doc-editable', { hasText: 'Item 549.' }).click()
+  await keys('End')
+  await type('a')
+  await keys('Enter')
+  await type('b')
+  await scrollTo(0)
+  await keys('Enter')
+  await type('c')
+  await expect.poll(() => cells(549)).toEqual(['Item 549.a', '549'])
+  await expect.poll(() => cells(550)).toEqual(['Item 550.b', '550'])
+  await expect.poll(() => cells(551)).toEqual(['Item 551.c', '551'])
+  expect(await locator('.doc-table .doc-editable').count()).toBeLessThan(600)
+})

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { findBlock, type DocRecord } from '../document'
+import { blocksById, type DocRecord } from '../document'
 import { createBlock } from '../new-block'
 import { opsAlreadyApplied } from './already-applied'
 import { applyDocOps } from './applier'
@@ -46,7 +46,7 @@ const idsAfter = (...ops: readonly DocOp[]) =>
     .join(' ')
 const blockAfter = (id: string, ...ops: readonly DocOp[]) => {
   const after = apply(...ops)
-  return after && findBlock(after, id)
+  return after && blocksById(after).get(id)
 }
 
 test('one operation that does not fit refuses the whole batch', () => {

@@ -1,6 +1,6 @@
 import { cellText } from '../cells'
 import { deepEqualJson } from '../../deep-equal'
-import { findBlock, type DocBlock, type DocRecord, type DocTab } from '../document'
+import { blocksById, type DocBlock, type DocRecord, type DocTab } from '../document'
 import type { DocOp, DocOpOf } from './operation'
 
 /** The operations that take a saved batch back, and the document as that batch left it. */
@@ -52,8 +52,19 @@ const sameFields = (set: object, now: DocBlock | undefined, then: DocBlock | und
   then !== undefined &&
   Object.keys(set).every((name) => deepEqualJson(Reflect.get(now, name), Reflect.get(then, name)))
 
-function stillFits(op: DocOp, now: DocRecord, after: DocRecord): boolean {
-  const isUnchanged = (id: string) => sameContent(findBlock(now, id), findBlock(after, id))
+/** A document with its blocks by their ids: an undo can be about thousands. */
+interface Known {
+  readonly doc: DocRecord
+  readonly blocks: ReadonlyMap<string, DocBlock>
+}
+
+const knownOf = (doc: DocRecord): Known => ({
+  doc,
+  blocks: blocksById(doc),
+})
+
+function stillFits(op: DocOp, { doc: now, blocks }: Known, { doc: after, blocks: then }: Known) {
+  const isUnchanged = (id: string) => sameContent(blocks.get(id), then.get(id))
   switch (op.op) {
     case 'delete':
       return op.target.every(isUnchanged)
@@ -62,13 +73,13 @@ function stillFits(op: DocOp, now: DocRecord, after: DocRecord): boolean {
     case 'move':
       return op.ids.every(isUnchanged)
     case 'insert':
-      return !('blocks' in op) || !op.blocks.some(({ id }) => findBlock(now, id))
+      return !('blocks' in op) || !op.blocks.some(({ id }) => blocks.has(id))
     case 'update':
-      return sameFields(op.set, findBlock(now, op.id), findBlock(after, op.id))
+      return sameFields(op.set, blocks.get(op.id), then.get(op.id))
     case 'update_cell':
     case 'delete_rows':
     case 'delete_column':
-      return sameCells(op, findBlock(now, op.table), findBlock(after, op.table))
+      return sameCells(op, blocks.get(op.table), then.get(op.table))
     case 'delete_tab':
       return sameTab(tabOf(now, op.tab), tabOf(after, op.tab))
     case 'add_tab':
@@ -89,5 +100,7 @@ function stillFits(op: DocOp, now: DocRecord, after: DocRecord): boolean {
 }
 
 /** Whether taking a batch back would leave alone what anybody wrote since. */
-export const undoEntryStillApplies = (document: DocRecord, entry: UndoEntry): boolean =>
-  entry.ops.every((op) => stillFits(op, document, entry.after))
+export function undoEntryStillApplies(document: DocRecord, entry: UndoEntry): boolean {
+  const [now, after] = [knownOf(document), knownOf(entry.after)]
+  return entry.ops.every((op) => stillFits(op, now, after))
+}

@@ -1,4 +1,5 @@
 import {
+  blocksById,
   findTab,
   type DocBlock,
   type DocRecord,
@@ -76,9 +77,6 @@ function applyOne(document: DocRecord, op: DocOp, batchTab: string | null): DocR
   const at = oneBasedIndex(op.index, document.tabs.length)
   return { ...document, tabs: insertedAt(document.tabs, at, [tab]) }
 }
-
-const blocksById = (document: DocRecord): ReadonlyMap<string, DocBlock> =>
-  new Map(document.tabs.flatMap(({ blocks }) => blocks.map((block) => [block.id, block])))
 
 const hasDoubleIds = (document: DocRecord): boolean =>
   blocksById(document).size < document.tabs.reduce((sum, { blocks }) => sum + blocks.length, 0)

@@ -30,6 +30,16 @@ function formerFields(was: DocBlock, now: DocBlock): object {
 const putBack = (tab: DocTab, ids: readonly string[], put: (at: number) => DocOp) =>
   tab.blocks.flatMap((block, at) => (ids.includes(block.id) ? [put(at)] : []))
 
+/** Where blocks stand together that are among some: thousands can go at once. */
+function stretchesOf(
+  { blocks }: DocTab,
+  ids: ReadonlySet<string>,
+): readonly (readonly [from: number, to: number])[] {
+  const isEdge = (at: number) => ids.has(blocks[at]?.id ?? '') !== ids.has(blocks[at - 1]?.id ?? '')
+  const edges = [...blocks.keys(), blocks.length].filter(isEdge)
+  return edges.flatMap((from, at) => (at % 2 === 0 ? [[from, edges[at + 1] ?? from]] : []))
+}
+
 type InTabOp = Exclude<DocOp, TabOp | DocOpOf<'rename_doc'>>
 
 function inverseInTab(op: InTabOp, tab: DocTab, changed: DocTab): readonly DocOp[] {
@@ -41,14 +51,15 @@ function inverseInTab(op: InTabOp, tab: DocTab, changed: DocTab): readonly DocOp
       return was && now ? [{ op: 'update', id: op.id, set: formerFields(was, now), ...place }] : []
     }
     case 'insert': {
-      const added = changed.blocks.filter(({ id }) => !blockOf(tab, id)).map(({ id }) => id)
+      const known = new Set(tab.blocks.map(({ id }) => id))
+      const added = changed.blocks.map(({ id }) => id).filter((id) => !known.has(id))
       return added.length > 0 ? [{ op: 'delete', target: added, ...place }] : []
     }
     case 'delete':
-      return putBack(tab, op.target, (at) => ({
+      return stretchesOf(tab, new Set(op.target)).map(([from, to]) => ({
         op: 'insert',
-        position: after(tab.blocks, at),
-        blocks: tab.blocks.slice(at, at + 1),
+        position: after(tab.blocks, from),
+        blocks: tab.blocks.slice(from, to),
         ...place,
       }))
     case 'move':

@@ -7,14 +7,12 @@ import { DocumentPane } from '../../../renderer/brisel/documents/DocumentPane'
 import type { DocAskRequest } from '../../../renderer/brisel/lib/artifacts/doc-request'
 import type { DocBlock } from '../../../shared/documents/document'
 import { blocksOf } from '../../../stand-ins/local-server/docs/markdown'
-import { measure } from './measure'
 import { startDocumentServer } from './server'
 
 const root = createRoot(document.querySelector('#root') ?? document.body)
 let opened = 0
 
 Object.assign(window, {
-  measure,
   blocksOf,
   /** Shows a document with these blocks. Answers the server that keeps it. */
   open(content: string | readonly DocBlock[]) {

@@ -18,7 +18,13 @@ import { TextBlock } from '../blocks/TextBlock'
 import { ChartBlock } from '../chart/ChartBlock'
 import { blockLabel } from '../insert/block-label'
 import { showBlock } from '../near/show-block'
-import { useDrawn } from '../near/use-drawn'
+import {
+  isSameSegment,
+  useSegments,
+  useWatchedSegment,
+  type Segment,
+  type Segments,
+} from '../near/use-segments'
 import { TableBlock } from '../table/TableBlock'
 import type { DocEditableProps } from '../text/DocEditable'
 import { BlockGutter, letTabFindHandles } from './BlockGutter'
@@ -146,26 +152,36 @@ const RowOf = memo(function RowOf({ id, isFirst, ...props }: RowOfProps) {
   )
 })
 
-const GroupOf = memo(function GroupOf({
-  group,
-  ...props
-}: BlockListProps & { readonly group: Group }) {
-  const box = useRef<HTMLDivElement>(null)
-  const { isDrawn, height } = useDrawn(box)
-  useLayoutEffect(() => props.editor.settleFocus())
-  return (
-    <div ref={box} className="doc-group" data-resting={!isDrawn || undefined}>
-      {isDrawn ? (
-        group.ids.map((id, at) => <RowOf key={id} id={id} isFirst={at === 0} {...props} />)
-      ) : (
-        <RestingBlocks group={group} rows={props.editor.rows} height={height} />
-      )}
-    </div>
-  )
-})
+interface DrawnBlocksProps extends BlockListProps, Pick<Segments<Group>, 'onDraw'> {
+  readonly segment: Segment<Group>
+}
+
+const DrawnBlocks = memo(
+  function DrawnBlocks({ segment, onDraw, ...props }: DrawnBlocksProps) {
+    const box = useRef<HTMLDivElement>(null)
+    useWatchedSegment(box, segment, onDraw)
+    useLayoutEffect(() => props.editor.settleFocus())
+    const ids = segment.groups.flatMap((group) => group.ids)
+    return (
+      <div ref={box} className="doc-group">
+        {ids.map((id, at) => (
+          <RowOf key={id} id={id} isFirst={at === 0} {...props} />
+        ))}
+      </div>
+    )
+  },
+  (one, other) => isSameSegment(one.segment, other.segment),
+)
 
 /** The blocks of a tab with their handles. A change draws only those that it is about. */
 export const BlockList = memo(function BlockList(props: BlockListProps) {
-  const groups = useStore(props.editor.rows.groups)
-  return groups.map((group) => <GroupOf key={group.key} group={group} {...props} />)
+  const { rows } = props.editor
+  const { segments, heights, onDraw } = useSegments(useStore(rows.groups))
+  return segments.map((segment) =>
+    segment.isDrawn ? (
+      <DrawnBlocks key={segment.key} {...{ segment, onDraw }} {...props} />
+    ) : (
+      <RestingBlocks key={segment.key} {...{ segment, rows, heights, onDraw }} />
+    ),
+  )
 })

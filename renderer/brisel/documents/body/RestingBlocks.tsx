@@ -1,6 +1,7 @@
-import { useLayoutEffect, useReducer } from 'react'
+import { memo, useLayoutEffect, useReducer, useRef } from 'react'
 import { isTextBlock, type DocBlock } from '../../../../shared/documents/document'
 import { blockPlainText } from '../model/block-text'
+import { isSameSegment, useWatchedSegment, type Segment, type Segments } from '../near/use-segments'
 import { escapeHtml } from '../text/inline'
 import type { RowStore } from './rows'
 import type { Group } from './groups'
@@ -22,28 +23,41 @@ function heightOf(block: DocBlock): number {
   return block.type === 'chart' || block.type === 'image' ? FIGURE_PX : GAP_PX + LINE_PX * 2
 }
 
+const sumOf = (numbers: readonly number[]): number => numbers.reduce((sum, one) => sum + one, 0)
+
 const textOf = (block: DocBlock): string =>
   `<p data-block-id="${escapeHtml(block.id)}">${escapeHtml(blockPlainText(block))}</p>`
 
-interface RestingBlocksProps {
-  readonly group: Group
+interface RestingBlocksProps extends Pick<Segments<Group>, 'heights' | 'onDraw'> {
+  readonly segment: Segment<Group>
   readonly rows: RowStore
-  readonly height?: number
 }
 
 /**
  * Blocks far from the window, as their bare words: whoever searches the page, selects in it or has it
  * read out finds them there.
  */
-export function RestingBlocks({ group, rows, height }: RestingBlocksProps) {
-  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
-  useLayoutEffect(() => rows.followGroup(group, drawAgain), [rows, group])
-  const blocks = group.ids.flatMap((id) => rows.get(id)?.block ?? [])
-  return (
-    <div
-      className="doc-resting"
-      style={{ height: height ?? blocks.reduce((sum, block) => sum + heightOf(block), 0) }}
-      dangerouslySetInnerHTML={{ __html: blocks.map(textOf).join('') }}
-    />
-  )
-}
+export const RestingBlocks = memo(
+  function RestingBlocks({ segment, rows, heights, onDraw }: RestingBlocksProps) {
+    const { groups } = segment
+    const box = useRef<HTMLDivElement>(null)
+    const [, drawAgain] = useReducer((count: number) => count + 1, 0)
+    useLayoutEffect(() => rows.followGroups(groups, drawAgain), [rows, groups])
+    useWatchedSegment(box, segment, onDraw)
+    const blocksOf = ({ ids }: Group) => ids.flatMap((id) => rows.get(id)?.block ?? [])
+    const height = groups.reduce(
+      (sum, group) => sum + (heights.get(group.key) ?? sumOf(blocksOf(group).map(heightOf))),
+      0,
+    )
+    return (
+      <div
+        ref={box}
+        className="doc-resting"
+        data-resting
+        style={{ height }}
+        dangerouslySetInnerHTML={{ __html: groups.flatMap(blocksOf).map(textOf).join('') }}
+      />
+    )
+  },
+  (one, other) => isSameSegment(one.segment, other.segment),
+)

@@ -12,7 +12,7 @@ const SIZE = 16
 let made = 0
 const newKey = (): string => {
   made += 1
-  return `group ${made}`
+  return `group-${made}`
 }
 
 /** The positions of a longest run of numbers that never fall. */

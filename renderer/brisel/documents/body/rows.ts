@@ -105,7 +105,7 @@ const blockInUse = (): string | undefined =>
 export class RowStore {
   readonly groups: Store<readonly Group[]>
   private readonly listeners = new Map<string, () => void>()
-  private readonly groupListeners = new Map<Group, () => void>()
+  private readonly restListeners = new Map<readonly Group[], () => void>()
   private shown: Shown | null = null
 
   constructor(private rows: Rows) {
@@ -119,10 +119,10 @@ export class RowStore {
     return () => this.listeners.delete(id)
   }
 
-  /** Hears of any change in a group that rests as a whole. */
-  followGroup(group: Group, changed: () => void): () => void {
-    this.groupListeners.set(group, changed)
-    return () => this.groupListeners.delete(group)
+  /** Hears of any change in groups that rest. */
+  followGroups(groups: readonly Group[], changed: () => void): () => void {
+    this.restListeners.set(groups, changed)
+    return () => this.restListeners.delete(groups)
   }
 
   show(props: DocBodyProps, asked: readonly string[]): void {
@@ -135,8 +135,8 @@ export class RowStore {
     for (const [id, row] of this.rows) if (former.get(id) !== row) changed.add(id)
     for (const id of changed) this.listeners.get(id)?.()
     if (changed.size > 0) {
-      for (const [{ ids }, redraw] of this.groupListeners) {
-        if (ids.some((id) => changed.has(id))) redraw()
+      for (const [groups, redraw] of this.restListeners) {
+        if (groups.some(({ ids }) => ids.some((id) => changed.has(id)))) redraw()
       }
     }
     if (this.isInOrder()) return

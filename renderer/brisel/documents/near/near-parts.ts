@@ -75,10 +75,20 @@ export function watchPart(element: Element, drawPart: Part['draw'], isDrawn = fa
   }
 }
 
-/** Has the resting parts around some elements drawn at once. Not to be called while React draws. */
-export function drawAround(elements: readonly Element[]): void {
+function drawAround(elements: readonly Element[]): void {
   const resting = elements.flatMap((element) => element.closest('[data-resting]') ?? [])
   if (resting.length > 0) flushSync(() => resting.forEach((part) => draw(part, true)))
-  // The window may be far from them, and nobody tells of a part that never was near.
-  for (const part of resting) kept.add(part)
+}
+
+/** Far from the window many groups rest as one, which is parted first. */
+const MOST_STEPS = 3
+
+/** What is found once all around it is drawn. */
+export function drawnElement<Found extends Element>(find: () => Found | null): Found | null {
+  let found = find()
+  for (let step = 0; found?.closest('[data-resting]') && step < MOST_STEPS; step += 1) {
+    drawAround([found])
+    found = find()
+  }
+  return found
 }

@@ -1,7 +1,6 @@
 import { onEvent } from '../../../lib/page/on-event'
 import { placeIn } from '../text/caret'
 import { textFieldIn } from '../text/text-fields'
-import { drawAround } from './near-parts'
 import { drawnBlock } from './show-block'
 
 type End = readonly [node: Node, offset: number]
@@ -26,11 +25,9 @@ export const drawSelectionEnds = (page: HTMLElement): (() => void) =>
     const { anchorNode, focusNode } = selection ?? {}
     if (!selection || !anchorNode || !focusNode || !page.contains(focusNode)) return
     const ends = [restingAround(anchorNode), restingAround(focusNode)] as const
-    const resting = ends.filter((end) => end !== null)
-    if (resting.length === 0) return
+    if (!ends[0] && !ends[1]) return
     const anchor = [anchorNode, selection.anchorOffset] as const
     const focus = [focusNode, selection.focusOffset] as const
-    drawAround(resting)
     const [anchorNow, focusNow] = [
       placeOnceDrawn(anchor, ends[0]),
       placeOnceDrawn(focus, ends[1]),

@@ -1,14 +1,10 @@
-import { drawAround } from './near-parts'
+import { drawnElement } from './near-parts'
 
 /** The element of a block, drawn, wherever the window is. */
-export function drawnBlock(id: string): HTMLElement | null {
-  const find = () =>
-    document.querySelector<HTMLElement>(`.doc-page [data-block-id="${CSS.escape(id)}"]`)
-  const found = find()
-  if (!found?.closest('[data-resting]')) return found
-  drawAround([found])
-  return find()
-}
+export const drawnBlock = (id: string): HTMLElement | null =>
+  drawnElement(() =>
+    document.querySelector<HTMLElement>(`.doc-page [data-block-id="${CSS.escape(id)}"]`),
+  )
 
 const STEADY_FRAMES = 3
 const MOST_FRAMES = 60

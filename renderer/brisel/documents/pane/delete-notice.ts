@@ -32,7 +32,8 @@ export function deleteNoticeText(
     return column ? texts('notice.deletedColumn', { name: column.name }) : null
   }
   if (first.op !== 'delete') return null
-  const gone = blocks.filter(({ id }) => first.target.includes(id))
+  const target = new Set(first.target)
+  const gone = blocks.filter(({ id }) => target.has(id))
   const saysSomething = gone.some(
     (block) => !isTextBlock(block) || blockPlainText(block).trim() !== '',
   )

@@ -38,7 +38,8 @@ function textsSeenBy(op: DocOp, document: DocRecord, tab: string | null): Step['
   const before = typedText(op, tab)?.readIn(document)
   if (before !== undefined) return { [WRITTEN]: before }
   if (op.op !== 'delete') return undefined
-  const gone = findTab(document, op.tab ?? tab)?.blocks.filter(({ id }) => op.target.includes(id))
+  const target = new Set(op.target)
+  const gone = findTab(document, op.tab ?? tab)?.blocks.filter(({ id }) => target.has(id))
   return Object.fromEntries((gone ?? []).filter(isTextBlock).map(({ id, text }) => [id, text]))
 }
 

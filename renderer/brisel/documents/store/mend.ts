@@ -68,8 +68,8 @@ function rescued(id: string, text: string, op: DocOp, place: Place): readonly Do
 /** Another hand may have written into a block that this one deletes: that much of it stays. */
 function mendDelete(op: DocOpOf<'delete'>, seen: Step['seen'], place: Place): readonly DocOp[] {
   const blocks = tabOf(place.now, op, place.tab)?.blocks ?? []
-  const target = op.target.filter((id) => !place.refuges.has(id))
-  const left = target.flatMap((id) => blocks.filter((block) => block.id === id))
+  const target = new Set(op.target.filter((id) => !place.refuges.has(id)))
+  const left = blocks.filter(({ id }) => target.has(id))
   const written = left.filter(isTextBlock).flatMap((block): readonly DocOp[] => {
     const rest = mergeText(seen?.[block.id] ?? block.text, block.text, '').trim()
     const inTab = op.tab ? { tab: op.tab } : {}

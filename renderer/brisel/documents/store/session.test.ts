@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { findBlock, type DocRecord } from '../../../../shared/documents/document'
+import { blocksById, type DocRecord } from '../../../../shared/documents/document'
 import { createBlock } from '../../../../shared/documents/new-block'
 import { applyDocOps } from '../../../../shared/documents/operations/applier'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
@@ -41,7 +41,7 @@ function startServer() {
         postDocOps: (batch) => {
           server.posts = [...server.posts, batch]
           if (server.failWith) return Promise.reject(server.failWith)
-          const before = findBlock(server.doc, 'a')
+          const before = blocksById(server.doc).get('a')
           const doc = applyDocOps(server.doc, batch.ops, batch.tab)
           if (!doc) return Promise.reject(new ApiError('conflict', { status: 409 }))
           server.doc = { ...doc, rev: doc.rev + 1 }
@@ -55,7 +55,7 @@ function startServer() {
     return session
   }
   const text = () => {
-    const block = findBlock(server.doc, 'a')
+    const block = blocksById(server.doc).get('a')
     return block?.type === 'paragraph' ? block.text : null
   }
   return Object.assign(server, { open, text })
@@ -64,7 +64,7 @@ function startServer() {
 const later = (ms = 10) => vi.advanceTimersByTimeAsync(ms)
 const shown = (session: DocSession) => {
   const { doc } = session.state.get()
-  const block = doc && findBlock(doc, 'a')
+  const block = doc && blocksById(doc).get('a')
   return block?.type === 'paragraph' ? block.text : null
 }
 

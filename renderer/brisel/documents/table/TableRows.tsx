@@ -1,8 +1,14 @@
-import { memo, useCallback, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+import { memo, useRef, type ReactNode } from 'react'
 import { cellText } from '../../../../shared/documents/cells'
 import type { DocColumn } from '../../../../shared/documents/document'
 import { cx } from '../../../ui'
-import { watchPart } from '../near/near-parts'
+import {
+  isSameSegment,
+  useSegments,
+  useWatchedSegment,
+  type Segment,
+  type Segments,
+} from '../near/use-segments'
 import { inlinePlainText } from '../text/inline'
 import type { RowGroup } from './row-groups'
 import { TableRow, type TableActions } from './TableRow'
@@ -17,71 +23,81 @@ interface TableRowsProps {
   readonly actions: TableActions
 }
 
-type DrawGroup = (key: string, isDrawn: boolean, height?: number) => void
-
-interface GroupProps extends Omit<TableRowsProps, 'groups'> {
-  readonly group: RowGroup
-  readonly onDraw: DrawGroup
+interface SegmentProps extends Omit<TableRowsProps, 'groups'>, Pick<Segments<RowGroup>, 'onDraw'> {
+  readonly segment: Segment<RowGroup>
 }
 
-const DrawnRows = memo(function DrawnRows({ group, onDraw, ...props }: GroupProps) {
+const isSame = (one: SegmentProps, other: SegmentProps): boolean =>
+  isSameSegment(one.segment, other.segment) &&
+  one.columns === other.columns &&
+  one.editable === other.editable &&
+  one.actions === other.actions
+
+const DrawnRows = memo(function DrawnRows({ segment, onDraw, ...props }: SegmentProps) {
   const body = useRef<HTMLTableSectionElement>(null)
-  const { key, rows, start } = group
-  useLayoutEffect(() => {
-    if (!body.current) return undefined
-    return watchPart(body.current, (isDrawn, height) => onDraw(key, isDrawn, height), true)
-  }, [key, onDraw])
+  useWatchedSegment(body, segment, onDraw)
   return (
     <tbody ref={body}>
-      {rows.map((row, at) => (
-        <TableRow key={row.id} row={row} index={start + at} {...props} />
-      ))}
+      {segment.groups.map(({ rows, start }) =>
+        rows.map((row, at) => <TableRow key={row.id} row={row} index={start + at} {...props} />),
+      )}
     </tbody>
   )
-})
+}, isSame)
 
-interface RestingRowsProps extends Pick<GroupProps, 'group' | 'columns' | 'onDraw'> {
-  readonly height?: number
-}
+interface RestingRowsProps extends SegmentProps, Pick<Segments<RowGroup>, 'heights'> {}
 
 /** The bare words of rows, a line each, where the browser's search finds them. */
 const RestingRows = memo(function RestingRows(props: RestingRowsProps) {
-  const { group, columns, onDraw, height } = props
+  const { segment, columns, onDraw, heights } = props
+  const { groups } = segment
   const box = useRef<HTMLDivElement>(null)
-  const { key, rows } = group
-  useLayoutEffect(() => {
-    if (!box.current) return undefined
-    return watchPart(box.current, (isDrawn) => onDraw(key, isDrawn))
-  }, [key, onDraw])
-  const lines = rows.map(({ cells }) => columns.map(({ id }) => cellText(cells, id)).join('  '))
+  useWatchedSegment(box, segment, onDraw)
+  const lines = groups.flatMap(({ rows }) =>
+    rows.map(({ cells }) => columns.map(({ id }) => cellText(cells, id)).join('  ')),
+  )
+  const height = groups.reduce(
+    (sum, { key, rows }) => sum + (heights.get(key) ?? rows.length * ROW_PX),
+    0,
+  )
   return (
     <div
       ref={box}
       className="doc-resting-rows"
       data-resting
-      data-group={key}
-      style={{ height: height ?? rows.length * ROW_PX }}
+      data-groups={groups.map(({ key }) => key).join(' ')}
+      style={{ height }}
     >
       {lines.join('\n')}
     </div>
   )
-})
+}, isSame)
+
+const longest = (texts: readonly string[]): string =>
+  texts.reduce((one, other) => (other.length > one.length ? other : one), '')
+
+const widestIn = new WeakMap<RowGroup, ReadonlyMap<string, string>>()
+
+/** The longest text of each column in a group, read anew only where something changed. */
+function widestOf(group: RowGroup, columns: readonly DocColumn[]): ReadonlyMap<string, string> {
+  const known = widestIn.get(group)
+  if (known && columns.every(({ id }) => known.has(id))) return known
+  const widest = new Map(
+    columns.map(({ id }) => [id, longest(group.rows.map(({ cells }) => cellText(cells, id)))]),
+  )
+  widestIn.set(group, widest)
+  return widest
+}
 
 /** The widest texts of all columns: these keep their widths, whichever rows are drawn. */
 const Widths = memo(function Widths({
   groups,
   columns,
 }: Pick<TableRowsProps, 'groups' | 'columns'>) {
-  const widest = columns.map(({ id }) => {
-    let longest = ''
-    for (const { rows } of groups) {
-      for (const { cells } of rows) {
-        const text = cellText(cells, id)
-        if (text.length > longest.length) longest = text
-      }
-    }
-    return inlinePlainText(longest)
-  })
+  const all = groups.map((group) => widestOf(group, columns))
+  const widest = columns.map(({ id }) =>
+    inlinePlainText(longest(all.map((texts) => texts.get(id) ?? ''))),
+  )
   return (
     <tbody className="doc-widths" aria-hidden="true">
       <tr>
@@ -97,59 +113,32 @@ const Widths = memo(function Widths({
 
 /** The rows of a table. Those far from the window rest, and keep their place. */
 export function TableRows({ groups, ...props }: TableRowsProps) {
-  const [drawn, setDrawn] = useState<ReadonlySet<string>>(
-    () => new Set(groups[0] && [groups[0].key]),
-  )
-  const [heights] = useState(() => new Map<string, number>())
-  const onDraw = useCallback<DrawGroup>(
-    (key, isDrawn, height) => {
-      if (height !== undefined) heights.set(key, height)
-      setDrawn((before) => {
-        const next = new Set(before)
-        if (isDrawn) next.add(key)
-        else next.delete(key)
-        return next
-      })
-    },
-    [heights],
-  )
+  const { segments, heights, onDraw } = useSegments(groups)
   const bodies: ReactNode[] = []
   let resting: ReactNode[] = []
-  let runs = 0
+  let rests = 0
   const endRest = () => {
-    if (resting.length > 0) {
-      bodies.push(
-        <tbody key={`rest ${runs}`}>
-          <tr className="doc-rest">
-            <td colSpan={props.columns.length}>{resting}</td>
-          </tr>
-        </tbody>,
-      )
-    }
+    bodies.push(
+      <tbody key={`rest ${rests}`} className="doc-rest" hidden={resting.length === 0}>
+        <tr>
+          <td colSpan={props.columns.length}>{resting}</td>
+        </tr>
+      </tbody>,
+    )
     resting = []
+    rests += 1
   }
   let wasDrawn = false
-  for (const group of groups) {
-    const { key } = group
-    const isDrawn = drawn.has(key)
-    if (isDrawn) {
-      endRest()
-      bodies.push(<DrawnRows key={key} group={group} onDraw={onDraw} {...props} />)
-    } else {
-      if (wasDrawn) runs += 1
-      resting.push(
-        <RestingRows
-          key={key}
-          group={group}
-          columns={props.columns}
-          onDraw={onDraw}
-          height={heights.get(key)}
-        />,
-      )
-    }
+  for (const segment of segments) {
+    const { key, isDrawn } = segment
+    const given = { segment, onDraw, ...props }
+    // What rests before and behind the window stays in its own place, or all of it would be made anew.
+    if (isDrawn && !wasDrawn && groups.length > 1) endRest()
+    if (isDrawn) bodies.push(<DrawnRows key={key} {...given} />)
+    else resting.push(<RestingRows key={key} {...given} heights={heights} />)
     wasDrawn = isDrawn
   }
-  endRest()
+  if (resting.length > 0) endRest()
   return (
     <>
       {groups.length > 1 && <Widths groups={groups} columns={props.columns} />}

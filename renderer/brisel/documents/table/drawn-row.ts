@@ -1,4 +1,4 @@
-import { drawAround } from '../near/near-parts'
+import { drawnElement } from '../near/near-parts'
 import type { RowGroup } from './row-groups'
 
 /** The element of a row by its place from 0, drawn, wherever the window is. */
@@ -10,7 +10,9 @@ export function drawnRow(
   const group = groups.findLast(({ start }) => start <= place)
   const row = group?.rows[place - group.start]
   if (!table || !group || !row) return null
-  const resting = table.querySelector(`[data-group="${group.key}"]`)
-  if (resting) drawAround([resting])
-  return table.querySelector(`[data-row="${CSS.escape(row.id)}"]`)
+  const find = () =>
+    table.querySelector<HTMLElement>(`[data-row="${CSS.escape(row.id)}"]`) ??
+    table.querySelector<HTMLElement>(`[data-groups~="${group.key}"]`)
+  const found = drawnElement(find)
+  return found instanceof HTMLTableRowElement ? found : null
 }

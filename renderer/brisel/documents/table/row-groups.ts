@@ -1,5 +1,5 @@
 import type { DocRow } from '../../../../shared/documents/document'
-import { regroup, type Group } from '../body/groups'
+import { regroup } from '../body/groups'
 
 /** Rows that are drawn and laid to rest together. */
 export interface RowGroup {
@@ -19,41 +19,35 @@ export function countRows(groups: readonly RowGroup[]): number {
 const rowInUse = (): string | undefined =>
   document.activeElement?.closest<HTMLElement>('[data-row]')?.dataset['row']
 
-const isGroupOf = ({ ids }: Group, rows: readonly DocRow[], start: number): boolean =>
-  ids.every((id, at) => id === rows[start + at]?.id)
-
 /** Groups the rows of a table, each time it changed. Where nothing happened, the groups stay the same objects. */
 export function createRowGroups(): (rows: readonly DocRow[]) => readonly RowGroup[] {
-  let groups: readonly Group[] = []
-  let former = new Map<string, RowGroup>()
+  let groups: readonly RowGroup[] = []
   let of: readonly DocRow[] | null = null
-  const isInOrder = (rows: readonly DocRow[]): boolean => {
-    let start = 0
-    for (const group of groups) {
-      if (!isGroupOf(group, rows, start)) return false
-      start += group.ids.length
-    }
-    return start === rows.length
+
+  /** The rows of a group as they are now. Null where they are others, or stand elsewhere. */
+  const taken = (group: RowGroup, rows: readonly DocRow[]): RowGroup | null => {
+    const { start } = group
+    if (group.rows.every((row, at) => row === rows[start + at])) return group
+    const now = rows.slice(start, start + group.rows.length)
+    const isSame = group.rows.every(({ id }, at) => id === now[at]?.id)
+    return isSame ? { ...group, rows: now } : null
+  }
+  const regrouped = (rows: readonly DocRow[]): readonly RowGroup[] => {
+    const former = groups.map((group) => ({ key: group.key, ids: group.rows.map(({ id }) => id) }))
+    const ids = rows.map(({ id }) => id)
+    let end = 0
+    return regroup(former, ids, rowInUse(), SIZE).map((group) => {
+      const start = end
+      end += group.ids.length
+      return { key: group.key, start, rows: rows.slice(start, end) }
+    })
   }
   return (rows) => {
-    if (rows === of) return [...former.values()]
+    if (rows === of) return groups
     of = rows
-    if (!isInOrder(rows)) {
-      const ids = rows.map(({ id }) => id)
-      groups = regroup(groups, ids, rowInUse(), SIZE)
-    }
-    let start = 0
-    const now = groups.map(({ key, ids }): RowGroup => {
-      const group = { key, start, rows: rows.slice(start, start + ids.length) }
-      start += ids.length
-      const before = former.get(key)
-      const isSame =
-        before?.start === group.start &&
-        before.rows.length === group.rows.length &&
-        group.rows.every((row, at) => row === before.rows[at])
-      return isSame ? before : group
-    })
-    former = new Map(now.map((group) => [group.key, group]))
-    return now
+    const now = groups.map((group) => taken(group, rows))
+    const isInOrder = now.every((group) => group !== null) && countRows(groups) === rows.length
+    groups = isInOrder ? now : regrouped(rows)
+    return groups
   }
 }
