@@ -3,24 +3,58 @@ import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import {
+  calls,
+  says,
+  startTestProvider,
+} from '../../stand-ins/local-server/agent/providers/test-provider'
 import { type JourneyApp, journey } from './tools/app'
 
 const FIELD = '.code-composer textarea'
 const README = '# Ferry times\n\nNot committed yet.\n'
 
+function commitAs(folder: string, message: string, ...files: readonly string[]): void {
+  const git = (...words: readonly string[]) => execFileSync('git', words, { cwd: folder })
+  git('add', ...files)
+  git('-c', 'user.name=Mara', '-c', 'user.email=mara@example.com', 'commit', '-qm', message)
+}
+
 /** A repository with its own tests, and with work that nobody has committed. */
 async function makeRepository(folder: string): Promise<void> {
-  const git = (...words: readonly string[]) => execFileSync('git', words, { cwd: folder })
   const add = (name: string, text: string) => writeFile(join(folder, name), text)
   await mkdir(folder)
   await add('README.md', '# Ferry times\n')
   await add('package.json', '{ "scripts": { "test": "node --test" } }\n')
   await add('ferry.test.js', `require('node:test')('leaves on time', () => {})\n`)
-  git('init', '--quiet')
-  git('add', '.')
-  git('-c', 'user.name=Mara', '-c', 'user.email=mara@example.com', 'commit', '-qm', 'First')
+  execFileSync('git', ['init', '--quiet'], { cwd: folder })
+  commitAs(folder, 'First', '.')
   await add('README.md', README)
 }
+
+/** Two ferries take twice as many people, but not here. */
+async function plantFault(folder: string): Promise<void> {
+  await writeFile(join(folder, 'seats.js'), 'module.exports = (ferries) => ferries + 60\n')
+  await writeFile(
+    join(folder, 'seats.test.js'),
+    `require('node:assert').equal(require('./seats.js')(2), 120)\n`,
+  )
+  commitAs(folder, 'Count seats', 'seats.js', 'seats.test.js')
+}
+
+/** What a model does that makes every mistake on its way. */
+const MISTAKES = [
+  calls('bash', { command: 'ls' }),
+  { status: 503, body: {} },
+  calls('run', { command: 'rm seats.test.js' }),
+  calls('ask', { question: 'How many seats has a ferry?', options: ['60', '80'] }),
+  calls('run', { command: 'node --version' }),
+  calls('run', { command: 'node --version' }),
+  calls('edit', { path: 'seats.js', old: 'boats', new: 'ferries' }),
+  calls('edit', { path: 'seats.js', old: 'ferries + 60', new: 'ferries * 60' }),
+  says('All done!'),
+  calls('run', { command: 'npm test' }),
+  says('Two ferries have 120 seats now.'),
+]
 
 /** The dialog of the system that asks for a folder. This one always answers the same. */
 async function makeFolderDialog(bin: string, folder: string): Promise<void> {
@@ -36,69 +70,94 @@ async function say(app: JourneyApp, text: string): Promise<void> {
   await app.press('Enter')
 }
 
-test('people let an agent work on their code, watch over it, and find all as it was', async () => {
-  const place = await mkdtemp(join(tmpdir(), 'brisel-code-'))
-  onTestFinished(() => rm(place, { recursive: true, force: true, maxRetries: 5 }))
-  const folder = join(place, 'ferry')
-  await makeRepository(folder)
-  await makeFolderDialog(join(place, 'bin'), folder)
-  const options = {
-    home: join(place, 'home'),
-    env: {
-      DISPLAY: process.env['DISPLAY'] ?? ':0',
-      PATH: [join(place, 'bin'), process.env['PATH']].join(delimiter),
-      // There must be time to say something meanwhile.
-      BRISEL_AGENT_SPEED: '6',
-    },
-  }
-  await mkdir(options.home)
+/** Two starts of the app, an agent that waits for people, and a real test run. */
+const LIMITS = { timeout: 600_000 }
 
-  await journey('code-mode', { ...options, isSetUp: true }, async (app) => {
-    await app.click('Code')
-    await app.click('Choose a folder')
-    await app.see('Worktree')
-    await app.click('.code-new textarea')
-    await app.type('Write notes for newcomers')
-    await app.press('Enter')
+test(
+  'people let an agent work on their code, watch over it, and find all as it was',
+  LIMITS,
+  async () => {
+    const place = await mkdtemp(join(tmpdir(), 'brisel-code-'))
+    onTestFinished(() => rm(place, { recursive: true, force: true, maxRetries: 5 }))
+    const folder = join(place, 'ferry')
+    await makeRepository(folder)
+    await makeFolderDialog(join(place, 'bin'), folder)
+    const options = {
+      home: join(place, 'home'),
+      env: {
+        DISPLAY: process.env['DISPLAY'] ?? ':0',
+        PATH: [join(place, 'bin'), process.env['PATH']].join(delimiter),
+        // There must be time to say something meanwhile.
+        BRISEL_AGENT_SPEED: '2',
+      },
+    }
+    await mkdir(options.home)
 
-    await app.see('Run this command?')
-    await app.click('Deny')
-    await app.see('How much should the notes tell?')
-    await say(app, '/sample')
-    await app.see('Queued')
-    await app.click('Short')
-    await app.click('Continue')
-    await app.see('The project’s tests pass')
+    await journey('code-mode', { ...options, isSetUp: true }, async (app) => {
+      await app.click('Code')
+      await app.click('Choose a folder')
+      await app.see('Worktree')
+      await app.click('.code-new textarea')
+      await app.type('Write notes for newcomers')
+      await app.press('Enter')
 
-    // The message that waited. What is allowed always is asked once, and there are two runs.
-    await app.click('Always allow')
-    await app.see('and all tests pass.')
+      await app.see('Run this command?')
+      await app.click('Deny')
+      await app.see('How much should the notes tell?')
+      await say(app, '/sample')
+      await app.see('Queued')
+      await app.click('Short')
+      await app.click('Continue')
+      await app.see('The project’s tests pass')
 
-    await say(app, '/long')
-    await app.see('PRACTICE-DIARY.md')
-    await app.click(FIELD)
-    await app.type('In verse')
-    await app.click('How to deliver this message')
-    await app.click('Steer')
-    await app.click('Steer the current turn with this message')
-    await app.see('Understood: “In verse”')
-    await app.click(FIELD)
-    await app.type('Half a thought')
-  })
+      // The message that waited. What is allowed always is asked once, and there are two runs.
+      await app.click('Always allow')
+      await app.see('and all tests pass.')
 
-  await journey('code-mode-again', options, async (app) => {
-    await app.click('Code')
-    await app.see('Task paused.')
-    await app.click('Reopen task')
-    await app.see('Ready')
-    await app.click('Brisel')
-    await app.see('Model Router')
-    await app.click('Code')
-    await app.see('Write notes for newcomers')
-    expect(await app.evaluate(`document.querySelector('${FIELD}').value`)).toBe('Half a thought')
-  })
-  expect(await readFile(join(folder, 'README.md'), 'utf8')).toBe(README)
-  expect(execFileSync('git', ['status', '--short'], { cwd: folder }).toString()).toBe(
-    ' M README.md\n',
-  )
-})
+      await say(app, '/long')
+      await app.see('PRACTICE-DIARY.md')
+      await app.click(FIELD)
+      await app.type('In verse')
+      await app.click('How to deliver this message')
+      await app.click('Steer')
+      await app.click('Steer the current turn with this message')
+      await app.see('Understood: “In verse”')
+      await app.click(FIELD)
+      await app.type('Half a thought')
+    })
+
+    await plantFault(folder)
+    const { url: ownModel } = await startTestProvider(MISTAKES, ['small-model'])
+    await journey('code-mode-again', { ...options, ownModel }, async (app) => {
+      await app.click('Code')
+      await app.see('Task paused.')
+      await app.click('Reopen task')
+      await app.see('Ready')
+      await app.click('Brisel')
+      await app.see('Scheduled Tasks')
+      await app.click('Code')
+      await app.see('Write notes for newcomers')
+      expect(await app.evaluate(`document.querySelector('${FIELD}').value`)).toBe('Half a thought')
+
+      await app.click('New code task')
+      await app.see('Codex')
+      await app.click('.code-new textarea')
+      await app.type('The seats are counted wrong')
+      await app.press('Enter')
+      await app.see('rm seats.test.js')
+      await app.click('Deny')
+      await app.click('60')
+      await app.click('Continue')
+      await app.see('node --version')
+      await app.click('Always allow')
+      await app.see('Two ferries have 120 seats now.')
+      await app.see('seats.js')
+      await app.crashPage()
+      await app.see('Two ferries have 120 seats now.')
+    })
+    expect(await readFile(join(folder, 'README.md'), 'utf8')).toBe(README)
+    expect(execFileSync('git', ['status', '--short'], { cwd: folder }).toString()).toBe(
+      ' M README.md\n',
+    )
+  },
+)
