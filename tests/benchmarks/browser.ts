@@ -22,23 +22,34 @@ async function quickest(work: () => Promise<unknown>): Promise<number> {
   return Math.min(...times)
 }
 
-/** For how long a page's own thread works at something. */
-async function threadTime(view: View, work: () => Promise<unknown>): Promise<number> {
+type Meter = () => Promise<number>
+
+async function least(meter: Meter, work: () => Promise<unknown>): Promise<number> {
+  const times: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const before = await meter()
+    await work()
+    times.push((await meter()) - before)
+  }
+  return Math.min(...times)
+}
+
+/** For how long a page's own thread has worked. */
+async function threadOf(view: View): Promise<Meter> {
   const session = view.protocol()
-  const worked = async () => {
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  return async () => {
     const { metrics } = (await session.send('Performance.getMetrics')) as {
       metrics: readonly { name: string; value: number }[]
     }
     return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
   }
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const times: number[] = []
-  for (let round = 0; round < ROUNDS; round += 1) {
-    const before = await worked()
-    await work()
-    times.push((await worked()) - before)
-  }
-  return Math.min(...times)
+}
+
+/** For how long the bridge has worked, and all else in this process. */
+function ownWork(): number {
+  const { user, system } = process.cpuUsage()
+  return (user + system) / 1000
 }
 
 /** What the agent's way into a page costs, to the page alone. */
@@ -54,21 +65,41 @@ export async function run(): Promise<readonly Measured[]> {
     const partition = trial.shell.partition('bare', { persistent: false })
     const bare = await trial.window.addView({ partition }, null)
     bare.park({ width: 900, height: 800 })
+    const addView = trial.window.addView.bind(trial.window)
+    const opens = new Promise<View>((resolve) => {
+      trial.window.addView = async (...asked) => {
+        const view = await addView(...asked)
+        resolve(view)
+        return view
+      }
+    })
     await ask('POST /sessions', { session_id: 's' })
+    const tab = await opens
     const step = { action: 'navigate', url, include_page: true }
     const opened = await quickest(() => ask<PageAnswer>('POST /sessions/s/action', step))
     const floor = await quickest(async () => {
       await bare.load(url)
       await bare.evaluate(READ, 'isolated')
     })
+    const inTab = await threadOf(tab)
+    const clicked = await least(
+      async () => (await inTab()) + ownWork(),
+      () => ask('POST /sessions/s/action', { action: 'click', element: 1 }),
+    )
     await bare.load(`${url}/large`)
-    const read = await threadTime(bare, () => bare.evaluate(READ, 'isolated'))
+    const read = await least(await threadOf(bare), () => bare.evaluate(READ, 'isolated'))
 
-    const before = await threadTime(trial.window.main, () => pause())
+    const inApp = await threadOf(trial.window.main)
+    const before = await least(inApp, pause)
     for (let tab = 0; tab < 10; tab += 1) await ask('POST /sessions/s/tabs', { url })
-    const beside = await threadTime(trial.window.main, () => pause())
+    const beside = await least(inApp, pause)
     return [
       { name: 'a page opened by the agent, to a bare tab', ratio: opened / floor, atMost: 1.3 },
+      {
+        name: 'the work of a click, in 60 ms',
+        ratio: clicked / 60,
+        atMost: 1,
+      },
       { name: 'a read of 5,000 links, in tenths of a second', ratio: read / 100, atMost: 1 },
       { name: 'ten tabs beside the app’s page, in ms a second', ratio: beside - before, atMost: 2 },
     ]
