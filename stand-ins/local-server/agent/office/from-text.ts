@@ -13,7 +13,7 @@ import type { Cell, Sheet } from './spreadsheet'
 
 /** What a model writes is text. This says how it becomes the kind of file that a name asks for. */
 export const HOW_TO_WRITE_OFFICE_FILES =
-  'For .xlsx write comma-separated values; formulas begin with "=", and a line such as [Sheet Costs] begins another sheet. For .docx write Markdown. For .pptx write a "# title" for each slide and its points under it.'
+  'For .xlsx write comma-separated values; formulas begin with "=" and have English names, and a line such as [Sheet Costs] begins another sheet. For .docx write Markdown. For .pptx write a "# title" for each slide and its points under it.'
 
 type Writer = (text: string) => Buffer
 
