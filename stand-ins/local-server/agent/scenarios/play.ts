@@ -37,6 +37,7 @@ export function playScenario(task: Task, stage: Stage, practice: Practice): Prom
   const speed = task.model === BRIEF_MODEL ? practice.speed * 2 : practice.speed
   const asked = ASKED.exec(task.input)
   const wanted = offeredScene(task.input)
+  if (!asked && isAboutPage(task)) return tellOfLiveEdit(task, stage)
   // Whoever compares wants to see two results, and not two questions.
   const isShown = !asked && !wanted && task.isCompared === true
   const name = asked ? asked[1]?.toLowerCase() : isShown ? comparedScene(task.input) : wanted
@@ -44,6 +45,20 @@ export function playScenario(task: Task, stage: Stage, practice: Practice): Prom
   if (isShown) stage.notice('scene')
   if (scenario) return play(scenario, speed)(task, stage)
   return asked ? listScenarios(asked[1], speed)(task, stage) : offerScenes(practice)(task, stage)
+}
+
+const ABOUT = /\(About the artifact `([^`]+)`\.\)/
+
+/** Somebody has a page open, and wants it changed. */
+function isAboutPage({ input, files }: Task): boolean {
+  const slug = ABOUT.exec(input)?.[1] ?? ''
+  return files.some((file) => file.endsWith('.html') && file.split(/[\\/]/).includes(slug))
+}
+
+const tellOfLiveEdit: Agent = ({ locale }, stage) => {
+  const { practice, places } = textsIn(locale)
+  stage.answer(fillIn(practice.edit, { place: places.liveEdit }))
+  return Promise.resolve(done)
 }
 
 const listScenarios =
@@ -62,13 +77,8 @@ const listScenarios =
 
 const offerScenes =
   ({ speed }: Practice): Agent =>
-  async ({ input, asDocument, locale, tools, files: [file = ''] }, stage) => {
+  async ({ input, asDocument, locale }, stage) => {
     const texts = textsIn(locale)
-    // Beside an open page nobody watches scenes, and people can change it by themselves.
-    if (tools?.includes('change_file') && file.endsWith('.html')) {
-      stage.answer(fillIn(texts.practice.edit, { place: texts.places.liveEdit }))
-      return done
-    }
     await direct(stage, speed).pause(600)
     await stage.ask({
       prompt: texts.practice.offer,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { recordOf, startTestServer } from '../../testing'
+import { recordOf, startTestServer, textOf } from '../../testing'
 
 test('what the practice agent makes is in the language of whoever watches', async () => {
   const { say } = await startTestServer({ language: 'de' })
@@ -16,4 +16,13 @@ test('what the practice agent makes is in the language of whoever watches', asyn
     'Brot am Hafen',
     'Budget, erstes Halbjahr',
   ])
+})
+
+test('who wants an open page changed hears how they can do it', async () => {
+  const { say } = await startTestServer()
+  const home = { conversation: 'task-1' }
+  const made = await say('/scenario page', home)
+  const artifact = made.find(({ type }) => type === 'response.artifact_created')?.artifact
+  const note = `(About the artifact \`${String(recordOf(artifact).slug)}\`.)`
+  expect(textOf(await say(`Shorter, please.\n\n${note}`, home))).toContain('**Live edit**')
 })
