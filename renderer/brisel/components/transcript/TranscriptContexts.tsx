@@ -54,7 +54,7 @@ export function TranscriptContexts(props: TranscriptContextsProps) {
   }, [projectName, projectPath, viewFile])
   const shownPath = (opened ?? shown)?.artifact.path ?? null
   const opener = useMemo(
-    () => (pane ? null : { open: openArtifact, shownPath, share: openToShare }),
+    () => ({ open: openArtifact, shownPath, share: pane ? null : openToShare }),
     [pane, shownPath],
   )
   return (
