@@ -4,31 +4,20 @@ import type { StepRequest } from '../../shared/browser/steps'
 import { diagnostic } from '../../shared/diagnostics'
 import type { BrowserDialog, BrowserDialogAnswer, StageBounds } from '../../shared/ipc-records'
 import type { Point, View, ViewInput } from '../../shell/types'
-import { challengesFrom } from './challenges'
 import { AgentInput, realPacing } from './input'
-import { pageAnswer, PAGE_READ_TIMEOUT_MS, pageWorldSource } from './page-script'
-import type { PageReply, PageRequest, PageRequestKind } from './page-script/types'
 import { takeScreenshot } from './screenshot'
 import { runStep, type StepHost } from './steps'
 import { TabDialogs } from './tab-dialogs'
-import { takenOver, unlessGone, unlessTakenOver, within } from './tab-limits'
-import { loaded, loadPage, mayLeadOn, settle } from './tab-loading'
+import { takenOver, unlessTakenOver, within } from './tab-limits'
+import { loadPage, mayLeadOn, settle } from './tab-loading'
+import { MAX_ELEMENTS, plainAddress, TabPage } from './tab-page'
 import { tabRules } from './tab-rules'
 import type { BrowserTab, Screenshot, ShowMenu, TabContext, TabHooks } from './tab-types'
 
-const MAX_ELEMENTS = 300
-/** Well within the time that a read may take. */
-const ARRIVAL_MS = 5000
-const MOST_TRIES = 20
+/** For a window that a press has opened. */
+const POPUP_MS = 5000
 const TRY_AGAIN_MS = 50
 const REVIVES_ONCE_IN_MS = 30_000
-
-/** A new view's blank page bears a mark of ours. */
-const plainAddress = (url: string): string => url.replace(/^about:blank#.*/, 'about:blank')
-
-/** Whether a question met a page that was just going on to another. */
-const wasLeft = (error: unknown): boolean =>
-  error instanceof Error && /context|navigated/i.test(error.message)
 
 const note = (event: string, error: unknown) =>
   diagnostic('main.browser-view', 'INFO', event, error)
@@ -48,6 +37,7 @@ export class Tab implements BrowserTab {
   readonly #options: TabOptions
   readonly #dialogs: TabDialogs
   readonly #opening: Promise<View>
+  readonly #page: TabPage
   #view: View | null = null
   #placement: (view: View) => void = (view) => view.park()
   /** Where the agent's last step left the pointer. */
@@ -55,8 +45,6 @@ export class Tab implements BrowserTab {
   #step: AbortController | null = null
   #input: ViewInput | null = null
   #isClosed = false
-  /** The load that was asked for last. Whoever reads then means the page that comes. */
-  #arriving: Promise<unknown> = Promise.resolve()
   /** Windows that the page has asked for and that are no tabs yet. */
   #popupsComing = 0
   #diedAt = -Infinity
@@ -64,6 +52,7 @@ export class Tab implements BrowserTab {
   constructor(options: TabOptions, beginning: Beginning) {
     this.#options = options
     this.#dialogs = new TabDialogs(() => options.hooks.changed())
+    this.#page = new TabPage(() => this.#opening, this.#dialogs)
     if ('adopted' in beginning) {
       this.#opening = Promise.resolve(beginning.adopted)
       this.#meet(beginning.adopted)
@@ -123,7 +112,7 @@ export class Tab implements BrowserTab {
     const now = Date.now()
     const isFirst = now - this.#diedAt > REVIVES_ONCE_IN_MS
     this.#diedAt = now
-    if (isFirst && /^https?:/.test(view.url)) this.#arriving = view.load(view.url)
+    if (isFirst && /^https?:/.test(view.url)) this.#page.arriving = view.load(view.url)
   }
 
   get url(): string {
@@ -148,60 +137,13 @@ export class Tab implements BrowserTab {
     this.#dialogs.answer(answer)
   }
 
-  async #run<K extends PageRequestKind>(
-    request: PageRequest<K>,
-    tries = MOST_TRIES,
-  ): Promise<PageReply<K>> {
-    const view = await this.#opening
-    try {
-      return await unlessGone(view, () =>
-        view.evaluate<PageReply<K>>(pageWorldSource(request), 'isolated'),
-      )
-    } catch (error) {
-      if (tries === 0 || !wasLeft(error)) throw error
-      await this.#arriving
-      if (view.gone) throw new BridgeError('page_busy', 'the page has crashed; open it again')
-      await realPacing.sleep(TRY_AGAIN_MS)
-      return this.#run(request, tries - 1)
-    }
-  }
-
-  /** A page that still loads is read once it has come, or after a while as far as it has. */
-  async #arrived(): Promise<void> {
-    const arrival = Promise.all([this.#opening, this.#arriving]).then(([view]) => loaded(view))
-    await Promise.race([arrival, realPacing.sleep(ARRIVAL_MS)])
-  }
-
-  #ask<K extends PageRequestKind>(
-    request: PageRequest<K>,
-    ready: Promise<void> = Promise.resolve(),
-  ): Promise<PageReply<K>> {
-    const { hindrance } = this.#dialogs
-    if (hindrance !== null) return Promise.reject(new BridgeError('page_busy', hindrance))
-    const answer = ready.then(() => this.#run(request))
-    return within(answer, PAGE_READ_TIMEOUT_MS, () => {
-      const why = 'it may still be loading, or a dialog may be open'
-      return new BridgeError('page_busy', `the page did not answer in time; ${why}`)
-    })
-  }
-
-  async read(maxText: number): Promise<PageAnswer> {
-    const snapshot = { kind: 'snapshot', maxText, maxElements: MAX_ELEMENTS } as const
-    const read = await this.#ask(snapshot, this.#arrived())
-    const page = { ...read, url: plainAddress(read.url) }
-    const [, ...subframes] = this.#view?.frames() ?? []
-    return pageAnswer(
-      page,
-      challengesFrom(
-        subframes.map(({ url }) => url),
-        read.frames,
-      ),
-    )
+  read(maxText: number): Promise<PageAnswer> {
+    return this.#page.read(maxText)
   }
 
   watchSecrets(): void {
     if (this.#isClosed || !this.#view || this.#view.gone) return
-    this.#run({ kind: 'watch' }).catch((error: unknown) => {
+    this.#page.run({ kind: 'watch' }).catch((error: unknown) => {
       // A page that has moved on is watched anew.
       if (!this.#isClosed) note('browser_view_secret_watch_did_not_start', error)
     })
@@ -242,9 +184,11 @@ export class Tab implements BrowserTab {
   /** Some fail without a word. */
   async #popupsArrived(): Promise<void> {
     // Whatever the press has opened is known once the page has answered, and the window around it.
-    const told = this.#run({ kind: 'viewport' }).then(() => this.#options.context.window()?.zoom())
-    await Promise.race([told, realPacing.sleep(ARRIVAL_MS)])
-    for (let waited = 0; this.#popupsComing > 0 && waited < ARRIVAL_MS; waited += TRY_AGAIN_MS)
+    const told = this.#page
+      .run({ kind: 'viewport' })
+      .then(() => this.#options.context.window()?.zoom())
+    await Promise.race([told, realPacing.sleep(POPUP_MS)])
+    for (let waited = 0; this.#popupsComing > 0 && waited < POPUP_MS; waited += TRY_AGAIN_MS)
       await realPacing.sleep(TRY_AGAIN_MS)
     this.#popupsComing = 0
   }
@@ -266,7 +210,7 @@ export class Tab implements BrowserTab {
     const pacing = { ...realPacing, sleep: (ms: number) => guard(() => realPacing.sleep(ms)) }
     return {
       pacing,
-      ask: (request) => guard(() => this.#ask(request)),
+      ask: (request) => guard(() => this.#page.ask(request)),
       load: (url) => guard(() => this.load(url)),
       move: (how) => guard(() => this[how]()),
       withInput: async (run) => {
@@ -288,14 +232,14 @@ export class Tab implements BrowserTab {
   }
 
   async #centre(): Promise<Point> {
-    const { width, height } = await this.#ask({ kind: 'viewport' })
+    const { width, height } = await this.#page.ask({ kind: 'viewport' })
     return { x: width / 2, y: height / 2 }
   }
 
   async screenshot(annotate: boolean, quality: number): Promise<Screenshot> {
     const { viewport, boxes } = annotate
-      ? await this.#ask({ kind: 'snapshot', maxText: 0, maxElements: MAX_ELEMENTS })
-      : { viewport: await this.#ask({ kind: 'viewport' }), boxes: [] }
+      ? await this.#page.ask({ kind: 'snapshot', maxText: 0, maxElements: MAX_ELEMENTS })
+      : { viewport: await this.#page.ask({ kind: 'viewport' }), boxes: [] }
     return takeScreenshot(await this.#opening, viewport.width, boxes, quality)
   }
 
@@ -307,7 +251,7 @@ export class Tab implements BrowserTab {
 
   load(url: string): Promise<void> {
     const load = this.#leave().then((view) => loadPage(view, url, this.#options.closedPorts()))
-    this.#arriving = load.catch(() => undefined)
+    this.#page.arriving = load.catch(() => undefined)
     return load
   }
   async back(): Promise<void> {

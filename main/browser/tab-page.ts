@@ -1,0 +1,87 @@
+import { BridgeError } from '../../shared/browser/contract'
+import type { PageAnswer } from '../../shared/browser/page'
+import type { View } from '../../shell/types'
+import { challengesFrom } from './challenges'
+import { realPacing } from './input'
+import { pageAnswer, PAGE_READ_TIMEOUT_MS, pageWorldSource } from './page-script'
+import type { PageReply, PageRequest, PageRequestKind } from './page-script/types'
+import type { TabDialogs } from './tab-dialogs'
+import { unlessGone, within } from './tab-limits'
+import { loaded } from './tab-loading'
+
+export const MAX_ELEMENTS = 300
+/** Well within the time that a read may take. */
+const ARRIVAL_MS = 5000
+const MOST_TRIES = 20
+const TRY_AGAIN_MS = 50
+
+/** A new view's blank page bears a mark of ours. */
+export const plainAddress = (url: string): string => url.replace(/^about:blank#.*/, 'about:blank')
+
+/** Whether a question met a page that was just going on to another. */
+const wasLeft = (error: unknown): boolean =>
+  error instanceof Error && /context|navigated/i.test(error.message)
+
+/** What a tab asks of its page, whichever that is by then. */
+export class TabPage {
+  readonly #opening: () => Promise<View>
+  readonly #dialogs: TabDialogs
+  /** The load that was asked for last. Whoever reads then means the page that comes. */
+  arriving: Promise<unknown> = Promise.resolve()
+
+  constructor(opening: () => Promise<View>, dialogs: TabDialogs) {
+    this.#opening = opening
+    this.#dialogs = dialogs
+  }
+
+  async run<K extends PageRequestKind>(
+    request: PageRequest<K>,
+    tries = MOST_TRIES,
+  ): Promise<PageReply<K>> {
+    const view = await this.#opening()
+    try {
+      return await unlessGone(view, () =>
+        view.evaluate<PageReply<K>>(pageWorldSource(request), 'isolated'),
+      )
+    } catch (error) {
+      if (tries === 0 || !wasLeft(error)) throw error
+      await this.arriving
+      if (view.gone) throw new BridgeError('page_busy', 'the page has crashed; open it again')
+      await realPacing.sleep(TRY_AGAIN_MS)
+      return this.run(request, tries - 1)
+    }
+  }
+
+  /** Answers in time, or says why the page doesn't. */
+  ask<K extends PageRequestKind>(
+    request: PageRequest<K>,
+    ready: Promise<void> = Promise.resolve(),
+  ): Promise<PageReply<K>> {
+    const { hindrance } = this.#dialogs
+    if (hindrance !== null) return Promise.reject(new BridgeError('page_busy', hindrance))
+    const answer = ready.then(() => this.run(request))
+    return within(answer, PAGE_READ_TIMEOUT_MS, () => {
+      const why = 'it may still be loading, or a dialog may be open'
+      return new BridgeError('page_busy', `the page did not answer in time; ${why}`)
+    })
+  }
+
+  async read(maxText: number): Promise<PageAnswer> {
+    const snapshot = { kind: 'snapshot', maxText, maxElements: MAX_ELEMENTS } as const
+    const read = await this.ask(snapshot, this.#arrived())
+    const [, ...subframes] = (await this.#opening()).frames()
+    return pageAnswer(
+      { ...read, url: plainAddress(read.url) },
+      challengesFrom(
+        subframes.map(({ url }) => url),
+        read.frames,
+      ),
+    )
+  }
+
+  /** A page that still loads is read once it has come, or after a while as far as it has. */
+  async #arrived(): Promise<void> {
+    const arrival = Promise.all([this.#opening(), this.arriving]).then(([view]) => loaded(view))
+    await Promise.race([arrival, realPacing.sleep(ARRIVAL_MS)])
+  }
+}
