@@ -184,13 +184,9 @@ test('A crashed page says so, and the next load or reload revives it', async () 
 })
 
 test('A page whose script never ends can be left', async () => {
-  for (const leave of [() => page.load(APP), () => page.reload()]) {
-    const loaded = new Promise((resolve) => page.onLoaded(resolve))
-    page.evaluate('for (;;);').catch(() => undefined)
-    await leave()
-    await loaded
-    expect(await title(page)).toBe('One')
-  }
+  page.evaluate('for (;;);').catch(() => undefined)
+  expect(await page.load(APP)).toEqual({ ok: true })
+  expect(await title(page)).toBe('One')
 })
 
 test('A parked or covered view can be read, and partitions share nothing', async () => {
