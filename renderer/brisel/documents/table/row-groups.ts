@@ -9,7 +9,7 @@ export interface RowGroup {
   readonly rows: readonly DocRow[]
 }
 
-const SIZE = 50
+const SIZE = 25
 
 export function countRows(groups: readonly RowGroup[]): number {
   const last = groups.at(-1)
