@@ -234,9 +234,9 @@ function hands(send: Send) {
   const find = (what: string) => `(${FIND})(${JSON.stringify(what)})`
   const see = (what: string) => until(`to see "${what}"`, `${find(what)} !== null`)
 
-  /** A person waits until what they aim at has stopped moving, and aims anew when it goes. */
+  /** A person waits until what they aim at can be pressed and has stopped moving, and aims anew when it goes. */
   async function restingPlace(what: string): Promise<{ x: number; y: number }> {
-    await see(what)
+    await until(`to press "${what}"`, `${find(what)}?.matches(':disabled') === false`)
     const point = await evaluate<{ x: number; y: number } | null>(`(async () => {
       const element = ${find(what)}
       element?.scrollIntoView({ block: 'nearest' })
