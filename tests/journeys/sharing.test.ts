@@ -2,12 +2,12 @@
 // everyone, and is taken back.
 import { writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { journey, type JourneyApp } from './tools/app'
 import { startEditingModel } from './tools/editing-model'
 import { startHosted } from './tools/hosted'
+import { openBrowser } from './tools/open-browser'
 
 const PAGE = '<!doctype html><title>Our bread</title><h1>Bread of the day</h1><p>Rye and salt</p>'
 
@@ -24,7 +24,7 @@ fetch(origin + pathname, { method: 'POST', body: searchParams })
 }
 
 async function otherBrowser(): Promise<Page> {
-  const browser = await chromium.launch({ executablePath: findBrowser() })
+  const browser = await openBrowser()
   onTestFinished(() => browser.close())
   return browser.newPage()
 }
@@ -75,6 +75,8 @@ test('a page goes to one person, comes back with a comment, and is taken back in
     await jonas.getByText('Somebody else').click()
     await jonas.getByText('Jonas Falk').click()
     await jonas.getByRole('button', { name: 'Comment' }).click()
+    // The page has a process of its own, and hears of it a little later.
+    await shown.locator('html[style*="crosshair"]').waitFor()
     await shown.getByText('Rye and salt').click()
     await jonas.keyboard.type('Say Rye and honey instead of Rye and salt')
     await wish({ refuse: { path: '/threads', status: 503 } })

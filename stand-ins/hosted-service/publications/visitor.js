@@ -57,12 +57,20 @@ async function count() {
   if (response.ok) visit = (await response.json()).id
 }
 
+/** Somebody may press before the page listens. */
+let isWanted = false
 addEventListener('message', async ({ source, data }) => {
   if (source !== frame.contentWindow) return
   if (data?.source === 'reading') time = { sections: data.sections }
   if (data?.source !== 'vekko-comments') return
-  if (data.type === 'mode') button?.setAttribute('aria-pressed', String(data.active))
-  if (data.type === 'ready') shown = ''
+  if (data.type === 'mode') {
+    isWanted = data.active
+    button?.setAttribute('aria-pressed', String(data.active))
+  }
+  if (data.type === 'ready') {
+    shown = ''
+    if (isWanted) say({ type: 'enter-mode' })
+  }
   const route = ROUTES[data.type]
   if (route) {
     const isTaken = await ask(...route(data)).then(Boolean, () => false)
@@ -72,6 +80,7 @@ addEventListener('message', async ({ source, data }) => {
 })
 button?.addEventListener('click', () => {
   const isOn = button.getAttribute('aria-pressed') === 'true'
+  isWanted = !isOn
   say({ type: isOn ? 'exit-mode' : 'enter-mode' })
 })
 if (button) setInterval(() => void refresh().catch(() => {}), 2000)
