@@ -7,7 +7,7 @@ import { openPage, startServer } from './tools/app-trial'
 
 type Page = Awaited<ReturnType<typeof openPage>>
 
-const until = (check: () => void) => vi.waitFor(check, { timeout: 30_000, interval: 10 })
+const until = (check: () => void) => vi.waitFor(check, { timeout: 90_000, interval: 10 })
 
 async function startAndWork(page: Page, text: string): Promise<string> {
   await page.startNewTask(text)

@@ -5,11 +5,10 @@ import { createServer } from 'node:net'
 import { delimiter } from 'node:path'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted } from './tools/hosted'
+import { openBrowser } from './tools/open-browser'
 
 /** A browser in which this person lets the app use their account at once. Other pages wait for them. */
 const BROWSER = `#!${process.execPath}
@@ -87,7 +86,7 @@ async function withServices() {
 
 test('an account is connected with one press, and lets its files be picked', async () => {
   const { env, opened } = await withServices()
-  const browser = await chromium.launch({ executablePath: findBrowser() })
+  const browser = await openBrowser()
   onTestFinished(() => browser.close())
   await journey('connect an account', { isSetUp: true, size: SIZE, env }, async (app) => {
     await ask(app, 'account')

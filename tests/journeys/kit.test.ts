@@ -2,11 +2,11 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContextOptions, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { accessFaults } from './tools/accessibility'
+import { openBrowser } from './tools/open-browser'
 
 /** The component kit as people meet it: in a real window, by pointer and by keyboard. */
 
@@ -27,7 +27,7 @@ beforeAll(async () => {
     build: { outDir: join(folder, 'page') },
     preview: { port: 0, host: '127.0.0.1' },
   })
-  browser = await chromium.launch({ executablePath: findBrowser() })
+  browser = await openBrowser()
 })
 afterAll(async () => {
   await browser?.close()

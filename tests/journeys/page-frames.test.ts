@@ -1,21 +1,21 @@
 // The scripts that run in pages of the agent: where the reader is, what goes wrong, and writing in place.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Browser, chromium, type FrameLocator, type Page } from 'playwright-core'
+import { type Browser, type FrameLocator, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import {
   prepareEditableDocument,
   replaceBlock,
 } from '../../renderer/brisel/lib/artifacts/html-visual-editor-document'
 import { parseViewRecord } from '../../renderer/brisel/lib/artifacts/view-record'
+import { openBrowser } from './tools/open-browser'
 
 const scriptOf = (name: string): string =>
   readFileSync(join(import.meta.dirname, `../../dist/frames/${name}.js`), 'utf8')
 
 let browser: Browser
 beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser() })
+  browser = await openBrowser()
 })
 afterAll(() => browser?.close())
 

@@ -2,18 +2,18 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
-import { type Browser, chromium } from 'playwright-core'
+import { type Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted, temporaryFolder } from './tools/hosted'
+import { openBrowser } from './tools/open-browser'
 import { organizationId } from '../../stand-ins/hosted-service/accounts'
 
 const COMPOSER = '.composer-frame textarea, .composer-frame [contenteditable]'
 
 let browser: Browser
 beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(process.env.BRISEL_BROWSER) })
+  browser = await openBrowser()
 })
 afterAll(() => browser.close())
 

@@ -1,14 +1,9 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import {
-  chromium,
-  type BrowserContext,
-  type BrowserContextOptions,
-  type Page,
-} from 'playwright-core'
+import { type BrowserContext, type BrowserContextOptions, type Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
-import { findBrowser } from '../../../shell/browser/find-browser.mjs'
 import { startHosted } from './hosted'
+import { openBrowser } from './open-browser'
 
 const dist = join(import.meta.dirname, '../../../dist')
 
@@ -27,8 +22,7 @@ export const PHONE: BrowserContextOptions = {
 /** The hosted page as a deployment serves it, and a browser to visit it with. Both end with the test. */
 export async function startHostedPage(device = DESK) {
   const { url } = await startHosted(join(dist, 'web'))
-  const browser = await chromium.launch({
-    executablePath: findBrowser(),
+  const browser = await openBrowser({
     args: [`--host-resolver-rules=MAP *.localhost:${NAMED_PORT} ${new URL(url).host}`],
   })
   onTestFinished(() => browser.close())
