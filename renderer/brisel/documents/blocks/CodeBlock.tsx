@@ -142,7 +142,7 @@ export function CodeBlock(props: CodeBlockProps) {
           rows={1}
           spellCheck={false}
           aria-label={t('code.label')}
-          aria-description={editable ? t('page.leaveHint') : undefined}
+          {...(editable && { 'aria-description': t('page.leaveHint') })}
           readOnly={!editable}
           value={buffer}
           onChange={(event) => change(event.target.value)}

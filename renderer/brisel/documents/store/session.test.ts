@@ -192,7 +192,8 @@ test('the window’s own echo changes nothing, and an old event neither', async 
 })
 
 test('what is typed is kept while it becomes a change, and forgotten once that is saved', async () => {
-  const kept = () => Object.values({ ...localStorage }).some((text) => text.includes('One two'))
+  const kept = () =>
+    Object.keys(localStorage).some((key) => localStorage.getItem(key)?.includes('One two'))
   const server = startServer()
   const session = server.open()
   await later()
