@@ -34,8 +34,8 @@ export async function handOver(
 /** Waits for whoever keeps the agent from the browser, or for what only they can answer there. */
 export async function waitForPerson(stage: Stage, refusal: BrowserRefusal): Promise<HandOverEnd> {
   const { browser } = stage
-  if (refusal.dialog !== null)
-    return askPerson(stage, `The page says ${refusal.dialog}`, true, browser.untilAnswered)
+  // Its own words are in its own language.
+  if (refusal.dialog !== null) return askPerson(stage, refusal.dialog, true, browser.untilAnswered)
   const reason = await browser.heldFor()
   // A site may want a name and a password before it shows anything.
   if (reason !== '') return askPerson(stage, reason, false, browser.untilBack)
