@@ -125,11 +125,9 @@ test('a server that cannot run says why, and the next try works', async () => {
     await showStatus()
     await app.see('brisel-server: the hand-off line is malformed')
     misbehave(home, 'old')
-    await app.click('Start backend')
-    await app.see('too old for this version')
+    await startUntil(app, 'too old for this version')
     misbehave(home, 'wrong-proof')
-    await app.click('Start backend')
-    await app.see('did not prove it was started by this app')
+    await startUntil(app, 'did not prove it was started by this app')
 
     const told = await app.evaluate<ServerDiagnostics>('vekkotron.serverDiagnostics()')
     const port = told.port ?? 0
