@@ -6,13 +6,17 @@ vi.setConfig({ testTimeout: 30_000 })
 
 /** What the server has of each task. */
 let stored: Readonly<Record<string, readonly DisplayMessage[]>> = {}
+let isServerThere = true
 vi.mock('../../api/turns', async (load) => ({
   ...(await load<object>()),
   fetchInFlightStatus: async (id: string) => ({ in_flight: id === 'running' }),
 }))
 vi.mock('../../api/conversations', async (load) => ({
   ...(await load<object>()),
-  fetchSession: async (id: string) => ({ id, title: '', messages: stored[id] ?? [] }),
+  fetchSessionResult: async (id: string) =>
+    isServerThere
+      ? { status: 'ok', task: { id, title: '', messages: stored[id] ?? [] } }
+      : { status: 'unavailable', code: 0 },
 }))
 
 beforeEach(() => {
@@ -76,9 +80,15 @@ test('what the server has after all does not come back', async () => {
   const has = (content: string) => [{ role: 'user', content, createdAt: Date.now() }] as const
   stored = { party: has('Plan the party'), known: has('Add a band') }
 
+  // It may only just be starting.
+  isServerThere = false
+  vi.useFakeTimers()
   const next = await openPage()
   next.setTasks([{ id: 'party', title: '', messages: [], createdAt: Date.now() }])
   next.tasksStatus.set('ready')
-  await vi.waitFor(() => expect(localStorage).toHaveLength(0))
+  await vi.advanceTimersByTimeAsync(3000)
+  isServerThere = true
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(localStorage).toHaveLength(0)
   expect([next.getComposerDraft('new'), next.getComposerDraft('known')]).toEqual(['', ''])
 })

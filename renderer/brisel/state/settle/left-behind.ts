@@ -19,8 +19,9 @@ import {
   type UnsentMessage,
 } from '../../../lib/drafts/unsent-messages'
 import { endAll } from '../../../lib/end-all'
+import { pause } from '../../../lib/pause'
 import { isTemporaryId } from '../../../lib/temporary-id'
-import { fetchSession } from '../../api/conversations'
+import { fetchSessionResult } from '../../api/conversations'
 import { fetchInFlightStatus } from '../../api/turns'
 import { messageTime } from '../../lib/turn/message-rules'
 import { parseTime } from '../../lib/turn/parse-time'
@@ -106,14 +107,27 @@ async function isDelivered({ taskId, text, sentAt, isTaken }: UnsentMessage): Pr
     message.role === 'user' &&
     message.content?.trim() === text &&
     (parseTime(messageTime(message)) ?? 0) > sentAt - CLOCK_STEP_MS
-  const isIn = async (id: string): Promise<boolean> =>
-    (await fetchSession(id))?.messages.some(isIt) ?? false
+  const isIn = async (id: string): Promise<boolean> => (await messagesOf(id)).some(isIt)
   if (!isTemporaryId(taskId)) return isIn(taskId)
   await untilListed()
   const begun = tasks
     .get()
     .filter(({ createdAt }) => (parseTime(createdAt) ?? 0) > sentAt - CLOCK_STEP_MS)
   return (await Promise.all(begun.map(({ id }) => isIn(id)))).includes(true)
+}
+
+const MOST_TRIES = 10
+const TRY_AGAIN_MS = 1000
+
+/** A server that is only starting, or a page that goes, has not said that the message is missing. */
+async function messagesOf(id: string): Promise<readonly DisplayMessage[]> {
+  for (let tries = 0; tries < MOST_TRIES; tries += 1) {
+    const result = await fetchSessionResult(id)
+    if (result.status === 'ok') return result.task.messages
+    if (result.status === 'not_found') return []
+    await pause(TRY_AGAIN_MS)
+  }
+  return []
 }
 
 function untilListed(): Promise<void> {
