@@ -3,8 +3,8 @@ import { useTexts } from '../../../lib/i18n'
 import { isTouch } from '../../../lib/page/touch'
 import { cx, Icon } from '../../../ui'
 import { useFileChooser } from '../../components/common/use-file-chooser'
-import { filesFromClipboard } from '../../components/composer/attachments/file-transfer'
-import { FileDropOverlay, useScreenDrop } from '../../components/composer/attachments/use-file-drop'
+import { filesFromClipboard } from '../../components/common/file-transfer'
+import { FileDropOverlay, useScreenDrop } from '../../components/common/use-file-drop'
 import type { ComposerTextHandle } from '../../components/composer/text/TextField'
 import {
   createCodeTask,

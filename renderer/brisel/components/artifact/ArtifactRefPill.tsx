@@ -4,7 +4,7 @@ import { Icon } from '../../../ui'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { openArtifact } from '../../state/artifacts/opened'
 import { artifacts } from '../../state/data/artifacts'
-import { artifactIcon } from '../rail/rail-artifacts'
+import { artifactIcon } from './rail-artifacts'
 import './artifact-ref-pill.css'
 
 export interface ArtifactRefPillProps {

@@ -4,7 +4,7 @@ import { setLiveAppsEnabled } from '../../lib/feature-flags'
 import { toCardActions } from './card-actions'
 import { diagnosticsText, versionDiagnosticsRows } from './diagnostics'
 import { classifyOutputPath } from './artifact/output-paths'
-import { formatDurationMs, formatStepDuration } from './steps/durations'
+import { formatDurationMs, formatStepDuration } from '../scratchpad/durations'
 import { closeOpenCodeFence } from './steps/open-code-fence'
 
 test('of several buttons the marked one is the way on', () => {

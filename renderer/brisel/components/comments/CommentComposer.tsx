@@ -3,7 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { IconButton, takeSendKey } from '../../../ui'
 import { useComposerDraft } from '../chat/composer-draft'
 import { AttachmentStrip } from '../composer/attachments/attachments'
-import { FileDropOverlay } from '../composer/attachments/use-file-drop'
+import { FileDropOverlay } from '../common/use-file-drop'
 import { useCommentImages } from './use-comment-images'
 import './comments.css'
 

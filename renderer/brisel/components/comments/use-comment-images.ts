@@ -4,8 +4,8 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { useBriefly } from '../../../lib/use-briefly'
 import { COMMENT_IMAGE_TYPES, MOST_IMAGE_BYTES } from '../../lib/comments/images'
 import type { MessageAttachment } from '../../lib/turn/types'
-import { filesFromClipboard, renameClipboardImages } from '../composer/attachments/file-transfer'
-import { useFileDrop } from '../composer/attachments/use-file-drop'
+import { filesFromClipboard, renameClipboardImages } from '../common/file-transfer'
+import { useFileDrop } from '../common/use-file-drop'
 
 const ERROR_MS = 6000
 

@@ -1,5 +1,5 @@
 import { useBriefly } from '../../../lib/use-briefly'
-import { copyTextToClipboard } from '../markdown/clipboard'
+import { copyTextToClipboard } from './clipboard'
 
 export type CopyState = 'idle' | 'copied' | 'failed'
 

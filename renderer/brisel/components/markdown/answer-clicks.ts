@@ -3,7 +3,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { onEvent } from '../../../lib/page/on-event'
 import { saveBlobAs } from '../../state/auth-files'
 import { exportBlockPng } from './charts/export-png'
-import { copyTextToClipboard } from './clipboard'
+import { copyTextToClipboard } from '../common/clipboard'
 import { openSafeLink } from './links'
 
 const SCOPE = 'renderer.brisel.components.markdown.MarkdownContent'

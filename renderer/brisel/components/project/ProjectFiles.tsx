@@ -1,6 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, IconButton } from '../../../ui'
-import { useFileDrop } from '../composer/attachments/use-file-drop'
+import { useFileDrop } from '../common/use-file-drop'
 import { useFileChooser } from '../common/use-file-chooser'
 import { CutMiddle } from '../common/CutMiddle'
 import './new-project.css'

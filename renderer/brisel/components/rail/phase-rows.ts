@@ -3,7 +3,7 @@ import type { PlainTextKey } from '../../../lib/i18n'
 import { sharedTranslator } from '../../../lib/i18n'
 import { textOf } from '../../lib/records'
 import type { ArtifactStep, TurnStep } from '../../lib/turn/types'
-import { formatStepDuration } from '../chat/steps/durations'
+import { formatStepDuration } from '../scratchpad/durations'
 import { isArtifactStep } from '../chat/artifact/artifact-steps'
 import { isCell } from '../scratchpad/scratchpad'
 

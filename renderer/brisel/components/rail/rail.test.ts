@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { artifactIcon, fileIcon, railArtifacts } from './rail-artifacts'
+import { artifactIcon, fileIcon, railArtifacts } from '../artifact/rail-artifacts'
 import { shortAge } from './short-age'
 
 const project = { id: 'p', name: 'Bakery' }

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Switch, usePrefersReducedMotion } from '../../../ui'
-import { formatDurationMs } from '../chat/steps/durations'
+import { formatDurationMs } from './durations'
 import { CodeHighlight } from '../markdown/code/CodeHighlight'
 import { showCell, type Cell, type ShownCell } from './scratchpad'
 import './scratchpad.css'

@@ -6,7 +6,7 @@ import { openContextFile } from '../context-file/open'
 import { ChatScroller } from './scroll/ChatScroller'
 import { useScrollStick } from './scroll/use-scroll-stick'
 import { Transcript } from './Transcript'
-import type { ShownFile } from './transcript-context'
+import type { ShownFile } from '../chat/transcript-context'
 import { TranscriptContexts } from './TranscriptContexts'
 import './transcript.css'
 

@@ -11,7 +11,7 @@ import { browserControls } from '../../state/browser/controls'
 import { settings } from '../../state/data/settings'
 import { projectOfTask, projects } from '../../state/store/projects'
 import { ArtifactOpenerContext, BrowserContext, ImageSourceContext } from '../chat/contexts'
-import { TranscriptContext, type ShownFile, type TranscriptFacts } from './transcript-context'
+import { TranscriptContext, type ShownFile, type TranscriptFacts } from '../chat/transcript-context'
 
 export interface TranscriptContextsProps {
   readonly task: TaskRecord

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { sharedTranslator, useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { Button, Icon, Menu, Spinner } from '../../../ui'
-import { copyTextToClipboard } from '../../components/markdown/clipboard'
+import { copyTextToClipboard } from '../../components/common/clipboard'
 import { downloadDocExport, fetchDocMarkdown } from '../api/files-api'
 import type { DocNotices } from './notices'
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { RenameField } from '../../components/collection/RenameField'
+import { RenameField } from '../../components/common/RenameField'
 import '../document-pane.css'
 
 interface DocHeaderTitleProps {

@@ -14,7 +14,7 @@ import {
   type Ref,
 } from 'react'
 import { cx } from '../../../ui'
-import { filesFromClipboard } from '../../components/composer/attachments/file-transfer'
+import { filesFromClipboard } from '../../components/common/file-transfer'
 import { EditableField, htmlOf } from './editable-field'
 import { readPaste } from '../paste/pasted-text'
 import { useDirtyFlag } from './saving-tracker'

@@ -7,7 +7,7 @@ import { ItemButton } from '../../components/collection/ItemButton'
 import { ItemActions, ItemCard, ListItem } from '../../components/collection/items'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
 import type { CollectionView } from '../../components/collection/use-collection-view'
-import { artifactIcon } from '../../components/rail/rail-artifacts'
+import { artifactIcon } from '../../components/artifact/rail-artifacts'
 import { artifactFileName } from '../../lib/artifacts/artifact-files'
 import { isHtmlArtifact, isLiveApp, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import {

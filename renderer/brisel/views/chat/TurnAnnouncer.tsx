@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { formatStepDuration, personsTime } from '../../components/chat/steps/durations'
+import { formatStepDuration, personsTime } from '../../components/scratchpad/durations'
 import { spokenAnswer } from '../../components/markdown/spoken-answer'
 import { incompleteText } from '../../components/transcript/turns/incomplete-text'
 import type { TaskRecord } from '../../lib/turn/types'

@@ -6,7 +6,7 @@ import { changerOf, createStore } from '../../../lib/store'
 import { isRecord } from '../../../../shared/json'
 import { fetchPublishable, publishArtifact, updateArtifact } from '../../api/publishing/publishing'
 import type { Told } from '../../components/collection/PageStatus'
-import { copyTextToClipboard } from '../../components/markdown/clipboard'
+import { copyTextToClipboard } from '../../components/common/clipboard'
 import { trackArtifactLinkCopied, trackArtifactPublished } from '../../lib/analytics'
 import {
   isWidgetArtifact,

@@ -20,7 +20,7 @@ import {
 import { isLiveAppsEnabled } from '../../../lib/feature-flags'
 import type { ArtifactStep } from '../../../lib/turn/types'
 import { canPreviewDocument } from '../../document-preview/preview-type'
-import { artifactIcon } from '../../rail/rail-artifacts'
+import { artifactIcon } from '../../artifact/rail-artifacts'
 import { classifyOutputPath, type OutputPath } from './output-paths'
 
 export interface CardArtifact extends OutputPath {

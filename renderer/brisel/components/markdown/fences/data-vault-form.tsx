@@ -9,7 +9,7 @@ import {
   patchDataVaultFormSpec,
   setDataVaultFormSpec,
 } from '../../../state/store/data-vault-forms'
-import { SpokenText } from '../../chat/SpokenText'
+import { SpokenText } from '../../common/SpokenText'
 import type { Fence, FenceProps } from '.'
 import './form-chip.css'
 

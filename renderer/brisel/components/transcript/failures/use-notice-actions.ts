@@ -11,7 +11,7 @@ import { isHouseModelOffered, switchToHouseModel, type ChatSend } from '../../..
 import { settings } from '../../../state/data/settings'
 import { openSettings } from '../../../state/settings-dialog'
 import type { FailureRow } from '../message-rows'
-import { useTranscript } from '../transcript-context'
+import { useTranscript } from '../../chat/transcript-context'
 import type { NoticeAction, NoticeFacts } from './notice'
 
 /** What is known for the notice of a failure, and the buttons for what it offers. */

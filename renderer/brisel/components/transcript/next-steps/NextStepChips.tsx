@@ -8,7 +8,7 @@ import { localAttachments } from '../../../state/actions/attachments'
 import { scheduledAnswers } from '../../../state/schedules/scheduled-answers'
 import { useFileChooser } from '../../common/use-file-chooser'
 import { scheduleTask } from '../../schedule/schedule-task'
-import { useTranscript } from '../transcript-context'
+import { useTranscript } from '../../chat/transcript-context'
 import {
   finishedExchange,
   pickNextSteps,

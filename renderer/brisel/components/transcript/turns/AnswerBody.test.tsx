@@ -1,7 +1,7 @@
 import { render } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { getDataVaultFormSpec } from '../../../state/store/data-vault-forms'
-import { TranscriptContext, type TranscriptFacts } from '../transcript-context'
+import { TranscriptContext, type TranscriptFacts } from '../../chat/transcript-context'
 import { AnswerBody } from './AnswerBody'
 
 const FORM = 'Please:\n\n```data-vault-form\n{"form_id":"till","title":"Connect the till"}\n```'

@@ -9,7 +9,7 @@ import {
   type SourcedFigure,
 } from '../../../lib/turn/figure-sources'
 import type { FigureSourceTable, TurnStep } from '../../../lib/turn/types'
-import { useTranscript, type ShownFile, type TranscriptFacts } from '../transcript-context'
+import { useTranscript, type ShownFile, type TranscriptFacts } from '../../chat/transcript-context'
 
 export interface AnswerBodyProps {
   readonly text: string

@@ -5,7 +5,7 @@ import { Icon, Spinner } from '../../../../ui'
 import { getAgentRepair } from '../../../api/artifact-repairs'
 import type { RepairRequest } from '../../../lib/artifacts/repair-request'
 import { useRunning } from '../../../state/store/work'
-import { useTranscript } from '../transcript-context'
+import { useTranscript } from '../../chat/transcript-context'
 import './artifact-repair-card.css'
 
 const ENDS = {

@@ -6,7 +6,7 @@ import type { TurnStep } from '../../../lib/turn/types'
 import { ConnectorDraftCard } from '../../connections/chat/ConnectorDraftCard'
 import { SkillChatCard } from '../../skills/SkillChatCard'
 import { LatestArtifactsContext, stepPlace } from '../latest-artifacts'
-import { useTranscript } from '../transcript-context'
+import { useTranscript } from '../../chat/transcript-context'
 import './turns.css'
 
 export interface StepCardsProps {

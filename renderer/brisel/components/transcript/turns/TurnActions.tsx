@@ -1,7 +1,7 @@
 import { memo, useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Button, cx, Icon, type IconName } from '../../../../ui'
-import { copyTextToClipboard } from '../../markdown/clipboard'
+import { copyTextToClipboard } from '../../common/clipboard'
 import './turns.css'
 
 const COPIED_MS = 1600

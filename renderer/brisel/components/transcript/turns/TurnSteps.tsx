@@ -10,7 +10,7 @@ import { collapseBrowserSteps } from '../../../lib/turn/browser-steps'
 import { isForApp } from '../../../lib/turn/open-question'
 import { stepTitle } from '../../../lib/turn/turn-activity'
 import type { CurrentThought, MessageStep, TurnStep } from '../../../lib/turn/types'
-import { useTranscript } from '../transcript-context'
+import { useTranscript } from '../../chat/transcript-context'
 import { AddonRow } from './AddonRow'
 import { GeneratedImageCard } from './GeneratedImageCard'
 import {

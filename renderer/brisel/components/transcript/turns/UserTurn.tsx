@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { cx } from '../../../../ui'
-import { trimmedRichCopy } from '../../markdown/clipboard'
+import { trimmedRichCopy } from '../../common/clipboard'
 import { MarkdownContent } from '../../markdown/MarkdownContent'
 import { observeSize } from '../../../../lib/page/observe-size'
 import { guessedHeight } from './guess-height'

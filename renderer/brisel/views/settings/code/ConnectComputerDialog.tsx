@@ -15,7 +15,7 @@ import {
   Select,
 } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
-import { copyTextToClipboard } from '../../../components/markdown/clipboard'
+import { copyTextToClipboard } from '../../../components/common/clipboard'
 import {
   COMPUTER_PLATFORMS,
   defaultComputerName,

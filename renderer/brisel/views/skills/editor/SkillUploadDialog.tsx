@@ -14,7 +14,7 @@ import {
 import { uploadSkillFile } from '../../../api/skills'
 import { loadSkillCatalogue, useSkillCatalogue } from '../../../state/data/skill-catalogue'
 import { useFileChooser } from '../../../components/common/use-file-chooser'
-import { useFileDrop } from '../../../components/composer/attachments/use-file-drop'
+import { useFileDrop } from '../../../components/common/use-file-drop'
 import {
   SkillSharingSelect,
   type SkillSharing,

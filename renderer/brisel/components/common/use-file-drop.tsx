@@ -1,10 +1,10 @@
 import { type DragEvent, type RefObject, useEffect, useEffectEvent, useState } from 'react'
-import { endAll } from '../../../../lib/end-all'
-import { useTexts } from '../../../../lib/i18n'
-import { onEvent } from '../../../../lib/page/on-event'
-import { cx } from '../../../../ui'
+import { endAll } from '../../../lib/end-all'
+import { useTexts } from '../../../lib/i18n'
+import { onEvent } from '../../../lib/page/on-event'
+import { cx } from '../../../ui'
 import { filesFromDrop } from './file-transfer'
-import './attachments.css'
+import '../composer/attachments/attachments.css'
 
 interface FileDropOptions {
   readonly onFiles: (files: readonly File[]) => unknown

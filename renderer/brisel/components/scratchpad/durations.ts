@@ -1,5 +1,5 @@
-import { formatTenths, sharedTranslator } from '../../../../lib/i18n'
-import type { TurnStep } from '../../../lib/turn/types'
+import { formatTenths, sharedTranslator } from '../../../lib/i18n'
+import type { TurnStep } from '../../lib/turn/types'
 
 type Milliseconds = number | null | undefined
 
