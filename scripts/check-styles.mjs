@@ -174,6 +174,29 @@ for (const path of sheets.keys()) {
   }
 }
 
+const BREAKPOINTS = 'renderer/lib/page/breakpoints.json'
+const allowedEdges = new Set(
+  Object.entries(JSON.parse(read(BREAKPOINTS))).flatMap(([side, edges]) =>
+    // Windows may be a part of a pixel wide: the two sides of an edge must not meet.
+    Object.values(edges).flatMap((edge) => [
+      `max-${side}: ${edge - 0.02}px`,
+      `min-${side}: ${edge}px`,
+    ]),
+  ),
+)
+for (const path of sheets.keys()) {
+  const css = read(path).replace(/\/\*[^]*?\*\//g, '')
+  for (const [query] of css.matchAll(/@media[^{]*/g)) {
+    for (const [, edge] of query.matchAll(/\(([^()]*(?:width|height)[^()]*)\)/g)) {
+      if (allowedEdges.has(edge.trim())) continue
+      broken += 1
+      console.error(
+        `${path}: the layout changes at the sizes in ${BREAKPOINTS}, not at (${edge}). Write ${[...allowedEdges].join(', ')}`,
+      )
+    }
+  }
+}
+
 const listed = read('renderer/ui/sheets.ts')
 for (const path of sheets.keys()) {
   if (!isOfKit(path) || path.startsWith('renderer/ui/gallery/')) continue

@@ -1,19 +1,13 @@
 import { useSyncExternalStore } from 'react'
+import { width as below } from './breakpoints.json'
 import { onEvent } from './on-event'
 
-const MOBILE_BELOW = 640
-const NARROW_BELOW = 900
-/** Below this a pane at the side lies over the content instead of taking a column of it. */
-const PANE_FLOATS_BELOW = 1160
+export const isMobileWindow = (): boolean => window.innerWidth < below.phone
+export const isNarrowWindow = (): boolean => window.innerWidth < below.narrow
+/** A pane at the side lies over the content instead of taking a column of it. */
+export const doPanesFloat = (): boolean => window.innerWidth < below.medium
 
-export const isMobileWindow = (): boolean => window.innerWidth < MOBILE_BELOW
-export const isNarrowWindow = (): boolean => window.innerWidth < NARROW_BELOW
-export const doPanesFloat = (): boolean => window.innerWidth < PANE_FLOATS_BELOW
-
-const readClass = (): string => {
-  const width = window.innerWidth
-  return [MOBILE_BELOW, NARROW_BELOW, PANE_FLOATS_BELOW].map((edge) => width < edge).join()
-}
+const readClass = (): string => [isMobileWindow(), isNarrowWindow(), doPanesFloat()].join()
 
 function subscribe(changed: () => void): () => void {
   return onEvent(window, 'resize', changed, { passive: true })

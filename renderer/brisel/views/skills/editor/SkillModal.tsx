@@ -71,12 +71,14 @@ function SkillEditor({ open, onClose, skill }: SkillModalProps) {
         onClose={() => void close()}
       />
       <div className="skill-editor">
-        <div className="skill-editor-texts">
-          {skill && isOwnShared(skill) && <p>{t('skillModal.ownSharedChangeNote')}</p>}
-          <Texts form={form} change={change} isNew={!skill} />
-          {unshared && <Callout variant="danger">{unshared.reason}</Callout>}
+        <div className="skill-editor-columns">
+          <div className="skill-editor-texts">
+            {skill && isOwnShared(skill) && <p>{t('skillModal.ownSharedChangeNote')}</p>}
+            <Texts form={form} change={change} isNew={!skill} />
+            {unshared && <Callout variant="danger">{unshared.reason}</Callout>}
+          </div>
+          <SkillSettings {...{ form, change, offers, skill, setIsPending }} disabled={isBusy} />
         </div>
-        <SkillSettings {...{ form, change, offers, skill, setIsPending }} disabled={isBusy} />
       </div>
       <ModalFooter
         cancel={
