@@ -50,16 +50,11 @@ function parted(group: Group, inUse: string | undefined, size: number): readonly
   return parts.map((part) => (part === staying ? { ...part, key: group.key } : part))
 }
 
-/**
- * The groups after a change of the order. A block leaves its group only if it was itself moved away, or
- * the group grew too large: one that changes groups is built anew, and the caret in it is lost.
- * @param inUse the block that somebody writes in
- */
-export function regroup(
+function groupAnew(
   former: readonly Group[],
   ids: readonly string[],
-  inUse?: string,
-  size = SIZE,
+  inUse: string | undefined,
+  size: number,
 ): readonly Group[] {
   if (former.length === 0) return groupsOf(ids, size)
   const groupOf = new Map(former.flatMap((group, at) => group.ids.map((id) => [id, at] as const)))
@@ -79,4 +74,44 @@ export function regroup(
     const isSame = group?.ids.length === now.length && now.every((id, i) => id === group.ids[i])
     return isSame ? [group] : parted({ key: group?.key ?? newKey(), ids: now }, inUse, size)
   })
+}
+
+const standsAt = ({ ids: own }: Group, ids: readonly string[], start: number): boolean =>
+  start >= 0 && own.every((id, at) => id === ids[start + at])
+
+/**
+ * The groups after a change of the order. A block leaves its group only if it was itself moved away, or
+ * the group grew too large: one that changes groups is built anew, and the caret in it is lost.
+ * @param inUse the block that somebody writes in
+ */
+export function regroup(
+  former: readonly Group[],
+  ids: readonly string[],
+  inUse?: string,
+  size = SIZE,
+): readonly Group[] {
+  // Most changes are about one place: only what lies between the same beginning and the same end is looked into.
+  let first = 0
+  let start = 0
+  for (const group of former) {
+    if (!standsAt(group, ids, start)) break
+    start += group.ids.length
+    first += 1
+  }
+  const before = former[first - 1]
+  if (before && start < ids.length) {
+    // What is new at the end of a group belongs to it.
+    start -= before.ids.length
+    first -= 1
+  }
+  let last = former.length
+  let end = ids.length
+  for (const group of former.slice(first + 1).toReversed()) {
+    const from = end - group.ids.length
+    if (from < start || !standsAt(group, ids, from)) break
+    end = from
+    last -= 1
+  }
+  const between = groupAnew(former.slice(first, last), ids.slice(start, end), inUse, size)
+  return [...former.slice(0, first), ...between, ...former.slice(last)]
 }
