@@ -18,15 +18,13 @@ describe('schedules', () => {
     // The server was away for three days: the latest run is caught up, the others are skipped.
     await scheduler.runDue(Date.parse(next) + 3 * DAY_MS)
     const notices = async () => rows((await json('GET', '/notices/?limit=20')).notices)
-    await expect
-      .poll(notices)
-      .toMatchObject([
-        {
-          kind: 'scheduled_run.succeeded',
-          subject: expect.stringMatching(/^Digest, \w+ \d/),
-          target: { scheduleId: id },
-        },
-      ])
+    await expect.poll(notices).toMatchObject([
+      {
+        kind: 'scheduled_run.succeeded',
+        subject: expect.stringMatching(/^Digest, \w+ \d/),
+        target: { scheduleId: id },
+      },
+    ])
     expect(rows((await json('GET', '/schedules/')).schedules)).toMatchObject([
       {
         state: 'active',
