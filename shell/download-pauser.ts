@@ -75,10 +75,14 @@ async function switchDownload(file: string, paused: boolean): Promise<boolean> {
   for (let tries = 0; tries < 1_000; tries += 1) {
     const running = await chrome.downloads.search({ state: 'in_progress' })
     const item = running.find(({ filename }) => filename.includes(file))
-    if (item) {
-      await (paused ? chrome.downloads.pause(item.id) : chrome.downloads.resume(item.id))
-      return true
-    }
+    // In its first moments the browser may refuse.
+    const done =
+      item && (paused ? chrome.downloads.pause(item.id) : chrome.downloads.resume(item.id))
+    const isDone = await done?.then(
+      () => true,
+      () => false,
+    )
+    if (isDone) return true
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
   return false
