@@ -6,6 +6,9 @@ import type { InnerView } from './inner-view'
 /** In all, for one program's turn at the page. */
 const PATIENCE_MS = 8_000
 
+/** A key that the page never got is pressed again. A button of the mouse never is. */
+const TRIES = 4
+
 type Send = (method: string, params: object) => Promise<unknown>
 
 /**
@@ -47,7 +50,10 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
         // The page hears of moves once a frame. Whatever comes next comes behind them.
         else if (type === 'mouseMoved') send(method, params).catch(() => undefined)
         else if (method === 'Input.dispatchMouseEvent') await send(method, params)
-        else await lend((timestamp) => send(method, { ...params, timestamp }))
+        else {
+          const press = () => lend((timestamp) => send(method, { ...params, timestamp }))
+          for (let tries = 1; !(await press()) && tries < TRIES;) tries += 1
+        }
       },
       async end() {
         if (patience.hasEnded) return

@@ -32,9 +32,9 @@ type Act = (timestamp: number) => Promise<unknown>
 export interface Keyboard {
   /**
    * Runs `act` while the view has the keyboard. Keys with the time that it gets are let through; what the person
-   * types meanwhile is pressed again after it.
+   * types meanwhile is pressed again after it. False for a key that the page never got.
    */
-  lend(view: InnerView, patience: Patience, act: Act): Promise<void>
+  lend(view: InnerView, patience: Patience, act: Act): Promise<boolean>
   /** Until it is taken back, the app's page doesn't notice that it lends the keyboard. */
   hideFromApp(): Off
   /** Puts the person's keyboard into a view. */
@@ -58,8 +58,8 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
   let announced = 1
   /** When a program pressed its last key. */
   let sentAt = 0
-  /** That key was stopped, since it came ahead of what announces it. */
-  let isLost = false
+  /** Whether that key was stopped, since it came ahead of what announces it. Each has its own answer. */
+  let lastKey = { isLost: false }
   let lastTyped = 0
   let isComposing = false
   let strays: StrayKey[] = []
@@ -104,7 +104,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
   /** The focus may still be on its way: only the view itself knows that it has come. */
   const announce = async (view: InnerView) => {
     sentAt = Date.now()
-    isLost = false
+    lastKey = { isLost: false }
     announced = 1 + (announced % 6)
     const isHeard = new Promise<boolean>((resolve) => {
       answerAnnouncement = resolve
@@ -147,13 +147,14 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
     async lend(view, patience, act) {
       while (!patience.hasEnded) {
         if (view !== owner) await untilPause(patience)
-        const done: { acting?: Promise<unknown> } = {}
+        const done: { acting?: Promise<unknown>; key?: { readonly isLost: boolean } } = {}
         await inTurn(async () => {
           const isLent = await borrow(view, patience)
           if (isLent === false) return
           if (isLent && (await announce(view))) {
             const acting = act(sentAt / 1000)
             done.acting = acting
+            done.key = lastKey
             const isAnswered = await hasSettled(acting, LEND_MS)
             // What comes of it late may take the focus once more.
             if (!isAnswered) void hasSettled(acting).then(() => inTurn(() => takeBack(view)))
@@ -163,7 +164,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
         })
         if (done.acting) {
           await done.acting
-          if (!isLost) return
+          return done.key?.isLost !== true
         }
         await sleep(LOOK_AGAIN_MS)
       }
@@ -191,7 +192,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       }
       if (report.kind !== 'stray') return
       if (Math.abs(report.at - sentAt) < 0.5) {
-        if (report.type === 'keydown') isLost = true
+        if (report.type === 'keydown') lastKey.isLost = true
         return
       }
       strays.push(report)
