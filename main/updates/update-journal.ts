@@ -3,7 +3,7 @@
  * down first, and the next page takes it from here.
  */
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
 import { IPC } from '../../shared/ipc-channels'
@@ -13,6 +13,7 @@ import { folderPath } from '../../shell/application'
 import type { Off } from '../../shell/types'
 import { buildKindStrict } from '../home/brisel-home'
 import { answerAll } from '../system/ipc'
+import { readIfPresent } from '../system/read-if-present'
 import { replaceFileSync } from '../system/write-file-atomic'
 import type { ServerUpdateResult } from './server/replace-server'
 import { shortVersion } from './server/server-logic'
@@ -82,14 +83,6 @@ export function createUpdateJournal(path: string, now: () => number = Date.now):
         if (left.length < entries.length) write(left)
       })
     },
-  }
-}
-
-function readIfPresent(path: string): string {
-  try {
-    return readFileSync(path, 'utf8')
-  } catch {
-    return ''
   }
 }
 

@@ -1,7 +1,8 @@
 /** What the installed server's own files tell: which Python it runs on, and where it came from. */
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { readIfPresent } from '../../system/read-if-present'
 import { parseVcsInfo, type VcsInfo } from './server-logic'
 
 type Distribution = 'brisel_server' | 'vekko_agent'
@@ -17,14 +18,6 @@ export function usualToolsFolder(): string {
 }
 
 export const serverEnvironmentIn = (tools: string): string => join(tools, 'brisel-server')
-
-function readIfPresent(path: string): string {
-  try {
-    return readFileSync(path, 'utf8')
-  } catch {
-    return ''
-  }
-}
 
 function namesIn(folder: string): readonly string[] {
   try {
