@@ -22,7 +22,8 @@ let answer: () => Promise<Response>
 beforeEach(() => {
   sent.length = 0
   vi.stubGlobal('fetch', (_url: string, { body }: RequestInit = {}) => {
-    sent.push(typeof body === 'string' ? JSON.parse(body) : null)
+    // What merely asks may come late, from something that was on the page before.
+    if (typeof body === 'string') sent.push(JSON.parse(body))
     return answer()
   })
   orgBranding.set(parseOrgBranding(branding({ greeting: 'Moin' })))
