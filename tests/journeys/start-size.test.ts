@@ -12,16 +12,13 @@ const NOTABLE_KB = 0.5
 
 const dist = join(import.meta.dirname, '../../dist')
 
-/** The scripts that the page has asked for by the time that its composer can be seen. */
-const SCRIPTS = `new Promise((resolve) => {
-  const look = () => {
-    const composer = document.querySelector('.composer-frame textarea, .composer-frame [contenteditable]')
-    const isThere = composer?.checkVisibility({ opacityProperty: true, visibilityProperty: true })
-    if (!isThere || composer.closest('.behind-welcome')) return requestAnimationFrame(look)
-    resolve(performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
-  }
-  look()
-})`
+/** The scripts that home waits for. What the page asks for later it reads while the welcome stands. */
+const SCRIPTS = `(() => {
+  const scripts = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'))
+  const home = scripts.find(({ name }) => name.includes('/assets/home-'))
+  const waitedFor = scripts.filter(({ startTime }) => startTime <= home.responseEnd)
+  return waitedFor.map(({ name }) => new URL(name).pathname)
+})()`
 
 interface ModulePart {
   readonly file: string
@@ -79,12 +76,12 @@ test('home waits for little script', async () => {
   let paths: readonly string[] = []
   await journey('start-size', { isSetUp: true }, async (app) => {
     await app.reload()
+    await app.see('#root textarea')
     paths = await app.evaluate<string[]>(SCRIPTS)
   })
-  const files = paths.filter(
-    (path) => path.endsWith('.js') && existsSync(join(dist, 'renderer', path)),
-  )
+  const files = paths.filter((path) => existsSync(join(dist, 'renderer', path)))
   const kb = files.reduce((sum, file) => sum + sizeOf(file), 0) / 1000
   expect(kb).toBeGreaterThan(100)
-  expect(kb, whatGrew(files)).toBeLessThanOrEqual(MOST_KB)
+  // To weigh each module takes longer than the journey.
+  if (kb > MOST_KB) expect.fail(`${kb} KB, of ${MOST_KB}\n${whatGrew(files)}`)
 })
