@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { recordsOf } from '../../renderer/brisel/lib/records'
@@ -15,7 +16,6 @@ function ask(app: JourneyApp, path: string, body?: object, method = 'POST'): Pro
 
 /** A task about an issue of the practice bakery, whose tests fail. */
 async function beginTask(app: JourneyApp) {
-  await ask(app, '/coding/git/identity', { name: 'Mara', email: 'mara@example.com' }, 'PUT')
   const { name } = await ask(app, '/connectors/connections/validate-and-save', {
     connector_id: 'github',
     method: 'fine-grained-pat',
@@ -35,12 +35,46 @@ async function beginTask(app: JourneyApp) {
   })
   await ask(app, '/coding/sessions', {
     project_id: project['id'],
-    prompt: '/trouble',
+    prompt: '/notes',
     engine_id: 'practice',
     permission_mode: 'full_access',
     source_contexts: [await ask(app, '/coding/source-context', link)],
   })
   return link
+}
+
+/** What the person decides on the way: a note, a file that stays as it was, and who commits. */
+async function reviewFiles(app: JourneyApp) {
+  const [task] = recordsOf((await ask(app, '/coding/sessions', undefined, 'GET'))['items'])
+  const folder = String(task?.['workspace_path'])
+  const git = (...words: readonly string[]) => execFileSync('git', words, { cwd: folder }).toString()
+  await app.see('> /notes')
+  await app.click('[aria-label="Select 3"]')
+  await app.click('Ask Codex')
+  await app.click('[aria-label="Review note for PROJECT-NOTES.md"]')
+  await app.type('Nobody needs my own words here')
+  await app.press('Control+Enter')
+  await app.see('I took line 3 out.')
+  await app.notSee('> /notes')
+
+  await app.click('README.md')
+  await app.click('Discard changes to README.md')
+  await app.click('Discard changes')
+  await app.see('1 changed file')
+  expect(git('status', '--short')).toBe('?? PROJECT-NOTES.md\n')
+
+  await app.click('Deliver')
+  await app.click('[aria-label="Commit message"]')
+  await app.type('Notes for newcomers')
+  await app.click('Commit 1 repository')
+  await app.see('Git needs to know who you are')
+  await app.click('Name for Git commits')
+  await app.type('Mara')
+  await app.click('Email for Git commits')
+  await app.type('mara@example.com')
+  await app.click('Save and commit')
+  await app.see('Create 1 draft pull request')
+  expect(git('log', '-1', '--format=%an <%ae>')).toBe('Mara <mara@example.com>\n')
 }
 
 /** Tests take their time on the other side, too. */
@@ -66,13 +100,12 @@ test('a change goes from an issue to the main branch, and a failing check is men
     await app.see('Model Router')
     const link = await beginTask(app)
     await app.click('Code')
-    await app.click('/trouble')
-    await app.see('Edited 1 file')
+    await app.click('/notes')
+    await app.click('Short')
+    await app.click('Continue')
+    await app.see('The notes are in')
     await app.click('Review')
-    await app.click('Deliver')
-    await app.click('[aria-label="Commit message"]')
-    await app.type('Keep a diary')
-    await app.click('Commit 1 repository')
+    await reviewFiles(app)
     await app.click('Create 1 draft pull request')
     await app.click('Create drafts')
 

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
+import { lookAgain } from '../../../lib/page/look-again'
 import { useDelayedFlag } from '../../../lib/use-delayed-flag'
 import { Callout, EmptyState, Spinner } from '../../../ui'
 import { workspaceFilesApi } from '../../api/coding/operations/files'
@@ -42,8 +43,8 @@ export function CodeFilesPanel({ session: { id } }: CodeFilesPanelProps) {
   const entries = useLoad(resource ? `${id} ${resource.id}` : null, place.path, () =>
     workspaceFilesApi.entries(id, resource?.id ?? '', place.path),
   )
-  useAgentsWork(id, () => {
-    void entries.refresh()
+  useOthersWork(id, () => {
+    if (resource) void entries.refresh()
     void opened.refresh()
   })
 
@@ -137,9 +138,12 @@ export function CodeFilesPanel({ session: { id } }: CodeFilesPanelProps) {
   )
 }
 
-/** While the person looks at its files, the agent changes them. */
-function useAgentsWork(taskId: string, onChange: () => void): void {
+const LOOK_MS = 5000
+
+/** While the person looks at its files, the agent changes them, and they do so themselves elsewhere. */
+function useOthersWork(taskId: string, onChange: () => void): void {
   const { diff } = useLiveSession(taskId)
   const tell = useEffectEvent(onChange)
   useEffect(() => tell(), [diff])
+  useEffect(() => lookAgain(() => tell(), LOOK_MS), [])
 }

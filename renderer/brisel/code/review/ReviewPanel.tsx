@@ -3,7 +3,7 @@ import { useStore } from '../../../lib/store'
 import { Callout, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
 import { useCodeTaskActions } from '../data/task-actions'
-import { useLiveSession } from '../session/live/use-code-session-live'
+import { useFreshChanges, useLiveSession } from '../session/live/use-code-session-live'
 import { PanelHead } from '../workspace/PanelHead'
 import { ChangesTab } from './changes/ChangesTab'
 import { DeliverTab } from './deliver/DeliverTab'
@@ -23,6 +23,7 @@ export function ReviewPanel({ session }: ReviewPanelProps) {
   const t = useTexts('code')
   const [tab, setTab] = tabs.useKept(session.id)
   const { diff } = useLiveSession(session.id)
+  useFreshChanges()
   const stuck = useStore(deliveryErrors)[session.id] ?? ''
   const error = useCodeTaskActions().error || stuck
   return (

@@ -28,7 +28,13 @@ export const gitBytes = (cwd: string, args: readonly string[], options: GitOptio
   new Promise<Buffer>((resolve, reject) => {
     // An empty path would be the folder that this server runs in.
     if (cwd === '') throw new GitError(null, 'There is no folder yet.')
-    const env = { ...environmentForPrograms(), LC_ALL: 'C.UTF-8', ...options.env }
+    const env = {
+      ...environmentForPrograms(),
+      LC_ALL: 'C.UTF-8',
+      // Who only looks must not keep people from committing in the same folder.
+      GIT_OPTIONAL_LOCKS: '0',
+      ...options.env,
+    }
     const { signal } = options
     const given = { cwd, env, signal, maxBuffer: MOST_OUTPUT, encoding: 'buffer' } as const
     execFile('git', args, given, (error, output, complaint) => {

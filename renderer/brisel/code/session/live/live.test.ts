@@ -1,3 +1,4 @@
+import { renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createStore } from '../../../../lib/store'
 import type { CodingEvent } from '../../../api/coding/records/events'
@@ -5,6 +6,7 @@ import { readSession } from '../../../api/coding/records/session'
 import { event } from '../testing'
 import { addEvents, EMPTY_LOG } from './event-log'
 import { NOTHING_LIVE, NO_EVENTS, SessionFollower, type SessionSource } from './follower'
+import { useCodeSessionLive, useFreshChanges } from './use-code-session-live'
 
 const seqsOf = (events: readonly CodingEvent[]) => events.map(({ seq }) => seq)
 const message = (seq: number, text: string) => event(seq, 'agent_message', { text })
@@ -131,4 +133,29 @@ test('answers that come after the person has left are dropped', async () => {
   await wait(60_000)
   expect([told.session.get().session, told.events.get().events]).toEqual([null, []])
   expect(server.subscribe).not.toHaveBeenCalled()
+})
+
+test('what people write elsewhere is found while somebody looks, more seldom where git is slow', async () => {
+  let looks = 0
+  let gitTakesMs = 0
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (!url.endsWith('/diff')) return Response.json({})
+    looks += 1
+    await new Promise((resolve) => setTimeout(resolve, gitTakesMs))
+    return Response.json({ files: [] })
+  })
+  const task = renderHook(() => useCodeSessionLive('task'))
+  await wait(1)
+  looks = 0
+  const review = renderHook(useFreshChanges)
+  await wait(14_000)
+  expect(looks).toBe(3)
+  gitTakesMs = 3000
+  await wait(45_000)
+  expect(looks).toBe(6)
+  review.unmount()
+  await wait(45_000)
+  expect(looks).toBe(6)
+  task.unmount()
+  vi.unstubAllGlobals()
 })

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { lookAgain } from '../../../../lib/page/look-again'
 import { createStore, useStore } from '../../../../lib/store'
 import {
   NOTHING_LIVE,
@@ -52,3 +53,24 @@ export function useCodeEvents(sessionId: string): LiveEvents {
 /** What a person did to the task that is open shows at once. */
 export const refreshLiveSession = async (keepsFiles?: boolean): Promise<void> =>
   follower?.refresh(keepsFiles)
+
+const LOOK_MS = 5000
+
+/** For who looks at the task's changes: people write files with programs of their own, and no event tells of it. */
+export function useFreshChanges(): void {
+  useEffect(() => {
+    let isLooking = false
+    let restsUntil = 0
+    const look = async () => {
+      const start = performance.now()
+      if (isLooking || start < restsUntil) return
+      isLooking = true
+      await follower?.refreshReview()
+      isLooking = false
+      // In a large project this is work, and must not go on all the time.
+      restsUntil = performance.now() + 4 * (performance.now() - start)
+    }
+    void look()
+    return lookAgain(look, LOOK_MS)
+  }, [])
+}

@@ -41,7 +41,7 @@ export const writeNotes: Scene = async (stage) => {
     (text) => `> ${text.replaceAll('\n', '\n> ')}`,
   )
   const commits = history.ok
-    ? ['## Lately', '```', history.text.replace(/\nExit code 0\.$/, ''), '```']
+    ? ['## Lately', `\`\`\`\n${history.text.replace(/\nExit code 0\.$/, '')}\n\`\`\``]
     : []
   const notes = ['# Project notes', ...asked, ...facts, ...commits].join('\n\n')
   const old = files.includes(NOTES) ? await textOf(folder, NOTES) : ''
@@ -93,7 +93,11 @@ async function factsOf(folder: string, files: readonly string[], isComplete: boo
   }
   const most = [...kinds].sort(([, one], [, other]) => other - one).slice(0, 8)
   const { tests, others } = await ownCommands(folder)
-  const commands = [...new Set([...tests, ...others])].map((line) => `- \`${line}\``)
+  // Some are known by two names.
+  const commands = [
+    ...tests.filter((line) => !others.includes(line)),
+    ...others.filter((line) => !tests.includes(line)),
+  ].map((line) => `- \`${line}\``)
   const open = isComplete ? (await linesWith(folder, 'TODO')).slice(0, MOST_OPEN) : []
   return [
     `## What is here\n\n${files.length} files: ${most.map(([kind, count]) => `${count} × ${kind}`).join(', ')}.`,

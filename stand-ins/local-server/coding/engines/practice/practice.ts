@@ -4,6 +4,7 @@ import { IS_MERGE, mergeTheirs } from './merge'
 import { writeNotes } from './notes'
 import { proposePlan } from './plan'
 import { answerThread, IS_THREAD, mendCheck } from './pull-request'
+import { answerNote, isReviewNote } from './review-note'
 import { mendSample } from './sample'
 import { openStage } from './stage'
 import type { Scene } from './stage'
@@ -61,6 +62,7 @@ function sceneFor(prompt: string, isPlan: boolean): Scene {
   if (IS_MERGE.test(prompt)) return mergeTheirs
   if (IS_FIX.test(prompt)) return mendCheck
   if (IS_THREAD.test(prompt)) return answerThread
+  if (isReviewNote(prompt)) return answerNote
   return SCENES.find((scene) => scene.name === name)?.play ?? writeNotes
 }
 
