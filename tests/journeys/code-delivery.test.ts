@@ -49,6 +49,12 @@ async function reviewFiles(app: JourneyApp) {
   const folder = String(task?.['workspace_path'])
   const git = (...words: readonly string[]) => execFileSync('git', words, { cwd: folder }).toString()
   await app.see('> /notes')
+  await app.click('README.md')
+  await app.click('Discard changes to README.md')
+  await app.click('Discard changes')
+  await app.see('1 changed file')
+  expect(git('status', '--short')).toBe('?? PROJECT-NOTES.md\n')
+
   await app.click('[aria-label="Select 3"]')
   await app.click('Ask Codex')
   await app.click('[aria-label="Review note for PROJECT-NOTES.md"]')
@@ -56,12 +62,6 @@ async function reviewFiles(app: JourneyApp) {
   await app.press('Control+Enter')
   await app.see('I took line 3 out.')
   await app.notSee('> /notes')
-
-  await app.click('README.md')
-  await app.click('Discard changes to README.md')
-  await app.click('Discard changes')
-  await app.see('1 changed file')
-  expect(git('status', '--short')).toBe('?? PROJECT-NOTES.md\n')
 
   await app.click('Deliver')
   await app.click('[aria-label="Commit message"]')
