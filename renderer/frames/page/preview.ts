@@ -8,6 +8,7 @@ import { reportProblems } from './problems'
 import { recordView } from './recorder'
 import { replayView } from './replay'
 import { reportSize } from './size'
+import { standStill } from './still'
 import { tellApp } from './tell'
 import { keepState } from './widget'
 
@@ -41,6 +42,7 @@ function follow(): void {
     if (type === 'theme' && (mode === 'dark' || mode === 'light')) {
       document.documentElement.dataset['theme'] = mode
     }
+    if (type === 'still') standStill()
     takeState(type, data)
   })
 }

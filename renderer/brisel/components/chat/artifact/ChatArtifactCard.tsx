@@ -7,11 +7,12 @@ import { isDocArtifact } from '../../../lib/artifacts/artifact-files'
 import { isEmbeddedArtifact, isHtmlArtifact } from '../../../lib/artifacts/artifact-kinds'
 import { textOf } from '../../../lib/records'
 import { useOrgMode } from '../../../lib/feature-flags'
-import { useIsArtifactGone } from '../../../state/data/artifacts'
+import { useIsArtifactGone, useKnownArtifact } from '../../../state/data/artifacts'
 import { artifactIcon } from '../../artifact/rail-artifacts'
 import { useTranscript } from '../transcript-context'
 import { ArtifactOpenerContext } from '../contexts'
 import { artifactKind, cardOffer, type CardArtifact } from './artifact-card'
+import { ArtifactStill, hasStill } from './ArtifactStill'
 import { ArtifactTile } from './ArtifactTile'
 import { InlineArtifactPreview } from './InlineArtifactPreview'
 import { ShareActions } from './ShareActions'
@@ -84,6 +85,9 @@ function LiveCard(props: ChatArtifactCardProps) {
   const isEmbedded =
     offer.mode === 'preview' && isHtmlArtifact(record) && isEmbeddedArtifact(record)
   const isInline = isEmbedded && !isSuperseded
+  // What was changed since is shown where that happened.
+  const canPicture = hasStill(useKnownArtifact(record)) && offer.mode === 'preview'
+  const isPictured = canPicture && !isEmbedded && !isSuperseded
   const revisionId = textOf(record['revisionId']) || textOf(record['revision_id'])
   const isDoc = isDocArtifact(record)
   const kind = artifactKind(record)
@@ -95,13 +99,14 @@ function LiveCard(props: ChatArtifactCardProps) {
     : t('chatView.artifactCard.actionTarget', { action: offer.label, target: title })
   return (
     <div
-      // The card's, not the button's in it: a tooltip would cover the card's own lines.
-      title={does}
-      className={cx('chat-artifact-card', !offer.isActionable && 'is-off', isInline && 'is-inline')}
+      // The card's, not the button's in it: a tooltip would cover the card's own lines. A picture says it
+      // by itself.
+      title={isPictured ? undefined : does}
+      className={cx('chat-artifact-card', !offer.isActionable && 'is-off', (isInline || isPictured) && 'is-inline')}
       data-active={isShown || undefined}
       data-inline-artifact={isInline ? record.path : undefined}
     >
-      {isInline ? (
+      {isInline || isPictured ? (
         <Icon of={artifactIcon(record)} />
       ) : (
         <ArtifactTile artifact={record} kind={kind} />
@@ -140,6 +145,7 @@ function LiveCard(props: ChatArtifactCardProps) {
           <FileActions title={title} offer={offer} actions={actions} />
         </div>
       )}
+      {isPictured && <ArtifactStill artifact={record} title={title} />}
       {isInline && <InlineArtifactPreview artifact={record} title={title} />}
     </div>
   )

@@ -1,0 +1,95 @@
+import { useEffect, useState } from 'react'
+import { useIsNear } from '../../../../lib/page/use-is-near'
+import {
+  isHtmlArtifact,
+  isImageArtifact,
+  isLiveApp,
+  type ArtifactRecord,
+} from '../../../lib/artifacts/artifact-kinds'
+import { fetchAuthResource, useAuthenticatedObjectUrl } from '../../../state/auth-files'
+import { useKnownArtifact } from '../../../state/data/artifacts'
+import { useArtifactPreview } from '../../artifact/artifact-preview'
+import { createPagePort } from '../../artifact/page-port'
+import { PageFrame, type PageFrameProps } from '../../artifact/PageFrame'
+import { DocumentPreview, type DocumentPreviewProps } from '../../document-preview/DocumentPreview'
+import { canPreviewDocument } from '../../document-preview/preview-type'
+import './artifact-still.css'
+
+/** What a page does when it opens is over by then. */
+const MOVES_FOR_MS = 3000
+
+export const hasStill = (artifact: ArtifactRecord): boolean =>
+  !isLiveApp(artifact) &&
+  (isHtmlArtifact(artifact) || isImageArtifact(artifact) || canPreviewDocument(artifact))
+
+interface ArtifactStillProps {
+  readonly artifact: ArtifactRecord
+  readonly title: string
+}
+
+/** What was made, as it looks from a step back. Nothing in it can be pressed. */
+export function ArtifactStill(props: ArtifactStillProps) {
+  const [box, isNear] = useIsNear<HTMLDivElement>()
+  return (
+    <div ref={box} className="artifact-still" inert aria-hidden="true">
+      {isNear && <NearStill {...props} />}
+    </div>
+  )
+}
+
+function NearStill({ artifact, title }: ArtifactStillProps) {
+  const known = useKnownArtifact(artifact)
+  const preview = useArtifactPreview(known, { version: String(known.mtime ?? 0) })
+  switch (preview.kind) {
+    case 'page':
+      return <PageStill key={preview.url} {...preview} title={title} />
+    case 'image':
+      return <ImageStill url={preview.url} />
+    case 'document':
+      return <DocumentStill source={preview} />
+    case 'markdown':
+    case 'plain':
+    case 'loading':
+    case 'failed':
+      return null
+  }
+}
+
+type PageStillProps = Pick<PageFrameProps, 'url' | 'document' | 'title'>
+
+function PageStill({ url, document, title }: PageStillProps) {
+  const [port] = useState(createPagePort)
+  const [isSeen, setSeen] = useState(false)
+  useEffect(() => port.listen(({ type }) => type === 'size' && setSeen(true)), [port])
+  useEffect(() => {
+    if (!isSeen) return undefined
+    const timer = setTimeout(port.post, MOVES_FOR_MS, { type: 'still' })
+    return () => clearTimeout(timer)
+  }, [port, isSeen])
+  return (
+    <div className="artifact-still-view" data-seen={isSeen || undefined}>
+      <PageFrame url={url} document={document} title={title} port={port} isEmbedded />
+    </div>
+  )
+}
+
+function ImageStill({ url }: { readonly url: string }) {
+  const { src } = useAuthenticatedObjectUrl({ url })
+  return src ? <img src={src} alt="" /> : null
+}
+
+const nothing = (): void => undefined
+
+function DocumentStill({ source }: Pick<DocumentPreviewProps, 'source'>) {
+  return (
+    <div className="artifact-still-view" data-type={source.previewType} data-seen>
+      <DocumentPreview
+        source={source}
+        fetchFile={(url, signal) => fetchAuthResource(url, { signal })}
+        onLoadError={nothing}
+        download={() => Promise.resolve(false)}
+        openInDefaultApp={nothing}
+      />
+    </div>
+  )
+}
