@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
 import { useIsNear } from '../../../../lib/page/use-is-near'
+import { cx } from '../../../../ui'
 import {
-  isHtmlArtifact,
-  isImageArtifact,
+  isInlinePreviewable,
   isLiveApp,
+  isTextFile,
   type ArtifactRecord,
 } from '../../../lib/artifacts/artifact-kinds'
 import { fetchAuthResource, useAuthenticatedObjectUrl } from '../../../state/auth-files'
@@ -13,14 +14,16 @@ import { createPagePort } from '../../artifact/page-port'
 import { PageFrame, type PageFrameProps } from '../../artifact/PageFrame'
 import { DocumentPreview, type DocumentPreviewProps } from '../../document-preview/DocumentPreview'
 import { canPreviewDocument } from '../../document-preview/preview-type'
+import { MarkdownContent } from '../../markdown/MarkdownContent'
 import './artifact-still.css'
 
 /** What a page does when it opens is over by then. */
 const MOVES_FOR_MS = 3000
+/** Of a text: more has no room. */
+const FIRST_LETTERS = 2000
 
 export const hasStill = (artifact: ArtifactRecord): boolean =>
-  !isLiveApp(artifact) &&
-  (isHtmlArtifact(artifact) || isImageArtifact(artifact) || canPreviewDocument(artifact))
+  !isLiveApp(artifact) && (isInlinePreviewable(artifact) || canPreviewDocument(artifact))
 
 interface ArtifactStillProps {
   readonly artifact: ArtifactRecord
@@ -31,7 +34,12 @@ interface ArtifactStillProps {
 export function ArtifactStill(props: ArtifactStillProps) {
   const [box, isNear] = useIsNear<HTMLDivElement>()
   return (
-    <div ref={box} className="artifact-still" inert aria-hidden="true">
+    <div
+      ref={box}
+      className={cx('artifact-still', isTextFile(props.artifact) && 'is-text')}
+      inert
+      aria-hidden="true"
+    >
       {isNear && <NearStill {...props} />}
     </div>
   )
@@ -48,7 +56,17 @@ function NearStill({ artifact, title }: ArtifactStillProps) {
     case 'document':
       return <DocumentStill source={preview} />
     case 'markdown':
+      return (
+        <div className="artifact-still-view" data-seen>
+          <MarkdownContent text={preview.text.slice(0, FIRST_LETTERS)} enableForms={false} />
+        </div>
+      )
     case 'plain':
+      return (
+        <pre className="artifact-still-view" data-seen>
+          {preview.text.slice(0, FIRST_LETTERS)}
+        </pre>
+      )
     case 'loading':
     case 'failed':
       return null

@@ -13,7 +13,6 @@ import { useTranscript } from '../transcript-context'
 import { ArtifactOpenerContext } from '../contexts'
 import { artifactKind, cardOffer, type CardArtifact } from './artifact-card'
 import { ArtifactStill, hasStill } from './ArtifactStill'
-import { ArtifactTile } from './ArtifactTile'
 import { InlineArtifactPreview } from './InlineArtifactPreview'
 import { ShareActions } from './ShareActions'
 import { useCardActions } from './use-card-actions'
@@ -90,10 +89,9 @@ function LiveCard(props: ChatArtifactCardProps) {
   const isPictured = canPicture && !isEmbedded && !isSuperseded
   const revisionId = textOf(record['revisionId']) || textOf(record['revision_id'])
   const isDoc = isDocArtifact(record)
-  const kind = artifactKind(record)
   const facts = isDoc
     ? docs(isShown ? 'card.kindOpen' : 'doc')
-    : t(`chatView.artifactCard.kinds.${kind}`)
+    : t(`chatView.artifactCard.kinds.${artifactKind(record)}`)
   const does = isDoc
     ? docs('card.open', { title })
     : t('chatView.artifactCard.actionTarget', { action: offer.label, target: title })
@@ -102,15 +100,15 @@ function LiveCard(props: ChatArtifactCardProps) {
       // The card's, not the button's in it: a tooltip would cover the card's own lines. A picture says it
       // by itself.
       title={isPictured ? undefined : does}
-      className={cx('chat-artifact-card', !offer.isActionable && 'is-off', (isInline || isPictured) && 'is-inline')}
+      className={cx(
+        'chat-artifact-card',
+        !offer.isActionable && 'is-off',
+        (isInline || isPictured) && 'is-inline',
+      )}
       data-active={isShown || undefined}
       data-inline-artifact={isInline ? record.path : undefined}
     >
-      {isInline || isPictured ? (
-        <Icon of={artifactIcon(record)} />
-      ) : (
-        <ArtifactTile artifact={record} kind={kind} />
-      )}
+      <Icon of={artifactIcon(record)} />
       <div className="grow">
         <button
           type="button"
