@@ -1,6 +1,5 @@
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
-import { Button, Callout } from '../../../../ui'
 import type { CardButton } from '../../chat/card-actions'
 import { CopyDiagnosticsButton } from '../../chat/CopyDiagnosticsButton'
 import type { DisplayMessage } from '../../../lib/turn/types'
@@ -80,27 +79,20 @@ function UnknownFailure({ message, isNews, retry }: UnknownFailureProps) {
   const known = useStore(health)
   const { content, requestId, code, _reconnecting: isReconnecting } = message
   return (
-    <>
-      <Callout
-        variant="danger"
-        role={isNews ? 'alert' : 'note'}
-        actions={
-          retry && (
-            <Button size="sm" onClick={retry.onClick}>
-              {retry.label}
-            </Button>
-          )
-        }
-      >
-        {content}
-        {isReconnecting && <ReconnectingIndicator />}
-      </Callout>
+    <ChatNoticeCard
+      kind={t('chatView.kinds.agent')}
+      title={t('chatView.cards.taskStopped')}
+      body={content}
+      isNews={isNews}
+      buttons={retry ? [retry] : []}
+    >
+      {isReconnecting && <ReconnectingIndicator />}
       {requestId && (
         <p className="failure-reference">
           <span className="cut">{t('chatView.errors.reference', { id: requestId })}</span>
           <CopyDiagnosticsButton requestId={requestId} code={code ?? null} health={known} />
         </p>
       )}
-    </>
+    </ChatNoticeCard>
   )
 }
