@@ -7,7 +7,9 @@ import {
   type RefObject,
 } from 'react'
 import { Bold, Italic, Strikethrough } from 'lucide-react'
+import { endAll } from '../../../lib/end-all'
 import { useTexts } from '../../../lib/i18n'
+import { onEvent } from '../../../lib/page/on-event'
 import type { Store } from '../../../lib/store'
 import { Button, Icon, IconButton, isComposing, type IconProps } from '../../../ui'
 import type { DocSelection } from '../../lib/artifacts/doc-request'
@@ -55,11 +57,16 @@ export function useSelectionToolbar(
       cancelAnimationFrame(frame)
       frame = requestAnimationFrame(read)
     }
-    document.addEventListener('selectionchange', plan)
-    return () => {
-      document.removeEventListener('selectionchange', plan)
-      cancelAnimationFrame(frame)
+    // Whoever turns to a menu elsewhere keeps their selection, but the toolbar would lie over it.
+    const leave = ({ target }: FocusEvent) => {
+      const isHere = target instanceof Element && target.closest('.doc-floating') !== null
+      if (!isHere && !page.current?.contains(target as Node)) toolbar.set(null)
     }
+    return endAll([
+      onEvent(document, 'selectionchange', plan),
+      onEvent(document, 'focusin', leave),
+      () => cancelAnimationFrame(frame),
+    ])
   }, [page, toolbar])
 }
 
