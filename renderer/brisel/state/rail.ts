@@ -1,6 +1,7 @@
 /** The rail at the side of a task or a project: what belongs to it. */
 import { useSyncExternalStore } from 'react'
 import { endAll } from '../../lib/end-all'
+import { width as below } from '../../lib/page/breakpoints.json'
 import { onEvent } from '../../lib/page/on-event'
 import { createStore, useStore } from '../../lib/store'
 import type { ProjectRecord } from '../lib/projects'
@@ -17,14 +18,13 @@ const isDrawerOpen = createStore(false)
 
 export const closeRailDrawer = (): void => isDrawerOpen.set(false)
 
-const COLUMN_FROM = 1040
 /** People ask about a form while they fill it in: form and chat need the room more. */
-const BESIDE_FORM_FROM = 1410
+const FORM_WIDTH = 370
 
 function hasRoom(): boolean {
   const { route, activeTaskId } = selection.get()
   const hasForm = route === 'task' && getDataVaultFormSpec(activeTaskId ?? '') !== null
-  return window.innerWidth >= (hasForm ? BESIDE_FORM_FROM : COLUMN_FROM)
+  return window.innerWidth >= below.rail + (hasForm ? FORM_WIDTH : 0)
 }
 
 export function toggleRail(): void {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { onEvent } from '../../../../lib/page/on-event'
+import { isMobileWindow } from '../../../../lib/page/use-viewport-breakpoints'
 import { useStore } from '../../../../lib/store'
 import { cx, IconButton, takeSendKey, useCloseOnFrameFocus } from '../../../../ui'
 import { useComposerDraft } from '../../../components/chat/composer-draft'
@@ -112,7 +113,7 @@ function useFieldFocus() {
   useEffect(() => {
     const timer = setTimeout(() => {
       const isIdle = document.activeElement?.classList.contains('artifact-viewer')
-      const isTouch = matchMedia('(pointer: coarse), (max-width: 767px)').matches
+      const isTouch = isMobileWindow() || matchMedia('(pointer: coarse)').matches
       if (isIdle && !isTouch) field.current?.focus({ preventScroll: true })
     }, FOCUS_AFTER_MS)
     return () => clearTimeout(timer)
