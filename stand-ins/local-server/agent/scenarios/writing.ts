@@ -56,7 +56,8 @@ const diagram: Scenario = {
     const { diagram: texts } = sceneTextsIn(locale)
     await think(texts.thought)
     const flow = [
-      'flowchart LR',
+      // Wider than an answer, it would be cut.
+      'flowchart TB',
       `  order[${texts.order}] --> stock{${texts.flour}}`,
       `  stock -->|${texts.yes}| bake[${texts.bake}]`,
       `  stock -->|${texts.no}| mill[${texts.mill}]`,
