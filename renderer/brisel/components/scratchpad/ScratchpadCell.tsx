@@ -21,7 +21,7 @@ export function ScratchpadCell({ cell, index, total, focused }: ScratchpadCellPr
   const [choice, setChoice] = useState<boolean | null>(null)
   const isSourceShown = choice ?? shown.errors !== ''
   const section = useRef<HTMLElement>(null)
-  const isMarked = useFocusMark(focused, section)
+  const isMarked = useFocusMark(focused && total > 1, section)
   return (
     <section ref={section} className="cell" data-marked={isMarked || undefined}>
       <p className="cell-facts">
