@@ -5,10 +5,30 @@
 import { cleanup, configure } from '@testing-library/react'
 import { afterEach, vi } from 'vitest'
 
+/** What a file leaves running would write into the storage of the next one. */
+function endTimersOfLastFile(): void {
+  const kept = globalThis as { [RUNNING]?: Set<NodeJS.Timeout> }
+  for (const timer of kept[RUNNING] ?? []) clearTimeout(timer)
+  kept[RUNNING]?.clear()
+  if (kept[RUNNING]) return
+  const running = (kept[RUNNING] = new Set())
+  for (const name of ['setTimeout', 'setInterval'] as const) {
+    const begin = globalThis[name] as (...given: readonly unknown[]) => NodeJS.Timeout
+    const noted = (...given: readonly unknown[]) => {
+      const timer = begin(...given)
+      running.add(timer)
+      return timer
+    }
+    Object.assign(globalThis, { [name]: Object.assign(noted, begin) })
+  }
+}
+const RUNNING = Symbol.for('brisel.running-timers')
+
 vi.resetModules()
 // A busy machine makes a test slow, not wrong.
 configure({ asyncUtilTimeout: 30_000 })
 vi.useRealTimers()
+endTimersOfLastFile()
 vi.unstubAllGlobals()
 vi.restoreAllMocks()
 // A few files ask for Node's own surroundings.

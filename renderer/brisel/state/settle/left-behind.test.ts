@@ -20,6 +20,7 @@ vi.mock('../../api/conversations', async (load) => ({
 }))
 
 beforeEach(() => {
+  vi.useFakeTimers()
   stored = {}
   localStorage.clear()
 })
@@ -27,6 +28,7 @@ afterEach(() => vi.useRealTimers())
 
 /** One load of the page. It goes without a word: nothing tells a killed one. */
 async function openPage() {
+  vi.clearAllTimers()
   vi.resetModules()
   const [leftBehind, drafts, queue, prompts, work, tasks, composer] = await Promise.all([
     import('./left-behind'),
@@ -82,7 +84,6 @@ test('what the server has after all does not come back', async () => {
 
   // It may only just be starting.
   isServerThere = false
-  vi.useFakeTimers()
   const next = await openPage()
   next.setTasks([{ id: 'party', title: '', messages: [], createdAt: Date.now() }])
   next.tasksStatus.set('ready')
