@@ -3,6 +3,7 @@ import { HIDDEN_WORLD } from './bridge'
 import { createListeners } from '../listeners'
 import type { Connection, Session } from '../browser/pipe'
 import type { FrameInfo, Off, ViewRules } from '../types'
+import { catchUnseenRequests } from './unseen-requests'
 import { guardWorker } from './workers'
 
 /** The frames of one view, at any depth, and who may navigate them. */
@@ -39,6 +40,8 @@ interface Tree {
   readonly announce: (frame: FrameInfo) => void
   /** Which frame asked for the navigation that a frame is about to make. */
   readonly askedBy: Map<string, string>
+  /** The address that each frame was last let go to. */
+  readonly allowed: Map<string, string>
   readonly sessions: Set<Session>
   /** The windows that were asked for last, and whether a person did. */
   readonly opened: Map<string, boolean>
@@ -65,12 +68,21 @@ export async function followFrames(
     appeared: new Map(),
     announce: frames.emit,
     askedBy: new Map(),
+    allowed: new Map(),
     sessions: new Set(),
     opened: new Map(),
     rules: {},
     ownLoad: false,
   }
   tree.frames.set(mainFrameId, { frameId: mainFrameId, parentId: null, name: '', url: '' })
+  const stopCatching = catchUnseenRequests(connection, (request) => {
+    const { frameId } = request
+    if (frameId === mainFrameId || !tree.frames.has(frameId)) return false
+    if (tree.allowed.get(frameId) === addressOf(request)) return false
+    void judge(tree, connection.root, request)
+    return true
+  })
+  session.onDetached(stopCatching)
   await Promise.all([
     join(tree, session, mainFrameId),
     session.send('Page.getFrameTree').then(({ frameTree }) => noteTree(tree, frameTree)),
@@ -122,6 +134,7 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
     tree.frames.delete(frameId)
     tree.appeared.delete(frameId)
     tree.askedBy.delete(frameId)
+    tree.allowed.delete(frameId)
   })
   session.on('Page.frameRequestedNavigation', ({ frameId }) => {
     tree.askedBy.set(frameId, rootFrameId)
@@ -214,11 +227,15 @@ async function interceptDocuments({ rules }: Tree, session: Session): Promise<vo
   })
 }
 
+const addressOf = ({ request }: Protocol.Fetch.RequestPausedEvent): string =>
+  request.url + (request.urlFragment ?? '')
+
 async function judge(
   tree: Tree,
   session: Session,
-  { requestId, request, frameId, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent,
+  paused: Protocol.Fetch.RequestPausedEvent,
 ): Promise<void> {
+  const { requestId, request, frameId, redirectedRequestId } = paused
   const isMainFrame = frameId === tree.mainFrameId
   const initiatorFrameId = tree.askedBy.get(frameId) ?? null
   tree.askedBy.delete(frameId)
@@ -233,12 +250,13 @@ async function judge(
       : frame === undefined
         ? 'deny'
         : await tree.rules.navigate({
-            url: request.url + (request.urlFragment ?? ''),
+            url: addressOf(paused),
             frame,
             isMainFrame,
             initiatorFrameId,
           })
   if (verdict === 'allow') {
+    tree.allowed.set(frameId, addressOf(paused))
     // What a form has ordered once is not ordered again by who looks at the answer anew.
     const isRepeated = isOwn && request.method === 'POST'
     const asked = isRepeated ? { method: 'GET', postData: '' } : {}

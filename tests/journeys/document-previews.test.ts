@@ -137,15 +137,18 @@ test('a document whose script runs wild reaches neither the app nor the network'
     await journey('hostile document', {}, async (app) => {
       await app.see('Create a free account')
       const before = await app.evaluate<string>('location.href')
-      const said = await app.evaluate(`{
-        const frame = globalThis.document.createElement('iframe')
-        frame.name = 'brisel-document-preview'
-        frame.sandbox = 'allow-scripts'
-        frame.srcdoc = ${JSON.stringify(document)}
-        globalThis.document.body.append(frame)
-        new Promise((resolve) => addEventListener('message', ({ data }) => resolve(data)))
-      }`)
-      expect(said).toBe('tried all')
+      // A frame may ask for its next page before anybody watches it: not each time, so several try.
+      for (let round = 0; round < 10; round += 1) {
+        const said = await app.evaluate(`{
+          const frame = globalThis.document.createElement('iframe')
+          frame.name = 'brisel-document-preview'
+          frame.sandbox = 'allow-scripts'
+          frame.srcdoc = ${JSON.stringify(document)}
+          globalThis.document.body.append(frame)
+          new Promise((resolve) => addEventListener('message', ({ data }) => resolve(data)))
+        }`)
+        expect(said).toBe('tried all')
+      }
       await wait(2000)
       expect(await app.evaluate('location.href')).toBe(before)
       await app.see('Create a free account')
