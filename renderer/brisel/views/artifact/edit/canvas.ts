@@ -158,10 +158,18 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     if (chosen) chosen = { ...chosen, source }
   }
 
+  /** Pressed before its document had come, a frame has the focus, draws a caret, and gets no key. */
+  function takeKeysAgain(): void {
+    if (!frame || document.activeElement !== frame) return
+    frame.blur()
+    frame.focus()
+  }
+
   function hear({ type, ...message }: JsonRecord): void {
     const id = textOf(message['elementId'])
     switch (type) {
       case 'ready':
+        takeKeysAgain()
         set({ isReady: true, blockCount: Number(message['editableCount']) || 0 })
         post({ type: 'mode', mode: state.get().mode })
         return lead()
