@@ -47,7 +47,8 @@ async function beginTask(app: JourneyApp) {
 async function reviewFiles(app: JourneyApp) {
   const [task] = recordsOf((await ask(app, '/coding/sessions', undefined, 'GET'))['items'])
   const folder = String(task?.['workspace_path'])
-  const git = (...words: readonly string[]) => execFileSync('git', words, { cwd: folder }).toString()
+  const git = (...words: readonly string[]) =>
+    execFileSync('git', words, { cwd: folder }).toString()
   await app.see('> /notes')
   await app.click('README.md')
   await app.click('Discard changes to README.md')

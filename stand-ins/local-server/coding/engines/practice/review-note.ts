@@ -2,7 +2,8 @@ import type { Scene } from './stage'
 import { takeOut } from './take-out'
 
 /** How the page tells what a person has to say about a file, and about which of its lines. */
-const NOTE = /^Address this review note for (.+?)(?: at lines? (\d+)(?:–(\d+))?)?:\n\n(.+)\n\nInspect/s
+const NOTE =
+  /^Address this review note for (.+?)(?: at lines? (\d+)(?:–(\d+))?)?:\n\n(.+)\n\nInspect/s
 
 export const isReviewNote = (prompt: string) => NOTE.test(prompt)
 
