@@ -27,7 +27,7 @@ export function TaskDetails({ session }: TaskDetailsProps) {
       trigger={
         <button
           type="button"
-          aria-label={t('taskBar.showDetailsAriaLabel', { label: label.toLocaleLowerCase() })}
+          aria-label={t('taskBar.showDetailsAriaLabel', { label: begunSmall(label) })}
         >
           {label}
           <Icon of="chevDown" size={12} />
@@ -38,6 +38,9 @@ export function TaskDetails({ session }: TaskDetailsProps) {
     </Popover>
   )
 }
+
+/** For the middle of a sentence, where German still writes its nouns large. */
+const begunSmall = (label: string): string => label.charAt(0).toLocaleLowerCase() + label.slice(1)
 
 function Facts({ session }: TaskDetailsProps) {
   const t = useTexts('code')

@@ -72,6 +72,7 @@ function LinkedItem(props: LinkedItemProps) {
           {providerLabel(item.provider)} {sourceContextLabel(item)}
           {item.title && ` · ${item.title}`}
         </SafeExternalLink>
+        {latest && <Receipt delivery={latest} />}
         <div className="linked-buttons">
           {canComplete && (
             <Button size="sm" disabled={!canChange} onClick={onComplete}>
@@ -89,7 +90,6 @@ function LinkedItem(props: LinkedItemProps) {
           </Button>
         </div>
       </div>
-      {latest && <Receipt delivery={latest} />}
       {isOpen && <UpdateForm taskId={session.id} item={item} onPosted={onPosted} />}
     </>
   )

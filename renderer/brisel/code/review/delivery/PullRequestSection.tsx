@@ -47,8 +47,10 @@ export function PullRequestSection({ session }: PullRequestSectionProps) {
   return (
     <section aria-label={t('draftPullRequest.sectionAriaLabel')}>
       <div className="deliver-head">
-        <h3>{t('draftPullRequest.title')}</h3>
-        {plan && <Summary plan={plan} isConnected={accounts.isConnected} />}
+        <div className="pulls-title">
+          <h3>{t('draftPullRequest.title')}</h3>
+          {plan && <Summary plan={plan} isConnected={accounts.isConnected} />}
+        </div>
         <AutomationMenu session={session} />
         <IconButton
           of="refresh"

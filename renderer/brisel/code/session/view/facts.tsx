@@ -15,11 +15,12 @@ export const LineCounts = ({ additions, deletions }: LineCountsProps) =>
 
 /** A path whose folders give way where it is narrow. The name never does. */
 export function FilePath({ path }: { readonly path: string }) {
-  const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1
+  const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
   return (
     <span className="file-path" title={path}>
-      <span className="file-path-folder cut">{path.slice(0, end)}</span>
-      <span className="file-path-name">{path.slice(end)}</span>
+      <span className="file-path-folder cut">{path.slice(0, Math.max(0, end))}</span>
+      <span className="file-path-folder">{path.charAt(end)}</span>
+      <span className="file-path-name">{path.slice(end + 1)}</span>
     </span>
   )
 }
