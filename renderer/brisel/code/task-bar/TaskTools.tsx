@@ -8,7 +8,7 @@ import { isCodeTaskActive } from '../../lib/code-tasks/status'
 import { openFile } from '../../state/actions/files'
 import { forkCodeTask } from '../data/task-actions'
 import { useLiveSession } from '../session/live/use-code-session-live'
-import { LineCounts } from '../session/view/facts'
+import { FilePath, LineCounts } from '../session/view/facts'
 import {
   isPanelOpen,
   openPanel,
@@ -100,9 +100,15 @@ function TaskMenu({ session }: TaskToolsProps) {
   const items = [
     path &&
       taskCan(session, 'open_workspace') && {
-        label: t(`taskBar.open${folder}`),
+        label: (
+          <>
+            {t(`taskBar.open${folder}`)}
+            <span className="option-second code-task-folder">
+              <FilePath path={shortenPath(path)} />
+            </span>
+          </>
+        ),
         icon: <Icon of="openFolder" size={14} />,
-        hint: shortenPath(path),
         onClick: () => void openFile(path),
       },
     taskCan(session, 'fork') && {
