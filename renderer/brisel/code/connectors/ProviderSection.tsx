@@ -98,7 +98,7 @@ function ProviderState({ accounts }: { readonly accounts: readonly SavedConnecti
     return <StatusDot tone="warning">{t('connectors.status.reconnect', { count })}</StatusDot>
   }
   return (
-    <StatusDot>
+    <StatusDot tone={count > 0 ? 'success' : 'muted'}>
       {count > 0
         ? t('connectors.status.connectedCount', { count })
         : t('connectors.status.notConnected')}
@@ -131,7 +131,7 @@ function AccountRow({ account, uses, isBusy, isSigningIn, onReconnect }: Account
     })
   return (
     <ListItem
-      leading={<StatusDot tone={isLost ? 'warning' : 'muted'} />}
+      leading={<StatusDot tone={isLost ? 'warning' : 'success'} />}
       title={name}
       description={
         uses > 0 ? t('connectors.usage.used', { count: uses }) : t('connectors.usage.none')

@@ -16,7 +16,7 @@ interface PanelHeadProps {
 /** Names a panel beside the talk, and closes it. */
 export function PanelHead({ of, title, about, closeLabel, children }: PanelHeadProps) {
   return (
-    <header className="panel-head">
+    <header className="code-panel-head">
       <h2>{title}</h2>
       <span className="panel-about">{about}</span>
       {children}

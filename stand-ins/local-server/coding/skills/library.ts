@@ -159,7 +159,7 @@ const ownItem = (skill: Item): LibraryItem => ({
   description: text(skill.description),
   origin: isOwn(skill) ? 'personal' : 'built_in',
   source_id: null,
-  source_name: isOwn(skill) ? 'Personal' : 'Built in',
+  source_name: isOwn(skill) ? 'Personal' : 'Verdile',
   path: isOwn(skill) ? nameOf(skill) : `${nameOf(skill)}/${SKILL_FILE}`,
   version: text(skill.updatedAt),
   enabled: skill.enabled !== false,

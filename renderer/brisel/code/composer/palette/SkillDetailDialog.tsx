@@ -125,7 +125,7 @@ function SkillText({ document, isSource }: SkillTextProps) {
   return (
     <>
       {metadata.length > 0 && (
-        <dl className="skill-facts">
+        <dl className="skill-front">
           {metadata.map(([label, value]) => (
             <div key={label}>
               <dt>{label}</dt>

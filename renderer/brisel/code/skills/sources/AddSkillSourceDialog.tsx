@@ -75,21 +75,23 @@ export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
               </Button>
             </div>
           </FormField>
-          <FormField label={t('skills.addSource.nameLabel')} optional>
-            <Input
-              placeholder={t('skills.addSource.namePlaceholder')}
-              value={name}
-              onChange={setName}
-            />
-          </FormField>
-          <FormField label={t('skills.addSource.branchLabel')}>
-            <Input
-              spellCheck={false}
-              placeholder={USUAL_BRANCH}
-              value={branch}
-              onChange={setBranch}
-            />
-          </FormField>
+          <div className="skill-source-name">
+            <FormField label={t('skills.addSource.nameLabel')} optional>
+              <Input
+                placeholder={t('skills.addSource.namePlaceholder')}
+                value={name}
+                onChange={setName}
+              />
+            </FormField>
+            <FormField label={t('skills.addSource.branchLabel')}>
+              <Input
+                spellCheck={false}
+                placeholder={USUAL_BRANCH}
+                value={branch}
+                onChange={setBranch}
+              />
+            </FormField>
+          </div>
           {error && <Callout variant="danger">{error}</Callout>}
         </div>
       </ModalBody>

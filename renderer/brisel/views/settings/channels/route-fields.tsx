@@ -117,7 +117,7 @@ const TextCell = ({ label, isCode = false, ...rest }: TextCellProps) => (
   <Input
     size="sm"
     variant={isCode ? 'mono' : undefined}
-    className="cell"
+    className="route-cell"
     aria-label={label}
     {...rest}
   />
@@ -157,7 +157,7 @@ export function RouteRow({ route, projects, onSave, onRemove }: RouteRowProps) {
       </td>
       <td>
         <TriggerChoice
-          className="cell"
+          className="route-cell"
           value={shown.trigger_rule}
           onChange={(rule) => edit({ trigger_rule: rule })}
         />
@@ -173,7 +173,7 @@ export function RouteRow({ route, projects, onSave, onRemove }: RouteRowProps) {
       </td>
       <td>
         <ProjectChoice
-          className="cell"
+          className="route-cell"
           value={shown.vekko_project_id ?? ''}
           standard={t('channelBindings.defaultOption')}
           projects={projects}

@@ -58,7 +58,7 @@ export function PlanStatusCard({ plan, upgrade }: PlanCardProps) {
       }
     >
       {isPastDue && (
-        <p className="setting-note usage-alert" data-tone="warning">
+        <p className="setting-note usage-limit" data-tone="warning">
           {t('usage.plan.pastDueBody')}
         </p>
       )}
