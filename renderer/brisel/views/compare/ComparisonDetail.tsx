@@ -36,7 +36,8 @@ export function ComparisonDetail(props: ComparisonDetailProps) {
   return (
     <div className="versus-page">
       <CollectionHeader
-        crumbs={[{ label: t('compare.historyTitle'), onClick: onLeave }]}
+        onBack={onLeave}
+        backLabel={t('compare.historyTitle')}
         current={comparison ? undefined : t('compare.comparison')}
         actions={comparison && <Actions id={id} onDeleted={onLeave} />}
       />
