@@ -25,7 +25,8 @@ export function RevisionBar() {
   }
   const { revision, revisions } = source
   const number = revision.number ?? 0
-  const look = status === 'conflict' ? 'conflict' : isDirty(state) ? 'dirty' : 'ready'
+  const ready = canEdit === false ? 'view-only' : 'ready'
+  const look = status === 'conflict' ? 'conflict' : isDirty(state) ? 'dirty' : ready
   return (
     <div className="revision" data-status={look}>
       <span>{number ? t('revisionBar.draftRevision', { number }) : t('revisionBar.draft')}</span>
