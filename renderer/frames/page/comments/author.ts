@@ -1,2 +1,2 @@
 export const initialOf = (email: string): string =>
-  (/[a-z\d]/i.exec(email)?.[0] ?? '?').toUpperCase()
+  (/[a-z\d]/i.exec(email)?.[0] ?? '•').toUpperCase()

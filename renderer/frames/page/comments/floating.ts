@@ -2,6 +2,8 @@
 import { element } from './bubble'
 
 const GAP = 8
+/** At the lower edge the app's own switch lies over the page. */
+const SWITCH = 56
 
 /** Where an element stands in the whole page. */
 export function boxOf(target: Element) {
@@ -47,11 +49,12 @@ export function createFloating(root: ShadowRoot): Floating {
       root.append(bubble)
       const { left, top, height } = boxOf(target)
       const room = document.documentElement.clientWidth + scrollX - bubble.offsetWidth - GAP
-      const below = top + Math.min(height, 60) + GAP
-      const isLow = below - scrollY + bubble.offsetHeight > innerHeight
-      const above = Math.max(scrollY + GAP, top - bubble.offsetHeight - GAP)
+      const [below, above] = [top + height + GAP, top - bubble.offsetHeight - GAP]
+      const lowest = scrollY + innerHeight - SWITCH - bubble.offsetHeight
+      // What fills the window is covered where it says least.
+      const beside = above > scrollY ? above : lowest
       bubble.style.left = `${Math.max(GAP, Math.min(left, room))}px`
-      bubble.style.top = `${isLow ? above : below}px`
+      bubble.style.top = `${below > lowest ? beside : below}px`
       outline(target)
     },
     close() {

@@ -16,4 +16,5 @@ export const STYLE = `
 .images { grid-column: 1 / -1; display: flex; gap: 4px } .images:empty { display: none } .images img { width: 40px; height: 40px; border-radius: 4px; object-fit: cover }
 .writer.is-refused { box-shadow: inset 0 0 0 1px light-dark(#b3372b, #f0897b) }
 textarea:read-only { opacity: .6 } textarea { width: 100%; min-height: calc(2lh + 8px); max-height: 180px; field-sizing: content; padding: 4px 0; border: 0; outline: 0; background: none; color: inherit; resize: none } textarea::placeholder { color: var(--ink-3) }
-.send { width: 28px; height: 28px; border: 0; border-radius: 6px; background: var(--line); color: var(--ink); cursor: pointer }`
+.send { width: 28px; height: 28px; border: 0; border-radius: 6px; background: var(--line); color: var(--ink); cursor: pointer }
+:is(.images:not(:empty), textarea:not(:placeholder-shown)) ~ .send { background: var(--accent); color: light-dark(#fff, #0e1626) }`
