@@ -2,16 +2,26 @@ import { writeFileSync } from 'node:fs'
 import { relative } from 'node:path'
 import type { BuildOptions, Plugin, Rollup } from 'vite'
 
+interface Stage {
+  readonly name: string
+  readonly root: string
+  /** Begins with what the root loads later, in place of what it needs itself. */
+  readonly isLater?: boolean
+}
+
 /**
  * The page comes in stages, one file each: what asks where to begin, what draws the welcome, and the
- * workspace with its home screen. Left to itself the bundler makes two hundred small files of them, which
- * weigh a tenth more and take longer to begin. What later screens need is split as usual.
+ * workspace with its home screen; then, while nobody waits, a task and the other screens. Left to itself
+ * the bundler makes hundreds of small files of them, which weigh a tenth more, and each of which keeps five
+ * processes busy on its way. What else is needed later is split as usual.
  */
-const stages = [
-  ['start', 'renderer/main.ts'],
-  ['welcome', 'renderer/brisel/app/draw-page.tsx'],
-  ['home', 'renderer/brisel/app/App.tsx'],
-] as const
+const stages: readonly Stage[] = [
+  { name: 'start', root: 'renderer/main.ts' },
+  { name: 'welcome', root: 'renderer/brisel/app/draw-page.tsx' },
+  { name: 'home', root: 'renderer/brisel/app/App.tsx' },
+  { name: 'task', root: 'renderer/brisel/views/chat/TaskScreen.tsx' },
+  { name: 'screens', root: 'renderer/brisel/app/screens.tsx', isLater: true },
+]
 
 /** Its index names the whole kit. Who imports a few names of it needs their modules alone. */
 const KIT = 'renderer/ui/index.ts'
@@ -61,13 +71,13 @@ type Info = (id: string) => Rollup.ModuleInfo | null
 
 function assignStages(ids: readonly string[], info: Info): ReadonlyMap<string, string> {
   const stageOf = new Map<string, string>()
-  for (const [stage, root] of stages) {
-    const entry = ids.find((id) => id.endsWith(root))
-    const found = entry ? [entry] : []
+  for (const { name, root, isLater } of stages) {
+    const entry = ids.find((id) => id.endsWith(root)) ?? ''
+    const found = isLater ? [...(info(entry)?.dynamicallyImportedIds ?? [])] : [entry]
     for (const id of found) {
       for (const imported of needsOf(id, info)) {
         if (stageOf.has(imported)) continue
-        stageOf.set(imported, stage)
+        stageOf.set(imported, name)
         found.push(imported)
       }
     }

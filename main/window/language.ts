@@ -17,7 +17,8 @@ const recordPath = () => join(folderPath('userData'), 'language')
 
 /** What a damaged record says is no language, and then the system's counts. */
 function rememberedLanguage(): SupportedLocale {
-  const systems = [...systemLanguages(process.env), Intl.DateTimeFormat().resolvedOptions().locale]
+  // Every part of Intl knows the system's language. This one knows it at once, where no other does.
+  const systems = [...systemLanguages(process.env), new Intl.PluralRules().resolvedOptions().locale]
   try {
     return serverLocale(resolveLocale(readFileSync(recordPath(), 'utf8').trim(), systems))
   } catch {

@@ -58,6 +58,9 @@ export function browserFlags(options: FlagOptions): string[] {
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
+    // A new window would draw itself sixty times a second for five seconds, to point out its menu button.
+    // Holds for what the browser itself moves, not for pages.
+    '--animation-duration-scale=0',
     // Embedded views exist only for an installed app of this kind.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
     `--disable-features=${unwanted.join(',')}`,

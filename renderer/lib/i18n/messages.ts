@@ -29,25 +29,35 @@ export function completeEnglish(): void {
   isWhole = true
 }
 
-/** How each language writes numbers and moments. Such formats are slow to make. */
+/** Made when it is first needed, and kept. */
+function lazily<Made>(make: () => Made): () => Made {
+  let made: Made | undefined
+  return () => (made ??= make())
+}
+
+/** How each language writes numbers and moments. */
 const notations = new Map<Locale, Notation>()
 
 function notationOf(locale: Locale): Notation {
   const known = notations.get(locale)
   if (known) return known
-  const numbers = new Intl.NumberFormat(locale)
+  // Such formats are slow to make, and the first text of a start needs none of them.
+  const numbers = lazily(() => new Intl.NumberFormat(locale))
   const moments = {
-    date: new Intl.DateTimeFormat(locale, { year: '2-digit', month: 'numeric', day: 'numeric' }),
-    time: new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: 'numeric' }),
+    date: lazily(
+      () =>
+        new Intl.DateTimeFormat(locale, { year: '2-digit', month: 'numeric', day: 'numeric' }),
+    ),
+    time: lazily(() => new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: 'numeric' })),
   }
   const notation: Notation = {
     plurals: new Intl.PluralRules(locale),
-    count: (count) => numbers.format(count),
+    count: (count) => numbers().format(count),
     argument(name, value, type) {
       // The text as it was written still says more than nothing.
       if (value === undefined) return `{${name}}`
-      if (type === 'number') return numbers.format(Number(value))
-      if (type === 'date' || type === 'time') return moments[type].format(value as Date | number)
+      if (type === 'number') return numbers().format(Number(value))
+      if (type === 'date' || type === 'time') return moments[type]().format(value as Date | number)
       return String(value ?? '')
     },
   }
