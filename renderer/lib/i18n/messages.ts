@@ -45,8 +45,7 @@ function notationOf(locale: Locale): Notation {
   const numbers = lazily(() => new Intl.NumberFormat(locale))
   const moments = {
     date: lazily(
-      () =>
-        new Intl.DateTimeFormat(locale, { year: '2-digit', month: 'numeric', day: 'numeric' }),
+      () => new Intl.DateTimeFormat(locale, { year: '2-digit', month: 'numeric', day: 'numeric' }),
     ),
     time: lazily(() => new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: 'numeric' })),
   }
