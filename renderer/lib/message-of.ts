@@ -1,10 +1,23 @@
+import { inPageLanguage } from './i18n'
+
 /** How the system words a failure: "ENOSPC: no space left on device, write". */
 const SYSTEM_WORDS = /\bE[A-Z]{3,}: [^,]+, [a-z]+/
 
-/** A reason from the desktop. Empty where people could not read it. */
-export const readable = (reason: string | undefined): string =>
-  reason === undefined || SYSTEM_WORDS.test(reason) ? '' : reason
+/**
+ * A reason from outside the page, for people. One that the page can't say in its language stands as it came,
+ * below what happened.
+ * @param otherwise says what happened, in the page's language. It stands alone where people could not
+ *   read the reason.
+ */
+export function readable(reason: string | null | undefined, otherwise = ''): string {
+  if (!reason || SYSTEM_WORDS.test(reason)) return otherwise
+  return inPageLanguage(reason) ?? [otherwise, reason].filter(Boolean).join('\n')
+}
 
-/** What a failure says of itself to people. Empty where it says nothing. */
-export const messageOf = (failure: unknown): string =>
-  failure instanceof Error ? readable(failure.message) : ''
+/** What a failure says of itself to people, or else what happened. */
+export function messageOf(failure: unknown, otherwise = ''): string {
+  if (!(failure instanceof Error)) return otherwise
+  // What the page words itself needs no word of what happened above it.
+  const isQuoted = 'isQuoted' in failure && failure.isQuoted === true
+  return isQuoted ? readable(failure.message, otherwise) : readable(failure.message) || otherwise
+}

@@ -20,6 +20,8 @@ export class ApiError extends Error {
   readonly retry_after: number | null
   readonly retry_at: string | null
   readonly body: JsonRecord | null
+  /** Its message is the server's own. */
+  readonly isQuoted: boolean
 
   constructor(message: string, fields: ApiErrorFields) {
     super(message)
@@ -28,6 +30,7 @@ export class ApiError extends Error {
     this.retry_after = fields.retry_after ?? null
     this.retry_at = fields.retry_at ?? null
     this.body = fields.body ?? null
+    this.isQuoted = fields.isQuoted ?? false
   }
 }
 
@@ -37,6 +40,7 @@ interface ApiErrorFields {
   readonly retry_after?: number | null
   readonly retry_at?: string | null
   readonly body?: JsonRecord | null
+  readonly isQuoted?: boolean
 }
 
 /** A refused answer, whether it came over HTTP or through the bridge. */
@@ -59,6 +63,7 @@ export async function toApiError(
     code,
     ...parseRetryAfter(answer.headers.get('Retry-After')),
     body: parseRecord(text),
+    isQuoted: message !== '',
   })
 }
 

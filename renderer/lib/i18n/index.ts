@@ -9,6 +9,8 @@
  *
  *     sharedTranslator('chat')('taskRows.untitled')
  *
+ * For what comes from outside the page and may be English: `readable` and `messageOf` (`message-of.ts`).
+ *
  * Keys and arguments are checked by the compiler. A table whose rows name their text types the key as
  * `PlainTextKey<'chat'>`. After changing an English text run `node scripts/message-types.mjs`.
  */
@@ -25,6 +27,7 @@ import {
   type Locale,
   type SupportedLocale,
 } from '../../../shared/i18n/locales'
+import { openPhraseBook, type PhraseBook, type Phrases } from '../../../shared/i18n/phrases'
 import type { Catalogue, Namespace, Translate, Values } from '../../../shared/i18n/translate'
 import { addCatalogue, hasCatalogue, isEnglishWhole, namespaceOf, textIn } from './messages'
 import { readStored, removeStored, writeStored } from '../storage'
@@ -54,6 +57,10 @@ const CATALOGUE_LOADERS = Object.entries(
     { import: 'default' },
   ),
 ).map(([path, load]) => ({ locale: path.split('/').at(-2), namespace: namespaceOf(path), load }))
+
+const PHRASE_LOADERS = import.meta.glob<Phrases>('../../../shared/i18n/phrases/*.json', {
+  import: 'default',
+})
 
 /** The pseudo-locale is a tool for finding missing texts: nobody meets it in a built app. */
 const pseudoOption = (): { readonly allowPseudo: boolean } => ({ allowPseudo: import.meta.env.DEV })
@@ -108,6 +115,18 @@ export function useTexts<N extends Namespace>(namespace: N): Translate<N> {
   translators.set(namespace, translate)
   return translate
 }
+
+/** What the main process, the local server and model providers say in English, by language. */
+const phraseBooks = new Map<Locale, PhraseBook>()
+
+async function loadPhrases(locale: Locale): Promise<void> {
+  const load = PHRASE_LOADERS[`../../../shared/i18n/phrases/${locale}.json`]
+  if (load && !phraseBooks.has(locale)) phraseBooks.set(locale, openPhraseBook(await load()))
+}
+
+/** What somebody outside of the page said in English. Nothing where the page can't say it in its language. */
+export const inPageLanguage = (english: string): string | undefined =>
+  serverUiLocale() === SOURCE_LOCALE ? english : phraseBooks.get(language)?.(english)
 
 /** As the page's language writes figures: 1.5 in English, 1,5 in German. */
 export const formatNumber = (value: number, options?: Intl.NumberFormatOptions): string =>
@@ -166,9 +185,10 @@ async function loadLocaleCatalogues(locale: Locale): Promise<void> {
   const missing = CATALOGUE_LOADERS.filter(
     (loader) => loader.locale === locale && !hasCatalogue(locale, loader.namespace),
   )
-  await Promise.all(
-    missing.map(async ({ namespace, load }) => addCatalogue(locale, namespace, await load())),
-  )
+  await Promise.all([
+    ...missing.map(async ({ namespace, load }) => addCatalogue(locale, namespace, await load())),
+    loadPhrases(locale),
+  ])
 }
 
 let switchGeneration = 0
