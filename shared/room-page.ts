@@ -29,12 +29,14 @@ export const roomPage = ({
   title,
   heading = title,
   body,
+  language = 'en',
 }: {
   readonly title: string
   readonly heading?: string
   readonly body: string
+  readonly language?: string
 }): string => `<!doctype html>
-<html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<html lang="${language}"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>${escapeHtml(title)}</title><link rel="icon" href="data:,"><style>${STYLE}</style></head>
 <body><h1>${escapeHtml(heading)}</h1>${body}</body></html>
 `

@@ -1,6 +1,6 @@
 import type { Translate } from '../../shared/i18n/translate'
 import type { AppWindow, MenuContext, MenuItem } from '../../shell/types'
-import { texts } from './language'
+import { texts } from '../home/language'
 
 const SEPARATOR: MenuItem = { kind: 'separator' }
 

@@ -1,5 +1,6 @@
 import { dirname, resolve } from 'node:path'
 import type { FolderPick } from '../../shared/ipc-records'
+import { texts } from '../home/language'
 import { messageOf } from '../system/fetch-error'
 import { personsHome } from '../../shell/os/run'
 
@@ -19,7 +20,7 @@ export async function pickCodeFolder(pick: PickFolder | null): Promise<FolderPic
   if (!pick) return { ok: false, reason: 'window unavailable' }
   const start = folderPickerDefaultPath(lastPicked, personsHome())
   try {
-    const picked = await pick({ title: 'Choose a folder', start })
+    const picked = await pick({ title: texts()('chooseFolder'), start })
     if (!picked) return { ok: false, cancelled: true }
     lastPicked = resolve(picked)
     return { ok: true, path: lastPicked }

@@ -14,6 +14,10 @@ export function readable(reason: string | null | undefined, otherwise = ''): str
   return inPageLanguage(reason) ?? [otherwise, reason].filter(Boolean).join('\n')
 }
 
+/** What a failure says in the words of whoever reported it: for decisions, and for models. */
+export const wordsOf = (failure: unknown): string =>
+  failure instanceof Error ? failure.message : ''
+
 /** What a failure says of itself to people, or else what happened. */
 export function messageOf(failure: unknown, otherwise = ''): string {
   if (!(failure instanceof Error)) return otherwise

@@ -16,7 +16,7 @@ export function useAct() {
       await act()
       return true
     } catch (failure) {
-      setError(messageOf(failure) || fallback)
+      setError(messageOf(failure, fallback))
       return false
     } finally {
       setIsBusy(false)

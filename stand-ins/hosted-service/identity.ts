@@ -8,6 +8,7 @@ import type { Account, Accounts } from './accounts'
 import { openBrowsers } from './browsers'
 import { iconAddress } from './organization-icons/icons'
 import { signInPage } from './sign-in-page'
+import { inBrowsersLanguage } from '../speak'
 import { forSignedIn } from './signed-in'
 import type { Tokens } from './tokens'
 import type { Trial } from './trial'
@@ -75,7 +76,7 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
     const known = call.query.get('client_id') === PAGE ? browsers.find(call.headers.cookie) : null
     return known && !registering
       ? grant(call.query, known.account, known.browser)
-      : html(signInPage(call.query, accounts.list(), registering))
+      : inBrowsersLanguage(call, html(signInPage(call.query, accounts.list(), registering)))
   }
   const submit = (registering: boolean) => async (call: Call) => {
     const form = await formOf(call)

@@ -10,6 +10,7 @@ import { accountServiceRoutes } from './account-service'
 import { openAccounts } from './accounts'
 import { brandingRoutes } from './branding'
 import { consolePage, isForPerson } from './console-pages'
+import { inBrowsersLanguage } from '../speak'
 import { galleryRoutes } from './gallery/routes'
 import { identityRoutes } from './identity'
 import { organizationIconRoutes } from './organization-icons/icons'
@@ -55,7 +56,7 @@ export async function createHostedService({
     const found = findRoute(routes, methodOf(request), url.pathname)
     if (found) return found.handler(callOf(request, url, found.params))
     return isForPerson(request)
-      ? consolePage(url.pathname)
+      ? inBrowsersLanguage(request, consolePage(url.pathname))
       : refuse(404, 'This service has no such address.', 'not_found')
   }
   if (!page) return serve(services)

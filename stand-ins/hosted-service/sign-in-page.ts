@@ -16,7 +16,7 @@ export function signInPage(
     title: registering ? 'Create an account' : 'Sign in',
     body: `<p>— a practice account on this machine —</p>
 <form method="post" action="${registering ? 'registrations' : 'auth'}">${hiddenFields(request)}${registering ? NEW_ACCOUNT : known.join('')}</form>
-<p>This page stands in for the hosted service while you try the app. It asks for no password, and nothing leaves this machine.</p>`,
+<p>This page stands in for the hosted service while you try the app. It asks for no password and sends no e-mail, and nothing leaves this machine.</p>`,
   })
 }
 

@@ -1,6 +1,7 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
 import { escapeHtml, roomPage } from '../../../shared/room-page'
+import { currentLanguage, texts } from '../../home/language'
 import { listenOnLoopback, type LoopbackServer } from './loopback'
 
 /** The one address on this machine to which a browser comes back from a sign-in. */
@@ -12,14 +13,10 @@ export interface Verdict {
   readonly outcome?: { readonly code: string } | { readonly error: string }
 }
 
-const AUTHORIZED = {
-  title: "You're authorized!",
-  text: 'You can close this tab and return to Verdile Brisel.',
-}
-const STRAY = {
-  title: 'Waiting for authorization…',
-  text: 'This tab is not the active sign-in — you can close it.',
-}
+const say = (what: 'done' | 'stray') => ({
+  title: texts()(`signIn.${what}.title`),
+  text: texts()(`signIn.${what}.text`),
+})
 
 /** A stray request, from an old tab or a preview of the address, never ends the wait. */
 export function judgeRedirect(target: string, state: string): Verdict {
@@ -33,15 +30,15 @@ export function judgeRedirect(target: string, state: string): Verdict {
     const description = searchParams.get('error_description')
     return {
       status: 400,
-      page: { title: 'Authorization failed', text: description ?? error },
+      page: { title: texts()('signIn.failed'), text: description ?? error },
       outcome: {
         error: `Provider returned error: ${error}${description ? ` — ${description}` : ''}`,
       },
     }
   }
   const code = searchParams.get('code')
-  if (!code || !isOurs) return { status: 400, page: STRAY }
-  return { status: 200, page: AUTHORIZED, outcome: { code } }
+  if (!code || !isOurs) return { status: 400, page: say('stray') }
+  return { status: 200, page: say('done'), outcome: { code } }
 }
 
 export function isSame(given: string, expected: string): boolean {
@@ -83,6 +80,12 @@ function show({ status, page }: Verdict, response: ServerResponse): void {
   const type = page ? 'text/html; charset=utf-8' : 'text/plain'
   response.writeHead(status, { 'Content-Type': type })
   response.end(
-    page ? roomPage({ title: page.title, body: `<p>${escapeHtml(page.text)}</p>` }) : 'Not found.',
+    page
+      ? roomPage({
+          language: currentLanguage(),
+          title: page.title,
+          body: `<p>${escapeHtml(page.text)}</p>`,
+        })
+      : 'Not found.',
   )
 }

@@ -5,6 +5,7 @@ import type { PickedFile, Refusal } from '../../../shared/ipc-records'
 import { isRecord, isText, type JsonRecord, parseRecord } from '../../../shared/json'
 import { escapeHtml, roomPage } from '../../../shared/room-page'
 import { openExternal } from '../../../shell/os/open'
+import { currentLanguage, texts } from '../../home/language'
 import { messageOf } from '../../system/fetch-error'
 import { listenOnLoopback, type LoopbackServer } from '../oauth/loopback'
 import { isSame } from '../oauth/oauth-redirect'
@@ -166,11 +167,13 @@ function readFile({
 
 function pickerPage(page: PickerPage, state: string): string {
   // No value can end the script that it stands in.
+  const say = texts()
   const values = JSON.stringify({ ...page, state }).replaceAll('<', String.raw`\u003c`)
   return roomPage({
-    title: 'Pick Google Drive files',
-    heading: 'Opening Google Drive picker…',
-    body: `<p>A Google file picker will open in a moment, using your ${escapeHtml(page.accountEmail)} connection.</p>
+    language: currentLanguage(),
+    title: say('drive.title'),
+    heading: say('drive.opening'),
+    body: `<p>${escapeHtml(say('drive.text', { account: page.accountEmail }))}</p>
 <script src="${providerAddress('googleScripts')}/js/api.js"></script>
 <script>const picker = ${values}</script><script>${pickerScript}</script>`,
   })

@@ -1,4 +1,5 @@
 import { isRecord, type JsonRecord } from '../../../shared/json'
+import { inPageLanguage } from '../../lib/i18n'
 
 /** Ids may come as numbers. */
 const readText = (value: unknown): string | undefined =>
@@ -6,6 +7,12 @@ const readText = (value: unknown): string | undefined =>
 
 /** A text from outside. Empty where there is none. */
 export const textOf = (value: unknown): string => readText(value) ?? ''
+
+/** A text that somebody outside the page wrote for people: in the page's language, where that is known. */
+export function saidOf(value: unknown): string {
+  const text = textOf(value)
+  return inPageLanguage(text) ?? text
+}
 
 export const recordsOf = (value: unknown): readonly JsonRecord[] =>
   Array.isArray(value) ? value.filter(isRecord) : []
@@ -29,6 +36,8 @@ const optional =
 
 const READERS = {
   text: readText,
+  /** For people, in their language where that is known. */
+  said: (value: unknown) => (readText(value) === undefined ? undefined : saidOf(value)),
   number: optional((value): value is number => Number.isFinite(value)),
   /** A text or milliseconds. */
   time: optional(

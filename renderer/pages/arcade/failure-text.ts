@@ -5,4 +5,4 @@ import { messageOf } from '../../lib/message-of'
 export const failureText = (
   error: unknown,
   otherwise = sharedTranslator('setup')('onboarding.errors.unexpected'),
-): string => messageOf(error) || otherwise
+): string => messageOf(error, otherwise)

@@ -2998,6 +2998,15 @@ export interface Messages {
     'pageStopped.text': None
     'pageStopped.again': None
     'pageStopped.home': None
+    'chooseFolder': None
+    'signIn.done.title': None
+    'signIn.done.text': None
+    'signIn.stray.title': None
+    'signIn.stray.text': None
+    'signIn.failed': None
+    'drive.title': None
+    'drive.opening': None
+    'drive.text': { account: Printed }
   }
   docs: {
     'doc': None

@@ -1,6 +1,7 @@
 import { notFound } from '../../http/replies'
 import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
+import { askedLocale, speakerOf } from '../../speak'
 import { MANIFEST, PICTURES, SAMPLE_SALES } from './examples'
 
 /** The app's page has another origin. */
@@ -15,8 +16,13 @@ const told = (body: string, type: string): Reply => ({
 
 /** The console's gallery of examples. */
 export const galleryRoutes = [
-  route('GET /gallery-examples/{file}', ({ params: { file = '' } }) => {
-    if (file === 'manifest.json') return told(JSON.stringify(MANIFEST), 'application/json')
+  route('GET /gallery-examples/{file}', ({ params: { file = '' }, headers }) => {
+    if (file === 'manifest.json') {
+      const say = speakerOf(askedLocale(headers['accept-language']))
+      const inWords = (_: string, value: unknown) =>
+        typeof value === 'string' ? say(value) : value
+      return told(JSON.stringify(MANIFEST, inWords), 'application/json')
+    }
     if (file === 'garden-centre.csv') return told(SAMPLE_SALES, 'text/csv')
     const picture = PICTURES[file.replace(/\.svg$/, '')]
     return picture ? told(picture, 'image/svg+xml') : notFound('This example')

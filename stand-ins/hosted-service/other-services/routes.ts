@@ -6,6 +6,7 @@ import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import type { Route } from '../../http/router'
 import { consentPage, PEOPLE } from './consent-page'
+import { inBrowsersLanguage } from '../../speak'
 import { openGrants } from './grants'
 import { pickerRoutes } from './picker'
 
@@ -64,11 +65,12 @@ export function otherServiceRoutes(folder: string | null): readonly Route[] {
   const ORGANIZATION = { id: 'nordlicht', slug: 'nordlicht', name: 'Nordlicht Bakery' }
 
   return [
-    route(`GET ${OTHER_SERVICES}/authorize`, ({ query }) =>
-      isLocal(query.get('redirect_uri'))
-        ? { kind: 'bytes', body: consentPage(query), type: 'text/html; charset=utf-8' }
-        : refuse(400, 'The way back must lead to this machine.'),
-    ),
+    route(`GET ${OTHER_SERVICES}/authorize`, (call) => {
+      const body = consentPage(call.query)
+      return isLocal(call.query.get('redirect_uri'))
+        ? inBrowsersLanguage(call, { kind: 'bytes', body, type: 'text/html; charset=utf-8' })
+        : refuse(400, 'The way back must lead to this machine.')
+    }),
     route(`POST ${OTHER_SERVICES}/authorize`, async (call) => {
       const form = await formOf(call)
       const redirectUri = form.get('redirect_uri') ?? ''

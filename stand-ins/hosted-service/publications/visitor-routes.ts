@@ -9,6 +9,7 @@ import type { Reply } from '../../http/replies'
 import { route } from '../../http/router'
 import { COMMENT_LAYER } from '../../local-server/http/preview-script'
 import { serveFile, withScript } from '../../local-server/http/page'
+import { inBrowsersLanguage } from '../../speak'
 import type { Accounts } from '../accounts'
 import { admission } from './publication'
 import type { Admission, Publication, Visitor } from './publication'
@@ -61,15 +62,17 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
     return html(visitorPage(publication, visitor.account, frame))
   }
 
+  const answer = (call: Call) => {
+    const publication = pageOf(call)
+    if (!publication) return html(gonePage(), 404)
+    const visitor = visitorOf(call)
+    if (call.query.has('who')) return html(whoPage(accounts.list()))
+    const how = admission(publication, visitor)
+    return how === 'open' ? open(publication, visitor) : gate(how, visitor)
+  }
+
   return [
-    route(`GET ${AT}`, (call) => {
-      const publication = pageOf(call)
-      if (!publication) return html(gonePage(), 404)
-      const visitor = visitorOf(call)
-      if (call.query.has('who')) return html(whoPage(accounts.list()))
-      const how = admission(publication, visitor)
-      return how === 'open' ? open(publication, visitor) : gate(how, visitor)
-    }),
+    route(`GET ${AT}`, (call) => inBrowsersLanguage(call, answer(call))),
     route(`POST ${AT}`, async (call) => {
       const { slug = '' } = call.params
       const form = new URLSearchParams((await call.bytes()).toString('utf8'))

@@ -170,7 +170,7 @@ const CONNECTOR = {
   cloud_available: 'flag',
   needs_rebuild: 'flag',
   /** What should be known before it is connected. */
-  notice: 'text',
+  notice: 'said',
   /** What has to be filled in to connect. */
   form: 'record',
 } as const

@@ -45,7 +45,7 @@ export async function loadCodeProjects(preferredId: string | null = null): Promi
     change({ projects, selectedId: chosenId(projects, preferredId), loading: false, error: '' })
   } catch (failure) {
     if (!isLatest()) return
-    const error = messageOf(failure) || sharedTranslator('code')('projects.loadFailed')
+    const error = messageOf(failure, sharedTranslator('code')('projects.loadFailed'))
     change({ loading: false, error })
   }
 }

@@ -25,7 +25,7 @@ export async function retryCodeTasks(): Promise<void> {
     await loadCodeTasks()
     status.set({ loading: false, error: '' })
   } catch (failure) {
-    const error = messageOf(failure) || sharedTranslator('code')('taskList.loadFailed')
+    const error = messageOf(failure, sharedTranslator('code')('taskList.loadFailed'))
     status.set({ loading: false, error })
   }
 }

@@ -23,7 +23,7 @@ function resume(taskId: string, instructionId: string, onSettled: () => void): (
     } catch (failure) {
       if (refusalStatus(failure) !== NOTHING_QUEUED) {
         if (!isWanted) return
-        taskActionError.set(messageOf(failure) || sharedTranslator('code')('queuedResume.failed'))
+        taskActionError.set(messageOf(failure, sharedTranslator('code')('queuedResume.failed')))
         timer = setTimeout(() => void attempt(Math.min(pause * 2, LONGEST_PAUSE_MS)), pause)
         return
       }

@@ -92,7 +92,7 @@ export function CodeExtensionsDialog({ session: { id } }: CodeExtensionsDialogPr
               </p>
             ) : error ? (
               <p className="extensions-wait" role="alert">
-                {messageOf(error) || t('extensions.loadFailed')}
+                {messageOf(error, t('extensions.loadFailed'))}
               </p>
             ) : extensions[tab].length === 0 ? (
               <p className="extensions-wait">{t('extensions.empty', { tab })}</p>

@@ -51,7 +51,7 @@ export function CodeFilesPanel({ session: { id } }: CodeFilesPanelProps) {
   const isSearching = search.query !== ''
   const load = !resource ? resources : isSearching ? search : entries
   const refusal = (reason: unknown, otherwise: string) =>
-    reason ? messageOf(reason) || otherwise : ''
+    reason ? messageOf(reason, otherwise) : ''
   const error =
     opened.error ||
     refusal(resources.error, t('filesPanel.errors.loadFiles')) ||

@@ -41,7 +41,7 @@ export function useOpenFile(taskId: string, onOpened: (file: WorkspaceFileWindow
       setState({ file, picked: line ? { anchor: line, focus: line } : null, error: '' })
       onOpened(file)
     } catch (failure) {
-      const error = messageOf(failure) || sharedTranslator('code')('filesPanel.errors.openFile')
+      const error = messageOf(failure, sharedTranslator('code')('filesPanel.errors.openFile'))
       if (isLatest()) setState((before) => ({ ...before, error }))
     } finally {
       if (isLatest()) setIsLoading(false)

@@ -34,7 +34,7 @@ export async function openRepositoryLink(repository: string): Promise<void> {
   }
   const answer = await host.showItemInFolder(repository)
   if (!answer.ok) {
-    throw new Error(readable(answer.reason) || t('externalLink.openRepositoryFailed'))
+    throw new Error(readable(answer.reason, t('externalLink.openRepositoryFailed')))
   }
 }
 

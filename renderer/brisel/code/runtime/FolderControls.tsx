@@ -19,7 +19,7 @@ export function FolderControls({ draft, onChange, disabled }: ControlsProps) {
     const answer = await host.pickCodeFolder()
     if (answer.ok) change([...new Set([...folders, answer.path])])
     else if (!('cancelled' in answer)) {
-      setError(readable(answer.reason) || t('runtimeControls.tryAgain'))
+      setError(readable(answer.reason, t('runtimeControls.tryAgain')))
     }
   }
   return (

@@ -92,7 +92,7 @@ function useApply(sessionId: string) {
       close()
     } catch (failure) {
       taskActionError.set('')
-      setError(messageOf(failure) || t('runtimeControls.tryAgain'))
+      setError(messageOf(failure, t('runtimeControls.tryAgain')))
     } finally {
       setIsBusy(false)
     }

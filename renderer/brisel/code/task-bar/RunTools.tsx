@@ -22,7 +22,7 @@ async function run(action: ProjectAction): Promise<void> {
     if (isHere()) openPanel('terminal', terminal)
   } catch (failure) {
     const otherwise = sharedTranslator('code')('codeView.projectActionFailed')
-    if (isHere()) taskActionError.set(messageOf(failure) || otherwise)
+    if (isHere()) taskActionError.set(messageOf(failure, otherwise))
   }
 }
 

@@ -38,7 +38,7 @@ export function useRecovery({ id }: CodingSession): Recovery {
   }
   const begin = async () => {
     const found = await codingApi.recoveryOptions(id).catch((failure: unknown) => {
-      taskActionError.set(messageOf(failure) || t('codeView.recoveryOptionsFailed'))
+      taskActionError.set(messageOf(failure, t('codeView.recoveryOptionsFailed')))
       return null
     })
     const [only, ...others] = found ?? []
@@ -52,7 +52,7 @@ export function useRecovery({ id }: CodingSession): Recovery {
       setOptions(null)
     } catch (failure) {
       taskActionError.set('')
-      setError(messageOf(failure) || t('codeView.resumeFailed'))
+      setError(messageOf(failure, t('codeView.resumeFailed')))
     }
   }
   return {

@@ -32,7 +32,7 @@ export function connectTerminal(
   let isShown = true
   let isCatchingUp = false
   const tell = (failure: unknown, otherwise: string) => {
-    if (isShown) listener.onError(messageOf(failure) || otherwise)
+    if (isShown) listener.onError(messageOf(failure, otherwise))
   }
 
   async function connect(): Promise<void> {

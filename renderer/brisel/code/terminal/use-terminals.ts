@@ -51,7 +51,7 @@ export function useTerminals(sessionId: string, focusTerminalId: string | null) 
     else writeStored(keyOf(sessionId), id)
   }
   const fail = (failure: unknown, otherwise: PlainTextKey<'code'>): void =>
-    setError(messageOf(failure) || sharedTranslator('code')(otherwise))
+    setError(messageOf(failure, sharedTranslator('code')(otherwise)))
 
   useEffect(() => {
     const take = (all: readonly CodeTerminal[]) => {

@@ -25,7 +25,7 @@ export function useWaysToFiles(onError: (reason: string) => void) {
     try {
       await add()
     } catch (error) {
-      onError(messageOf(error) || texts.failed)
+      onError(messageOf(error, texts.failed))
     }
     clearTimeout(timer)
     end()

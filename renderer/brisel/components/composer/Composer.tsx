@@ -249,7 +249,7 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
       }
       setError('')
     } catch (failure) {
-      setError(messageOf(failure) || t('composer.errors.send'))
+      setError(messageOf(failure, t('composer.errors.send')))
     } finally {
       underWay.current.delete(draftKey)
       setIsBusy(false)

@@ -43,7 +43,7 @@ export async function loadContent(file: ContextFile, signal: AbortSignal): Promi
     if (statusOf(error) === 404) return { kind: 'failed', message: file.goneText }
     if (cannotBeText(error)) return { kind: 'binary', isSaved: await saveAtOnce(file, signal) }
     const message = sharedTranslator('projects')('contextFileModal.couldNotReadFile')
-    return { kind: 'failed', message: messageOf(error) || message }
+    return { kind: 'failed', message: messageOf(error, message) }
   }
 }
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { messageOf, readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { Button, FormField, Icon } from '../../../ui'
 import { DesktopOfferDialog } from '../shell/DesktopOfferDialog'
@@ -37,9 +37,10 @@ function FolderChoice({ folder, disabled, onChange, onError }: ProjectLocationPr
     try {
       const picked = await host.pickCodeFolder()
       if (picked.ok) onChange(picked.path)
-      else if (!('cancelled' in picked && picked.cancelled)) onError(picked.reason || failed)
+      else if (!('cancelled' in picked && picked.cancelled))
+        onError(readable(picked.reason, failed))
     } catch (error) {
-      onError(messageOf(error) || failed)
+      onError(messageOf(error, failed))
     }
   }
   return (

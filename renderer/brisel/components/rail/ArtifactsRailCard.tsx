@@ -116,7 +116,7 @@ function artifactMenu(
   /** Says below the title what went wrong. */
   const attempt = (act: () => Promise<unknown>, failure: string) => () => {
     onMessage('')
-    act().catch((error: unknown) => onMessage(messageOf(error) || failure))
+    act().catch((error: unknown) => onMessage(messageOf(error, failure)))
   }
   const openOutside = async () => {
     const opened = await openArtifactFile(artifact)

@@ -1,3 +1,4 @@
+import { readable } from '../../../lib/message-of'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
 import { openAddress } from '../../../lib/open-address'
@@ -108,7 +109,7 @@ export function LinkedFileRow({ linked, project, onChanged, onError }: LinkedFil
         ? 'context_remove_notion_page_failed'
         : 'context_remove_drive_file_failed'
       diagnostic(CONTEXT_SCOPE, 'ERROR', event, answer.reason)
-      onError(answer.reason || t('rail.context.removeFileFailed'))
+      onError(readable(answer.reason, t('rail.context.removeFileFailed')))
     }
     await onChanged()
   }

@@ -177,7 +177,7 @@ function ProjectFileRow({ project, file, hasTwin, onChanged, onError }: ProjectF
       await deleteProjectFile(project.name ?? '', path)
     } catch (error) {
       diagnostic(CONTEXT_SCOPE, 'ERROR', 'context_delete_file_failed', error)
-      onError(messageOf(error) || t('rail.context.deleteFileFailed'))
+      onError(messageOf(error, t('rail.context.deleteFileFailed')))
     }
     await onChanged()
   }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { messageOf, readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { Icon, IconButton } from '../../../ui'
 import { refusalStatus } from '../../api/core'
@@ -51,7 +51,8 @@ export function WorkingFoldersSection({ taskId, refreshKey }: WorkingFoldersSect
       .pickCodeFolder()
       .catch((thrown: unknown) => ({ ok: false, reason: messageOf(thrown) }) as const)
     if (!picked.ok) {
-      if (!('cancelled' in picked && picked.cancelled)) setActionError(picked.reason || failed)
+      if (!('cancelled' in picked && picked.cancelled))
+        setActionError(readable(picked.reason, failed))
       return
     }
     setIsAdding(true)
@@ -73,7 +74,7 @@ export function WorkingFoldersSection({ taskId, refreshKey }: WorkingFoldersSect
     if (isSure) await attempt(() => removeConversationFolder(taskId, id), failure)
   }
 
-  const loadError = error ? messageOf(error) || t('rail.workingFolders.loadFailed') : ''
+  const loadError = error ? messageOf(error, t('rail.workingFolders.loadFailed')) : ''
   return (
     <div className="rail-list">
       <RailHeading title={t('rail.workingFolders.title')} count={folders.length}>
@@ -181,7 +182,7 @@ function WorkingFolderFiles({ taskId, folderId, refreshKey }: WorkingFolderFiles
   if (error) {
     return (
       <p className="rail-error" role="alert">
-        {messageOf(error) || t('rail.workingFolders.listFailed')}
+        {messageOf(error, t('rail.workingFolders.listFailed'))}
       </p>
     )
   }

@@ -81,7 +81,7 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
       await submit(() => bodyOnNewest([from, form], firstRun, context), { runOnce })
       end()
     } catch (failure) {
-      setError(messageOf(failure) || t('scheduleTaskModal.errorSave'))
+      setError(messageOf(failure, t('scheduleTaskModal.errorSave')))
     }
   }
 

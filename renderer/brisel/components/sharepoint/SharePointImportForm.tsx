@@ -54,7 +54,7 @@ export function SharePointImportForm(props: SharePointImportFormProps) {
       window.dispatchEvent(new CustomEvent('vekko:project-files-changed', { detail }))
       props.onImported(result)
     } catch (reason) {
-      setFailure({ of: place, reason: messageOf(reason) || t('sharepoint.import.failed') })
+      setFailure({ of: place, reason: messageOf(reason, t('sharepoint.import.failed')) })
     } finally {
       setBusy(false)
     }

@@ -62,7 +62,7 @@ export function createFolderTree({ connection, ...place }: Library) {
         return { items: [...before, ...items], cursor: page.cursor, isLoaded: true }
       },
       (error: unknown) => ({
-        error: messageOf(error) || sharedTranslator('library')('sharepoint.folderListFailed'),
+        error: messageOf(error, sharedTranslator('library')('sharepoint.folderListFailed')),
       }),
     )
     if (current.get(id) === request) change(id, { ...next, isLoading: false })

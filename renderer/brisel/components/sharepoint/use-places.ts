@@ -37,7 +37,7 @@ function useChoices({ of, load, none, failed }: Loading) {
     return onAnswer(
       load(),
       (choices) => setLoaded({ of, choices, message: choices.length === 0 ? t(none) : '' }),
-      (error) => setLoaded({ of, choices: [], message: messageOf(error) || t(failed) }),
+      (error) => setLoaded({ of, choices: [], message: messageOf(error, t(failed)) }),
     )
     // What is loaded is told by `of` alone.
     // oxlint-disable-next-line react-hooks/exhaustive-deps

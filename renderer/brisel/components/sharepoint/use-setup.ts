@@ -67,7 +67,7 @@ export function useSetup({ name, busy, setBusy, onSaved }: SetupProps) {
         setLoading(false)
       },
       (failure) => {
-        setError(messageOf(failure) || t('sharepoint.setup.loadFailed'))
+        setError(messageOf(failure, t('sharepoint.setup.loadFailed')))
         setLoading(false)
       },
     )
@@ -95,7 +95,7 @@ export function useSetup({ name, busy, setBusy, onSaved }: SetupProps) {
       connectionsChanged()
       onSaved(saved)
     } catch (failure) {
-      setError(messageOf(failure) || t('sharepoint.setup.saveFailed'))
+      setError(messageOf(failure, t('sharepoint.setup.saveFailed')))
     } finally {
       setBusy(false)
     }

@@ -65,7 +65,7 @@ function useSearch(query: string, onSearch: SearchPaletteProps['onSearch']): Fou
   const search = useEffectEvent(() =>
     onSearch(query).then(
       ({ results }) => ({ query, results, error: null }),
-      (error: unknown) => ({ query, results: [], error: messageOf(error) || t('search.failed') }),
+      (error: unknown) => ({ query, results: [], error: messageOf(error, t('search.failed')) }),
     ),
   )
   useEffect(() => {

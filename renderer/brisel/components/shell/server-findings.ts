@@ -6,6 +6,7 @@ import { currentUiLocale, useTexts } from '../../../lib/i18n'
 import { onAnswer } from '../../../lib/on-answer'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
+import { readable } from '../../../lib/message-of'
 import { redactSecrets } from '../../lib/redact-secrets'
 import { serverActivity } from '../../state/data/local-server'
 import { isServerOnline } from '../../state/store/server'
@@ -40,7 +41,7 @@ export function useServerFindings(found: ServerDiagnostics | null) {
   const log = redactSecrets(found?.recentLog).trim()
   const kind = found?.lastErrorKind ?? null
   const port = found?.port ?? null
-  const error = redactSecrets(found?.lastError)
+  const error = readable(redactSecrets(found?.lastError))
   const exitCode = exitCodeLabel(
     {
       kind,

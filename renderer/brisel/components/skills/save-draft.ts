@@ -1,5 +1,5 @@
 import { sharedTranslator } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { messageOf, wordsOf } from '../../../lib/message-of'
 import { deleteSkillDraft, type SkillRecord } from '../../api/skills'
 import { isGeneralProject } from '../../lib/projects'
 import { hasCapability } from '../../lib/shared-items'
@@ -49,7 +49,7 @@ export async function saveSkillDraft(draft: SkillStepData, saving: Saving): Prom
       done === 'added' && isForEveryone ? 'skillCard.savedShared' : 'skillCard.savedToSkills',
     )
   } catch (error) {
-    throw new Error(messageOf(error) || t('skillCard.saveFailed'), { cause: error })
+    throw new Error(messageOf(error, t('skillCard.saveFailed')), { cause: error })
   }
 }
 
@@ -70,7 +70,7 @@ async function add(draft: SkillStepData, saving: Saving): Promise<'added' | 'rep
     await saveSkillAndRefresh(body)
     return 'added'
   } catch (error) {
-    if (!/already exists/i.test(messageOf(error))) throw error
+    if (!/already exists/i.test(wordsOf(error))) throw error
   }
   // Made since the list was read, here or by somebody else.
   const { skills } = await loadSkillCatalogue({ afterCurrent: true })

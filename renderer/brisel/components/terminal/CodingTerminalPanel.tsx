@@ -1,3 +1,4 @@
+import { readable } from '../../../lib/message-of'
 import { useEffect, useRef, useState } from 'react'
 import { endAll } from '../../../lib/end-all'
 import { sharedTranslator, useTexts } from '../../../lib/i18n'
@@ -80,7 +81,7 @@ function showTool(
       const options = { projectPath, message, model }
       const outcome = await host.startCodingTerminal(taskId, options, cols, rows)
       if (!outcome.ok) {
-        if (isShown) setError(outcome.reason || t('codingTerminal.couldNotStart'))
+        if (isShown) setError(readable(outcome.reason, t('codingTerminal.couldNotStart')))
         return
       }
     }

@@ -42,7 +42,7 @@ export function ExportMenu({ projectId, documentId, formats, saved, notices }: E
       const name = await downloadDocExport(projectId, documentId, format)
       notices.show({ tone: 'info', text: t('export.exporting', { name }) })
     } catch (error) {
-      notices.warn(messageOf(error) || t('export.failed'))
+      notices.warn(messageOf(error, t('export.failed')))
     }
     setIsBusy(false)
   }
@@ -52,7 +52,7 @@ export function ExportMenu({ projectId, documentId, formats, saved, notices }: E
       await copyMarkdown(projectId, documentId)
       notices.show({ tone: 'info', text: t('export.copied') })
     } catch (error) {
-      notices.warn(messageOf(error) || t('export.copyFailed'))
+      notices.warn(messageOf(error, t('export.copyFailed')))
     }
   }
   return (

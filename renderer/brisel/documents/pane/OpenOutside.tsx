@@ -1,6 +1,6 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { messageOf, readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { IconButton } from '../../../ui'
 import { textOf } from '../../lib/records'
@@ -27,9 +27,9 @@ export function OpenOutside({ publishedUrl, card, saved, notices }: OpenOutsideP
         return
       }
       const opened = await host.openPath(page)
-      if (!opened.ok) notices.warn(opened.reason || t('notice.openPageFailed'))
+      if (!opened.ok) notices.warn(readable(opened.reason, t('notice.openPageFailed')))
     } catch (error) {
-      notices.warn(messageOf(error) || t('notice.openInBrowserFailed'))
+      notices.warn(messageOf(error, t('notice.openInBrowserFailed')))
     }
   }
   const label = t(publishedUrl ? 'pane.openSharedPage' : 'pane.openInBrowser')

@@ -71,7 +71,7 @@ export function useDocPane(projectId: string | null, documentId: string): DocPan
     try {
       return await uploadDocImage(projectId, documentId, file)
     } catch (error) {
-      notices.warn(messageOf(error) || t('notice.imageFailed'))
+      notices.warn(messageOf(error, t('notice.imageFailed')))
       return null
     }
   }

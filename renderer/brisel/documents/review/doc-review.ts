@@ -97,7 +97,7 @@ export function createDocReview(artifact: ArtifactRecord, ask: AskAgent): DocRev
         } as const
         await ask(request, await attachmentsOf(thread))
       } catch (error) {
-        comments.fail(messageOf(error) || sharedTranslator('artifacts')('viewer.sendToAgentFailed'))
+        comments.fail(messageOf(error, sharedTranslator('artifacts')('viewer.sendToAgentFailed')))
       }
       starting.set('')
     },

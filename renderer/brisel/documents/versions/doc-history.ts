@@ -147,6 +147,6 @@ export class DocHistory {
   }
 
   private fail(error: unknown, otherwise: string): void {
-    this.inputs.onError(messageOf(error) || otherwise)
+    this.inputs.onError(messageOf(error, otherwise))
   }
 }

@@ -1,5 +1,5 @@
 import type { JsonRecord } from '../../../../shared/json'
-import { recordsOf, shaped, type Shaped, textOf } from '../records'
+import { recordsOf, saidOf, shaped, type Shaped, textOf } from '../records'
 
 /**
  * A form through which a person gives access to a service. The agent writes it, the catalogue has one
@@ -11,9 +11,9 @@ export type DataVaultFormSpec = JsonRecord
 const FORM = {
   /** A new one begins the form anew. */
   form_id: 'text',
-  title: 'text',
-  subtitle: 'text',
-  label: 'text',
+  title: 'said',
+  subtitle: 'said',
+  label: 'said',
   engine: 'text',
   _connector_id: 'text',
   name: 'text',
@@ -24,11 +24,11 @@ const FORM = {
   logo_url: 'text',
   logo_color: 'text',
   selected_method: 'text',
-  how_to: 'text',
+  how_to: 'said',
   help_url: 'text',
-  form_error: 'text',
-  form_warning: 'text',
-  status_text: 'text',
+  form_error: 'said',
+  form_warning: 'said',
+  status_text: 'said',
   _modify: 'flag',
   _is_probing: 'flag',
   _is_success: 'flag',
@@ -42,23 +42,23 @@ const FORM = {
 } as const
 
 const FIELD = {
-  label: 'text',
+  label: 'said',
   secret: 'flag',
   required: 'flag',
   skipable: 'flag',
-  placeholder: 'text',
-  checkbox_label: 'text',
-  help: 'text',
-  error: 'text',
-  warning: 'text',
-  status: 'text',
+  placeholder: 'said',
+  checkbox_label: 'said',
+  help: 'said',
+  error: 'said',
+  warning: 'said',
+  status: 'said',
   _locked: 'flag',
 } as const
 
 const METHOD = {
-  label: 'text',
-  description: 'text',
-  how_to: 'text',
+  label: 'said',
+  description: 'said',
+  how_to: 'said',
   help_url: 'text',
   recommended: 'flag',
   hidden: 'flag',
@@ -121,7 +121,7 @@ const readFields = (fields: unknown): readonly DataVaultField[] =>
       type: FIELD_TYPES.find((type) => type === field['type']),
       options: recordsOf(field['options']).map((option) => ({
         value: textOf(option['value']),
-        label: textOf(option['label']) || textOf(option['value']),
+        label: saidOf(option['label']) || textOf(option['value']),
       })),
     }))
 
@@ -129,7 +129,7 @@ const readActions = (actions: unknown): readonly FormAction[] | null =>
   Array.isArray(actions)
     ? recordsOf(actions).map((action) => ({
         id: textOf(action['id']),
-        label: textOf(action['label']),
+        label: saidOf(action['label']),
         kind: textOf(action['kind']) || 'primary',
         field: textOf(action['field']),
       }))

@@ -1,5 +1,6 @@
 /** The examples that the hosted console shows: what the agent made of one message. */
 import { isRecord, isText, parseJson, type JsonRecord } from '../../../../shared/json'
+import { serverUiLocale } from '../../../lib/i18n'
 import { findSampleBySlug } from '../task-modes/samples'
 import type { TaskMode, TaskSample } from '../task-modes/task-modes'
 import { recordsOf, textOf } from '../records'
@@ -77,7 +78,11 @@ export async function fetchGalleryManifest(
   { surface }: { readonly surface: GallerySurface },
 ): Promise<GalleryAnswer> {
   const url = manifestUrl(consoleUrl)
-  const response = await fetcher(url, { credentials: 'omit', cache: 'no-cache' }).catch(() => null)
+  const response = await fetcher(url, {
+    credentials: 'omit',
+    cache: 'no-cache',
+    headers: { 'Accept-Language': serverUiLocale() },
+  }).catch(() => null)
   if (!response) return { failure: 'network' }
   if (!response.ok) return { failure: 'http' }
   const body = parseJson(await response.text().catch(() => ''))

@@ -1,6 +1,7 @@
 /** How the last test of a provider's key went, and what that means for people. */
 import { isRecord, isText, textOrNull, type JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { textOf } from '../records'
 import { HOSTED } from './provider-entries'
@@ -101,7 +102,7 @@ export function providerErrorText(detail: string, reason?: JsonRecord | null): s
   if (/^Connect(?:Error|Timeout)/.test(detail)) return t('messages.providerStatus.connectError')
   if (/^(?:ReadTimeout|TimeoutException)/.test(detail)) return t('messages.providerStatus.timeout')
   if (/^SSLError|certificate/.test(detail)) return t('messages.providerStatus.tls')
-  return detail
+  return readable(detail)
 }
 
 function httpErrorText(code: string): string {

@@ -58,7 +58,7 @@ export async function handleSsoSignIn(): Promise<void> {
   })
   if (!isLatest()) return
   if (!answer.ok) {
-    ssoError.set(readable(answer.reason) || sharedTranslator('library')('connectFailures.signIn'))
+    ssoError.set(readable(answer.reason, sharedTranslator('library')('connectFailures.signIn')))
     openSettings('account')
     return
   }

@@ -32,7 +32,7 @@ async function askAccess(artifact: ArtifactRecord): Promise<ArtifactAccess | nul
     capabilities = await fetchArtifactReview(artifact)
   } catch (error) {
     if (refusalStatus(error) === 404) return null
-    throw new Error(messageOf(error) || t('workspace.openReviewFailed'), { cause: error })
+    throw new Error(messageOf(error, t('workspace.openReviewFailed')), { cause: error })
   }
   // The owner's page has opened the comments for those who review it.
   if (capabilities?.canEdit === false) return { ...OWN, capabilities }

@@ -86,7 +86,7 @@ export const NEW_REPLY: QuickReply = {
 /** What went wrong, as people can use it. */
 export function quickEditErrorText(error: unknown): string {
   const t = sharedTranslator('artifacts')
-  if (refusalStatus(error) !== 409) return messageOf(error) || t('quickEdit.errors.failed')
+  if (refusalStatus(error) !== 409) return messageOf(error, t('quickEdit.errors.failed'))
   if (currentRevisionOf(error)) return t('quickEdit.errors.stale')
   const { reason, paths } = refusalDetail(error)
   switch (reason) {

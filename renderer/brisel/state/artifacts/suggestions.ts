@@ -129,7 +129,7 @@ export function createSuggestions(
     try {
       await act()
     } catch (error) {
-      set({ error: messageOf(error) || t(key) })
+      set({ error: messageOf(error, t(key)) })
     }
     set({ isBusy: false })
   }
@@ -164,7 +164,7 @@ export function createSuggestions(
       destructive: true,
       async act() {
         const repair = await discardAgentRepair(artifact, id).catch((error: unknown) => {
-          throw new Error(messageOf(error) || t('viewer.discardFailed'), { cause: error })
+          throw new Error(messageOf(error, t('viewer.discardFailed')), { cause: error })
         })
         const { blocker, repair: shown } = state.get()
         if (shown?.id === id) set({ repair })

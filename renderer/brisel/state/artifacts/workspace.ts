@@ -108,7 +108,7 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
   let keepTimer: ReturnType<typeof setTimeout> | undefined
   const set = changerOf(state)
   const fail = (error: unknown, fallback: PlainTextKey<'artifacts'>) =>
-    set({ status: 'ready', error: messageOf(error) || sharedTranslator('artifacts')(fallback) })
+    set({ status: 'ready', error: messageOf(error, sharedTranslator('artifacts')(fallback)) })
 
   async function contentOf(revisionId: string): Promise<string | null> {
     const { source } = state.get()

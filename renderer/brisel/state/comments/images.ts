@@ -34,7 +34,7 @@ export function createCommentPictures(
         )
         return joinCommentImages(text, images)
       } catch (error) {
-        onError(messageOf(error) || sharedTranslator('artifacts')('imageAttachments.uploadFailed'))
+        onError(messageOf(error, sharedTranslator('artifacts')('imageAttachments.uploadFailed')))
         return null
       }
     },

@@ -1,3 +1,4 @@
+import { readable } from '../../../lib/message-of'
 import { CUSTOM_MCP_ENGINE, isCustomMcpId } from '../../../../shared/custom-mcp'
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
@@ -54,7 +55,9 @@ export async function disconnectCustomConnection(
   const answer = isCustomMcpId(id) ? await host.customMcpDisconnect(id) : null
   if (answer?.ok) return
   if (answer && answer.code !== 'unavailable') {
-    throw new Error(answer.reason || sharedTranslator('library')('connectFailures.removeServer'))
+    throw new Error(
+      readable(answer.reason, sharedTranslator('library')('connectFailures.removeServer')),
+    )
   }
   await removeRecord()
 }

@@ -1,7 +1,7 @@
 /** Files and pages of connected services that people picked, each with the projects that may use it. */
 import { parseJson } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { messageOf, readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import {
   deletePickedFile,
@@ -37,7 +37,7 @@ export async function connectFileService({ engine, label }: FileService): Promis
     const answer = await host.oauthConnect({ engine, name: '' })
     if (!answer.ok && answer.reason === 'cancelled') return
     if (!answer.ok)
-      throw new Error(answer.reason || texts()('connectFailures.connect', { name: label }))
+      throw new Error(readable(answer.reason, texts()('connectFailures.connect', { name: label })))
   } else await connectInNewWindow(engine, label)
   connectionsChanged()
 }
@@ -73,6 +73,6 @@ export async function removeFromProject(
     return { ok: true }
   } catch (error) {
     const what = engine === 'notion' ? 'removePage' : 'removeFile'
-    return { ok: false, reason: messageOf(error) || texts()(`connectFailures.${what}`) }
+    return { ok: false, reason: messageOf(error, texts()(`connectFailures.${what}`)) }
   }
 }

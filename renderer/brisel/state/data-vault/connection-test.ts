@@ -48,7 +48,7 @@ export async function goOnWithTest(place: FormPlace): Promise<void> {
       setPendingConfirmation(work.id, null)
       patch(place, { form_error: t('dataVault.connectionTest.notWaiting') })
     } else {
-      changeForm(work.id, { error: messageOf(error) || t('dataVault.connectionTest.failed') })
+      changeForm(work.id, { error: messageOf(error, t('dataVault.connectionTest.failed')) })
     }
   } finally {
     setBusy(place, false)

@@ -49,7 +49,7 @@ export async function choosePostHogProject(place: FormPlace, given: FormSubmissi
     })
     setBusy(place, false)
   } catch (error) {
-    showError(place, messageOf(error) || t('dataVault.posthog.findFailed'))
+    showError(place, messageOf(error, t('dataVault.posthog.findFailed')))
   }
 }
 

@@ -1,7 +1,7 @@
 /** Forms that need consent in the person's browser. */
 import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { messageOf, readable } from '../../../lib/message-of'
 import { pause } from '../../../lib/pause'
 import { host } from '../../../platform/host'
 import { pollConnectorOAuth, saveConnector, startConnectorOAuth } from '../../api/connections/vault'
@@ -53,7 +53,7 @@ export async function signInToProvider(
       name: place.form._existing_name || textOf(values['label']),
       ...(Object.keys(extraFields).length > 0 && { extraFields }),
     })
-    if (!result.ok) throw new Error(result.reason || t('dataVault.oauth.failed'))
+    if (!result.ok) throw new Error(readable(result.reason, t('dataVault.oauth.failed')))
     if ('name' in result) signInSettled({ engine, name: result.name })
     showConnected(place, provider)
     // Who filled something in did it for a task that waits.
@@ -97,10 +97,10 @@ async function signInOnTheWeb(
       window.focus()
       showConnected(place, provider)
     } else if (result.status === 'error') {
-      endProgress(place, result.error || t('dataVault.oauth.signInFailed'))
+      endProgress(place, readable(result.error, t('dataVault.oauth.signInFailed')))
     } else endProgress(place, 'Sign-in timed out. Please try again.')
   } catch (error) {
-    endProgress(place, messageOf(error) || t('dataVault.oauth.startFailed', { provider }))
+    endProgress(place, messageOf(error, t('dataVault.oauth.startFailed', { provider })))
   }
 }
 
@@ -183,7 +183,7 @@ export async function signInWithOwnClient(
     showConnected(place, provider, 'agent')
     tellConnected(place, provider)
   } catch (error) {
-    showError(place, messageOf(error) || t('dataVault.saveFailed'))
+    showError(place, messageOf(error, t('dataVault.saveFailed')))
   }
 }
 
@@ -222,7 +222,7 @@ async function ownClientOnTheWeb(
     showConnected(place, label || connectorId, 'can')
     tellConnected(place, label || connectorId)
   } catch (error) {
-    showError(place, messageOf(error) || t('dataVault.oauth.startFlowFailed'))
+    showError(place, messageOf(error, t('dataVault.oauth.startFlowFailed')))
   } finally {
     opened?.close()
   }

@@ -33,7 +33,7 @@ export async function saveDatabase(place: FormPlace, given: FormSubmission): Pro
     const isStale = error instanceof ApiError && error.code === 'stale_version'
     showError(
       place,
-      isStale ? t('dataVault.staleVersion') : messageOf(error) || t('dataVault.submitFailed'),
+      isStale ? t('dataVault.staleVersion') : messageOf(error, t('dataVault.submitFailed')),
     )
   }
 }

@@ -37,7 +37,7 @@ export interface StatsError {
 const errorOf = (error: unknown): StatsError => ({
   status: refusalStatus(error) || null,
   code: codeOf(error),
-  message: messageOf(error) || sharedTranslator('artifacts')('stats.errors.loadFailed'),
+  message: messageOf(error, sharedTranslator('artifacts')('stats.errors.loadFailed')),
 })
 
 export interface OpenedViewer {

@@ -1,5 +1,5 @@
 /** Gives the agent work from a call, and tells what came of it. Nobody waits on the line for that. */
-import { messageOf } from '../../../lib/message-of'
+import { wordsOf } from '../../../lib/message-of'
 import { textOf } from '../../lib/records'
 import type { News } from '../../lib/voice/instructions'
 import { selectTask } from '../navigation'
@@ -103,7 +103,7 @@ const finished = ({ request, taskId }: CallWorkItem, text: string): string =>
   `${agentLabel.get()} finished "${request}"${titleOf(taskId)}: ${text.slice(0, MOST_RESULT)}`
 
 function failed({ request, taskId }: CallWorkItem, error: unknown): string {
-  const reason = messageOf(error) || 'something went wrong'
+  const reason = wordsOf(error) || 'something went wrong'
   const work = `"${request}"${titleOf(taskId)}`
   return reason === STOPPED
     ? `${agentLabel.get()}'s work on ${work} was stopped before it finished.`

@@ -2,7 +2,7 @@
 import type { Outcome } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { messageOf } from '../../../lib/message-of'
+import { messageOf, readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { canOpenDraftTab, openDraftTab } from '../../components/artifact/hosted-page-source'
@@ -40,9 +40,9 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
       failure.set('')
       act().then(
         (outcome) => {
-          if (outcome?.ok === false) failure.set(outcome.reason || fallback)
+          if (outcome?.ok === false) failure.set(readable(outcome.reason, fallback))
         },
-        (error: unknown) => failure.set(messageOf(error) || fallback),
+        (error: unknown) => failure.set(messageOf(error, fallback)),
       )
     }
   const runs = useStore(myLiveApps)

@@ -59,7 +59,7 @@ export function useBlankInput(actions: BlankActions, isOn = true): BlankInput {
       clearTimeout(timer.current)
       timer.current = setTimeout(() => end(t('browser.blank.slow')), SLOW_MS)
     } catch (failure) {
-      end(messageOf(failure) || t('browser.blank.couldNotOpen'))
+      end(messageOf(failure, t('browser.blank.couldNotOpen')))
     }
   }
   const go = (typed: string) => {

@@ -28,7 +28,7 @@ export function ComparisonDetail(props: ComparisonDetailProps) {
     () =>
       fetchComparison(id).then(
         (record) => setComparison(readComparison(record)),
-        (failure: unknown) => setError(messageOf(failure) || t('compare.loadOneFailed')),
+        (failure: unknown) => setError(messageOf(failure, t('compare.loadOneFailed'))),
       ),
     [id, t],
   )
@@ -80,7 +80,7 @@ function Actions({ id, onDeleted }: ActionsProps) {
       destructive: true,
       act: () =>
         deleteComparison(id).catch((failure: unknown) => {
-          throw new Error(messageOf(failure) || t('compare.deleteFailed'))
+          throw new Error(messageOf(failure, t('compare.deleteFailed')))
         }),
     })
     if (isDeleted) onDeleted()

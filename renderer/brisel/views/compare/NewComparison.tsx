@@ -150,7 +150,7 @@ function useStart(
       // The text stays in its field until both models have it.
       onStarted(textOf(made['id']), { text: text.trim(), files })
     } catch (failure) {
-      setError(messageOf(failure) || t('compare.startFailed'))
+      setError(messageOf(failure, t('compare.startFailed')))
       setIsBusy(false)
     }
   }

@@ -41,7 +41,7 @@ export async function loadComparisons(): Promise<void> {
         : { isOffered: false },
     )
   } catch (error) {
-    change({ error: messageOf(error) || t('compare.loadFailed') })
+    change({ error: messageOf(error, t('compare.loadFailed')) })
   }
 }
 
@@ -55,7 +55,7 @@ export async function loadOlderComparisons(): Promise<void> {
     const older = (page?.comparisons ?? []).filter(({ id }) => !known.has(id)).map(readComparison)
     change({ items: [...items, ...older], hasMore: page?.hasMore ?? false, error: '' })
   } catch (error) {
-    change({ error: messageOf(error) || t('compare.loadOlderFailed') })
+    change({ error: messageOf(error, t('compare.loadOlderFailed')) })
   }
   change({ isLoadingOlder: false })
 }

@@ -35,7 +35,7 @@ export function useSendTo(comparisonId: string, sessions: BySide<SideSession>) {
       for (const side of sides) sessions[side].send(text, ids.get(side))
       return true
     } catch (failure) {
-      setError(messageOf(failure) || t('compare.attachFailed'))
+      setError(messageOf(failure, t('compare.attachFailed')))
       return false
     }
   }

@@ -126,7 +126,7 @@ export async function keepMemory(file: MemoryFile): Promise<void> {
     await loadMemories()
     succeed(t('memory.saved', { name: memoryCategoryTitle(file.category) }))
   } catch (error) {
-    fail(messageOf(error) || t('memory.saveFailed'))
+    fail(messageOf(error, t('memory.saveFailed')))
   }
   change({ isSaving: false })
 }
@@ -148,7 +148,7 @@ export async function forgetMemory(file: MemoryFile): Promise<void> {
     await loadMemories()
     succeed(t('memory.deleted', { name }))
   } catch (error) {
-    fail(messageOf(error) || t('memory.deleteFailed'))
+    fail(messageOf(error, t('memory.deleteFailed')))
   }
 }
 
@@ -162,7 +162,7 @@ export async function forgetAll(): Promise<void> {
     destructive: true,
     act: () =>
       resetMemory().catch((error: unknown) => {
-        throw new Error(messageOf(error) || t('memory.resetFailed'), { cause: error })
+        throw new Error(messageOf(error, t('memory.resetFailed')), { cause: error })
       }),
   })
   if (!isDone) return

@@ -104,7 +104,7 @@ export async function shareArtifact(artifact: ArtifactRecord): Promise<void> {
     tell('success', url ? t('publish.sharedUrl', { url }) : t('publish.shared'))
   } catch (error) {
     logAccessChangeFailed(about, refusalReason(error))
-    tell('danger', messageOf(error) || t('publish.failed'))
+    tell('danger', messageOf(error, t('publish.failed')))
   }
   change({ busy: null })
 }

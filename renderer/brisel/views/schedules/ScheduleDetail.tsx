@@ -73,7 +73,7 @@ function SchedulePage({ schedule }: ScheduleProps) {
     try {
       await action(schedule.id)
     } catch (error) {
-      notify({ type: 'danger', title: messageOf(error) || t('scheduleDetail.actionFailed') })
+      notify({ type: 'danger', title: messageOf(error, t('scheduleDetail.actionFailed')) })
     }
     setIsBusy(false)
   }

@@ -35,7 +35,7 @@ export const ScheduleRow = memo(function ScheduleRow({ schedule }: ScheduleRowPr
     try {
       await action(schedule.id)
     } catch (error) {
-      notify({ type: 'danger', title: messageOf(error) || t('scheduledView.actionFailed') })
+      notify({ type: 'danger', title: messageOf(error, t('scheduledView.actionFailed')) })
     }
     setIsBusy(false)
   }

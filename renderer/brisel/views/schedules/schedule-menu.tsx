@@ -65,7 +65,7 @@ function askToDelete({ id, title }: ScheduleRecord): Promise<boolean> {
     destructive: true,
     act: () =>
       handleDeleteSchedule(id).catch((error: unknown) => {
-        throw new Error(messageOf(error) || t('scheduledView.deleteFailed'))
+        throw new Error(messageOf(error, t('scheduledView.deleteFailed')))
       }),
   })
 }

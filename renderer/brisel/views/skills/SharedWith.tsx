@@ -42,6 +42,6 @@ async function share({ label: name }: SkillRecord, isShared: boolean): Promise<v
     })
     notify({ type: 'success', title })
   } catch (error) {
-    notify({ type: 'danger', title: messageOf(error) || t('share.changeFailed') })
+    notify({ type: 'danger', title: messageOf(error, t('share.changeFailed')) })
   }
 }

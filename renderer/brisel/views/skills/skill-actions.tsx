@@ -57,7 +57,7 @@ async function uninstall(skill: SkillRecord): Promise<void> {
     if (openedSkill.get() === name) openedSkill.set(null)
     notify({ type: 'success', title: t('skills.toast.removed', { name }) })
   } catch (error) {
-    notify({ type: 'danger', title: messageOf(error) || t('skills.toast.removeFailed') })
+    notify({ type: 'danger', title: messageOf(error, t('skills.toast.removeFailed')) })
   }
 }
 

@@ -35,7 +35,7 @@ async function change(skill: SkillRecord, kind: Kind, value: boolean): Promise<b
     await SEND[kind](skill, value)
     return isLatest()
   } catch (error) {
-    const title = messageOf(error) || sharedTranslator('library')('skills.toast.updateFailed')
+    const title = messageOf(error, sharedTranslator('library')('skills.toast.updateFailed'))
     if (isLatest()) notify({ type: 'danger', title })
     return false
   } finally {

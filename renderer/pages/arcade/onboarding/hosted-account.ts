@@ -62,7 +62,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
       case 'cancelled':
         return fail(text('onboarding.errors.signInCancelled'))
       case 'failed':
-        return fail(readable(reason) || text('onboarding.errors.signInFailed'))
+        return fail(readable(reason, text('onboarding.errors.signInFailed')))
     }
   }
 
@@ -77,7 +77,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
       case 'cancelled':
         return change({ phase: 'choose' })
       case 'failed':
-        return fail(readable(reason) || text('onboarding.errors.signUpFailed'))
+        return fail(readable(reason, text('onboarding.errors.signUpFailed')))
     }
   }
 
@@ -110,7 +110,7 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
       } else if (answer.ok) {
         change({ workingOrg: answer.organization })
         await saveOnce(hostedLines({ url: await committedUrl() }))
-      } else fail(readable(answer.reason) || text('onboarding.errors.quorlSetupFailedRetry'))
+      } else fail(readable(answer.reason, text('onboarding.errors.quorlSetupFailedRetry')))
     } catch (error) {
       fail(text('onboarding.errors.quorlSetupFailed', { reason: failureText(error) }))
     }
@@ -122,10 +122,10 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
     change({ phase: 'validating', error: '' })
     try {
       const valid = await outside.validateProvider('quorl', key, HOSTED_API_URL)
-      if (!valid.ok) return fail(valid.error || text('onboarding.errors.invalidKey'))
+      if (!valid.ok) return fail(readable(valid.error, text('onboarding.errors.invalidKey')))
       const { ok, supported, reason } = await outside.verdileSetUserKey(key)
       if (supported && !ok)
-        return fail(readable(reason) || text('onboarding.errors.quorlKeySaveFailed'))
+        return fail(readable(reason, text('onboarding.errors.quorlKeySaveFailed')))
       await saveOnce(hostedLines(supported ? {} : { key }))
     } catch (error) {
       fail(failureText(error))

@@ -1,3 +1,4 @@
+import { readable } from '../../../lib/message-of'
 import { sharedTranslator } from '../../../lib/i18n'
 import { failureText } from '../failure-text'
 import {
@@ -40,7 +41,7 @@ export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
     const answer = await outside.validateProvider(provider, key, baseUrl, model).catch(() => null)
     if (check !== checks) return
     if (answer?.ok === false) {
-      const error = answer.error || text('onboarding.errors.validationFailed')
+      const error = readable(answer.error, text('onboarding.errors.validationFailed'))
       change({ phase: 'quorl-no-llm', error })
       return
     }

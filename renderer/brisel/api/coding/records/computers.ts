@@ -1,4 +1,4 @@
-import { flag, listOf, maybe, number, recordOf, text, texts } from './fields'
+import { flag, listOf, maybe, number, recordOf, said, text, texts } from './fields'
 
 export const readComputer = recordOf({
   id: text,
@@ -23,8 +23,8 @@ export type CodeComputer = ReturnType<typeof readComputer>
 
 const readCommand = recordOf({
   name: text,
-  label: text,
-  description: text,
+  label: said,
+  description: said,
   argument_hint: text,
   action: text,
   client_action: maybe(text),
@@ -34,10 +34,10 @@ export type AgentCommand = ReturnType<typeof readCommand>
 
 export const readEngine = recordOf({
   id: text,
-  label: text,
+  label: said,
   adapter_version: maybe(text),
   available: flag,
-  reason: maybe(text),
+  reason: maybe(said),
   supports_steering: flag,
   supports_approvals: flag,
   supports_reasoning: flag,
@@ -68,10 +68,10 @@ export const readWorkspaceModes = recordOf({
   can_initialize_git: flag,
   worktree_unavailable_code: maybe(text),
   worktree_unavailable_folder: maybe(text),
-  worktree_unavailable_reason: maybe(text),
+  worktree_unavailable_reason: maybe(said),
   in_place_unavailable_code: maybe(text),
   in_place_unavailable_folder: maybe(text),
-  in_place_unavailable_reason: maybe(text),
+  in_place_unavailable_reason: maybe(said),
 })
 /** Where a task may work, and why not elsewhere. */
 export type WorkspaceModeOptions = ReturnType<typeof readWorkspaceModes>
@@ -81,7 +81,7 @@ export const readRecoveryOption = recordOf({
   mode: text,
   preserves_workspace_changes: flag,
   recommended: flag,
-  detail: text,
+  detail: said,
 })
 export type RecoveryOption = ReturnType<typeof readRecoveryOption>
 

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../../../shared/json'
-import { recordsOf, textOf, textsOf } from '../../../lib/records'
+import { recordsOf, saidOf, textOf, textsOf } from '../../../lib/records'
 
 /** Takes a value from outside, whatever it is, and answers with the kind that the page relies on. */
 type Read<Value> = (value: unknown) => Value
@@ -13,6 +13,8 @@ export type ReadRecord<Shape extends Fields> = {
 } & { readonly [Name in MayLack<Shape>]?: ReturnType<Shape[Name]> }
 
 export const text = textOf
+/** For people, in their language where that is known. */
+export const said = saidOf
 export const texts = textsOf
 export const flag = (value: unknown): boolean => value === true
 export const number = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0)

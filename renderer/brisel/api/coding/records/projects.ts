@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../../shared/json'
 import { recordsOf } from '../../../lib/records'
-import { flag, listOf, mapOf, maybe, number, recordOf, text, texts } from './fields'
+import { flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from './fields'
 
 const readCommand = recordOf({ id: text, label: text, argv: texts, phase: text })
 /** A program with its arguments, never a line for a shell. */
@@ -60,7 +60,7 @@ export const readAvailability = recordOf({
   status: text,
   eligible_computer_ids: texts,
   required_computer_id: maybe(text),
-  detail: maybe(text),
+  detail: maybe(said),
 })
 /** Whether a task can work in a resource, and on which computers. */
 export type ResourceAvailability = ReturnType<typeof readAvailability>
@@ -73,7 +73,7 @@ export const readRepositoryStatus = recordOf({
   branches: texts,
   changes: texts,
   change_count: number,
-  detail: maybe(text),
+  detail: maybe(said),
 })
 export type RepositoryStatus = ReturnType<typeof readRepositoryStatus>
 
@@ -108,7 +108,7 @@ export const readPlaybook = recordOf({
   items: listOf(recordOf({ path: text, name: text, kind: text, enabled: flag })),
   diff: text,
   current_revision: text,
-  error: maybe(text),
+  error: maybe(said),
 })
 /** What a team has set up for a project. */
 export type PlaybookStatus = ReturnType<typeof readPlaybook>

@@ -1,4 +1,4 @@
-import { flag, listOf, maybe, number, recordOf, text } from './fields'
+import { flag, listOf, maybe, number, recordOf, said, text } from './fields'
 
 export const readDiffFile = recordOf({
   path: text,
@@ -23,14 +23,14 @@ export const readPullRequest = recordOf({
   title: text,
   url: text,
   updated_at: text,
-  detail: text,
+  detail: said,
   checks: listOf(
     recordOf({
       id: maybe(text),
       name: text,
       state: text,
       url: text,
-      detail: text,
+      detail: said,
       annotations: listOf(
         recordOf({
           path: text,

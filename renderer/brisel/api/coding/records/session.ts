@@ -1,4 +1,4 @@
-import { flag, listOf, mapOf, maybe, number, recordOf, text, texts } from './fields'
+import { flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from './fields'
 
 const readApproval = recordOf({
   id: text,
@@ -6,7 +6,7 @@ const readApproval = recordOf({
   title: text,
   detail: maybe(text),
   cwd: maybe(text),
-  risk: maybe(text),
+  risk: maybe(said),
   allow_session: flag,
 })
 /** Something that the agent may only do once the person has allowed it. */
@@ -72,7 +72,7 @@ export const readDeliveryRecord = recordOf({
   target_url: text,
   status: text,
   external_url: maybe(text),
-  detail: text,
+  detail: said,
   folder_id: maybe(text),
   folder_name: maybe(text),
   base_branch: maybe(text),
@@ -149,10 +149,10 @@ export const readSession = recordOf({
   writes_allowed: maybe(flag),
   delivery_policy: maybe(readDeliveryPolicy),
   deliveries: listOf(readDeliveryRecord),
-  last_error: maybe(text),
+  last_error: maybe(said),
   event_count: number,
   active_turn_id: maybe(text),
-  workspace_restore_error: maybe(text),
+  workspace_restore_error: maybe(said),
   workspace_released_at: maybe(text),
   workspace_kept_reason: maybe(text),
   created_at: text,

@@ -1,13 +1,13 @@
-import { flag, listOf, maybe, number, recordOf, text, texts } from './fields'
+import { flag, listOf, maybe, number, recordOf, said, text, texts } from './fields'
 
 export const readSkillItem = recordOf({
   id: text,
   kind: text,
   name: text,
-  description: text,
+  description: said,
   origin: text,
   source_id: maybe(text),
-  source_name: text,
+  source_name: said,
   path: text,
   version: maybe(text),
   enabled: flag,
@@ -27,7 +27,7 @@ export const readSkillSource = recordOf({
   item_count: number,
   enabled_project_count: number,
   diff: text,
-  error: maybe(text),
+  error: maybe(said),
 })
 /** A repository from which a team takes its skills. */
 export type SkillSource = ReturnType<typeof readSkillSource>

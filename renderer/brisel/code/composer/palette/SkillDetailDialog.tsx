@@ -164,8 +164,7 @@ function useSkillDocument(itemId: string) {
       onAnswer(
         codingApi.skillDocument(itemId, wanted.path),
         (document) => setAnswer({ to: wanted, document }),
-        (error) =>
-          setAnswer({ to: wanted, error: messageOf(error) || t('skillDetail.loadFailed') }),
+        (error) => setAnswer({ to: wanted, error: messageOf(error, t('skillDetail.loadFailed')) }),
       ),
     [itemId, wanted, t],
   )

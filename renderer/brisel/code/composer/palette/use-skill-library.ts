@@ -40,7 +40,7 @@ export function useCodeSkillLibrary(projectId: string | null, isEnabled = true):
       return onAnswer(
         loadSkillLibrary(scope, projectId, isForced),
         () => end(''),
-        (error) => end(messageOf(error) || sharedTranslator('code')('skills.errors.loadLibrary')),
+        (error) => end(messageOf(error, sharedTranslator('code')('skills.errors.loadLibrary'))),
       )
     },
     [scope, projectId, shown],

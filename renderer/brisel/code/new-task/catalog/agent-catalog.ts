@@ -42,7 +42,7 @@ async function readEngines(): Promise<void> {
     if (mine === generation) change({ engines, enginesLoading: false, error: '' })
   } catch (failure) {
     if (mine !== generation) return
-    const error = messageOf(failure) || sharedTranslator('code')('catalog.loadAgentsFailed')
+    const error = messageOf(failure, sharedTranslator('code')('catalog.loadAgentsFailed'))
     change({ enginesLoading: false, error })
   }
 }
@@ -53,7 +53,7 @@ async function readModels(engineId: string): Promise<void> {
     (ids) => ({ ids, error: '' }),
     (failure: unknown) => ({
       ids: [],
-      error: messageOf(failure) || sharedTranslator('code')('catalog.loadModelsFailed'),
+      error: messageOf(failure, sharedTranslator('code')('catalog.loadModelsFailed')),
     }),
   )
   if (mine !== generation) return

@@ -1,4 +1,5 @@
 /** Whether a task can begin, and otherwise the first thing that is missing. */
+import { readable } from '../../../../lib/message-of'
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { CodingEngine } from '../../../api/coding/records/computers'
 import type { ModelOption } from '../../../lib/models/model-options'
@@ -92,7 +93,7 @@ function agentMessageOf(facts: DraftFacts): string {
   const { engine, model, hasError, isMobileShell } = facts
   const t = sharedTranslator('code')
   if (!engine?.available) {
-    return hasError ? '' : engine?.reason || t('newTaskDraft.readiness.noAgent')
+    return hasError ? '' : readable(engine?.reason, t('newTaskDraft.readiness.noAgent'))
   }
   if (model?.restricted) return t('newTaskDraft.readiness.modelRestricted')
   if (isMobileShell && (model?.locked || model?.budgetReached)) {

@@ -208,7 +208,7 @@ function useFolderCheck(
   const problem =
     load.error === undefined
       ? (load.value ?? '')
-      : messageOf(load.error) || t('newTaskDraft.foldersCheckFailed')
+      : messageOf(load.error, t('newTaskDraft.foldersCheckFailed'))
   const lookAgain = useEffectEvent(() => {
     if (!load.isLoading && isCodeInView()) void load.refresh()
   })

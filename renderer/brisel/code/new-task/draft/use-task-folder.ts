@@ -45,7 +45,7 @@ export function useTaskFolder(onChooserError: (error: string) => void) {
           end(t('newTaskDraft.folderGone'))
         }
       },
-      (failure) => end(messageOf(failure) || t('newTaskDraft.folderAccessFailed')),
+      (failure) => end(messageOf(failure, t('newTaskDraft.folderAccessFailed'))),
     )
   }
   const inspectLast = useEffectEvent(() => {
@@ -61,7 +61,7 @@ export function useTaskFolder(onChooserError: (error: string) => void) {
     const answer = await host.pickCodeFolder()
     if (!answer.ok) {
       if ('cancelled' in answer) return false
-      onChooserError(readable(answer.reason) || t('newTaskDraft.folderChooseFailed'))
+      onChooserError(readable(answer.reason, t('newTaskDraft.folderChooseFailed')))
       return false
     }
     onChooserError('')

@@ -54,7 +54,7 @@ export function useWorkspaceMode(target: WorkTarget, projectDefault: string | un
       load.replace(await codingApi.initializeGit(folder))
       setGit(AT_REST)
     } catch (failure) {
-      const error = messageOf(failure) || t('workspaceMode.initializeFailed')
+      const error = messageOf(failure, t('workspaceMode.initializeFailed'))
       setGit({ isBusy: false, error })
     }
   }

@@ -76,7 +76,7 @@ function LocalDiff({ projectId, resourceId, onClose }: LocalDiffProps) {
           </Button>
         }
       >
-        {messageOf(error) || t('repositoryLocalChanges.loadError')}
+        {messageOf(error, t('repositoryLocalChanges.loadError'))}
       </Callout>
     )
   }

@@ -70,7 +70,7 @@ export function TaskRepositoriesLauncher(props: TaskRepositoriesLauncherProps) {
         error={
           statuses.error === undefined
             ? ''
-            : messageOf(statuses.error) || t('taskRepositories.checkFailed')
+            : messageOf(statuses.error, t('taskRepositories.checkFailed'))
         }
         onRefresh={() => {
           statuses.reload()

@@ -58,9 +58,9 @@ export function useExecutionTargets(project: CodeProject | null, engineId: strin
   useRetry(isStuck && load.error === undefined, load.refresh)
   const issue = () => {
     if (load.error !== undefined) {
-      return (
-        messageOf(load.error) ||
-        t(project ? 'executionTarget.checkFailed' : 'executionTarget.findFailed')
+      return messageOf(
+        load.error,
+        t(project ? 'executionTarget.checkFailed' : 'executionTarget.findFailed'),
       )
     }
     if (!isStuck) return ''

@@ -148,7 +148,7 @@ function useAdding(
       onChange([...sources.filter(({ url }) => url !== source.url), source])
       onEnd('')
     } catch (failure) {
-      if (isThere.current) onEnd(messageOf(failure) || t('taskSourceLinks.loadFailed'))
+      if (isThere.current) onEnd(messageOf(failure, t('taskSourceLinks.loadFailed')))
     } finally {
       if (isThere.current) {
         setIsAdding(false)

@@ -39,6 +39,6 @@ export function useWorkItems(
   return {
     items: value?.items ?? [],
     isSearching: isLoading || query !== typed.trim(),
-    error: error === undefined ? '' : messageOf(error) || t('taskSourceLinks.searchFailed'),
+    error: error === undefined ? '' : messageOf(error, t('taskSourceLinks.searchFailed')),
   }
 }

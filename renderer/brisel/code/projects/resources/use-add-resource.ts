@@ -31,7 +31,7 @@ export function useAddResource({ resources, add, onError }: Adding) {
     const answer = await host.pickCodeFolder()
     if (!answer.ok) {
       if ('cancelled' in answer) return
-      onError(readable(answer.reason) || t('projectResources.errors.chooseFolder'))
+      onError(readable(answer.reason, t('projectResources.errors.chooseFolder')))
       return
     }
     const { path } = answer
@@ -47,7 +47,7 @@ export function useAddResource({ resources, add, onError }: Adding) {
       add(await codingApi.resolveLocalResource({ ...proposed, base_branch: null, commands: [] }))
       onError('')
     } catch (failure) {
-      onError(messageOf(failure) || t('projectResources.errors.inspectFolder'))
+      onError(messageOf(failure, t('projectResources.errors.inspectFolder')))
     } finally {
       setIsAddingFolder(false)
     }

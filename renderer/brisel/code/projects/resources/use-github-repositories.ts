@@ -48,7 +48,7 @@ export function useGitHubRepositories(connectionName: string, isSearching: boole
         setPages((before) => ({
           ...before,
           loading: false,
-          error: messageOf(failure) || t('repositoryPicker.loadFailed'),
+          error: messageOf(failure, t('repositoryPicker.loadFailed')),
         })),
     )
   }, [connectionName, page, loading, t])

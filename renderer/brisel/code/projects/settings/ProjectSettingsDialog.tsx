@@ -180,7 +180,7 @@ function useProjectFacts(project: CodeProject | null, isOn: boolean) {
     codingApi.playbook(id ?? ''),
   )
   const errorOf = (failure: unknown, fallback: string) =>
-    failure === undefined ? '' : messageOf(failure) || fallback
+    failure === undefined ? '' : messageOf(failure, fallback)
   return {
     computers: places.value?.computers ?? [],
     availability: places.value?.availability ?? [],

@@ -62,7 +62,7 @@ export function PullRequestSection({ session }: PullRequestSectionProps) {
         />
       </div>
       {error !== undefined && (
-        <Callout variant="danger">{messageOf(error) || t('draftPullRequest.loadError')}</Callout>
+        <Callout variant="danger">{messageOf(error, t('draftPullRequest.loadError'))}</Callout>
       )}
       <Attempts attempts={attempts} />
       {published.map((item) => (

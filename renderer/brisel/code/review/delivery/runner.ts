@@ -78,7 +78,7 @@ export class DeliveryRunner {
       // The next pass may try it again.
       if (key !== undefined) done.delete(key)
       const words = sharedTranslator('code')('deliveryAutomation.error')
-      this.#tasks.tell(id, messageOf(failure) || words)
+      this.#tasks.tell(id, messageOf(failure, words))
       return false
     } finally {
       this.#atWork.delete(id)

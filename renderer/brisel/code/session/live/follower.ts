@@ -180,7 +180,7 @@ export class SessionFollower {
 
   #fail(failure: unknown, otherwise: 'loadFailed' | 'refreshFailed'): void {
     const words = sharedTranslator('code')(`session.${otherwise}`)
-    this.#change({ error: messageOf(failure) || words })
+    this.#change({ error: messageOf(failure, words) })
   }
 
   async #readEvents(): Promise<readonly CodingEvent[]> {

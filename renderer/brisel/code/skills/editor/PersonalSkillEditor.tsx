@@ -159,7 +159,7 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
                 </Button>
               }
             >
-              {messageOf(load.error) || t('skillDetail.loadFailed')}
+              {messageOf(load.error, t('skillDetail.loadFailed'))}
             </Callout>
           )}
           {error && <Callout variant="danger">{error}</Callout>}

@@ -35,7 +35,7 @@ export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
       setRepository(answer.path)
       setError('')
     } else if (!('cancelled' in answer)) {
-      setError(readable(answer.reason) || t('skills.addSource.folderFailed'))
+      setError(readable(answer.reason, t('skills.addSource.folderFailed')))
     }
   }
   const add = async () => {

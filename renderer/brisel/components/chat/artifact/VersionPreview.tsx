@@ -41,7 +41,7 @@ function OldVersion({ artifact, revisionId, title }: VersionPreviewProps) {
   const [page, setPage] = useState<string | null>(null)
   const [failure, setFailure] = useState('')
   useEffect(() => {
-    const fail = (error?: unknown) => setFailure(messageOf(error) || t('viewer.loadFailed'))
+    const fail = (error?: unknown) => setFailure(messageOf(error, t('viewer.loadFailed')))
     const show = (html: string | null) => (html ? setPage(html) : fail())
     return onAnswer(readVersion(artifact, revisionId), show, fail)
   }, [artifact, revisionId, t])

@@ -32,7 +32,7 @@ export function ConnectorDraftCard({ connector }: ConnectorDraftCardProps) {
       await saveConnectorDraft(connector)
       setSaving({ kind: 'saved' })
     } catch (error) {
-      const reason = messageOf(error) || t('connectorDraft.saveFailed')
+      const reason = messageOf(error, t('connectorDraft.saveFailed'))
       setSaving({ kind: 'failed', reason })
     }
   }

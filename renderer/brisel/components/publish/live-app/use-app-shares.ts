@@ -50,7 +50,7 @@ export function useAppShares({ projectId, slug }: SharedAppRef) {
       const named = isRecord(answer) ? textOf(answer['email']) : ''
       setAllowed(everyone ? p('messages.liveAppSharing.everyoneLabel') : named || recipient)
     } catch (failure) {
-      setError(messageOf(failure) || t('liveAppShare.shareFailed'))
+      setError(messageOf(failure, t('liveAppShare.shareFailed')))
     } finally {
       setIsAllowing(false)
     }
@@ -67,7 +67,7 @@ export function useAppShares({ projectId, slug }: SharedAppRef) {
       setShares((all) => all.filter(({ shareId }) => shareId !== share.shareId))
       setSaid(t('liveAppShare.stopped', { who: liveAppShareWho(share) }))
     } catch (failure) {
-      setError(messageOf(failure) || t('liveAppShare.stopFailed'))
+      setError(messageOf(failure, t('liveAppShare.stopFailed')))
     } finally {
       setStopping('')
     }

@@ -1,4 +1,5 @@
 import { useTexts } from '../../../../lib/i18n'
+import { readable } from '../../../../lib/message-of'
 import { useStore } from '../../../../lib/store'
 import type { CardButton } from '../../chat/card-actions'
 import { CopyDiagnosticsButton } from '../../chat/CopyDiagnosticsButton'
@@ -38,8 +39,10 @@ export function FailureTurn({ row }: { readonly row: FailureRow }) {
 
 const WAITING: ReadonlySet<string> = new Set(['rate_limited', 'server_busy', 'brisel_unavailable'])
 
-function FailureCard({ row }: { readonly row: FailureRow }) {
-  const { message, isLast } = row
+function FailureCard({ row: told }: { readonly row: FailureRow }) {
+  const { isLast } = told
+  const message = { ...told.message, content: readable(told.message.content) }
+  const row = { ...told, message }
   const { facts, toButton } = useNoticeActions(row)
   const code = message.code ?? ''
   if (WAITING.has(code)) {

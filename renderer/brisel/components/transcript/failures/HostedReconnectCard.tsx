@@ -50,7 +50,7 @@ function useReconnect() {
     setState('signing-in')
     const signedIn = await host.verdileLogin()
     if (!signedIn.ok) {
-      return { failure: readable(signedIn.reason) || t('chatView.reconnect.couldNotReconnect') }
+      return { failure: readable(signedIn.reason, t('chatView.reconnect.couldNotReconnect')) }
     }
     setState('busy')
     // Only this gives the new session to the local server.
@@ -63,7 +63,7 @@ function useReconnect() {
     const isLatest = begin()
     setState('busy')
     const next = await run().catch((error: unknown) => ({
-      failure: messageOf(error) || t('chatView.reconnect.failed'),
+      failure: messageOf(error, t('chatView.reconnect.failed')),
     }))
     if (isLatest()) setState(next)
   }

@@ -147,7 +147,7 @@ export function createReview(reviewed: Reviewed): Review {
       if (repairId) {
         const blocker = { repairId: textOf(repairId), threadId: textOf(commentThreadId) }
         suggestions.noteBlocker(blocker)
-      } else comments.fail(messageOf(error) || t('viewer.sendToAgentFailed'))
+      } else comments.fail(messageOf(error, t('viewer.sendToAgentFailed')))
     }
     starting.set('')
   }

@@ -51,7 +51,7 @@ export function LiveApp({ artifact }: { readonly artifact: ArtifactRecord }) {
           variant="primary"
           onClick={() =>
             void launch().catch((error: unknown) =>
-              failure.set(messageOf(error) || t('viewer.askLaunchFailed')),
+              failure.set(messageOf(error, t('viewer.askLaunchFailed'))),
             )
           }
         >

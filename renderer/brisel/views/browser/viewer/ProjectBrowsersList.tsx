@@ -58,7 +58,7 @@ export function ProjectBrowsersList({ taskId, onChanged }: ProjectBrowsersListPr
       onChanged()
       setIsOpen(false)
     } catch (failure) {
-      const reason = messageOf(failure) || t('browser.projectBrowsers.failed')
+      const reason = messageOf(failure, t('browser.projectBrowsers.failed'))
       setLoaded((before) => ({ ...before, error: reason }))
     }
   }

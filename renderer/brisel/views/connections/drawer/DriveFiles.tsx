@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { normalizeExternalBrowserUrl } from '../../../../../shared/external-url'
 import { parseJson } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
-import { messageOf } from '../../../../lib/message-of'
+import { messageOf, readable } from '../../../../lib/message-of'
 import { openAddress } from '../../../../lib/open-address'
 import { host } from '../../../../platform/host'
 import { Button, Callout, Icon, type IconName, Spinner } from '../../../../ui'
@@ -73,7 +73,7 @@ function usePicking(connection: SavedConnection) {
       (answer): Partial<Picking> =>
         answer.ok
           ? { files: grantedFiles(answer.files), failed: answer.failed ?? [] }
-          : { error: answer.reason || t('connections.drive.pickerFailed') },
+          : { error: readable(answer.reason, t('connections.drive.pickerFailed')) },
       (error: unknown) => ({ error: messageOf(error) }),
     )
     if (mine === latest.current) change({ isWaiting: false, ...outcome })

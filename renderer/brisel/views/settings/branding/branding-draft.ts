@@ -69,9 +69,8 @@ function withoutSent(sent: Edits): Edits {
 function brandingSaveErrorText(error: unknown): string {
   const t = sharedTranslator('settings')
   const status = error instanceof ApiError ? error.status : 0
-  const words = messageOf(error)
-  const isTold = (status === 403 || status === 422) && words !== '' && !words.startsWith('API /')
-  if (isTold) return words
+  const isTold = error instanceof ApiError && error.isQuoted
+  if (isTold && (status === 403 || status === 422)) return messageOf(error)
   return t(status === 403 ? 'branding.saveError.forbidden' : 'branding.saveError.generic')
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { messageOf } from '../../../../lib/message-of'
+import { messageOf, readable } from '../../../../lib/message-of'
 import { testDecisionModel } from '../../../api/settings'
 import { textOf } from '../../../lib/records'
 import { setSetting, useDrafted } from '../draft/settings-draft'
@@ -37,9 +37,9 @@ export function useDecisionTest(texts: DecisionTexts) {
       const answer = await testDecisionModel(url.trim(), key, model.trim())
       return answer.ok === true
         ? { isPassed: true, note: texts.passed(answer.ms ?? 0) }
-        : { isPassed: false, note: texts.failed(answer.error || '?') }
+        : { isPassed: false, note: texts.failed(readable(answer.error) || '?') }
     } catch (error) {
-      return { isPassed: false, note: messageOf(error) || texts.untested }
+      return { isPassed: false, note: messageOf(error, texts.untested) }
     }
   }
   const test = async (): Promise<boolean> => {

@@ -39,7 +39,7 @@ export function ChannelAgentPicker() {
           : t('channels.agent.saved', { agent: name }),
       )
     } catch (error) {
-      setNotice(messageOf(error) || t('channels.agent.changeFailed'))
+      setNotice(messageOf(error, t('channels.agent.changeFailed')))
     }
     setIsSaving(false)
   }

@@ -1,6 +1,6 @@
 /** The messaging services that the agent can answer in, as the server tells of them. */
 import { isRecord, type JsonRecord } from '../../../../../shared/json'
-import { recordsOf, shaped, textOf } from '../../../lib/records'
+import { recordsOf, saidOf, shaped, textOf } from '../../../lib/records'
 
 export interface Credential {
   readonly name: string
@@ -36,10 +36,10 @@ export function readPlugin(plugin: JsonRecord): ChannelPlugin {
     supportsOAuth: can['supports_oauth'] === true,
     credentials: recordsOf(plugin['credentials']).map((credential) => ({
       name: textOf(credential['name']),
-      label: textOf(credential['label']),
+      label: saidOf(credential['label']),
       required: credential['required'] === true,
       secret: credential['secret'] === true,
-      description: textOf(credential['description']),
+      description: saidOf(credential['description']),
     })),
     webhookPath: Array.isArray(paths) ? textOf(paths[0]) || null : null,
     isOffered: plugin['org_ready'] !== false,

@@ -97,7 +97,7 @@ function AgentCard() {
       {error !== null && (
         <SettingsRow title={t('codingAgent.connectionStatus')}>
           <p className="setting-note" data-tone="danger">
-            {messageOf(error) || t('codingAgent.loadFailed')}
+            {messageOf(error, t('codingAgent.loadFailed'))}
           </p>
         </SettingsRow>
       )}

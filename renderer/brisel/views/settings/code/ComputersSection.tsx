@@ -31,7 +31,7 @@ function useComputers() {
       } catch (failure) {
         if (isShown) {
           setComputers((before) => before ?? [])
-          setError(messageOf(failure) || loadFailed)
+          setError(messageOf(failure, loadFailed))
         }
         return false
       }
@@ -48,7 +48,7 @@ function useComputers() {
       setError('')
       return true
     } catch (failure) {
-      setError(messageOf(failure) || fallback)
+      setError(messageOf(failure, fallback))
       return false
     }
   }

@@ -77,7 +77,7 @@ function useCode(isLocal: boolean) {
           setIsCreating(false)
         },
         (failure: unknown) => {
-          setError(messageOf(failure) || createFailed)
+          setError(messageOf(failure, createFailed))
           setIsCreating(false)
         },
       ),

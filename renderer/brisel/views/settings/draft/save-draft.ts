@@ -46,7 +46,7 @@ export async function saveDraftSettings(): Promise<void> {
     await saveSettings(patchToSave(patch))
   } catch (error) {
     const t = sharedTranslator('settings')
-    const words = messageOf(error) || t('footer.errors.saveFailed')
+    const words = messageOf(error, t('footer.errors.saveFailed'))
     if (!isOver()) changeScreen({ error: words, isSaved: false, isSaving: false })
     return
   }

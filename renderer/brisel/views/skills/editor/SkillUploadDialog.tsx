@@ -44,7 +44,7 @@ export function SkillUploadDialog({ open, onClose }: DialogProps) {
       notify({ type: 'success', title: t(told, { name }) })
       onClose()
     } catch (error) {
-      notify({ type: 'danger', title: messageOf(error) || t('skills.upload.failed') })
+      notify({ type: 'danger', title: messageOf(error, t('skills.upload.failed')) })
     }
     setIsBusy(false)
   }

@@ -87,7 +87,7 @@ function ShareForm({ skill, isBusy, setIsBusy, onClose }: ShareFormProps) {
       )
       onClose()
     } catch (failure) {
-      setError(messageOf(failure) || t('share.changeFailed'))
+      setError(messageOf(failure, t('share.changeFailed')))
     }
     setIsBusy(false)
   }

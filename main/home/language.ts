@@ -27,7 +27,9 @@ function rememberedLanguage(): SupportedLocale {
 }
 
 /** The texts that this process shows by itself, in the language of the moment. */
-export const texts = (): Translate<'desktop'> => desktopTexts((language ??= rememberedLanguage()))
+export const texts = (): Translate<'desktop'> => desktopTexts(currentLanguage())
+
+export const currentLanguage = (): SupportedLocale => (language ??= rememberedLanguage())
 
 export function followLanguage(tag: string): void {
   const next = serverLocale(resolveLocale(tag))
