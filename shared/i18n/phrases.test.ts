@@ -25,21 +25,26 @@ test.each([
 
 const placesIn = (text: string) => (text.match(/{\w+}/g) ?? []).toSorted().join()
 
-test.each(['shared/i18n/phrases', 'stand-ins/phrases'])('%s says the same in all languages', (path) => {
-  const folder = join(import.meta.dirname, '../..', path)
-  const books = readdirSync(folder).map((file) => {
-    const phrases: Phrases = JSON.parse(readFileSync(join(folder, file), 'utf8'))
-    return { language: file.replace('.json', ''), phrases }
-  })
-  expect(books.map(({ language }) => language).toSorted()).toEqual(
-    SUPPORTED_LOCALES.filter((locale) => locale !== 'en').toSorted(),
-  )
-  for (const { phrases } of books) {
-    expect(Object.keys(phrases)).toEqual(Object.keys(books[0]?.phrases ?? {}))
-    // A translation may leave out what only repeats the English words.
-    const added = Object.entries(phrases).filter(([english, said]) =>
-      placesIn(said).split(',').some((place) => !placesIn(english).includes(place)),
+test.each(['shared/i18n/phrases', 'stand-ins/phrases'])(
+  '%s says the same in all languages',
+  (path) => {
+    const folder = join(import.meta.dirname, '../..', path)
+    const books = readdirSync(folder).map((file) => {
+      const phrases: Phrases = JSON.parse(readFileSync(join(folder, file), 'utf8'))
+      return { language: file.replace('.json', ''), phrases }
+    })
+    expect(books.map(({ language }) => language).toSorted()).toEqual(
+      SUPPORTED_LOCALES.filter((locale) => locale !== 'en').toSorted(),
     )
-    expect(added).toEqual([])
-  }
-})
+    for (const { phrases } of books) {
+      expect(Object.keys(phrases)).toEqual(Object.keys(books[0]?.phrases ?? {}))
+      // A translation may leave out what only repeats the English words.
+      const added = Object.entries(phrases).filter(([english, said]) =>
+        placesIn(said)
+          .split(',')
+          .some((place) => !placesIn(english).includes(place)),
+      )
+      expect(added).toEqual([])
+    }
+  },
+)

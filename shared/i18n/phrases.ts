@@ -29,7 +29,9 @@ const patternsOf = (phrases: Phrases): readonly Pattern[] =>
     .map(([english, said]) => {
       const source = english
         .split(PLACE)
-        .map((part, at) => (at % 2 === 1 ? placeOf(part) : part.replaceAll(/[$()*+.?[\\\]^{|}]/g, '\\$&')))
+        .map((part, at) =>
+          at % 2 === 1 ? placeOf(part) : part.replaceAll(/[$()*+.?[\\\]^{|}]/g, '\\$&'),
+        )
       return { match: new RegExp(`^${source.join('')}$`, 'u'), said }
     })
 
