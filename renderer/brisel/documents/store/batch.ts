@@ -50,10 +50,11 @@ export function stepsOf(
   tab: string | null,
 ): readonly Step[] {
   let current = document
-  return ops.map((op) => {
-    const step = { op, seen: textsSeenBy(op, current, tab) }
-    current = applyDocOps(current, [op], tab) ?? current
-    return step
+  return ops.map((op, at) => {
+    // The last one is followed by nothing that has to know what it made. With each key that is the only one.
+    const former = at > 0 ? ops[at - 1] : undefined
+    if (former) current = applyDocOps(current, [former], tab) ?? current
+    return { op, seen: textsSeenBy(op, current, tab) }
   })
 }
 
