@@ -166,9 +166,14 @@ for (const path of pageFiles) {
 }
 
 /** With one such rule, each key and each new element has the browser style much of the page anew. */
-const COSTLY = /:has\((?:[^()]|\([^()]*\))*(?::not\(|:empty|\)\s*[ >+~]\s*(?::not\(|\*))[^{;]*/g
+const COSTLY = [
+  /:has\((?:[^()]|\([^()]*\))*(?::not\(|:empty|\)\s*[ >+~]\s*(?::not\(|\*))[^{;]*/g,
+  /:has\((?:[^()]|\([^()]*\))*\)[^{;,]*[ >+~]\.(?:i|btn)(?![\w-])/g,
+  /(?<![\w.#[-])(?:\*|[a-z]+\d?|:is\([^().#[]*\))\s*[+~]\s*\*/g,
+]
 for (const path of sheets.keys()) {
-  for (const [selector] of read(path).matchAll(COSTLY)) {
+  const css = read(path).replace(/\/\*[^]*?\*\//g, '')
+  for (const [selector] of COSTLY.flatMap((costly) => [...css.matchAll(costly)])) {
     broken += 1
     console.error(`${path}: name a class instead in ${selector.trim()} (docs/speed.md)`)
   }

@@ -1,5 +1,5 @@
 import { useTexts } from '../../../lib/i18n'
-import { Icon } from '../../../ui'
+import { cx, Icon } from '../../../ui'
 import './body.css'
 
 /** The handles of a thousand blocks are no way to the next text: Tab finds those of the block that has the focus. */
@@ -16,17 +16,18 @@ interface BlockGutterProps {
   readonly onOpen: () => void
   /** There is nothing else in the block that Tab could find. */
   readonly isAlone: boolean
+  readonly className?: string
 }
 
 /**
  * The handles beside a block. They are plain buttons, since a long document has thousands; the menu
  * itself is drawn once, for the block where it is open.
  */
-export function BlockGutter({ label, onAdd, onOpen, isAlone }: BlockGutterProps) {
+export function BlockGutter({ label, onAdd, onOpen, isAlone, className }: BlockGutterProps) {
   const t = useTexts('docs')
   const tabIndex = isAlone ? undefined : -1
   return (
-    <div className="doc-gutter" contentEditable={false}>
+    <div className={cx('doc-gutter', className)} contentEditable={false}>
       <button
         type="button"
         tabIndex={tabIndex}

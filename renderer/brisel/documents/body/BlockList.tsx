@@ -123,6 +123,7 @@ function BlockRow(props: BlockRowProps) {
         <BlockGutter
           label={blockLabel(block)}
           isAlone={isAlone}
+          className={type === 'table' ? 'doc-table-gutter' : undefined}
           onAdd={() => handlers.addBelow(id)}
           onOpen={() => editor.menuOf.set(id)}
         />

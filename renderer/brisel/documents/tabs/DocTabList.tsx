@@ -124,6 +124,7 @@ export function DocTabList(props: DocTabListProps) {
                 items={tabMenu(props, tab, () => setRenaming(tab.id), t)}
                 trigger={
                   <Button
+                    className="doc-tab-menu"
                     variant="subtle"
                     size="xs"
                     icon
