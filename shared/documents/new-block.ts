@@ -3,11 +3,22 @@ import type { BlockType, DocBlock, DocTable, DocText, TextType } from './documen
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz0123456789'
 const ID_LENGTH = 8
 
-/** `b_` begins the id of a block, `c_` of a column, `r_` of a row, `client_` of an open document. */
-export function newDocId(prefix = 'b_'): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(ID_LENGTH))
-  return prefix + Array.from(bytes, (byte) => ALPHABET[byte % ALPHABET.length]).join('')
+/** Each request for random bytes takes a while, and a paste needs thousands. */
+const random = new Uint8Array(ID_LENGTH * 512)
+let taken = random.length
+
+function randomBytes(): Uint8Array {
+  if (taken === random.length) {
+    crypto.getRandomValues(random)
+    taken = 0
+  }
+  taken += ID_LENGTH
+  return random.subarray(taken - ID_LENGTH, taken)
 }
+
+/** `b_` begins the id of a block, `c_` of a column, `r_` of a row, `client_` of an open document. */
+export const newDocId = (prefix = 'b_'): string =>
+  randomBytes().reduce((id, byte) => id + ALPHABET.charAt(byte % ALPHABET.length), prefix)
 
 function newTable(): Pick<DocTable, 'columns' | 'rows'> {
   const columns = [

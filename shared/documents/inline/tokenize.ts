@@ -132,11 +132,12 @@ class Tokenizer {
   }
 }
 
-const ANY_TOKEN = /[\\`[\]{*_~]/
+/** Whether a text may hold any. Most don't, and are as they are written. */
+export const hasInlineMarkup = (source: string): boolean => /[\\`[\]{*_~\0]/.test(source)
 
 /** Reads the markup of a text: emphasis, code, links and chips. All else is text. */
 export function tokenizeInline(source: string): readonly InlinePiece[] {
   const text = source.replaceAll('\0', '')
   if (text === '') return []
-  return ANY_TOKEN.test(text) ? new Tokenizer(text).read() : textPiece(text)
+  return hasInlineMarkup(text) ? new Tokenizer(text).read() : textPiece(text)
 }

@@ -1,5 +1,6 @@
 import { escapeBesideMarks, escapeInlineText, escapeLinkTarget } from './escape'
 import { readRuns, sameMark, type InlineRun, type Mark } from './runs'
+import { hasInlineMarkup } from './tokenize'
 
 type Tag = Exclude<Mark, object>
 /** How a mark is written that is the nth of its text. */
@@ -14,7 +15,7 @@ const written =
  * Where emphasis of two kinds meets, the asterisks of both run together and can pair otherwise than
  * meant. Then some of it is written with underscores.
  */
-const WAYS: readonly Way[] = [
+const WAYS: readonly [Way, ...Way[]] = [
   written('**', '*'),
   written('**', '_'),
   written('__', '*'),
@@ -25,11 +26,14 @@ const WAYS: readonly Way[] = [
 /** Writes runs as the source that reads as them again. */
 export function writeInline(given: readonly InlineRun[]): string {
   const runs = mergeRuns(withSpaceOutside(mergeRuns(given)))
-  const [usual = ''] = WAYS.map((way) => writeRuns(runs, way))
-  if (runs.every(({ marks }) => marks.length === 0)) return usual
+  const [usual, ...others] = WAYS
+  const source = writeRuns(runs, usual)
+  if (runs.every(({ marks }) => marks.length === 0)) return source
   const wanted = textWithMarks(runs)
-  const isRight = (source: string) => textWithMarks(readRuns(source)) === wanted
-  const right = WAYS.map((way) => writeRuns(runs, way)).find(isRight)
+  const isRight = (one: string) => textWithMarks(readRuns(one)) === wanted
+  // The usual way is the right one nearly always: a long text is written with each key.
+  if (isRight(source)) return source
+  const right = others.map((way) => writeRuns(runs, way)).find(isRight)
   if (right !== undefined) return right
   // Nothing of the text may turn into marks or the other way round: rather some italics are lost.
   const upright = runs.map((run) => ({ ...run, marks: run.marks.filter((mark) => mark !== 'em') }))
@@ -41,7 +45,8 @@ export const joinInline = (first: string, second: string): string =>
   writeInline([...readRuns(first), ...readRuns(second)])
 
 /** A source as it is written here: the same marks can be written in many ways. */
-export const rewriteInline = (source: string): string => writeInline(readRuns(source))
+export const rewriteInline = (source: string): string =>
+  hasInlineMarkup(source) ? writeInline(readRuns(source)) : source
 
 const sharedMarks = (a: readonly Mark[], b: readonly Mark[]): readonly Mark[] => {
   const differs = a.findIndex((mark, at) => !sameMark(mark, b[at]))

@@ -12,6 +12,7 @@ import type { ToolbarState } from '../floating/selection'
 import type { SlashState } from '../insert/slash'
 import { drawnBlock } from '../near/show-block'
 import type { DocEditableHandle } from '../text/DocEditable'
+import { pasteLong } from '../paste/long-paste'
 import type { RowStore } from './rows'
 import { IMAGE_TYPES, insertDocImages, type ImagePlace } from './insert-images'
 
@@ -204,7 +205,13 @@ export class DocEditor {
   pasteBlocks(id: string, markdown: string): boolean {
     const block = this.textBlockOf(id)
     const text = this.textIn(id)
-    const ops = block && pasteAsBlocks(block, markdown, text.trim() === '')
+    const isEmpty = text.trim() === ''
+    const long = block && pasteLong(block, markdown, isEmpty)
+    if (long) {
+      this.edit(long)
+      return true
+    }
+    const ops = block && pasteAsBlocks(block, markdown, isEmpty)
     if (!ops) return false
     const former = this.blocks
     void this.post(ops).then((saved) => {
