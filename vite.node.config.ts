@@ -3,8 +3,20 @@ import { defineConfig } from 'vite'
 /** The programs that Node runs: the app's main process and the stand-ins it talks to. */
 export default defineConfig({
   publicDir: false,
-  // Needed by no part of the app itself: it comes along in the program that uses it.
-  ssr: { noExternal: ['werift'] },
+  // Packages come along in the programs that use them: the server would read a hundred small files at each
+  // start. Those made for one system stay where they are, and so do those that are seldom needed.
+  ssr: {
+    noExternal: true,
+    external: [
+      '@lydell/node-pty',
+      '@napi-rs/keyring',
+      'https-proxy-agent',
+      'pdfjs-dist',
+      'sharp',
+      'undici',
+      'yaml',
+    ],
+  },
   build: {
     ssr: true,
     outDir: 'dist/node',
