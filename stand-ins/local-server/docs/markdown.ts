@@ -2,6 +2,7 @@ import type { List, ListItem, PhrasingContent, Root, RootContent, Table } from '
 import remarkGfm from 'remark-gfm'
 import remarkParse from 'remark-parse'
 import { unified } from 'unified'
+import { flattenDeepNesting } from '../../../shared/deep-nesting'
 import { normalizeDocDate } from '../../../shared/documents/cells'
 import type { DocBlock, DocTable } from '../../../shared/documents/document'
 import { columnNumbers } from '../../../shared/documents/figures'
@@ -18,7 +19,7 @@ const LEAST_HEADING = 3
 /** Turns markdown, from an agent or the clipboard, into the blocks of a document. */
 export function blocksOf(markdown: string): readonly DocBlock[] {
   // The parser answers with the root of a tree.
-  const root = parser.parse(markdown) as Root
+  const root = parser.parse(flattenDeepNesting(markdown)) as Root
   return root.children.flatMap(blockOf)
 }
 
@@ -108,7 +109,7 @@ const plain = (text: string, marks: readonly Mark[] = []): InlineRun => ({
 const inlineOf = (nodes: readonly PhrasingContent[]): string =>
   writeInline(nodes.flatMap((node) => runsOf(node, []))).trim()
 
-const CHIP = /(\{\{(?:date|status|user):[^}]+\}\})/
+const CHIP = /(\{\{(?:date|status|user):[^{}]+\}\})/
 const LINK = /^(https?:\/\/|mailto:)/i
 
 function runsOf(node: PhrasingContent, marks: readonly Mark[]): readonly InlineRun[] {

@@ -86,11 +86,13 @@ function blocksIn(node: Node, depth: number): readonly Found[] {
   if (tagName === 'pre') return codeBlock(node)
   if (tagName === 'ul' || tagName === 'ol') return listBlocks(node, depth)
   const level = /^h([2-6])$/.exec(tagName)?.[1]
-  const pictures = elementsOf(node).filter((one) => one.tagName === 'img')
   const hasWords = childNodes.some((child) => tree.isTextNode(child) && child.value.trim())
   const kind = TEXTS[tagName] ?? (hasWords ? 'text' : null)
   if (level) return [{ kind: 'heading', level: Number(level) - 1, text: wordsOf(childNodes) }]
-  if (kind) return [...textBlock(kind, childNodes), ...pictures.map(pictureIn)]
+  if (kind) {
+    const pictures = elementsOf(node).filter((one) => one.tagName === 'img')
+    return [...textBlock(kind, childNodes), ...pictures.map(pictureIn)]
+  }
   return childNodes.flatMap((child) => blocksIn(child, depth))
 }
 
@@ -125,7 +127,7 @@ function listBlocks(list: Element, level: number): readonly Found[] {
     if (isList(item)) return listBlocks(item, level + 1)
     const own = item.childNodes.filter((child) => !isList(child))
     const nested = item.childNodes.filter(isList).flatMap((child) => blocksIn(child, level + 1))
-    const box = elementsOf(item).find((one) => attribute(one, 'type')?.value === 'checkbox')
+    const box = own.flatMap(elementsOf).find((one) => attribute(one, 'type')?.value === 'checkbox')
     const text = wordsOf(own)
     const kind = list.tagName === 'ol' ? 'step' : 'point'
     const block: Block = box

@@ -9,10 +9,16 @@ import { typeOfFile } from '../../http/send-file'
 type Node = DefaultTreeAdapterMap['node']
 type Element = DefaultTreeAdapterMap['element']
 
-export const elementsOf = (node: Node): readonly Element[] => [
-  ...(tree.isElementNode(node) ? [node] : []),
-  ...('childNodes' in node ? node.childNodes.flatMap(elementsOf) : []),
-]
+/** A page may be thousands of elements deep. */
+export function elementsOf(node: Node): readonly Element[] {
+  const found: Element[] = []
+  const waiting = [node]
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    if (tree.isElementNode(next)) found.push(next)
+    if ('childNodes' in next) for (const child of next.childNodes.toReversed()) waiting.push(child)
+  }
+  return found
+}
 
 export const attribute = (element: Element, name: string) =>
   element.attrs.find((one) => one.name === name)

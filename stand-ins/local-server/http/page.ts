@@ -18,7 +18,7 @@ export const serveFile = (path: string, name = basename(path), headers = {}): Re
 
 /** A page with a script ahead of its own. */
 export function withScript(html: string, script: string, headers = {}): Reply {
-  const head = /<head[^>]*>/i.exec(html) ?? /<html[^>]*>|<!doctype[^>]*>/i.exec(html)
+  const head = /<head(?:\s[^<>]*)?>/i.exec(html) ?? /<(?:html|!doctype)[^<>]*>/i.exec(html)
   const cut = head ? head.index + head[0].length : 0
   return {
     kind: 'bytes',

@@ -2,9 +2,12 @@ import { expect, test } from 'vitest'
 import { repairLenientJson } from '../../lib/data-vault/parse-form'
 import { redactSecrets } from '../../lib/redact-secrets'
 import { stripContextMarker } from '../../lib/turn/history'
+import { looksLikeAnswer } from '../../lib/turn/reducer/body'
 import { createBlockReader } from './answer-blocks'
+import { countDiagramNodes, DIAGRAM_LIMITS } from './charts/diagram-spec'
 import { closeOpenMarks } from './open-marks'
 import { normalizeMathDelimiters } from './prepare-text'
+import { readReferences } from './references'
 
 /** A pattern that reads on from each place would take this text ten seconds and more. */
 const LENGTH = 200_000
@@ -18,6 +21,8 @@ test.each([
   ['forms', repairLenientJson, ['\n', '"', "'", '/*', ', ']],
   ['logs', redactSecrets, ['a', 'a.', 'key', 'Bearer ', '://a:']],
   ['titles', stripContextMarker, [' ', '\n', ' [']],
+  ['beginnings', (text) => looksLikeAnswer(text, true), ['\r ', ' ', '1']],
+  ['notes', (text) => readReferences(text, createBlockReader()(text)), ['\r[', '[\r', '[^', '\n[']],
 ])('hostile %s are read at once', (_, read, fragments) => {
   const slow = fragments.filter((fragment) => {
     const start = performance.now()
@@ -25,4 +30,12 @@ test.each([
     return performance.now() - start > MOST_MS
   })
   expect(slow).toEqual([])
+})
+
+test('a hostile diagram is counted at once', () => {
+  // Longer ones are refused unread.
+  const gap = ' '.repeat(DIAGRAM_LIMITS.maxBytes - 20)
+  const start = performance.now()
+  countDiagramNodes(`graph TD\na -- ${gap}b`)
+  expect(performance.now() - start).toBeLessThan(MOST_MS)
 })

@@ -7,9 +7,10 @@ import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import remarkParse from 'remark-parse'
 import { unified } from 'unified'
+import { flattenDeepNesting } from '../../../../shared/deep-nesting'
 import { isRightToLeft } from '../../lib/right-to-left'
 import { markFigures, type FigureMark } from './figures/figure-marks'
-import { fenceInlineCodeRuns, flattenDeepNesting, normalizeMathDelimiters } from './prepare-text'
+import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
 import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showMarkup } from './tree-steps'
 
 const parser = unified()

@@ -29,8 +29,8 @@ interface Definitions {
 }
 const NO_DEFINITIONS: Definitions = { links: [], notes: [] }
 
-const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
-const LINK = /^ {0,3}\[(?!\^)[^\]\n]+\]:[ \t]*\S.*$/gm
+const DEFINITION = /^ {0,3}\[[^\]\r\n]+\]:/m
+const LINK = /^ {0,3}\[(?!\^)[^\]\r\n]+\]:[ \t]*\S.*$/gm
 const NOTE = /^ {0,3}\[\^([^\]\s]+)\]:[ \t]*([\s\S]*?)(?=\n {0,3}\[[^\]\n]+\]:|$(?![\s\S]))/gm
 
 const known = new WeakMap<AnswerBlock, Definitions>()
@@ -56,7 +56,7 @@ export function readReferences(text: string, blocks: readonly AnswerBlock[]): Re
   const found = blocks.map(definitionsIn).filter((definitions) => definitions !== NO_DEFINITIONS)
   if (found.length === 0) return NO_REFERENCES
   const all = new Map(found.flatMap(({ notes }) => notes).map((note) => [note.label, note]))
-  const mentions = text.matchAll(/\[\^([^\]\s]+)\](?!:)/g)
+  const mentions = text.matchAll(/\[\^([^[\]\s]+)\](?!:)/g)
   const labels = new Set(Array.from(mentions, ([, label = '']) => label.toLowerCase()))
   const notes = [...labels].flatMap((label) => all.get(label) ?? [])
   const links = found

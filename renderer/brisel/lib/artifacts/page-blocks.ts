@@ -59,7 +59,7 @@ export function findEditableBlocks(root: PageNode): readonly PageElement[] {
   return found
 }
 
-const HEAD = /<head(?:\s[^>]*)?>/i
+const HEAD = /<head(?:\s[^<>]*)?>/i
 
 /** Puts something before all else that a page's head holds. */
 export function putFirstInHead(html: string, markup: string): string {

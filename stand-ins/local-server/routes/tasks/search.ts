@@ -56,7 +56,8 @@ const fold = (value: string) => value.normalize('NFD').replaceAll(/\p{M}/gu, '')
 
 const LENGTH = 90
 
-function excerpt(content: string, wanted: string) {
+/** The words around what was looked for. */
+export function excerpt(content: string, wanted: string) {
   const prose = plainWords(content.replaceAll(CODE_BLOCK, ' '))
   const line = fold(prose).includes(wanted) ? prose : plainWords(content)
   const at = Math.max(0, fold(line).indexOf(wanted) - 30)
@@ -68,7 +69,7 @@ function excerpt(content: string, wanted: string) {
 const CODE_BLOCK = /^ *(```|~~~)[\s\S]*?(?:^ *\1.*$|$(?![\s\S]))/gm
 const TABLE_RULE = /^(?=[ |:-]*-{3})[ |:-]+$/gm
 const LINK = /!?\[([^[\]]*)\]\([^()]*\)/g
-const LINE_START = /^[^\S\n]*(?:#{1,6}|>|[*+-](?: \[[ x]\])?|\d+\.)\s+/gm
+const LINE_START = /^[^\S\r\n]*(?:#{1,6}|>|[*+-](?: \[[ x]\])?|\d+\.)\s+/gm
 
 const plainWords = (markdown: string) =>
   markdown

@@ -13,8 +13,8 @@ const DIAGRAM_KEYWORDS: ReadonlySet<string> = new Set(
 )
 
 const LABEL = /"[^"]*"|\[[^\]]*\]|\([^)]*\)|\{[^}]*\}/g
-const EDGE_TEXT = /(?:--|==)\s+[^-=]+?\s*(-->|==>|---|===)/g
-const LINK = /\s*(?:<?[-=.]{2,}!?[>xo)]*|<?-+!?>>?|-[x)])(?:\s*\|[^|]*\|)?\s*/
+const EDGE_TEXT = /(?:--|==)\s[^-=]+(-->|==>|---|===)/g
+const LINK = /(?:<?[-=.]{2,}!?[>xo)]*|<?-+!?>>?|-[x)])(?:\s*\|[^|]*\|)?/
 
 /** How many things a diagram names: more than a page can lay out without a long pause is refused. */
 export function countDiagramNodes(text: string): number {

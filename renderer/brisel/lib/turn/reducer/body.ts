@@ -36,7 +36,7 @@ export function growMapInFront({ sourceLength, ranges }: BodyTextMap, length: nu
 }
 
 /** A heading, a list, a table, a quotation or a block of code. */
-const STRUCTURE = /^[^\S\n]*(?:#{1,6} |[-*+] |\d+[.)] |\||>|```)/m
+const STRUCTURE = /^[^\S\r\n]*(?:#{1,6} |[-*+] |\d+[.)] |\||>|```)/m
 const ANSWER_LENGTH = 280
 /** Agents announce at length what they are about to do, so an opening text must be longer. */
 const OPENING_ANSWER_LENGTH = 800
