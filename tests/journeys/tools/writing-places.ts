@@ -42,7 +42,8 @@ export const LATER_PLACES: Places = {
   'a cell': { ...doc, field: '.doc-table td:not(.is-fixed) .doc-editable' },
   'a title': { ...doc, field: '.doc-title-text' },
   'a page': {
-    way: [...page.way, 'Live edit'],
+    // The agent's answers speak of "Live edit", too.
+    way: [...page.way, '[aria-label="Live edit"]'],
     opener: 'Source code',
     field: '.artifact-source-textarea',
   },
