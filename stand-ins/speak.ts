@@ -26,9 +26,11 @@ const BOOKS: Readonly<Record<Exclude<SupportedLocale, 'en'>, PhraseBook>> = {
 }
 
 /** Says English words in another language. What has no translation stays. */
+export type Speak = (english: string) => string
+
 export const speakerOf =
-  (locale: SupportedLocale) =>
-  (english: string): string =>
+  (locale: SupportedLocale): Speak =>
+  (english) =>
     (locale === SOURCE_LOCALE ? undefined : BOOKS[locale](english)) ?? english
 
 /** The language that a browser asks for first: "de-AT,de;q=0.9,en;q=0.8". */

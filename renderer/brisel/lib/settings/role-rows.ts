@@ -2,7 +2,7 @@
 import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { effortOptionsFor, resolveEffort } from '../models/efforts'
 import { isModelDisabled } from '../models/model-options'
-import { textOf } from '../records'
+import { saidOf, textOf } from '../records'
 import {
   CUSTOM,
   HOSTED,
@@ -106,7 +106,7 @@ export function alignRoleProviders(settings: SettingsRecord): SettingsRecord {
 /** What people call a provider. A model server of their own has the name that they gave it. */
 export function providerLabel(settings: SettingsRecord, type: string): string {
   const own = type === CUSTOM && listedProviders(settings).find((entry) => entry.type === type)
-  return (own && textOf(own.name).trim()) || (settings.providerTypeLabels[type] ?? type)
+  return (own && textOf(own.name).trim()) || saidOf(settings.providerTypeLabels[type] ?? type)
 }
 
 /** Whose key a failed answer speaks of: by the name that the server gives, else by the model. */

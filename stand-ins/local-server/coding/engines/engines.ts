@@ -1,3 +1,6 @@
+import { SOURCE_LOCALE } from '../../../../shared/i18n/locales'
+import type { SupportedLocale } from '../../../../shared/i18n/locales'
+import { speakerOf } from '../../../speak'
 import { hasModel } from '../../agent/choose'
 import { connectionOf, isPractice, isUsable, PROVIDERS } from '../../agent/providers/connections'
 import { connectionWith, defaultModel, knownModels } from '../../agent/providers/models'
@@ -15,6 +18,8 @@ export interface Engines {
   readonly all: () => readonly object[]
   readonly modelsOf: (engineId: string) => Promise<readonly string[]>
   readonly engineOf: (session: Session) => Engine
+  /** The practice agent speaks the language of the page that last turned to it. */
+  readonly speakAs: (locale: SupportedLocale) => void
 }
 
 const SUPPORTED = {
@@ -43,7 +48,8 @@ interface EngineSetting {
 
 export function openEngines(stores: Stores, { speed, skillsFor }: EngineSetting): Engines {
   const { settings, hosted } = stores
-  const practice = practiceEngine(speed)
+  let speak = speakerOf(SOURCE_LOCALE)
+  const practice = practiceEngine(speed, () => speak)
 
   /** Whatever model is set up when the turn begins. */
   const codex: Engine = async (turn) => {
@@ -90,6 +96,9 @@ export function openEngines(stores: Stores, { speed, skillsFor }: EngineSetting)
       ]
     },
     modelsOf: async (engineId) => (engineId === PRACTICE ? [PRACTICE] : ownModels()),
+    speakAs(locale) {
+      speak = speakerOf(locale)
+    },
     engineOf: ({ engine_id: id }) => (id === PRACTICE ? practice : codex),
   }
 }

@@ -3,6 +3,7 @@ import { json, notFound } from '../../../http/replies'
 import type { Reply } from '../../../http/replies'
 import { route } from '../../../http/router'
 import type { Route } from '../../../http/router'
+import { localeOf } from '../../agent/texts/texts'
 import type { Coding } from '../../coding/coding'
 import { GitError } from '../../coding/git/git'
 import { Refusal } from '../../coding/refusal'
@@ -38,15 +39,19 @@ const refusalOf = ({ status, message, code, folder }: Refusal): Reply => ({
   },
 })
 
+/** The language of the page that asks. */
+export const localeIn = ({ headers }: Call) => localeOf(headers['x-brisel-ui-locale'])
+
 /** A route below `/coding/sessions/{id}`. */
 export function taskRoute(
-  { tasks }: Coding,
+  { tasks, engines }: Coding,
   pattern: `${string} ${string}`,
   handler: (task: Task, call: Call) => Reply | Promise<Reply>,
 ): Route {
   const [method = '', path = ''] = pattern.split(' ')
   return codingRoute(`${method} /coding/sessions/{id}${path}`, (call) => {
     const task = tasks.get(call.params.id ?? '')
+    engines.speakAs(localeIn(call))
     return task ? handler(task, call) : notFound('This task')
   })
 }

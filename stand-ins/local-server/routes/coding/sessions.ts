@@ -8,7 +8,7 @@ import type { Session } from '../../coding/records'
 import { Refusal } from '../../coding/refusal'
 import type { Task } from '../../coding/store/task-store'
 import { wishIn } from '../../coding/wish'
-import { codingRoute, cursorIn, items, taskRoute } from './coding-route'
+import { codingRoute, cursorIn, items, localeIn, taskRoute } from './coding-route'
 import { messageIn } from './message'
 import { answerWith, sessionRecord } from './session-record'
 
@@ -31,6 +31,7 @@ export const sessionRoutes = (coding: Coding) => {
       const session = await newSession(await wishIn(coding.projects, body))
       await coding.skillLibrary.keepFor(session)
       const task = coding.tasks.add(session)
+      coding.engines.speakAs(localeIn(call))
       coding.work.begin(task, message)
       return answer(task)
     }),

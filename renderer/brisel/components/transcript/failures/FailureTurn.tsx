@@ -3,6 +3,7 @@ import { readable } from '../../../../lib/message-of'
 import { useStore } from '../../../../lib/store'
 import type { CardButton } from '../../chat/card-actions'
 import { CopyDiagnosticsButton } from '../../chat/CopyDiagnosticsButton'
+import { saidOf } from '../../../lib/records'
 import type { DisplayMessage } from '../../../lib/turn/types'
 import { formatTurnTime } from '../../../lib/turn/message-rules'
 import { requestDeleteTurn } from '../../../state/settle/delete-turn'
@@ -39,11 +40,15 @@ export function FailureTurn({ row }: { readonly row: FailureRow }) {
 
 const WAITING: ReadonlySet<string> = new Set(['rate_limited', 'server_busy', 'brisel_unavailable'])
 
-function FailureCard({ row: told }: { readonly row: FailureRow }) {
-  const { isLast } = told
-  const message = { ...told.message, content: readable(told.message.content) }
-  const row = { ...told, message }
-  const { facts, toButton } = useNoticeActions(row)
+function FailureCard({ row }: { readonly row: FailureRow }) {
+  const { isLast } = row
+  const { facts: given, toButton } = useNoticeActions(row)
+  const message = {
+    ...given.message,
+    content: readable(given.message.content),
+    providerLabel: saidOf(given.message.providerLabel),
+  }
+  const facts = { ...given, message }
   const code = message.code ?? ''
   if (WAITING.has(code)) {
     return (

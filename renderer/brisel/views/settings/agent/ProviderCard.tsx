@@ -6,6 +6,7 @@ import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { Badge, Icon, IconButton, Input } from '../../../../ui'
 import { OutsideLink } from '../../../components/markdown/OutsideLink'
+import { saidOf } from '../../../lib/records'
 import { CUSTOM, HOSTED } from '../../../lib/settings/provider-entries'
 import { pageOf } from '../../../lib/settings/provider-pages'
 import {
@@ -34,7 +35,7 @@ import './providers.css'
 /** One provider: its key, or how the last test of it went. */
 export function ProviderCard({ type }: { readonly type: string }) {
   const t = useTexts('settings')
-  const label = useDrafted(({ providerTypeLabels }) => providerTypeLabels[type] ?? type)
+  const label = useDrafted(({ providerTypeLabels }) => saidOf(providerTypeLabels[type] ?? type))
   const status = useProviderStatus(type)
   const isSignedIn = useStore(isSsoConnected) && type === HOSTED
   const isReopened = useScreen(({ editing }) => editing.includes(type))

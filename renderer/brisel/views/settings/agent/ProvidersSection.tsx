@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Button, Icon, IconButton } from '../../../../ui'
+import { saidOf } from '../../../lib/records'
 import { listedProviders, missingProviders } from '../../../lib/settings/provider-entries'
 import { pageOf } from '../../../lib/settings/provider-pages'
 import { useDrafted } from '../draft/settings-draft'
@@ -64,7 +65,7 @@ function AddProvider() {
               focusSoon(() => document.querySelector(`#settings-agent-${type} input`))
             }}
           >
-            {labels[type] ?? type}
+            {saidOf(labels[type] ?? type)}
           </Button>
         )
       })}

@@ -12,6 +12,7 @@ const STEPS = [
 ]
 const NOTES = 'PROJECT-NOTES.md'
 const MOST_OPEN = 15
+const SHORT = 'Short'
 
 /** Works in any folder: it writes down what is really there, and links it from the readme. */
 export const writeNotes: Scene = async (stage) => {
@@ -32,18 +33,20 @@ export const writeNotes: Scene = async (stage) => {
     'I’ll write down what I find here in notes for newcomers. The latest commits would help me.',
   )
   const history = await stage.run('git log --oneline -8')
-  const [wish = 'Short'] = await askForLength(stage)
+  const [wish = SHORT] = await askForLength(stage)
   heard.push(...(await stage.listen()))
 
   stage.steps(STEPS, 2)
-  const facts = await factsOf(folder, files, wish !== 'Short')
+  const facts = await factsOf(folder, files, ![SHORT, stage.words(SHORT)].includes(wish))
   const asked = [turn.message().prompt, ...heard].map(
     (text) => `> ${text.replaceAll('\n', '\n> ')}`,
   )
   const commits = history.ok
     ? ['## Lately', `\`\`\`\n${history.text.replace(/\nExit code 0\.$/, '')}\n\`\`\``]
     : []
-  const notes = ['# Project notes', ...asked, ...facts, ...commits].join('\n\n')
+  const notes = ['# Project notes', ...asked, ...facts, ...commits]
+    .map((part) => stage.words(part))
+    .join('\n\n')
   const old = files.includes(NOTES) ? await textOf(folder, NOTES) : ''
   const written = await stage.edit(stage.at(NOTES), old, `${notes}\n`)
   if (readme && written.ok) await linkFrom(stage, folder, readme)
@@ -68,15 +71,15 @@ export const writeNotes: Scene = async (stage) => {
   )
 }
 
-async function askForLength({ turn }: Stage) {
+async function askForLength({ turn, words }: Stage) {
   const answers = await turn.ask([
     {
       id: 'length',
-      header: 'Notes',
-      question: 'How much should the notes tell?',
+      header: words('Notes'),
+      question: words('How much should the notes tell?'),
       options: [
-        { label: 'Short', description: 'What is here, and how to run it' },
-        { label: 'Complete', description: 'Also what is left to do, line by line' },
+        { label: words(SHORT), description: words('What is here, and how to run it') },
+        { label: words('Complete'), description: words('Also what is left to do, line by line') },
       ],
       isOther: true,
       isSecret: false,
@@ -113,7 +116,7 @@ async function factsOf(folder: string, files: readonly string[], isComplete: boo
 async function linkFrom(stage: Stage, folder: string, readme: string) {
   const text = await textOf(folder, readme)
   if (text.includes(NOTES)) return
-  const link = `Newcomers find their way with [the project notes](${NOTES}).`
+  const link = stage.words(`Newcomers find their way with [the project notes](${NOTES}).`)
   await stage.edit(stage.at(readme), text, `${text.trimEnd()}\n\n${link}\n`)
 }
 

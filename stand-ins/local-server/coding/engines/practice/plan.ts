@@ -21,5 +21,5 @@ export const proposePlan: Scene = async (stage) => {
     ].join('\n'),
     'Two files change. To undo it, discard them in the review.',
   ].join('\n\n')
-  turn.tell({ type: 'plan', text: plan, phase: 'completed' })
+  turn.tell({ type: 'plan', text: stage.words(plan), phase: 'completed' })
 }

@@ -1,3 +1,4 @@
+import type { Speak } from '../../../../speak'
 import { IS_FIX } from '../../delivery/records'
 import type { Engine } from '../../work/turn'
 import { IS_MERGE, mergeTheirs } from './merge'
@@ -66,10 +67,13 @@ function sceneFor(prompt: string, isPlan: boolean): Scene {
   return SCENES.find((scene) => scene.name === name)?.play ?? writeNotes
 }
 
-/** Plays a scene that was asked for by name, else the one that suits every project. */
+/**
+ * Plays a scene that was asked for by name, else the one that suits every project.
+ * @param speaker speaks the person's language of the moment
+ */
 export const practiceEngine =
-  (speed: number): Engine =>
+  (speed: number, speaker: () => Speak): Engine =>
   async (turn) => {
     const scene = sceneFor(turn.message().prompt, turn.session().task_mode === 'plan')
-    await scene(openStage(turn, speed))
+    await scene(openStage(turn, speed, speaker()))
   }

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Speak } from '../../../../speak'
 import { openBench } from '../../tools/bench'
 import type { Bench } from '../../tools/bench'
 import { nameIn } from '../../tools/files'
@@ -10,6 +11,8 @@ export interface Stage extends Bench {
   readonly turn: Turn
   /** What a file of the first folder is called in this task, which may have several. */
   readonly at: (path: string) => string
+  /** English words in the person's language, paragraph by paragraph. */
+  readonly words: (text: string) => string
   readonly say: (text: string) => Promise<void>
   readonly think: (text: string) => Promise<void>
   /** Shows the steps of the work, of which so many are done. */
@@ -24,12 +27,17 @@ export type Scene = (stage: Stage) => Promise<void>
 const WORD_MS = 25
 const STEP_MS = 500
 
-export function openStage(turn: Turn, speed: number): Stage {
+export function openStage(turn: Turn, speed: number, speak: Speak): Stage {
   const bench = openBench(turn)
   const pause = (ms: number) => wait(ms / speed, undefined, { signal: turn.signal })
+  const words = (text: string) =>
+    text
+      .split(/(\n+)/)
+      .map((part) => speak(part))
+      .join('')
   const write = async (type: 'agent_message' | 'reasoning', text: string) => {
     const speech = openSpeech(turn.tell, type)
-    for (const piece of text.match(/\S+\s*|\s+/g) ?? []) {
+    for (const piece of words(text).match(/\S+\s*|\s+/g) ?? []) {
       speech.add(piece)
       await pause(WORD_MS)
     }
@@ -47,13 +55,14 @@ export function openStage(turn: Turn, speed: number): Stage {
   return {
     turn,
     at: (path) => (first ? nameIn(turn.session(), first, path) : path),
+    words,
     say,
     pause,
     think: (text) => write('reasoning', text),
     steps(names, done) {
       const status = (at: number) =>
         at < done ? 'completed' : at === done ? 'in_progress' : 'pending'
-      const plan = names.map((step, at) => ({ step, status: status(at) }))
+      const plan = names.map((step, at) => ({ step: speak(step), status: status(at) }))
       turn.tell({ type: 'plan', phase: 'progress', data: { plan } })
     },
     async listen() {
