@@ -1,6 +1,6 @@
 import type { Translate } from '../../shared/i18n/translate'
 import type { AppWindow, MenuContext, MenuItem } from '../../shell/types'
-import { texts } from '../home/language'
+import { texts } from '../system/language'
 
 const SEPARATOR: MenuItem = { kind: 'separator' }
 

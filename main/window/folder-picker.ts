@@ -1,6 +1,6 @@
 import { dirname, resolve } from 'node:path'
 import type { FolderPick } from '../../shared/ipc-records'
-import { texts } from '../home/language'
+import { texts } from '../system/language'
 import { messageOf } from '../system/fetch-error'
 import { personsHome } from '../../shell/os/run'
 

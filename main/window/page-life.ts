@@ -1,6 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { AppWindow } from '../../shell/types'
-import { texts } from '../home/language'
+import { texts } from '../system/language'
 import { PAGE_URL } from './page-files'
 
 /** A page that dies this often in this time would do so again and again. */

@@ -1,7 +1,7 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
 import { escapeHtml, roomPage } from '../../../shared/room-page'
-import { currentLanguage, texts } from '../../home/language'
+import { currentLanguage, texts } from '../../system/language'
 import { listenOnLoopback, type LoopbackServer } from './loopback'
 
 /** The one address on this machine to which a browser comes back from a sign-in. */
