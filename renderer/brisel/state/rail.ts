@@ -21,8 +21,15 @@ export const closeRailDrawer = (): void => isDrawerOpen.set(false)
 /** People ask about a form while they fill it in: form and chat need the room more. */
 const FORM_WIDTH = 370
 
+const openTask = (): TaskRecord | undefined => {
+  const { route, activeTaskId } = selection.get()
+  return route === 'task' ? listedTasks.get().find(({ id }) => id === activeTaskId) : undefined
+}
+
 function hasRoom(): boolean {
   const { route, activeTaskId } = selection.get()
+  // A terminal takes all the width there is.
+  if (openTask()?.harness === 'claude-code') return false
   const hasForm = route === 'task' && getDataVaultFormSpec(activeTaskId ?? '') !== null
   return window.innerWidth >= below.rail + (hasForm ? FORM_WIDTH : 0)
 }
@@ -45,9 +52,9 @@ export interface RailSubject {
 
 /** Null where a screen has no rail. */
 function railSubject(): RailSubject | null {
-  const { route, activeTaskId } = selection.get()
+  const { route } = selection.get()
   const project = selectedProject.get()
-  const task = listedTasks.get().find(({ id }) => id === activeTaskId)
+  const task = openTask()
   if (route === 'task') return task ? { task, project: projectOfTask(task) } : null
   return route === 'projects' && project && !project.shared ? { project } : null
 }

@@ -24,8 +24,8 @@ export function HarnessChoice() {
 function Choice() {
   const t = useTexts('chat')
   const harness = useStore(newTaskHarness)
-  const [isThere, setIsThere] = useState(false)
-  useEffect(() => onAnswer(host.detectClaudeCode(), ({ installed }) => setIsThere(installed)), [])
+  const [isMissing, setIsMissing] = useState(false)
+  useEffect(() => onAnswer(host.detectClaudeCode(), ({ installed }) => setIsMissing(!installed)), [])
   // The next composer begins with the App's own agent.
   useEffect(() => () => newTaskHarness.set('vekko'), [])
   return (
@@ -43,7 +43,7 @@ function Choice() {
         {
           value: 'claude-code',
           label: 'Claude-Code',
-          title: isThere ? undefined : t('composer.claudeCodeNotDetected'),
+          title: isMissing ? t('composer.claudeCodeNotDetected') : undefined,
         },
       ]}
     />

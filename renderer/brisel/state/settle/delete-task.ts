@@ -13,6 +13,7 @@ import { confirm } from '../dialogs'
 import { forgetConversation } from './addons'
 import { focusComposerAfterDialog } from '../store/composer'
 import { notify } from '../store/toasts'
+import { projectOfTask } from '../store/projects'
 import { clearQueue } from '../store/queue'
 import { forgetPrompts } from '../store/sent-prompts'
 import { select, selection } from '../store/selection'
@@ -33,9 +34,13 @@ const SCOPE = 'renderer.brisel.App'
 export async function handleDeleteTask(id: string): Promise<void> {
   diagnostic(SCOPE, 'INFO', 'handledeletetask_open_confirm_for')
   const t = sharedTranslator('app')
+  const task = findTask(id)
   const isConfirmed = await confirm({
     title: t('deleteTask.title'),
-    message: t('deleteTask.message'),
+    message:
+      task && isForTool(task)
+        ? sharedTranslator('code')('taskMenu.deleteConfirm.message')
+        : t('deleteTask.message'),
     confirmLabel: t('common.delete'),
     cancelLabel: t('common.keep'),
     destructive: true,
@@ -43,13 +48,13 @@ export async function handleDeleteTask(id: string): Promise<void> {
   if (isConfirmed) await performDeleteTask(id)
 }
 
+/** It has a working copy of its own. */
+const isForTool = ({ harness }: TaskRecord): boolean => harness === 'claude-code'
+
 /** The task goes at once, and comes back with its drafts when the server refuses. */
 export async function performDeleteTask(id: string): Promise<void> {
   diagnostic(SCOPE, 'INFO', 'performdeletetask_confirmed')
   const task = findTask(id)
-  if (task?.harness === 'claude-code' && task.projectPath) {
-    void host.removeCodingTask(id, task.projectPath).catch(() => undefined)
-  }
   const pinned = pins.get()
   removeHere(id)
   const work = workOf(id)
@@ -65,6 +70,9 @@ export async function performDeleteTask(id: string): Promise<void> {
     await reloadPins()
     if (error) return
   }
+  // What its tool wrote goes with the task, and not where the task comes back.
+  const folder = task && isForTool(task) && (task.projectPath || projectOfTask(task)?.path)
+  if (folder) void host.removeCodingTask(work.id, folder).catch(() => undefined)
   forgetTask(work.id)
 }
 
