@@ -25,7 +25,10 @@ function Choice() {
   const t = useTexts('chat')
   const harness = useStore(newTaskHarness)
   const [isMissing, setIsMissing] = useState(false)
-  useEffect(() => onAnswer(host.detectClaudeCode(), ({ installed }) => setIsMissing(!installed)), [])
+  useEffect(
+    () => onAnswer(host.detectClaudeCode(), ({ installed }) => setIsMissing(!installed)),
+    [],
+  )
   // The next composer begins with the App's own agent.
   useEffect(() => () => newTaskHarness.set('vekko'), [])
   return (
