@@ -186,18 +186,33 @@ const FIND = `(what) => {
   }
   const bySelector = /^[.#[]/.test(what) ? [...document.querySelectorAll(what)].filter(seen) : []
   if (bySelector.length) return bySelector.at(-1)
-  const controls = [...document.querySelectorAll('button, a, input, textarea, select, [role], [contenteditable]')].filter(seen)
+  const controls = [...document.querySelectorAll('button, a, input, textarea, select, [role], [contenteditable]')]
   const name = (element) => (element.getAttribute('aria-label') ?? element.getAttribute('placeholder') ?? element.textContent ?? '').trim()
-  const named = controls.filter((element) => name(element) === what)
-  if (named.length) return named.at(-1)
+  const named = controls.findLast((element) => name(element) === what && seen(element))
+  if (named) return named
   const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
   let found = null
   while (walker.nextNode()) {
     const element = walker.currentNode.parentElement
     if (element && walker.currentNode.data.includes(what) && seen(element)) found = element
   }
-  return found ?? controls.findLast((element) => name(element).includes(what)) ?? null
+  return found ?? controls.findLast((element) => name(element).includes(what) && seen(element)) ?? null
 }`
+
+/** Looks in the page itself: to ask it again and again would keep five processes busy. */
+const awaited = (test: string) => `new Promise((done, fail) => {
+  const end = Date.now() + 1000
+  const look = () => {
+    try {
+      const holds = ${test}
+      if (holds || Date.now() > end) done(holds)
+      else setTimeout(look, 50)
+    } catch (error) {
+      fail(error)
+    }
+  }
+  look()
+})`
 
 const TYPES_SOMEWHERE = `document.activeElement?.matches('input, textarea, iframe, webview') ||
   document.activeElement?.isContentEditable`
@@ -216,7 +231,7 @@ function hands(send: Send) {
   async function until(what: string, test: string): Promise<void> {
     const end = Date.now() + SEEN_WITHIN_MS
     while (Date.now() < end) {
-      if (await evaluate<boolean>(test).catch(() => false)) return
+      if (await evaluate<boolean>(awaited(test)).catch(() => false)) return
       await wait(50)
     }
     throw new Error(`Waited in vain: ${what}`)
