@@ -87,7 +87,7 @@ if (headless && !options.headless)
 
 const home = resolve(options.home)
 const hostedUrl = await startHostedService(home)
-const env = { ...prepareTrial(home, { hostedUrl }), BRISEL_BROWSER: browser }
+const env = { ...prepareTrial(home, { hostedUrl, forPerson: !headless }), BRISEL_BROWSER: browser }
 // The terminal is for what a person should know.
 env.LOG_LEVEL ??= 'ERROR'
 if (headless) env.BRISEL_HEADLESS = '1'

@@ -36,16 +36,17 @@ const places = [
 /**
  * Makes what a trial in `folder` needs and answers the environment for the app.
  * @param {string} folder absolute; kept between starts, or fresh for a test
- * @param {{ serverPort?: number, hostedUrl?: string }} [options] a port given here is never left by
- *   the app; without a hosted service nobody can sign in
+ * @param {{ serverPort?: number, hostedUrl?: string, forPerson?: boolean }} [options] a port given here is
+ *   never left by the app; without a hosted service nobody can sign in; what a person saves lands where
+ *   they look for it
  * @returns {Record<string, string>}
  */
-export function prepareTrial(folder, { serverPort, hostedUrl } = {}) {
+export function prepareTrial(folder, { serverPort, hostedUrl, forPerson } = {}) {
   const home = join(folder, 'home')
   const localBin = join(home, '.local', 'bin')
   mkdirSync(localBin, { recursive: true })
   writeUv(join(localBin, 'uv'), join(root, 'dist/node/uv.js'))
-  if (process.platform === 'linux') leadToPersonsFiles(join(home, '.config'))
+  if (process.platform === 'linux') leadToPersonsFiles(join(home, '.config'), forPerson)
 
   const variables = Object.entries(process.env)
   const inherited = variables.filter(([name]) => ![...ownVariables, ...places].includes(name))
@@ -130,10 +131,19 @@ async function openDoor(file) {
 }
 
 /** Dialogs for files offer the person's own home too: the trial's has none of their files. */
-function leadToPersonsFiles(folder) {
+function leadToPersonsFiles(folder, savesThere = false) {
   mkdirSync(folder, { recursive: true })
   const home = homedir().replaceAll(/["$`\\]/g, '\\$&')
-  writeFileSync(join(folder, 'user-dirs.dirs'), `XDG_DOCUMENTS_DIR="${home}"\n`)
+  const lines = [`XDG_DOCUMENTS_DIR="${home}"`, ...(savesThere ? [personsDownloads(home)] : [])]
+  writeFileSync(join(folder, 'user-dirs.dirs'), `${lines.join('\n')}\n`)
+}
+
+/** The person's own line for it, where they have one: the folder may have a name in their language. */
+function personsDownloads(home) {
+  const file = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs')
+  const lines = existsSync(file) ? readFileSync(file, 'utf8') : ''
+  const own = /^XDG_DOWNLOAD_DIR=".+"$/m.exec(lines)?.[0]
+  return own?.replace('$HOME', () => home) ?? `XDG_DOWNLOAD_DIR="${home}/Downloads"`
 }
 
 /**

@@ -6,6 +6,7 @@ import { expect, test, vi } from 'vitest'
 import { BILLING_URL, SUPPORT_URL } from '../../renderer/lib/hosted/hosted-links'
 import { TASK_MODES } from '../../renderer/brisel/lib/task-modes/task-modes'
 import { prepareTrial } from '../../scripts/trial.mjs'
+import { isExample } from '../../stand-ins/local-server/agent/scenarios/examples'
 import { sceneFor } from '../../stand-ins/local-server/agent/scenarios/offers'
 import { recordOf, rows, startTestServer } from '../../stand-ins/local-server/testing'
 import { startHosted, temporaryFolder } from './tools/hosted'
@@ -25,6 +26,12 @@ test('each kind of work on the home screen leads to a scene of its kind', () => 
     ['wide-research', 'research', 'research document notes spreadsheet'],
     ['games', 'game', 'game'],
   ])
+})
+
+test('an example is shown at once, unless it needs something of the person’s own', () => {
+  const samples = TASK_MODES.flatMap((mode) => mode.samples)
+  const asked = samples.filter(({ prompt }) => !isExample(prompt))
+  expect(asked.filter(({ plain }) => !plain)).toEqual([])
 })
 
 test('a request without a model is offered a scene, and pressing it makes the thing', async () => {

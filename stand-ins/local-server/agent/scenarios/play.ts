@@ -7,8 +7,9 @@ import { browsing } from './browsing'
 import { connecting } from './connecting'
 import { direct, play } from './director'
 import { doc } from './doc'
+import { isExample } from './examples'
 import { flood } from './flood'
-import { comparedScene, offeredScene, offersFor } from './offers'
+import { comparedScene, offeredScene, offersFor, sceneFor } from './offers'
 import { report } from './report'
 import { talking } from './talking'
 import { things } from './things'
@@ -39,8 +40,10 @@ export function playScenario(task: Task, stage: Stage, practice: Practice): Prom
   const wanted = offeredScene(task.input)
   if (!asked && isAboutPage(task)) return tellOfLiveEdit(task, stage)
   // Whoever compares wants to see two results, and not two questions.
-  const isShown = !asked && !wanted && task.isCompared === true
-  const name = asked ? asked[1]?.toLowerCase() : isShown ? comparedScene(task.input) : wanted
+  const compared = task.isCompared ? comparedScene(task.input) : undefined
+  const shown = compared ?? (isExample(task.input) ? sceneFor(task.input) : undefined)
+  const isShown = !asked && !wanted && shown !== undefined
+  const name = asked ? asked[1]?.toLowerCase() : isShown ? shown : wanted
   const scenario = scenarios.find((candidate) => candidate.name === name)
   if (isShown) stage.notice('scene')
   if (scenario) return play(scenario, speed)(task, stage)
