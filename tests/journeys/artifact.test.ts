@@ -26,6 +26,9 @@ async function makePage(app: JourneyApp, page: string): Promise<void> {
   await app.type(`Make bread.html: ${page}`)
   await app.press('Enter')
   await app.see('That is done.')
+  // Its card shows the page itself.
+  const still = `document.querySelector('.artifact-still-view')?.dataset.seen`
+  await expect.poll(() => app.evaluate(still)).toBe('true')
   await app.click('.chat-artifact-title')
   await app.see('.artifact-viewer')
 }

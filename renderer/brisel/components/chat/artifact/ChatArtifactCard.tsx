@@ -28,6 +28,8 @@ interface ChatArtifactCardProps {
   readonly artifact: CardArtifact
   /** It was changed since: a small app runs where that happened last. */
   readonly isSuperseded?: boolean
+  /** Its picture comes when the answer stands: until then the card moves with each line. */
+  readonly isLive?: boolean
 }
 
 /** Something that the agent made: the card opens it, as long as it is there. */
@@ -54,7 +56,7 @@ function GoneCard({ title }: { readonly title: string }) {
 }
 
 function LiveCard(props: ChatArtifactCardProps) {
-  const { artifact, isSuperseded = false } = props
+  const { artifact, isSuperseded = false, isLive = false } = props
   const t = useTexts('chat')
   const docs = useTexts('docs')
   const opener = useContext(ArtifactOpenerContext)
@@ -86,7 +88,7 @@ function LiveCard(props: ChatArtifactCardProps) {
   const isInline = isEmbedded && !isSuperseded
   // What was changed since is shown where that happened.
   const canPicture = hasStill(useKnownArtifact(record)) && offer.mode === 'preview'
-  const isPictured = canPicture && !isEmbedded && !isSuperseded
+  const isPictured = canPicture && !isEmbedded && !isSuperseded && !isLive
   const revisionId = textOf(record['revisionId']) || textOf(record['revision_id'])
   const isDoc = isDocArtifact(record)
   const facts = isDoc

@@ -100,7 +100,7 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
         steps={steps}
         onOpenStep={openStep}
       />
-      <ArtifactStepCards rowKey={rowKey} steps={steps} />
+      <ArtifactStepCards rowKey={rowKey} steps={steps} isLive={live !== undefined} />
       {incompleteReason && <IncompleteNote reason={incompleteReason} />}
       {viewer}
     </AnswerTurn>

@@ -12,11 +12,13 @@ import './turns.css'
 export interface StepCardsProps {
   readonly rowKey: string
   readonly steps: readonly TurnStep[]
+  /** The turn goes on, and its answer pushes the cards down. */
+  readonly isLive: boolean
 }
 
 /** What a turn made or changed: artifacts, skills, and connectors. */
 export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCardsProps) {
-  const { rowKey, steps } = props
+  const { rowKey, steps, isLive } = props
   const { projectPath, projectName } = useTranscript()
   const latest = useContext(LatestArtifactsContext)
   const cards = useMemo(
@@ -36,6 +38,7 @@ export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCard
           key={step.id}
           artifact={artifact}
           isSuperseded={latest[artifactPath(step)] !== stepPlace(rowKey, step)}
+          isLive={isLive}
         />
       ))}
       {skills.map(({ id, data }) => (
