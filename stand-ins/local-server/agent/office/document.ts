@@ -93,16 +93,18 @@ function blockXml(block: Block, list: number, drawn: number): string {
   }
 }
 
+const UNDER_HEAD = '<w:tcBorders><w:bottom w:val="single" w:sz="6" w:color="1D2B45"/></w:tcBorders>'
+
 const textOf = (words: Words) =>
   typeof words === 'string' ? words : words.map(({ text }) => text).join('')
 
 function tableXml(rows: readonly (readonly Words[])[]): string {
-  const edge = (name: string) => `<w:${name} w:val="single" w:sz="4" w:color="D5DEDF"/>`
-  const borders = ['top', 'bottom', 'insideH'].map(edge).join('')
+  const edge = (name: string) => `<w:${name} w:val="single" w:sz="4" w:color="D9D4CC"/>`
+  const borders = ['bottom', 'insideH'].map(edge).join('')
   const hasFigures = (column: number) =>
     /^[+\-−]?[$€£]?[\d.,]+\s?[%€]?$/.test(textOf(rows.at(-1)?.[column] ?? ''))
   const cell = (words: Words, column: number, isHead: boolean) =>
-    `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/>${isHead ? '<w:shd w:val="clear" w:fill="E8F1F2"/>' : ''}</w:tcPr>${paragraph(words, isHead ? 'TableHead' : 'TableText', hasFigures(column) ? '<w:jc w:val="right"/>' : '')}</w:tc>`
+    `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/>${isHead ? UNDER_HEAD : ''}</w:tcPr>${paragraph(words, isHead ? 'TableHead' : 'TableText', hasFigures(column) ? '<w:jc w:val="right"/>' : '')}</w:tc>`
   const lines = rows.map(
     (row, index) =>
       `<w:tr>${row.map((words, column) => cell(words, column, index === 0)).join('')}</w:tr>`,

@@ -6,7 +6,7 @@ interface Level {
   readonly text: string
 }
 
-const POINTS: readonly Level[] = ['•', '–', '•', '–'].map((text) => ({ format: 'bullet', text }))
+const POINTS: readonly Level[] = ['–', '•', '–', '•'].map((text) => ({ format: 'bullet', text }))
 const STEPS: readonly Level[] = ['decimal', 'lowerLetter', 'lowerRoman', 'decimal'].map(
   (format, at) => ({ format, text: `%${at + 1}.` }),
 )

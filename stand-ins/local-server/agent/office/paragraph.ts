@@ -3,7 +3,7 @@ import type { Picture } from '../../export/picture'
 import { escape } from './parts'
 
 export const WORD = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
-const ACCENT = '1F6F78'
+const ACCENT = 'B0471C'
 
 /** What stands in a paragraph, with or without its emphasis. */
 export type Words = string | readonly InlineRun[]
