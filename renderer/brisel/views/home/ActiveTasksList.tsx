@@ -1,18 +1,18 @@
-import { useId, useMemo } from 'react'
+import { useId, useMemo, useSyncExternalStore } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, RunningDot } from '../../../ui'
 import { isAsking } from '../../lib/turn/open-question'
 import type { TaskRecord } from '../../lib/turn/types'
 import { selectTask } from '../../state/navigation'
-import { changeTask, listedTasks } from '../../state/store/tasks'
+import { changeTask, findTask, listedTasks, tasks } from '../../state/store/tasks'
 import './home.css'
 
 const isActive = ({ status }: TaskRecord): boolean => status === 'active'
 
 export function useActiveTasks(): readonly TaskRecord[] {
-  const tasks = useStore(listedTasks)
-  return useMemo(() => tasks.filter(isActive), [tasks])
+  const listed = useStore(listedTasks)
+  return useMemo(() => listed.filter(isActive), [listed])
 }
 
 function clearActive(): void {
@@ -23,10 +23,10 @@ function clearActive(): void {
 
 /** The tasks that the agent works on, or waits in. */
 export function ActiveTasksList() {
-  const tasks = useActiveTasks()
+  const active = useActiveTasks()
   const t = useTexts('shell')
   const listId = useId()
-  if (tasks.length === 0) return null
+  if (active.length === 0) return null
   return (
     <section className="active-tasks" aria-label={t('home.active')}>
       <div className="active-head">
@@ -35,12 +35,22 @@ export function ActiveTasksList() {
           {t('home.clearActive')}
         </Button>
       </div>
-      {tasks.map((task) => (
+      {active.map((task) => (
         <ActiveTask key={task.id} task={task} describedBy={`${listId}-${task.id}`} />
       ))}
     </section>
   )
 }
+
+/** What the agent does there right now, as far as this window follows it. */
+const useCurrentStep = (taskId: string): string | undefined =>
+  useSyncExternalStore(
+    tasks.subscribe,
+    () =>
+      findTask(taskId)
+        ?.messages.findLast(({ role }) => role === '_streaming')
+        ?.steps?.findLast(({ status }) => status === 'in_progress')?.label,
+  )
 
 interface ActiveTaskProps {
   readonly task: TaskRecord
@@ -51,6 +61,7 @@ function ActiveTask({ task, describedBy }: ActiveTaskProps) {
   const question = useTexts('projects')('messages.responseStream.questionForYou')
   const { id, title, subtitle } = task
   const isWaiting = isAsking(task)
+  const step = useCurrentStep(id)
   return (
     <button
       type="button"
@@ -62,7 +73,7 @@ function ActiveTask({ task, describedBy }: ActiveTaskProps) {
       {isWaiting ? <Icon of="help" size={14} className="active-question" /> : <RunningDot />}
       <span className="active-title cut">{title}</span>
       <span id={describedBy} className="active-subtitle cut" aria-hidden="true">
-        {isWaiting ? question : subtitle}
+        {isWaiting ? question : step || subtitle}
       </span>
       <Icon of="chevRight" size={14} />
     </button>
