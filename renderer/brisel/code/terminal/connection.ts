@@ -1,10 +1,11 @@
+import type { Terminal } from '@xterm/xterm'
 import { endAll } from '../../../lib/end-all'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { codingApi } from '../../api/coding/client'
-import type { TerminalSnapshot } from '../../api/coding/records/events'
+import type { TerminalOutputFrame, TerminalSnapshot } from '../../api/coding/records/events'
 import { subscribeTerminalStream } from '../../api/coding/streams'
-import { openEmulator, type Emulator } from '../../components/terminal/emulator'
+import { openEmulator, type Emulator, type Replay, type Screen } from '../../components/terminal/emulator'
 import { readTerminalShellPreference } from '../../lib/settings/code-mode-preference'
 import { bytesFrom, toBase64 } from './base64'
 
@@ -20,6 +21,8 @@ const ESCAPE = '\x1b'
 const RESIZE_MS = 80
 /** Of a long paste, in letters: the page stands still while it packs them. */
 const MOST_SENT = 131_072
+/** Of earlier output, in letters. */
+const MOST_AT_ONCE = 200_000
 
 /** Shows a terminal of the server in an element, until the returned function is called. */
 export function connectTerminal(
@@ -35,20 +38,29 @@ export function connectTerminal(
     if (isShown) listener.onError(messageOf(failure, otherwise))
   }
 
-  async function connect(): Promise<void> {
-    const emulator = await openEmulator(home, t('terminal.output'))
-    if (!emulator) return
-    if (!isShown) return emulator.end()
-    ends.push(emulator.end)
-    const { terminal } = emulator
-    copyByKey(emulator)
-    const send = inOneRequest(
-      (text) => codingApi.terminalInput(sessionId, terminalId, toBase64(text)),
-      (failure) => tell(failure, t('terminal.errors.write')),
-    )
+  const send = inOneRequest(
+    (text) => codingApi.terminalInput(sessionId, terminalId, toBase64(text)),
+    (failure) => tell(failure, t('terminal.errors.write')),
+  )
+  const listenTo = (terminal: Terminal) => {
+    copyByKey(terminal)
     terminal.onData((text) => {
       if (!isCatchingUp || !text.startsWith(ESCAPE)) send(text)
     })
+  }
+  const open = async (replay?: Replay) => {
+    const emulator = await openEmulator(home, t('terminal.output'), replay)
+    if (emulator) ends.push(emulator.end)
+    if (isShown) return emulator
+    emulator?.end()
+    return null
+  }
+
+  async function connect(): Promise<void> {
+    const first = await open()
+    if (!first) return
+    const { terminal } = first
+    listenTo(terminal)
     let snapshot = await codingApi.terminal(sessionId, terminalId)
     const isNew = snapshot.status === 'stopped'
     if (isNew && isShown) {
@@ -58,22 +70,43 @@ export function connectTerminal(
     }
     if (!isShown) return
     listener.onState(snapshot)
-    await catchUp(emulator, snapshot)
-    if (!isShown) return
+    const emulator = await catchUp(first, snapshot)
+    if (!emulator || !isShown) return
     follow(emulator, snapshot)
     sendSizes(emulator)
+  }
+
+  /** Much output takes its time. Its end shows at once, and gives way to all of it. */
+  async function catchUp(first: Emulator, { items }: TerminalSnapshot): Promise<Emulator | null> {
+    const end = endOf(items)
+    isCatchingUp = true
+    if (end.length === items.length) {
+      await replay(first, items)
+      return first
+    }
+    await writeAll(first, end)
+    return open({
+      glimpse: first,
+      play(next) {
+        listenTo(next.terminal)
+        return replay(next, items)
+      },
+    })
   }
 
   /**
    * Programs that ran long ago ask the terminal once more what it can do, and the shell would take the
    * answers for typed text. Only who wrote last may still wait for one.
    */
-  async function catchUp({ terminal, write }: Emulator, { items }: TerminalSnapshot) {
-    isCatchingUp = true
-    for (const { data_base64: data } of items.slice(0, -1)) await write(bytesFrom(data))
-    await new Promise<void>((done) => terminal.write('', done))
+  async function replay(next: Screen, frames: readonly TerminalOutputFrame[]) {
+    await writeAll(next, frames.slice(0, -1))
     isCatchingUp = false
-    for (const { data_base64: data } of items.slice(-1)) await write(bytesFrom(data))
+    await writeAll(next, frames.slice(-1))
+  }
+
+  async function writeAll({ terminal, write }: Screen, frames: readonly TerminalOutputFrame[]) {
+    for (const { data_base64: data } of frames) if (isShown) await write(bytesFrom(data))
+    if (isShown) await new Promise<void>((done) => terminal.write('', done))
   }
 
   function follow({ write }: Emulator, { next_seq: next, status: first }: TerminalSnapshot) {
@@ -119,8 +152,15 @@ export function connectTerminal(
   }
 }
 
+/** The last frames: more than anybody sees at once, and no more than the widget draws at once. */
+function endOf(frames: readonly TerminalOutputFrame[]): readonly TerminalOutputFrame[] {
+  let size = 0
+  const first = frames.findLastIndex(({ data_base64: data }) => (size += data.length) > MOST_AT_ONCE)
+  return frames.slice(Math.max(0, first))
+}
+
 /** Ctrl+C copies what is selected. Without a selection it stops the program. */
-function copyByKey({ terminal }: Emulator): void {
+function copyByKey(terminal: Terminal): void {
   terminal.attachCustomKeyEventHandler((event) => {
     const isCopy = event.key.toLowerCase() === 'c' && (event.ctrlKey || event.metaKey)
     if (!isCopy || !terminal.hasSelection()) return true

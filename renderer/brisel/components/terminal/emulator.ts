@@ -2,12 +2,16 @@ import type { ITheme, Terminal } from '@xterm/xterm'
 import { endAll } from '../../../lib/end-all'
 import { observeSize } from '../../../lib/page/observe-size'
 
-export interface Emulator {
+/** What programs write to. */
+export interface Screen {
   readonly terminal: Terminal
-  /** Tells each new size, the first one at once. */
-  readonly onSize: (tell: (cols: number, rows: number) => void) => void
   /** Gives back a promise when it has fallen behind: more than 50 MB in waiting would be thrown away. */
   readonly write: (data: string | Uint8Array) => Promise<void> | undefined
+}
+
+export interface Emulator extends Screen {
+  /** Tells each new size, the first one at once. */
+  readonly onSize: (tell: (cols: number, rows: number) => void) => void
   readonly end: () => void
 }
 
@@ -36,14 +40,46 @@ function themeNow(): ITheme {
   )
 }
 
+/** What was written long ago, for an emulator that takes the place of another one. */
+export interface Replay {
+  /** Shows the end of it meanwhile. */
+  readonly glimpse: Emulator
+  readonly play: (next: Screen) => Promise<unknown>
+}
+
 const pieceOf = (data: string | Uint8Array, at: number): string | Uint8Array =>
   typeof data === 'string' ? data.slice(at, at + PIECE) : data.subarray(at, at + PIECE)
+
+function writerOf(terminal: Terminal): Screen['write'] {
+  let waiting = 0
+  let goOn: (() => void) | undefined
+  return (data) => {
+    waiting += data.length
+    for (let at = 0; at < data.length; at += PIECE) {
+      const piece = pieceOf(data, at)
+      terminal.write(piece, () => {
+        waiting -= piece.length
+        // Before it has nothing left to draw.
+        if (waiting < MOST_WAITING / 2) goOn?.()
+      })
+    }
+    if (waiting <= MOST_WAITING) return undefined
+    return new Promise((resolve) => {
+      goOn = resolve
+    })
+  }
+}
 
 /**
  * A terminal in an element of the page. Null when the element has left the page while it loaded.
  * @param label for those who hear the page
+ * @param replay is played before it shows: to draw all of it would take twice as long
  */
-export async function openEmulator(home: HTMLElement, label: string): Promise<Emulator | null> {
+export async function openEmulator(
+  home: HTMLElement,
+  label: string,
+  replay?: Replay,
+): Promise<Emulator | null> {
   const font = getComputedStyle(document.body).getPropertyValue('--font-mono').trim()
   const [{ FitAddon, Terminal: Widget }] = await Promise.all([
     import('./widget'),
@@ -61,37 +97,30 @@ export async function openEmulator(home: HTMLElement, label: string): Promise<Em
     // Programs choose their colours for a dark ground.
     minimumContrastRatio: 4.5,
   })
+  const write = writerOf(terminal)
+  let hasFocus = true
+  if (replay) {
+    const { glimpse, play } = replay
+    terminal.resize(glimpse.terminal.cols, glimpse.terminal.rows)
+    await play({ terminal, write })
+    hasFocus = home.contains(document.activeElement)
+    glimpse.end()
+  }
   const fit = new FitAddon()
   terminal.loadAddon(fit)
   terminal.open(home)
   terminal.textarea?.setAttribute('aria-label', label)
   fit.fit()
-  terminal.focus()
+  if (hasFocus) terminal.focus()
 
   const look = new MutationObserver(() => {
     terminal.options.theme = themeNow()
   })
   look.observe(document.body, { attributeFilter: ['data-theme', 'data-skin', 'style'] })
   const ends = [() => look.disconnect(), () => terminal.dispose()]
-  let waiting = 0
-  let goOn: (() => void) | undefined
   return {
     terminal,
-    write(data) {
-      waiting += data.length
-      for (let at = 0; at < data.length; at += PIECE) {
-        const piece = pieceOf(data, at)
-        terminal.write(piece, () => {
-          waiting -= piece.length
-          // Before it has nothing left to draw.
-          if (waiting < MOST_WAITING / 2) goOn?.()
-        })
-      }
-      if (waiting <= MOST_WAITING) return undefined
-      return new Promise((resolve) => {
-        goOn = resolve
-      })
-    },
+    write,
     onSize(tell) {
       const watch = observeSize(home, () => {
         fit.fit()
