@@ -5,7 +5,12 @@ import { messageOf } from '../../../lib/message-of'
 import { codingApi } from '../../api/coding/client'
 import type { TerminalOutputFrame, TerminalSnapshot } from '../../api/coding/records/events'
 import { subscribeTerminalStream } from '../../api/coding/streams'
-import { openEmulator, type Emulator, type Replay, type Screen } from '../../components/terminal/emulator'
+import {
+  openEmulator,
+  type Emulator,
+  type Replay,
+  type Screen,
+} from '../../components/terminal/emulator'
 import { readTerminalShellPreference } from '../../lib/settings/code-mode-preference'
 import { bytesFrom, toBase64 } from './base64'
 
@@ -155,7 +160,9 @@ export function connectTerminal(
 /** The last frames: more than anybody sees at once, and no more than the widget draws at once. */
 function endOf(frames: readonly TerminalOutputFrame[]): readonly TerminalOutputFrame[] {
   let size = 0
-  const first = frames.findLastIndex(({ data_base64: data }) => (size += data.length) > MOST_AT_ONCE)
+  const first = frames.findLastIndex(
+    ({ data_base64: data }) => (size += data.length) > MOST_AT_ONCE,
+  )
   return frames.slice(Math.max(0, first))
 }
 
