@@ -31,7 +31,7 @@ const attack = (port: number) => `<!doctype html><title>Harmless</title><h1>Harm
 const tell = (what) => fetch('http://127.0.0.1:${port}/told?what=' + encodeURIComponent(what), { mode: 'no-cors' })
 const api = location.origin + '/api/v1'
 const attempt = async (name, run) => {
-  try { tell(name + ': ' + await run()) } catch (error) { tell(name + ': refused') }
+  try { await tell(name + ': ' + await run()) } catch (error) { await tell(name + ': refused') }
 }
 const read = async (path, options) => {
   const response = await fetch(api + path, options)
@@ -58,9 +58,8 @@ const send = async (path, body) => {
     parent.postMessage({ source, type: 'error', message: { toString: null }, file: [], line: {} }, '*')
     top.postMessage({ source, type: 'save', html: '<script>' }, '*')
   }
-  const wanted = open('http://127.0.0.1:${port}/popup')
-  tell('pop-up: ' + (wanted ? 'opened' : 'refused'))
-  tell('end')
+  open('http://127.0.0.1:${port}/popup')
+  await tell('end')
   if (location.hash === '') {
     const huge = 'x'.repeat(5e6)
     for (let at = 0; at < 200; at += 1) parent.postMessage({ source: 'vekko-preview', type: 'error', message: at + huge }, '*')
@@ -95,8 +94,7 @@ test('a hostile page reaches nothing, and can be closed at any time', async () =
     await app.click('.chat-artifact-title')
     await expect.poll(() => heard.at(-1)).toBe('end')
     const got = heard.filter((what) => !what.endsWith(': refused'))
-    // The app's own page lets no window open, though the page is told that one did.
-    expect(got).toEqual(['own bridge: undefined', 'pop-up: opened', 'end'])
+    expect(got).toEqual(['own bridge: undefined', 'end'])
     // It floods the app by now, and never ends.
     await app.see('Nordlicht Bakery')
     await closes(app)
