@@ -263,6 +263,11 @@ function hands(send: Send) {
         still = now.x === box.x && now.y === box.y ? still + 1 : 0
         box = now
       }
+      addEventListener('pointerdown', (event) => {
+        const { x, y } = element.getBoundingClientRect()
+        const isThere = element.isConnected && x === box.x && y === box.y
+        globalThis.hasMissed = !isThere && !event.composedPath().includes(element)
+      }, { capture: true, once: true })
       return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
     })()`)
     return point ?? restingPlace(what)
@@ -273,11 +278,15 @@ function hands(send: Send) {
     see,
     notSee: (what: string) => until(`for "${what}" to go`, `${find(what)} === null`),
     async click(what: string) {
-      const point = await restingPlace(what)
-      const button = { ...point, button: 'left', clickCount: 1 }
-      await send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
-      await send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button })
-      await send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button })
+      // What went away from under the pointer is pressed again.
+      for (let hasMissed = true; hasMissed; ) {
+        const point = await restingPlace(what)
+        const button = { ...point, button: 'left', clickCount: 1 }
+        await send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
+        await send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button })
+        await send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button })
+        hasMissed = await evaluate<boolean>('globalThis.hasMissed === true').catch(() => false)
+      }
     },
     async type(text: string) {
       // What has just opened takes the focus a little later.
