@@ -279,7 +279,7 @@ function hands(send: Send) {
     notSee: (what: string) => until(`for "${what}" to go`, `${find(what)} === null`),
     async click(what: string) {
       // What went away from under the pointer is pressed again.
-      for (let hasMissed = true; hasMissed; ) {
+      for (let hasMissed = true; hasMissed;) {
         const point = await restingPlace(what)
         const button = { ...point, button: 'left', clickCount: 1 }
         await send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
