@@ -21,10 +21,12 @@ test('an example, what was done for it, and what could come next', async () => {
       expect(await doneSteps(app)).toEqual([])
       await app.click('Build an online store for a small business')
       await app.click('Try this example')
-      await app.see('Show me some research')
+      await app.see('.chat-artifact-title')
       expect(await doneSteps(app)).toEqual(['Try an example'])
 
-      await app.click('Show me some research')
+      await app.click('#root textarea')
+      await app.type('Show me some research')
+      await app.press('Enter')
       // Offered once the turn has ended, and its steps are put away.
       await app.see('Turn it into a page')
       await app.click('.log-head')

@@ -37,8 +37,8 @@ interface Practice {
 export function playScenario(task: Task, stage: Stage, practice: Practice): Promise<Outcome> {
   const speed = task.model === BRIEF_MODEL ? practice.speed * 2 : practice.speed
   const asked = ASKED.exec(task.input)
-  const wanted = offeredScene(task.input)
-  if (!asked && isAboutPage(task)) return tellOfLiveEdit(task, stage)
+  const wanted = offeredScene(task.input.replace(ABOUT, ''))
+  if (!asked && !wanted && isAboutPage(task)) return tellOfLiveEdit(task, stage)
   // Whoever compares wants to see two results, and not two questions.
   const compared = task.isCompared ? comparedScene(task.input) : undefined
   const shown = compared ?? (isExample(task.input) ? sceneFor(task.input) : undefined)

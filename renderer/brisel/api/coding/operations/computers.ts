@@ -11,11 +11,11 @@ import {
   type WorkspaceModeOptions,
   type WorkspaceUsage,
 } from '../records/computers'
-import { flag, itemsOf, listOf, number, recordOf, text, texts } from '../records/fields'
+import { flag, itemsOf, listOf, number, recordOf, said, text, texts } from '../records/fields'
 import { codingRequest } from '../request'
 
 const readModels = recordOf({ items: texts })
-const readShell = recordOf({ id: text, label: text })
+const readShell = recordOf({ id: text, label: said })
 const readCleanup = recordOf({ failed: number, running: flag })
 const readToken = recordOf({ registration_token: text, expires_in_seconds: number })
 const readIdentity = recordOf({ name: text, email: text })
