@@ -203,6 +203,18 @@ describe('while another writes in the same paragraph', () => {
     await expectSaved('paragraph 新しい価格が上がる')
   })
 
+  test('whoever composes without a pause finds each word behind the last one', async () => {
+    await open('価格')
+    await click('価格', 2)
+    const words = Array.from({ length: 30 }, (_, at) => `${at}、`)
+    for (const word of words) {
+      await compose(word.charAt(0))
+      await evaluate('new Promise((done) => setTimeout(done, 90))')
+      await take(word)
+    }
+    await expectSaved(`paragraph 価格${words.join('')}`)
+  })
+
   test('what is typed survives that its paragraph is replaced', async () => {
     await open('The price rose.')
     await click('rose', 4)

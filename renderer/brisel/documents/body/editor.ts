@@ -203,6 +203,8 @@ export class DocEditor {
 
   /** Several lines become blocks. Answers whether they did. */
   pasteBlocks(id: string, markdown: string): boolean {
+    // What was typed before is a change of its own, or an undo would take it back in place of the paste.
+    this.field(id)?.flush()
     const block = this.textBlockOf(id)
     const text = this.textIn(id)
     const isEmpty = text.trim() === ''

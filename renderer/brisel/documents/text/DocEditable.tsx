@@ -110,11 +110,8 @@ export function DocEditable(props: DocEditableProps) {
       field.noteInput(event.nativeEvent.data === ' ')
       props.onInput?.(event, field)
     },
-    onCompositionStart: () => field.compose(true),
-    onCompositionEnd: () => {
-      field.compose(false)
-      field.takeValue(value)
-    },
+    onCompositionStart: field.beginComposing,
+    onCompositionEnd: () => field.endComposing(value),
     onPaste: paste,
     onFocus: props.onFocus,
     onBlur: (event: React.FocusEvent<HTMLElement>) => {

@@ -89,9 +89,15 @@ export class EditableField {
     if (isWordDone) this.endWord()
   }
 
-  compose(isComposing: boolean): void {
-    this.isComposing = isComposing
-    if (!isComposing) this.endWord()
+  readonly beginComposing = (): void => {
+    this.isComposing = true
+  }
+
+  /** Takes the text that the document has, which had to wait, before it may get a new one from here. */
+  endComposing(value: string): void {
+    this.isComposing = false
+    this.takeValue(value)
+    this.endWord()
   }
 
   private endWord(): void {
