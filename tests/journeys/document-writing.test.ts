@@ -109,6 +109,21 @@ describe('an undo takes back a step as people think of it', () => {
     await expectSaved('paragraph One|| two')
   })
 
+  test('while one goes on elsewhere, and stays there', async () => {
+    await open('One\n\nTwo')
+    await click('One', 3)
+    await type('!')
+    await expectSaved('paragraph One!', 'paragraph Two')
+    await evaluate('void (server.isReady = new Promise((done) => (server.letGo = done)))')
+    await keys('Control+z')
+    await click('Two', 3)
+    await type(' and')
+    await evaluate('server.letGo()')
+    await expect.poll(async () => (await saved())[0]).toBe('paragraph One')
+    await type(' on')
+    await expectSaved('paragraph One', 'paragraph Two and on')
+  })
+
   test('a line break without the words before it', async () => {
     await open('One')
     await click('One', 3)

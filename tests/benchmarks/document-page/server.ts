@@ -12,6 +12,8 @@ export function startDocumentServer(blocks: readonly DocBlock[]) {
     doc: { title: 'Notes', rev: 1, tabs: [{ id: 't', title: 'Notes', blocks }] } as DocRecord,
     /** With a status here, every change is refused. */
     refusal: 0,
+    /** Every change waits for it. */
+    isReady: Promise.resolve(),
     change(
       ops: readonly DocOp[],
       by: 'user' | 'agent',
@@ -38,6 +40,7 @@ export function startDocumentServer(blocks: readonly DocBlock[]) {
     const address = input instanceof Request ? input.url : String(input)
     if (address.endsWith('/events')) return events()
     if (!address.endsWith('/ops')) return json({ doc: server.doc })
+    await server.isReady
     if (server.refusal > 0) return json({}, server.refusal)
     const { ops, clientId, tab } = JSON.parse(request?.body as string) as {
       ops: readonly DocOp[]

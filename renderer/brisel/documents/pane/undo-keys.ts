@@ -50,6 +50,9 @@ export function useUndoKeys(
     now.count -= 1
     // Of a document that was closed meanwhile, nothing may go into what has the focus now.
     if (now.count > 0 || !root.current) return
+    const hasGoneOn =
+      document.activeElement !== root.current && document.activeElement !== document.body
+    if (hasGoneOn && !now.typed) return
     if (isInside && now.place) backToPlace(root.current, now.place)
     if (!now.typed) return
     // A selection over several blocks ends when it hears of the caret, which would be too late.
