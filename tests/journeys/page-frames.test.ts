@@ -36,7 +36,7 @@ interface Shown {
 async function show(document: string): Promise<Shown> {
   const page = await browser.newPage({ viewport: { width: 900, height: 600 } })
   await page.setContent(
-    '<iframe sandbox="allow-scripts" style="width:800px;height:500px"></iframe>',
+    '<iframe sandbox="allow-scripts allow-popups" style="width:800px;height:500px"></iframe>',
   )
   await page.evaluate((srcdoc) => {
     const told: unknown[] = []
@@ -66,6 +66,15 @@ addEventListener('click', () => (window.clicks = (window.clicks ?? 0) + 1))</scr
 
 const withPreview = (html: string) =>
   html.replace('<head>', `<head><script>${scriptOf('preview')}</script>`)
+
+test('a link to another site opens outside, and leaves the page where it is', async () => {
+  const { page, frame } = await show(withPreview(SLIDES))
+  await frame.locator('#next').click()
+  const opened = page.context().waitForEvent('page')
+  await frame.locator('#link').click()
+  await opened
+  expect(await frame.locator('h1').textContent()).toBe('Two')
+})
 
 test('a page that was built anew is led to where its reader was', async () => {
   const first = await show(withPreview(SLIDES))

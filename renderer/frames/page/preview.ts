@@ -4,6 +4,7 @@
  */
 import { isRecord } from '../../../shared/json'
 import type { ViewRecord } from '../../../shared/preview-view'
+import { openLinksOutside } from './links'
 import { reportProblems } from './problems'
 import { recordView } from './recorder'
 import { replayView } from './replay'
@@ -16,6 +17,7 @@ function follow(): void {
   tellApp('document-start')
   reportProblems(tellApp)
   reportSize(tellApp)
+  openLinksOutside()
   const takeState = keepState(tellApp)
 
   let isRestoring = false
