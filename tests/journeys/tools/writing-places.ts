@@ -55,8 +55,12 @@ export const LATER_PLACES: Places = {
   'a review': { way: [...code.way, 'Review'], opener: 'Ask Codex', field: '.note-box textarea' },
 }
 
-/** Puts the caret behind what stands there. */
-export async function goWriting(app: JourneyApp, { way, opener, field }: Place): Promise<void> {
+/**
+ * Puts the caret behind what stands there. On a slow machine a press may fall beside what still moves down: a
+ * person tries again.
+ */
+export async function goWriting(app: JourneyApp, place: Place, tries = 3): Promise<void> {
+  const { way, opener, field } = place
   // What stood beside the last page would be closed by a press on it.
   await app.evaluate(`localStorage.removeItem('brisel.artifactViewer.layers.v1')`)
   for (const press of way) await app.click(press)
@@ -65,7 +69,13 @@ export async function goWriting(app: JourneyApp, { way, opener, field }: Place):
       [...document.querySelectorAll('button')]
         .findLast((one) => (one.ariaLabel ?? one.textContent).startsWith(${JSON.stringify(opener)}))
         ?.click()`
-    await expect.poll(() => app.evaluate(isOpen), { interval: 500, timeout: 60_000 }).toBe(true)
+    const opening = expect.poll(() => app.evaluate(isOpen), { interval: 500, timeout: 30_000 })
+    const hasOpened = await opening.toBe(true).then(
+      () => true,
+      () => false,
+    )
+    if (!hasOpened && tries > 1) return goWriting(app, place, tries - 1)
+    expect(hasOpened).toBe(true)
   }
   await app.click(field)
   await app.press('Control+End')
