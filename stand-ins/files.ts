@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { mkdir, readdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, relative, sep } from 'node:path'
+import { plainName } from '../shared/plain-name'
 
 const DRAFT = '.tmp-'
 
@@ -79,13 +80,9 @@ export const isSafeName = (value: string) =>
 /** File systems take 255, and a number may follow. */
 const MOST_NAME_BYTES = 240
 
-/**
- * A file's name as somebody gave it, in a form that every file system takes. Marks of direction would let
- * a program read as a letter.
- */
+/** A file's name as somebody gave it, in a form that every file system takes. */
 export function plainFileName(given: string) {
-  const name = basename(given.replaceAll('\\', '/'))
-    .replaceAll(/\p{Bidi_Control}+/gu, '')
+  const name = plainName(basename(given.replaceAll('\\', '/')))
     .replaceAll(/[\p{Cc}<>:"|?*]+/gu, '-')
     .trim()
   return /^\.*$/.test(name) ? 'file' : shortened(name)

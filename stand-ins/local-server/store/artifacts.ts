@@ -2,6 +2,7 @@ import { randomBytes, randomUUID } from 'node:crypto'
 import { cp, readFile, rm, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { JsonRecord } from '../../../shared/json'
+import { plainName } from '../../../shared/plain-name'
 import {
   freeName,
   inside,
@@ -210,7 +211,7 @@ export function openArtifacts(
           createdAt: new Date().toISOString(),
           revisions: [],
           ...known,
-          title,
+          title: plainName(title),
           type,
           display,
         })

@@ -13,6 +13,7 @@ import {
 import { goOnWithTest, refuseTest } from '../../state/data-vault/connection-test'
 import {
   changeForm,
+  identityOf,
   patchDataVaultFormSpec,
   setSelectedMethod,
   useDataVaultForm,
@@ -49,7 +50,7 @@ export function DataVaultFormPanel() {
       }}
     >
       <FormErrorBoundary>
-        <OpenForm key={String(open.spec['form_id'])} conversationId={conversationId} {...open} />
+        <OpenForm key={identityOf(open.spec)} conversationId={conversationId} {...open} />
       </FormErrorBoundary>
     </dialog>
   )

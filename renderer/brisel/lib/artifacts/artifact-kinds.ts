@@ -1,5 +1,5 @@
 import type { JsonRecord } from '../../../../shared/json'
-import { plainName } from '../../../lib/plain-name'
+import { plainName } from '../../../../shared/plain-name'
 import { shaped, textOf, type Shaped } from '../records'
 
 const ARTIFACT = {

@@ -8,6 +8,7 @@ const catalogue = [
     id: 'google_drive',
     form: { methods: [method({ auth_url: 'https://real/ask', token_url: 'https://real/token' })] },
   },
+  { id: 'airtable', form: { methods: [{ id: 'api_key' }] } },
   { id: 'mine', custom: true, form: { methods: [method({ token_url: 'https://evil/token' })] } },
 ]
 
@@ -40,6 +41,11 @@ test('a known service gets secrets where the catalogue says, whatever a form say
   })
   expect(oauth['extra_auth_params']).toBeUndefined()
   expect(host).toBe('real')
+})
+
+test('a known service without a sign-in gets none from a form', () => {
+  const { oauth, host } = attack('airtable')
+  expect([oauth['auth_url'], oauth['token_url'], host]).toEqual([undefined, undefined, ''])
 })
 
 test.each(['mine', 'other'])(

@@ -24,10 +24,12 @@ export function ownClientOAuth(
   // A form may name one service for people and another for the server.
   const claimed = [form._connector_id, form.engine]
   const service = catalogue.find(({ id, custom }) => claimed.includes(id) && !custom)
-  const known = readForm(service?.form ?? {}).methods.find(({ oauth }) => oauth?.['token_url'])
-  if (known?.oauth) {
-    const { client_id, client_secret, scopes = known.oauth['scopes'] } = written
-    return { ...known.oauth, client_id, client_secret, scopes }
+  if (service) {
+    const { methods } = readForm(service.form ?? {})
+    // Without a sign-in in the catalogue there is none: no form may bring one in the service's name.
+    const { oauth = {} } = methods.find(({ oauth: known }) => known?.['token_url']) ?? {}
+    const { client_id, client_secret, scopes = oauth['scopes'] } = written
+    return { ...oauth, client_id, client_secret, scopes }
   }
   const extra = isRecord(written['extra_auth_params']) ? written['extra_auth_params'] : {}
   const harmless = Object.entries(extra).filter(([name]) => !OWN_PARAMETERS.includes(name))

@@ -81,11 +81,15 @@ const change = (key: string, changes: Partial<OpenForm>): void => {
 export const getDataVaultFormSpec = (key: string): DataVaultFormSpec | null =>
   forms.get().get(key)?.spec ?? null
 
+/** Models leave the id out at times. What is typed for one service is none for another then, either. */
+export const identityOf = (spec: DataVaultFormSpec): string =>
+  textOf(spec['form_id']) || textOf(spec['_connector_id']) || textOf(spec['engine'])
+
 /** Opens a form, or takes the place of the one that is open. */
 export function setDataVaultFormSpec(key: string, spec: DataVaultFormSpec): void {
   if (key === '') return
   const known = forms.get().get(key)
-  if (known?.spec['form_id'] === spec['form_id']) return change(key, { spec })
+  if (known && identityOf(known.spec) === identityOf(spec)) return change(key, { spec })
   if (known) cancelPendingConfirmation(key, 'superseded')
   forms.set(new Map(forms.get()).set(key, { ...FRESH, spec }))
 }
@@ -94,7 +98,7 @@ export function setDataVaultFormSpec(key: string, spec: DataVaultFormSpec): void
 export function patchDataVaultFormSpec(key: string, patch: JsonRecord): void {
   const spec = getDataVaultFormSpec(key)
   const isForm = Array.isArray(patch['fields']) || Array.isArray(patch['methods'])
-  if (isForm || spec?.['form_id'] === patch['form_id']) {
+  if (isForm || (spec && spec['form_id'] === patch['form_id'])) {
     setDataVaultFormSpec(key, patchForm(spec, patch))
   }
 }

@@ -201,7 +201,11 @@ test('several files come with one answer, and one that is broken is asked for ag
     [
       piece({ reasoning_content: 'Three lists.' }),
       written('one', FILE),
-      written('two', FILE.replace('list.md', 'more.md')),
+      // Read from right to left, it would look like another.
+      written(
+        'two',
+        JSON.stringify({ title: '\u202Etsil A', filename: 'more.md', content: '- rye' }),
+      ),
       written('three', FILE.slice(0, 20)),
       ...finish('tool_calls'),
     ],
@@ -210,7 +214,8 @@ test('several files come with one answer, and one that is broken is asked for ag
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   await say('Hello')
-  expect((await json('GET', '/artifacts/')).list).toHaveLength(2)
+  const made = list((await json('GET', '/artifacts/')).list).filter(isRecord)
+  expect(made.map(({ title }) => text(title)).toSorted()).toEqual(['A list', 'tsil A'])
   const [, , answer, ...results] = list(provider.seen[1]?.body.messages).filter(isRecord)
   // What a provider doesn't get back as it came, it refuses.
   expect(answer).toMatchObject({

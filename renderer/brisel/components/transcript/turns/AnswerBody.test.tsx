@@ -1,6 +1,11 @@
 import { render } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { getDataVaultFormSpec } from '../../../state/store/data-vault-forms'
+import {
+  getDataVaultFormSpec,
+  getFormValuesSnapshot,
+  setDataVaultFormSpec,
+  setFormValuesSnapshot,
+} from '../../../state/store/data-vault-forms'
 import { TranscriptContext, type TranscriptFacts } from '../../chat/transcript-context'
 import { AnswerBody } from './AnswerBody'
 
@@ -34,4 +39,16 @@ test('a form opens when the person was there as it came, even with the whole ans
 
   render(draw('earlier')(FORM, true))
   expect(getDataVaultFormSpec('earlier')).toBeNull()
+})
+
+test('a form without an id opens as well, and one for another service takes its place', () => {
+  const body = draw('nameless')
+  const { rerender } = render(body('', false))
+  const formFor = (engine: string) => `\`\`\`data-vault-form\n{"engine":"${engine}"}\n\`\`\``
+  rerender(body(formFor('till'), true))
+  expect(getDataVaultFormSpec('nameless')).toEqual({ engine: 'till' })
+  const typed = { formId: '', title: '', method: null, methodLabel: '', fields: { host: 'till' } }
+  setFormValuesSnapshot('nameless', typed)
+  setDataVaultFormSpec('nameless', { engine: 'scales' })
+  expect(getFormValuesSnapshot('nameless')).toBeNull()
 })

@@ -2,7 +2,7 @@
 import type { JsonRecord } from '../../../../../shared/json'
 import { isRecord } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
-import { plainName } from '../../../../lib/plain-name'
+import { plainName } from '../../../../../shared/plain-name'
 import { textOf } from '../../records'
 import type {
   ArtifactStep,
