@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Callout, EmptyState, Icon, IconButton, Tooltip } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
+import { isCodeTaskActive } from '../../lib/code-tasks/status'
 import { closePanel, openPanels } from '../workspace/open-panels'
 import { CodeTerminalView } from './CodeTerminalView'
 import { TerminalTab } from './TerminalTab'
@@ -15,7 +16,15 @@ interface CodeTerminalPanelProps {
 
 /** Shells in the folder of a task. They run on while nobody looks. */
 export function CodeTerminalPanel({ session }: CodeTerminalPanelProps) {
-  return <Terminals key={session.id} sessionId={session.id} />
+  const t = useTexts('code')
+  // The panel stays open for a new task, whose folder is still being made.
+  const isEarly = !session.workspace_path && isCodeTaskActive(session.status)
+  if (!isEarly) return <Terminals key={session.id} sessionId={session.id} />
+  return (
+    <section className="terminal-panel" aria-label={t('terminal.ariaLabel')}>
+      <p className="terminal-none">{t('terminal.opening')}</p>
+    </section>
+  )
 }
 
 function Terminals({ sessionId }: { readonly sessionId: string }) {
