@@ -185,7 +185,11 @@ function withOwnBranches(folders: readonly TaskFolder[], branch: string): readon
 }
 
 export function branchNameFor(title: string, id: string) {
-  const words = title.toLowerCase().match(/[a-z0-9]+/g) ?? ['task']
+  const words = title
+    .normalize('NFKD')
+    .replaceAll(/\p{M}/gu, '')
+    .toLowerCase()
+    .match(/[a-z0-9]+/g) ?? ['task']
   return `${OWN_BRANCHES}${words.slice(0, 5).join('-')}-${id.slice(0, 8)}`
 }
 
