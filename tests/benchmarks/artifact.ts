@@ -78,6 +78,8 @@ async function measureOpening(app: JourneyApp, folder: string): Promise<Measured
         app.evaluate('[Date.now(), document.querySelector(".chat-artifact-title").click()][0]'),
       ),
     )
+    // The first to tell may have been the picture in the chat, which shows the same page.
+    await app.see('.artifact-viewer iframe')
     const url = await app.evaluate<string>('document.querySelector(".artifact-viewer iframe").src')
     await app.click('[data-modal-close]')
     await app.notSee('.artifact-viewer')

@@ -36,12 +36,25 @@ interface DiffLinesProps {
 }
 
 const LINE_HEIGHT = 20
+/** Laid out together, once somebody comes near. */
+const LINES_A_PIECE = 200
+
+function piecesOf(lines: readonly string[]): readonly (readonly string[])[] {
+  const count = Math.ceil(lines.length / LINES_A_PIECE)
+  return Array.from({ length: count }, (_, at) =>
+    lines.slice(at * LINES_A_PIECE, (at + 1) * LINES_A_PIECE),
+  )
+}
+
+const longestOf = (lines: readonly string[]): number =>
+  lines.reduce((most, { length }) => Math.max(most, length), 0)
 
 const rangeOf = (hunk: DiffHunk, side: DiffLinesProps['side']): readonly [number, number] =>
   side === 'before' ? [hunk.beforeStart, hunk.beforeEnd] : [hunk.afterStart, hunk.afterEnd]
 
-/** One text, however long, which is drawn at once. Lines are of one height: the marks lie behind it. */
+/** Lines are of one height: the marks lie behind them, and those far away need not be there to take their place. */
 function DiffLines({ diff, side, place }: DiffLinesProps) {
+  const lines = diff[side]
   const pane = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const box = pane.current
@@ -68,7 +81,13 @@ function DiffLines({ diff, side, place }: DiffLinesProps) {
             />
           )
         })}
-        <pre>{diff[side].join('\n')}</pre>
+        <pre style={{ minWidth: `${longestOf(lines)}ch` }}>
+          {piecesOf(lines).map((piece, at) => (
+            <div key={at} className="diff-piece" style={{ height: piece.length * LINE_HEIGHT }}>
+              {piece.join('\n')}
+            </div>
+          ))}
+        </pre>
       </div>
     </div>
   )
