@@ -1,5 +1,5 @@
 /** The agent's browser as a turn tells of it: whose it is, how its view is reached, what it did. */
-import { withProtocol } from '../../../../shared/browser/typed-address'
+import { withProtocol } from '../../../../shared/typed-address'
 import { isRecord } from '../../../../shared/json'
 import { sha256 } from '../digest'
 import { parseWebUrl } from '../web-url'

@@ -108,6 +108,7 @@ test.each([
   ['localhost:11434', 'http://localhost:11434'],
   ['192.168.1.20:8080/v1', 'http://192.168.1.20:8080/v1'],
   ['nas.local', 'http://nas.local'],
+  ['[::1]:11434', 'http://[::1]:11434'],
   ['api.example.com/v1', 'https://api.example.com/v1'],
   ['http://api.example.com', 'http://api.example.com'],
 ])('the address "%s" is taken as %s', (typed, address) => {

@@ -1,3 +1,4 @@
+import { modelServerAddress } from '../../../../shared/typed-address'
 import type { PlainTextKey } from '../../../lib/i18n'
 
 /** The providers whose key a person may bring, in the order in which they are offered. */
@@ -61,15 +62,6 @@ export function canConnectOwn(entry: ProviderEntry): boolean {
   return needed.trim() !== '' && effectiveModel(entry) !== ''
 }
 
-/** Names without a dot, numbers and `.local`: servers nearby, which seldom have a certificate. */
-const NEARBY = /^(?:[^./:]+|[\d.]+|[^/:]+\.local)(?:[/:]|$)/
-
-/** People leave the protocol out, as in a browser. */
-function withProtocol(address: string): string {
-  if (address.includes('://')) return address
-  return `${NEARBY.test(address) ? 'http' : 'https'}://${address}`
-}
-
 function baseUrlOf(choice: ProviderChoice, typed: string): string | undefined {
   switch (choice) {
     case 'anthropic':
@@ -79,7 +71,7 @@ function baseUrlOf(choice: ProviderChoice, typed: string): string | undefined {
     case 'gemini':
       return GEMINI_OPENAI_BASE_URL
     case 'openai-compatible':
-      return withProtocol(typed.trim())
+      return modelServerAddress(typed)
   }
 }
 

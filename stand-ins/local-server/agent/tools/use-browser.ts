@@ -1,6 +1,6 @@
 import type { PageAnswer } from '../../../../shared/browser/page'
 import type { HandOverWaitFor } from '../../../../shared/browser/requests'
-import { withProtocol } from '../../../../shared/browser/typed-address'
+import { withProtocol } from '../../../../shared/typed-address'
 import type { JsonRecord } from '../../../../shared/json'
 import { text } from '../../../http/calls'
 import { approveStep } from '../../browser/approve-step'

@@ -1,4 +1,5 @@
 import { useId, useLayoutEffect, useRef } from 'react'
+import { modelServerAddress } from '../../../../../shared/typed-address'
 import { emphasised } from '../../../../lib/i18n/emphasised'
 import { registrationUrl } from '../../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../../lib/i18n'
@@ -145,6 +146,10 @@ function KeyEditor({ type, name }: { readonly type: string; readonly name: strin
   const page = pageOf(type)
   const error = status.shown === 'fail' ? errorOf(type, status, t('providers.unavailable')) : ''
   const keeper = useFocusKeeper()
+  const complete = () => {
+    const address = modelServerAddress(baseUrl)
+    if (address !== baseUrl) changeProviderField(type, 'baseUrl', address)
+  }
   return (
     <>
       <span ref={keeper} hidden />
@@ -158,7 +163,11 @@ function KeyEditor({ type, name }: { readonly type: string; readonly name: strin
           spellCheck={false}
           value={baseUrl}
           onChange={(text) => changeProviderField(type, 'baseUrl', text)}
-          onKeyDown={saveOnEnter}
+          onBlur={complete}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter') complete()
+            saveOnEnter(event)
+          }}
         />
       )}
       <ApiKeyField
