@@ -27,8 +27,8 @@ export interface ServerUpdateResult {
   readonly previousVersion?: string
   readonly newVersion?: string
   readonly error?: string
-  /** After a new server that did not work: whether the old one is back. */
-  readonly outcome?: 'rolled-back' | 'rollback-failed' | 'restore-failed'
+  /** After a new server that did not work: whether the old one is back. Or the app ended before it was known. */
+  readonly outcome?: 'rolled-back' | 'rollback-failed' | 'restore-failed' | 'cut-short'
   /** The update led back to the stable stream. */
   readonly repair?: true
 }
@@ -87,7 +87,9 @@ export function replaceServer(replacement: Replacement): Promise<ServerUpdateRes
       ? await startAndProve()
       : `release installation failed: ${installed.stderr}`
     // The app is on its way out, and took the new server along. Its next start finds the note.
-    if (reason !== null && areInstallationsEnding()) return { ...failure, error: reason }
+    if (reason !== null && areInstallationsEnding()) {
+      return { ...failure, error: reason, outcome: 'cut-short' }
+    }
     if (reason !== null) return { ...failure, ...(await rollBack(replacement, reason)) }
     await settleReplacement()
     log('INFO', WORDS[target.from].updated)
