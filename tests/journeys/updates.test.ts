@@ -101,6 +101,7 @@ test('a newer page and server come when people want them, and a broken page goes
     await app.see(`UI → ${BROKEN}`)
     await app.click('Restart now')
     await expect.poll(() => shownRelease(app)).toBe(BROKEN)
+    await app.see('the previous one comes back by itself')
     await expect.poll(() => shownRelease(app)).toBe(SOUND)
     await app.see('Half a thought')
     await checkForUpdates(app)

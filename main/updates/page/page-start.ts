@@ -1,11 +1,19 @@
 import type { View } from '../../../shell/types'
+import { texts } from '../../system/language'
 
 /** For a window on a slow disk, too. */
 const LOAD_CEILING_MS = 15_000
 const LOOK_AGAIN_MS = 200
+/** Whoever waits longer than this is told what happens next. */
+const NOTE_AFTER_MS = 1500
 const ABORTED = -3
 
 const HAS_DRAWN = `document.getElementById('root')?.hasChildNodes() === true`
+/** The page hides the words as soon as it draws. Its cover may still lie there if its scripts fail. */
+const tellOfWait = (text: string) => `{
+  document.getElementById('boot-veil')?.remove()
+  document.getElementById('boot-note')?.append(${JSON.stringify(text)})
+}`
 
 /**
  * Whether the page that is about to load comes to life. A document whose scripts fail loads like any
@@ -39,6 +47,7 @@ function draws(view: Pick<View, 'evaluate'>): Promise<boolean> {
   return new Promise((resolve) => {
     const settle = (hasDrawn: boolean) => {
       clearInterval(looking)
+      clearTimeout(noting)
       clearTimeout(timer)
       resolve(hasDrawn)
     }
@@ -49,6 +58,8 @@ function draws(view: Pick<View, 'evaluate'>): Promise<boolean> {
         () => {},
       )
     const looking = setInterval(look, LOOK_AGAIN_MS)
+    const note = () => view.evaluate(tellOfWait(texts()('newPage.slow'))).catch(() => {})
+    const noting = setTimeout(note, NOTE_AFTER_MS)
     const timer = setTimeout(settle, LOAD_CEILING_MS, false)
     void look()
   })

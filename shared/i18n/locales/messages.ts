@@ -3007,6 +3007,7 @@ export interface Messages {
     'drive.title': None
     'drive.opening': None
     'drive.text': { account: Printed }
+    'newPage.slow': None
   }
   docs: {
     'doc': None
