@@ -61,7 +61,9 @@ export function datedResults(
   const known = new Map(tasks.map((task) => [task.id, task]))
   return results.map((result) => {
     const task = result.type === 'task' && known.get(result.id ?? '')
-    return task ? { ...result, subtitle: dated(task, result.subtitle) } : result
+    // The server knows a project by its stored name.
+    const subtitle = projectDisplayName({ name: result.subtitle })
+    return { ...result, subtitle: task ? dated(task, subtitle) : subtitle }
   })
 }
 

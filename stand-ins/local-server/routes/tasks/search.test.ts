@@ -12,4 +12,9 @@ test('what was said is found, and shown without its marks', async () => {
     'Sales Since May the bakery sells about a fifth more than last year. A third of it is rye:',
   ])
   expect(await find('Cardamom')).toEqual([expect.stringMatching(/^….*Cardamom.*…$/)])
+  await say('/scenario key')
+  expect(await find('primary')).toEqual([])
+  expect(await find('stock list')).toEqual([
+    'Your stock list is in Airtable. A key that may read is enough.',
+  ])
 })

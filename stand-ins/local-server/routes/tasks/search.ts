@@ -42,8 +42,8 @@ export const searchRoutes = ({ conversations, projects, artifacts, schedules }: 
     for (let at = 0; at < others.length && results.length < MOST; at += READ_TOGETHER) {
       const read = others.slice(at, at + READ_TOGETHER).map(async ({ id, title }) => {
         const messages = await conversations.messages(id).all()
-        const hit = messages.find(({ content }) => has(content))
-        return hit ? [{ type: 'task', id, title, subtitle: excerpt(hit.content, wanted) }] : []
+        const hit = messages.map(({ content }) => content.replaceAll(FORM, ' ')).find(has)
+        return hit ? [{ type: 'task', id, title, subtitle: excerpt(hit, wanted) }] : []
       })
       results.push(...(await Promise.all(read)).flat())
     }
@@ -66,6 +66,8 @@ export function excerpt(content: string, wanted: string) {
 }
 
 // Each reads a text once, however long: a model may have written anything.
+/** Its text is for the page, which draws the form. */
+const FORM = /^ *(```|~~~)data-vault-form[\s\S]*?(?:^ *\1.*$|$(?![\s\S]))/gm
 const CODE_BLOCK = /^ *(```|~~~)[\s\S]*?(?:^ *\1.*$|$(?![\s\S]))/gm
 const TABLE_RULE = /^(?=[ |:-]*-{3})[ |:-]+$/gm
 const LINK = /!?\[([^[\]]*)\]\([^()]*\)/g
