@@ -75,7 +75,7 @@ function Columns({ isFailed }: { readonly isFailed: boolean }) {
       {shown ? (
         <MemoryEntry key={shown.path} file={shown} draft={state.draft} isSaving={state.isSaving} />
       ) : (
-        <EmptyState size="sm" description={t('memory.selectHint')} />
+        <EmptyState description={t('memory.selectHint')} />
       )}
     </div>
   )

@@ -42,7 +42,7 @@ export function SettingsNav({ items, section, onSectionChange, isPage = false }:
                 if (!isOff) onSectionChange(id)
               }}
             >
-              <Icon of={icon} size={isPage ? 16 : 14} />
+              <Icon of={icon} />
               <span className="cut">{t(`nav.items.${id}`)}</span>
               {isPage && <Icon of="chevRight" size={14} className="go" />}
             </button>

@@ -78,7 +78,7 @@ function Toolbar({ choices, entries, onChange }: ToolbarProps) {
     <>
       <Input
         wrapperClassName="directory-search"
-        leading={<Icon of="search" size={14} />}
+        leading={<Icon of="search" />}
         placeholder={t('connectorPicker.searchPlaceholder')}
         aria-label={t('connectorPicker.searchAriaLabel')}
         spellCheck={false}
