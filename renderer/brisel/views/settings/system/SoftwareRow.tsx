@@ -8,6 +8,7 @@ import {
 } from '../../../../../shared/updates/update-banner'
 import { brandProductName } from '../../../../lib/display-styles'
 import { formatList, useTexts } from '../../../../lib/i18n'
+import { emphasised } from '../../../../lib/i18n/emphasised'
 import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { Button, Icon } from '../../../../ui'
@@ -122,7 +123,7 @@ function CheckResult({ found }: { readonly found: UpdateCheckResult }) {
 
 interface UpdateBoxProps {
   readonly title: string
-  readonly hint: string
+  readonly hint: ReactNode
   readonly isWarning?: boolean
   readonly children?: ReactNode
 }
@@ -161,7 +162,10 @@ function UpdateReady({ found, restart }: UpdateReadyProps) {
   return (
     <UpdateBox
       title={t('updates.software.updateReady')}
-      hint={t('updates.software.restartToApplyWith', { changes: formatList(changes) })}
+      hint={emphasised(
+        (list) => t('updates.software.restartToApplyWith', { changes: list }),
+        <span className="update-changes">{formatList(changes)}</span>,
+      )}
     >
       <Button
         size="sm"
