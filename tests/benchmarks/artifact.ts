@@ -3,6 +3,7 @@ import { readdir, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { findBrowser } from '../../shell/browser/find-browser.mjs'
 import { startApp, type JourneyApp } from '../journeys/tools/app'
@@ -72,6 +73,11 @@ async function measureOpening(app: JourneyApp, folder: string): Promise<Measured
     const started = await start()
     return (await seen) - started
   }
+  // The card in the chat draws the new page, too, and does so now.
+  await app.click('.chat-artifact-title')
+  await app.see('.artifact-viewer')
+  await app.click('[data-modal-close]')
+  await wait(2000)
   for (let round = 0; round < ROUNDS; round += 1) {
     viewer.push(
       await since(() =>
