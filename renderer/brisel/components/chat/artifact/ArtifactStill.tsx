@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useIsNear } from '../../../../lib/page/use-is-near'
-import { cx } from '../../../../ui'
+import { cx, PixelSprite } from '../../../../ui'
 import {
   isInlinePreviewable,
   isLiveApp,
@@ -67,8 +67,9 @@ function NearStill({ artifact, title }: ArtifactStillProps) {
           {preview.text.slice(0, FIRST_LETTERS)}
         </pre>
       )
-    case 'loading':
     case 'failed':
+      return <PixelSprite name="wrench" size={36} />
+    case 'loading':
       return null
   }
 }

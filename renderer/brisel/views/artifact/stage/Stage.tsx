@@ -19,6 +19,7 @@ import { SourceEditor } from '../edit/SourceEditor'
 import { ImagePreview } from './ImagePreview'
 import { LiveApp } from './LiveApp'
 import { PagePreview } from './PagePreview'
+import { StageFailure } from './StageFailure'
 import { TextPreview } from './TextPreview'
 import '../viewer.css'
 
@@ -70,11 +71,11 @@ function Preview({ artifact, version }: StageProps & { readonly version: string 
     case 'loading':
       return <PreviewWatermark />
     case 'failed':
-      return <p className="viewer-failed">{preview.reason}</p>
+      return <StageFailure artifact={artifact} reason={preview.reason} />
     case 'page':
       return <PagePreview {...preview} artifact={artifact} title={title} />
     case 'image':
-      return <ImagePreview url={preview.url} title={title} />
+      return <ImagePreview url={preview.url} artifact={artifact} />
     case 'markdown':
     case 'plain':
       return <TextPreview artifact={artifact} preview={preview} />
