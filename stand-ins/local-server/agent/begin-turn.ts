@@ -88,7 +88,10 @@ export async function beginTurn(
   return turns.start(conversation, message, task)
 }
 
-/** The project's own instructions, then the memories and skills that apply to it. */
+const ACT_FIRST = 'Act on reasonable defaults and say what you assumed, instead of stopping to ask.'
+const ASK_FIRST = 'Ask before you assume anything that changes the result.'
+
+/** How the person wants it to work, the project's own instructions, then the memories and skills that apply to it. */
 async function instructionsFor(
   { projects, memory, skills, settings }: Stores,
   conversation: Conversation,
@@ -97,6 +100,7 @@ async function instructionsFor(
   const project = projects.of(conversation)
   const file = await readFile(join(project.path, INSTRUCTIONS), 'utf8').catch(() => '')
   const parts = [
+    settings.value('act_first') === 'true' ? ACT_FIRST : ASK_FIRST,
     file.trim(),
     ...memoryInstructions(memory, settings, project),
     ...skillInstructions(skills, project, said),

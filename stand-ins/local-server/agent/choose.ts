@@ -1,6 +1,8 @@
+import type { Settings } from '../store/settings'
 import type { Stores } from '../store/stores'
 import type { Agent } from './agent'
 import { findConnection, isPractice } from './providers/connections'
+import type { Limits } from './providers/model-agent'
 import { modelAgent } from './providers/model-agent'
 import { connectionWith, defaultModel, isHostedModel } from './providers/models'
 import { isScenario, playScenario } from './scenarios/play'
@@ -14,6 +16,21 @@ const PATIENCE_MS = 240_000
 export function hasModel({ settings, hosted }: Stores, model: string | null = null) {
   const connection = findConnection(settings, hosted, model)
   return connection !== null && !isPractice(connection)
+}
+
+/** From here on, a limit of tokens is none. */
+const NO_TOKEN_LIMIT = 50_000_000
+
+function limitsIn(settings: Settings): Limits {
+  const limits = {
+    rounds: Number(settings.value('max_tool_rounds')),
+    continuations: Number(settings.value('max_continuations')),
+    tokens: Number(settings.value('max_turn_tokens')),
+  }
+  if (settings.value('limits_enabled') !== 'true') {
+    return { rounds: Infinity, continuations: limits.continuations, tokens: Infinity }
+  }
+  return { ...limits, tokens: limits.tokens >= NO_TOKEN_LIMIT ? Infinity : limits.tokens }
 }
 
 /** Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet. */
@@ -36,9 +53,7 @@ export function createAgent(env: Environment): (stores: Stores) => Agent {
     const isAway = connection.type !== 'quorl_cloud' && isHostedModel(task.model)
     const picked = isAway ? '' : task.model
     const model = picked || usual || (await defaultModel(connection))
-    const limited = settings.value('limits_enabled') === 'true'
-    const rounds = limited ? Number(settings.value('max_tool_rounds')) : Infinity
-    const setting = { rounds, patienceMs, stores, pageChecker }
+    const setting = { ...limitsIn(settings), patienceMs, stores, pageChecker }
     return modelAgent(connection, model, setting)(task, stage)
   }
 }

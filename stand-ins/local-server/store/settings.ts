@@ -11,6 +11,8 @@ export interface SettingRow {
   readonly default: string | null
   readonly is_set: boolean
   readonly is_sensitive: boolean
+  /** Changing it would do nothing here, so the page doesn't offer it. */
+  readonly is_idle?: true
 }
 
 export interface Settings {
@@ -111,6 +113,15 @@ const OTHER_KEYS: readonly string[] = [
   'harness_claude_code_enabled',
 ]
 
+/** Kept for another server: this one does nothing with them. */
+const NOT_FOLLOWED: readonly string[] = [
+  'episodic_memory',
+  'proactive_dashboards',
+  'router_model',
+  'coding_model',
+  'image_model',
+]
+
 /** The list of providers names their keys as well, which have settings of their own. */
 const withoutKeys = (value: string) =>
   value.replaceAll(/("apiKey"\s*:\s*)"(?:[^"\\]|\\.)+"/g, '$1"***"')
@@ -164,6 +175,7 @@ export function openSettings(
           default: DEFAULTS[key] ?? null,
           is_set: value !== undefined && value !== '',
           is_sensitive: secret,
+          ...(NOT_FOLLOWED.includes(key) && { is_idle: true }),
         }
       }),
     write,

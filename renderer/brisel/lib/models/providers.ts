@@ -23,9 +23,11 @@ import {
 export function providerStatusFromSettings(rows: unknown): SettingsRecord {
   const settings: Record<string, unknown> = {}
   const budgetDefaults: Record<string, string> = {}
+  const idle: string[] = []
   for (const row of recordsOf(rows)) {
     const name = settingOfServerKey(textOf(row.key))
     if (name === undefined) continue
+    if (row.is_idle === true) idle.push(name)
     if (Object.hasOwn(LIMIT_SPECS, name)) {
       const standard = row.default ?? (row.is_set === false ? row.value : null)
       if (standard !== null && standard !== undefined) budgetDefaults[name] = textOf(standard)
@@ -41,6 +43,7 @@ export function providerStatusFromSettings(rows: unknown): SettingsRecord {
     providerStatusDetails: {},
     providerStatusReasons: {},
     ...settings,
+    idle,
     budgetDefaults,
     ...(settings.planningModel ? { defaultModel: textOf(settings.planningModel) } : {}),
   }

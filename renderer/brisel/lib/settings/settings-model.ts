@@ -188,6 +188,8 @@ export interface SettingsRecord
   readonly providerStatus: unknown
   readonly providerStatusDetails: unknown
   readonly providerStatusReasons: unknown
+  /** The settings that the server keeps, but does nothing with. */
+  readonly idle?: readonly string[]
   /** The server's own limits, for those that a person can set. */
   readonly budgetDefaults: Readonly<Record<string, string>>
   readonly defaultModel?: string
@@ -197,6 +199,10 @@ export interface SettingsRecord
   readonly configError?: string
   readonly providerLabel?: string
 }
+
+/** Whether a change of this setting does anything. */
+export const isFollowed = ({ idle = [] }: SettingsRecord, name: string): boolean =>
+  !idle.includes(name)
 
 /** Settings as somebody changed them. Null asks for the server's default. */
 export type SettingsPatch = JsonRecord

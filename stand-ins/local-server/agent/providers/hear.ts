@@ -22,6 +22,8 @@ export interface Heard {
   readonly isLost: boolean
   /** The answer, for the next request. */
   readonly echo: readonly ModelMessage[]
+  /** How many tokens it took, where the provider tells. */
+  readonly spent: number
 }
 
 /** @param labelOf what the person reads while a tool runs */
@@ -35,6 +37,7 @@ export async function hear(
   const runs = new Map<string, ToolRun>()
   const echo: ModelMessage[] = []
   let cutOff: CutOff | null = null
+  let spent = 0
   const repeated = { text: watchForRepeats(), thought: watchForRepeats(), args: watchForRepeats() }
   const isWritingFile = () => runs.size > calls.length
   const waiting = setTimeout(() => {
@@ -71,18 +74,21 @@ export async function hear(
           break
         case 'usage':
           stage.emit(usageEvent(part.usage, request))
+          spent += tokensOf(part.usage)
           break
         case 'echo':
           echo.push({ role: 'echo', message: part.message })
       }
-      if (lost > 0) return { calls, runs, cutOff, isLost: true, echo }
+      if (lost > 0) return { calls, runs, cutOff, isLost: true, echo, spent }
     }
   } finally {
     clearTimeout(waiting)
     clearInterval(writing)
   }
-  return { calls, runs, cutOff, isLost: false, echo }
+  return { calls, runs, cutOff, isLost: false, echo, spent }
 }
+
+const tokensOf = ({ input, cached, written, output }: Usage) => input + cached + written + output
 
 const usageEvent = (usage: Usage, { model, connection }: ModelRequest) => ({
   type: USAGE_EVENT,

@@ -4,7 +4,7 @@ import type { JsonRecord } from '../../../../shared/json'
 import { list } from '../../../http/calls'
 import { recordOf, rows, startTestServer, textOf, turnEvents } from '../../testing'
 import type { TurnEvent } from '../agent'
-import { calls, piece, says, startTestProvider } from './test-provider'
+import { calls, finish, piece, says, startTestProvider } from './test-provider'
 
 const noticesIn = (events: readonly TurnEvent[]) =>
   events.flatMap(({ notice }) => (typeof notice === 'string' ? [notice] : []))
@@ -51,6 +51,27 @@ test.each([true, false])(
     expect(provider.seen.length).toBeLessThan(25)
   },
 )
+
+test('an answer that was cut off goes on as often as the person lets it', async () => {
+  const cutOff = (content: string) => [piece({ content }), ...finish('length')]
+  const { say, json, provider } = await startWith([cutOff('One, '), says('two.'), cutOff('One, ')])
+  expect(textOf(await say('Count'))).toBe('One, two.')
+  expect(JSON.stringify(provider.seen[1]?.body)).toContain('Go on exactly where it stopped')
+  await json('PUT', '/settings/max_continuations', { value: '0' })
+  expect(recordOf(recordOf((await say('Count')).at(-1)?.response).incomplete_details).reason).toBe(
+    'max_output_tokens',
+  )
+})
+
+test('a task ends where its tokens do', async () => {
+  const usage = { prompt_tokens: 900_000, completion_tokens: 1 }
+  const { say, json } = await startWith(() => [...calls('list_files', {}), { choices: [], usage }])
+  await json('PUT', '/settings/max_turn_tokens', { value: '1000000' })
+  const events = await say('Look around')
+  expect(recordOf(recordOf(events.at(-1)?.response).incomplete_details).reason).toBe(
+    'spend_ceiling',
+  )
+})
 
 const page = Array.from({ length: 60 }, (_, at) => `<p>Paragraph ${at * at}</p>\n`).join('')
 

@@ -16,8 +16,15 @@ import { ProviderError } from './model'
 import { watchSteps } from './repeats'
 import type { Progress } from './repeats'
 
-interface Setting extends Omit<Workplace, 'task' | 'stage'> {
+/** How far one task may go. */
+export interface Limits {
   readonly rounds: number
+  /** How often it is sent back to an answer that ended in the middle. */
+  readonly continuations: number
+  readonly tokens: number
+}
+
+interface Setting extends Omit<Workplace, 'task' | 'stage'>, Limits {
   readonly patienceMs: number
 }
 
@@ -31,6 +38,8 @@ export const modelAgent =
     const lost = failed('model_repeats', noticeIn(task.locale, 'repeats'), { model })
     let brief = await openBrief(task, stage, tools)
     let isEmpty = true
+    let spent = 0
+    let continued = 0
     const requestWith = (given: Brief): ModelRequest => ({
       connection,
       model,
@@ -47,8 +56,11 @@ export const modelAgent =
         brief = heard.brief
         const results = await runCalls(heard, tools, stage, progress)
         if (heard.isLost || results.includes('stuck')) return lost
-        if (heard.cutOff) return { kind: 'incomplete', reason: heard.cutOff }
-        const added = stage.takeAddons()
+        spent += heard.spent
+        const goesOn = endsInMidAnswer(heard) && continued < setting.continuations
+        if (heard.cutOff && !goesOn) return { kind: 'incomplete', reason: heard.cutOff }
+        if (goesOn) continued += 1
+        const added = [...(goesOn ? [GO_ON] : []), ...stage.takeAddons()]
         brief = withRound(
           brief,
           heard,
@@ -58,7 +70,10 @@ export const modelAgent =
         // A file is an answer, too. A step that failed is none.
         const hasDone = results.some((one) => one !== 'stuck' && one.ok)
         isEmpty &&= !hasDone && stage.written().trim() === ''
-        if (added.length > 0 || results.length > 0) continue
+        const isOver = added.length === 0 && results.length === 0
+        if (!isOver && spent >= setting.tokens)
+          return { kind: 'incomplete', reason: 'spend_ceiling' }
+        if (!isOver) continue
         return isEmpty ? failed('empty_answer', `${whoIs(connection)} sent an empty answer.`) : done
       }
       return { kind: 'incomplete', reason: 'round_cap' }
@@ -117,6 +132,12 @@ async function runCalls(
   }
   return results
 }
+
+const GO_ON = 'Your answer was cut off. Go on exactly where it stopped, without repeating anything.'
+
+/** What was cut off in the middle of a file has no good place to go on from. */
+const endsInMidAnswer = ({ cutOff, calls, runs }: Heard) =>
+  cutOff === 'max_output_tokens' && calls.length === 0 && runs.size === 0
 
 const DONE_BEFORE =
   'You did exactly this before, and it came to the same. Go on, or say that you are done.'

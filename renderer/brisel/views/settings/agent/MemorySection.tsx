@@ -1,8 +1,9 @@
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { SegmentedControl } from '../../../../ui'
+import { isFollowed } from '../../../lib/settings/settings-model'
 import { agentLabel } from '../../../state/store/server'
-import { setSetting, useSetting } from '../draft/settings-draft'
+import { setSetting, useDrafted, useSetting } from '../draft/settings-draft'
 import { SettingsRow, SettingsSectionCard, SwitchRow } from '../layout/SettingsSectionCard'
 
 const MODES = ['autopilot', 'copilot', 'off'] as const
@@ -12,6 +13,16 @@ export function MemorySection() {
   const t = useTexts('settings')
   const agent = useStore(agentLabel)
   const mode = useSetting('memoryMode')
+  const offered = useDrafted((drafted) => ({
+    episodic: isFollowed(drafted, 'episodicMemory'),
+    dashboards: isFollowed(drafted, 'proactiveDashboards'),
+    actFirst: isFollowed(drafted, 'actFirst'),
+  }))
+  const shown = {
+    episodic: useSetting('episodicMemory') !== false,
+    dashboards: useSetting('proactiveDashboards') === true,
+    actFirst: useSetting('actFirst') !== false,
+  }
   return (
     <SettingsSectionCard title={t('memory.title')}>
       <SettingsRow
@@ -31,24 +42,30 @@ export function MemorySection() {
           }))}
         />
       </SettingsRow>
-      <SwitchRow
-        title={t('memory.episodic.title')}
-        subtitle={t('memory.episodic.subtitle')}
-        checked={useSetting('episodicMemory') !== false}
-        onChange={(isOn) => setSetting('episodicMemory', isOn)}
-      />
-      <SwitchRow
-        title={t('memory.dashboards.title')}
-        subtitle={t('memory.dashboards.subtitle')}
-        checked={useSetting('proactiveDashboards') === true}
-        onChange={(isOn) => setSetting('proactiveDashboards', isOn)}
-      />
-      <SwitchRow
-        title={t('memory.actFirst.title')}
-        subtitle={t('memory.actFirst.subtitle')}
-        checked={useSetting('actFirst') !== false}
-        onChange={(isOn) => setSetting('actFirst', isOn)}
-      />
+      {offered.episodic && (
+        <SwitchRow
+          title={t('memory.episodic.title')}
+          subtitle={t('memory.episodic.subtitle')}
+          checked={shown.episodic}
+          onChange={(isOn) => setSetting('episodicMemory', isOn)}
+        />
+      )}
+      {offered.dashboards && (
+        <SwitchRow
+          title={t('memory.dashboards.title')}
+          subtitle={t('memory.dashboards.subtitle')}
+          checked={shown.dashboards}
+          onChange={(isOn) => setSetting('proactiveDashboards', isOn)}
+        />
+      )}
+      {offered.actFirst && (
+        <SwitchRow
+          title={t('memory.actFirst.title')}
+          subtitle={t('memory.actFirst.subtitle')}
+          checked={shown.actFirst}
+          onChange={(isOn) => setSetting('actFirst', isOn)}
+        />
+      )}
     </SettingsSectionCard>
   )
 }

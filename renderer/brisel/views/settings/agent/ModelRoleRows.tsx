@@ -22,6 +22,7 @@ import {
   providerLabel,
   roleRow,
 } from '../../../lib/settings/role-rows'
+import { isFollowed } from '../../../lib/settings/settings-model'
 import { DecisionModelSection } from '../browser/DecisionModelSection'
 import { changeScreen, setTypesModel, useScreen } from '../draft/screen-state'
 import { draftedSettings, setSetting, setSettings, useDrafted } from '../draft/settings-draft'
@@ -38,13 +39,17 @@ import './roles.css'
 /** Who does what: a provider and a model for each role. */
 export function ModelRoleRows() {
   const t = useTexts('settings')
-  const hasRouter = useDrafted(({ routing, gate }) => showsRouterRole(routing, gate))
+  const offered = useDrafted((drafted) => ({
+    router: isFollowed(drafted, 'routerModel') && showsRouterRole(drafted.routing, drafted.gate),
+    coding: isFollowed(drafted, 'codingModel'),
+    images: isFollowed(drafted, 'imageModel'),
+  }))
   return (
     <SettingsSectionCard title={t('agent.modelRouter')}>
       <RoleRow of="planning" />
-      {hasRouter && <RoleRow of="router" />}
-      <RoleRow of="coding" />
-      <ImageModelRow />
+      {offered.router && <RoleRow of="router" />}
+      {offered.coding && <RoleRow of="coding" />}
+      {offered.images && <ImageModelRow />}
       <DecisionModelSection />
     </SettingsSectionCard>
   )
