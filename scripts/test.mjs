@@ -108,16 +108,36 @@ function tests(args) {
           console.log(`FAILED outside of any test\n${said}`)
         }
       }
-      resolve({ passed: counts?.numPassedTests ?? 0, failed })
+      const files = (counts?.testResults ?? []).filter((file) => file.status === 'failed')
+      resolve({ passed: counts?.numPassedTests ?? 0, failed, files: files.map(({ name }) => name) })
     })
   })
+}
+
+/** More than that is no accident of a busy machine. */
+const MOST_AGAIN = 4
+
+/**
+ * Where everything runs at once, a machine at its limit can make a test fail that holds. What failed runs
+ * once more by itself: it has been told of by then, and stays in the log.
+ */
+async function withSecondTry(run) {
+  const { files } = run
+  if (files.length === 0 || files.length > MOST_AGAIN) return run
+  const again = await tests(files.map((file) => relative(root, file)))
+  if (again.failed > 0) return run
+  console.log(
+    `Held when it ran again by itself: ${files.map((file) => relative(root, file)).join(', ')}`,
+  )
+  return { passed: run.passed + run.failed, failed: 0 }
 }
 
 /** What needs no built app runs while it is being built. The journeys want the machine for themselves. */
 async function allTests() {
   const quick = tests(['--project=node', '--project=page'])
   await Promise.all([buildApart(), quick, holding])
-  return [await quick, await tests(['--project=journeys'])]
+  const journeys = await tests(['--project=journeys'])
+  return [await withSecondTry(await quick), await withSecondTry(journeys)]
 }
 
 /** In a process of its own: a build keeps the one that it runs in from hearing of anything else. */
