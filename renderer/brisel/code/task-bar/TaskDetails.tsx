@@ -2,7 +2,6 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Icon, Popover } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
-import { shortenPath } from '../../lib/code-tasks/list'
 import { modelLabel } from '../../lib/models/model-names'
 import { settings } from '../../state/data/settings'
 import { useLiveSession } from '../session/live/use-code-session-live'
@@ -61,8 +60,8 @@ function Facts({ session }: TaskDetailsProps) {
         {path && (
           <div>
             <dt>{t('taskBar.details.folder')}</dt>
-            <dd title={path}>
-              <FilePath path={shortenPath(path)} />
+            <dd>
+              <FilePath path={path} isShort />
             </dd>
           </div>
         )}

@@ -2,7 +2,6 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, IconButton, Menu, Tooltip, type IconName } from '../../../ui'
 import { taskCan, type CodingSession } from '../../api/coding/records/session'
-import { shortenPath } from '../../lib/code-tasks/list'
 import { sumDiffStats } from '../../lib/code-tasks/session'
 import { isCodeTaskActive } from '../../lib/code-tasks/status'
 import { openFile } from '../../state/actions/files'
@@ -104,7 +103,7 @@ function TaskMenu({ session }: TaskToolsProps) {
           <>
             {t(`taskBar.open${folder}`)}
             <span className="option-second code-task-folder">
-              <FilePath path={shortenPath(path)} />
+              <FilePath path={path} isShort />
             </span>
           </>
         ),

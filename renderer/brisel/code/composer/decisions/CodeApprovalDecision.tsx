@@ -2,9 +2,9 @@ import type { KeyboardEvent } from 'react'
 import { type PlainTextKey, useTexts } from '../../../../lib/i18n'
 import type { IconName } from '../../../../ui'
 import type { PendingApproval } from '../../../api/coding/records/session'
-import { shortenPath } from '../../../lib/code-tasks/list'
 import { CodeDecisionTray } from './CodeDecisionTray'
 import { isOnButton, isPlainKeyPress } from './decision-keys'
+import { FilePath } from '../../session/view/facts'
 import './decisions.css'
 
 export type ApprovalDecision = 'deny' | 'approve_once' | 'approve_session'
@@ -92,7 +92,13 @@ function ApprovalCard({ approval, busy, onDecision }: CodeApprovalDecisionProps)
       label={t('approval.label')}
       kind={t(label)}
       icon={icon}
-      aside={cwd && <Folder path={cwd} />}
+      aside={
+        cwd && (
+          <span className="decision-folder">
+            <FilePath path={cwd} isShort />
+          </span>
+        )
+      }
       actions={{
         leading: risk && (
           <span className="decision-risk" title={risk}>
@@ -120,17 +126,5 @@ function ApprovalCard({ approval, busy, onDecision }: CodeApprovalDecisionProps)
         </pre>
       )}
     </CodeDecisionTray>
-  )
-}
-
-/** The way there gives way where it is narrow, the name never. */
-function Folder({ path }: { readonly path: string }) {
-  const short = shortenPath(path)
-  const [name = short] = /[^/\\]+[/\\]*$/.exec(short) ?? []
-  return (
-    <code className="decision-folder" title={path}>
-      <span className="cut">{short.slice(0, -name.length)}</span>
-      <b>{name}</b>
-    </code>
   )
 }

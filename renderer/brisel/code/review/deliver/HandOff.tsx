@@ -2,7 +2,6 @@ import { Fragment } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Badge, Button, Icon } from '../../../../ui'
 import type { CodingSession, SessionWorkspace } from '../../../api/coding/records/session'
-import { shortenPath } from '../../../lib/code-tasks/list'
 import { openFile } from '../../../state/actions/files'
 import { FilePath } from '../../session/view/facts'
 import { isLocal, sessionWorkspaces, worksInPlace } from '../task-folders'
@@ -29,8 +28,8 @@ export function HandOff({ session }: HandOffProps) {
         {folders.map((folder) => (
           <Fragment key={folder.folder_id}>
             <dt className="cut">{folder.folder_name}</dt>
-            <dd title={folder.workspace_path}>
-              <FilePath path={shortenPath(folder.workspace_path)} />
+            <dd>
+              <FilePath path={folder.workspace_path} isShort />
             </dd>
             {folder.task_branch && (
               <>

@@ -10,14 +10,16 @@ interface LogFoldProps {
   readonly flag?: string
   /** It opens to steps, each with its mark. */
   readonly hasSteps?: boolean
+  readonly opensAtOnce?: boolean
   /** Drawn only while it is open. */
   readonly children: ReactNode
 }
 
 /** A line of the log that opens. */
-export function LogFold({ label, flag, hasSteps = false, children }: LogFoldProps) {
+export function LogFold(props: LogFoldProps) {
+  const { label, flag, hasSteps = false, opensAtOnce = false, children } = props
   const id = useId()
-  const [isOpen, setIsOpen] = useState(false)
+  const [isOpen, setIsOpen] = useState(opensAtOnce)
   const { mounted, folded } = useCollapseAnimation(isOpen)
   return (
     <section className="log">

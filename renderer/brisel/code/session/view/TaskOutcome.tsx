@@ -36,7 +36,8 @@ export function TaskOutcome({ session, latestEvents, isReopening }: TaskOutcomeP
     <>
       <TimelineRecord icon="stop" title={state.label} tone={state.tone} />
       {detail && (
-        <LogFold label={t('timeline.failureDetails')}>
+        // Nothing else says why.
+        <LogFold label={t('timeline.failureDetails')} opensAtOnce>
           <div className="step-detail">
             <pre>{detail}</pre>
           </div>

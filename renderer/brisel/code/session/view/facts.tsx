@@ -1,4 +1,5 @@
 /** Small facts that several lines of the timeline show. */
+import { shortenPath } from '../../../lib/code-tasks/list'
 import './facts.css'
 
 interface LineCountsProps {
@@ -13,14 +14,22 @@ export const LineCounts = ({ additions, deletions }: LineCountsProps) =>
     </span>
   )
 
-/** A path whose folders give way where it is narrow. The name never does. */
-export function FilePath({ path }: { readonly path: string }) {
-  const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'))
+interface FilePathProps {
+  readonly path: string
+  /** Shows only its end, and all of it as a tooltip. */
+  readonly isShort?: boolean
+}
+
+/** A path whose folders give way where it is narrow. The name never does, and its slash stays with it. */
+export function FilePath({ path, isShort = false }: FilePathProps) {
+  const shown = isShort ? shortenPath(path) : path
+  const [name = ''] = /[^/\\]*[/\\]*$/.exec(shown) ?? []
+  const folder = shown.slice(0, shown.length - name.length)
   return (
     <span className="file-path" title={path}>
-      <span className="file-path-folder cut">{path.slice(0, Math.max(0, end))}</span>
-      <span className="file-path-folder">{path.charAt(end)}</span>
-      <span className="file-path-name">{path.slice(end + 1)}</span>
+      <span className="file-path-folder cut">{folder.slice(0, -1)}</span>
+      <span className="file-path-folder">{folder.slice(-1)}</span>
+      <span className="file-path-name">{name}</span>
     </span>
   )
 }
