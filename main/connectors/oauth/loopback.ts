@@ -6,20 +6,30 @@ export interface LoopbackServer {
   readonly close: () => void
 }
 
+/** Answers a request to an address of this server. */
+export type LoopbackAnswer = (
+  address: URL,
+  response: ServerResponse,
+  request: IncomingMessage,
+) => void
+
 /**
  * Serves the person's own browser for a moment. Resolves once it listens on this machine alone.
  * @param port 0 for any that is free; rejects when a fixed one is taken
  */
 export function listenOnLoopback(
   port: number,
-  answer: (request: IncomingMessage, response: ServerResponse) => void,
+  answer: LoopbackAnswer,
 ): Promise<LoopbackServer> {
   return new Promise((resolve, reject) => {
     const server = createServer((request, response) => {
       // A connection that stays open would bring the next sign-in's tab to this one.
       response.setHeader('Connection', 'close')
       response.on('finish', () => request.socket.destroySoon())
-      answer(request, response)
+      // Any program here can ask, for anything: what is no address ends nobody's sign-in.
+      const address = URL.parse(request.url ?? '/', 'http://127.0.0.1')
+      if (address) answer(address, response, request)
+      else response.writeHead(400).end()
     })
     server.once('error', reject)
     server.listen(port, '127.0.0.1', () => {

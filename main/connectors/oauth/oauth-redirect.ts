@@ -19,8 +19,7 @@ const say = (what: 'done' | 'stray') => ({
 })
 
 /** A stray request, from an old tab or a preview of the address, never ends the wait. */
-export function judgeRedirect(target: string, state: string): Verdict {
-  const { pathname, searchParams } = new URL(target, 'http://127.0.0.1')
+export function judgeRedirect({ pathname, searchParams }: URL, state: string): Verdict {
   if (pathname !== '/callback') return { status: 404, page: null }
   const given = searchParams.get('state')
   const isOurs = given !== null && isSame(given, state)
@@ -59,9 +58,9 @@ export async function listenForRedirect(port: number, state: string): Promise<Re
   })
   // Whoever cancels before anybody waits must not leave an unheard rejection.
   code.catch(() => {})
-  const server = await listenOnLoopback(port, (request, response) => {
+  const server = await listenOnLoopback(port, (address, response) => {
     try {
-      const verdict = judgeRedirect(request.url ?? '/', state)
+      const verdict = judgeRedirect(address, state)
       show(verdict, response)
       const { outcome } = verdict
       if (!outcome) return

@@ -48,6 +48,9 @@ test('a code comes back to this machine alone, and is exchanged with its proof',
   let asked = new URLSearchParams()
   const result = await oauthConnect(options({ scopeSeparator: ',' }), async (address) => {
     asked = new URL(address).searchParams
+    const { origin } = new URL(asked.get('redirect_uri') ?? '')
+    // No address at all.
+    await fetch(`${origin}//`)
     const error = { error: 'denied', state: 'of another' }
     await comesBack({ code: 'stray' }, error, { code: 'c', state: '' })(address)
   })

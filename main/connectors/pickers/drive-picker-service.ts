@@ -97,8 +97,11 @@ function createAttempt(page: PickerPage) {
   // A cancel can come before anybody waits.
   files.catch(() => {})
 
-  async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://127.0.0.1')
+  async function respond(
+    { pathname, searchParams }: URL,
+    response: ServerResponse,
+    request: IncomingMessage,
+  ): Promise<void> {
     if (request.method === 'GET' && pathname === '/') {
       // The address stays in the browser's history, and the page holds a token.
       if (isServed || !isSame(searchParams.get('state') ?? '', state)) {
@@ -123,8 +126,8 @@ function createAttempt(page: PickerPage) {
     files,
     end,
     isAccountSuspected: () => isSuspected,
-    answer: (request: IncomingMessage, response: ServerResponse) => {
-      respond(request, response).catch((error: unknown) => {
+    answer: (address: URL, response: ServerResponse, request: IncomingMessage) => {
+      respond(address, response, request).catch((error: unknown) => {
         say(response, 500, 'Internal error')
         end(error instanceof Error ? error : new Error(String(error)))
       })
