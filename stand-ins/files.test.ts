@@ -1,8 +1,9 @@
+import { existsSync, statSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { plainFileName, writeBeside } from './files'
+import { inPassingFolder, plainFileName, writeBeside } from './files'
 
 test.each([
   ['../../etc/passwd', 'passwd'],
@@ -23,3 +24,14 @@ test('a name of any length can be written, twice', async () => {
   }
   expect(plainFileName(`${'報告'.repeat(200)}.html`)).toMatch(/^[報告]{70,}\.html$/)
 })
+
+test.skipIf(process.platform === 'win32')(
+  'nobody else reads what passes through the temporary folder',
+  async () => {
+    const [folder, mode] = await inPassingFolder(
+      async (path) => [path, statSync(path).mode] as const,
+    )
+    expect(mode & 0o77).toBe(0)
+    expect(existsSync(folder)).toBe(false)
+  },
+)

@@ -17,10 +17,7 @@ export type LoopbackAnswer = (
  * Serves the person's own browser for a moment. Resolves once it listens on this machine alone.
  * @param port 0 for any that is free; rejects when a fixed one is taken
  */
-export function listenOnLoopback(
-  port: number,
-  answer: LoopbackAnswer,
-): Promise<LoopbackServer> {
+export function listenOnLoopback(port: number, answer: LoopbackAnswer): Promise<LoopbackServer> {
   return new Promise((resolve, reject) => {
     const server = createServer((request, response) => {
       // A connection that stays open would bring the next sign-in's tab to this one.
