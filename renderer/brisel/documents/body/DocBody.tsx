@@ -10,6 +10,7 @@ import type { DocBodyProps } from './body-props'
 import { drawSelectionEnds } from '../near/selection-ends'
 import { SpanMode } from '../span/span-mode'
 import { TypingNotesContext } from '../text/typing-notes'
+import { tabTitle } from '../tabs/tab-title'
 import { DocTitle } from './DocTitle'
 import { DocEditor } from './editor'
 import { handlersFor } from './handlers'
@@ -51,7 +52,7 @@ export function DocBody(props: DocBodyProps) {
 
   const { blocks } = tab
   const isOnlyTab = doc.tabs.length === 1
-  const title = isOnlyTab ? doc.title : tab.title
+  const title = isOnlyTab ? doc.title : tabTitle(tab)
 
   const rename = (text: string): boolean => {
     const name = text.trim()

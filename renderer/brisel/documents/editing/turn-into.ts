@@ -1,5 +1,11 @@
-import { isListType, type DocText, type TextType } from '../../../../shared/documents/document'
+import {
+  isListType,
+  type DocBlock,
+  type DocText,
+  type TextType,
+} from '../../../../shared/documents/document'
 import { createBlock } from '../../../../shared/documents/new-block'
+import { saidOf } from '../../lib/records'
 import type { EditResult } from './edit-result'
 
 /** A kind of text, as menus and shortcuts offer it. */
@@ -22,13 +28,19 @@ export function turnIntoSet(block: DocText, kind: TextKind, text?: string): obje
   }
 }
 
+/** What stands in a new table or chart, in the language of whoever adds it. */
+const inPersonsWords = (block: DocBlock): DocBlock =>
+  JSON.parse(JSON.stringify(block), (_, value) =>
+    typeof value === 'string' ? saidOf(value) : value,
+  ) as DocBlock
+
 /** Puts a table, a rule and the like above a line, which is empty afterwards. */
 export function insertObjectBlock(block: DocText, type: string): EditResult {
   const { id } = block
   const emptied = { op: 'update', id, set: { text: '' } } as const
   return {
     ops: [
-      { op: 'insert', position: { before: id }, blocks: [createBlock(type)] },
+      { op: 'insert', position: { before: id }, blocks: [inPersonsWords(createBlock(type))] },
       ...(block.text === '' ? [] : [emptied]),
     ],
     write: { id, text: '' },

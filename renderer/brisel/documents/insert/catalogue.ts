@@ -47,6 +47,9 @@ const ASK_ITEM: ItemRow = { key: 'ask', type: 'ask', group: 'agent' }
 export const itemLabel = (key: ItemKey): string =>
   sharedTranslator('docs')(`insert.item.${key}` as PlainTextKey<'docs'>)
 
+/** Each name stands in the menu once. */
+const GROUPS: readonly GroupKey[] = ['basic', 'data', 'other', 'agent']
+
 const groupName = (group: GroupKey): string => sharedTranslator('docs')(`insert.group.${group}`)
 
 /** 0 where a word begins with the query, 1 where it stands elsewhere in the text. */
@@ -74,7 +77,7 @@ export function insertItemsFor(
     ...OBJECT_KINDS,
     ...(canImage ? [IMAGE_ITEM] : []),
     ...(canAsk ? [ASK_ITEM] : []),
-  ]
+  ].toSorted((one, other) => GROUPS.indexOf(one.group) - GROUPS.indexOf(other.group))
   const items = rows.map((row) => ({
     ...row,
     label: itemLabel(row.key),

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { DocColumn, StatusTone } from '../../../../shared/documents/document'
 import { statusTone } from '../../../../shared/documents/status'
 import { useTexts } from '../../../lib/i18n'
+import { saidOf } from '../../lib/records'
 import { Icon, isComposing, type MenuEntry } from '../../../ui'
 import { MenuButton } from './MenuButton'
 import { statusSuggestionsFor } from './status-suggestions'
@@ -83,7 +84,9 @@ export function StatusCell(props: CellProps) {
       menuLabel={t('table.setValue', { column: name })}
       items={() => [
         ...options.map((option) => choice(option.name, option.tone, option.name === value)),
-        ...statusSuggestionsFor(column).map((word) => choice(word, statusTone(word), false)),
+        ...statusSuggestionsFor(column)
+          .map(saidOf)
+          .map((word) => choice(word, statusTone(word), false)),
         { divider: true },
         // The menu gives the focus back first.
         {

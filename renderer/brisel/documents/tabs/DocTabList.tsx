@@ -7,6 +7,7 @@ import { RenameField } from '../../components/common/RenameField'
 import type { SavedBatch } from '../api/documents-api'
 import { moveAmongTabs, tabAttributes, tabElementId, type TabsProps } from './tab-keys'
 import './tabs.css'
+import { NEW_TAB, tabTitle } from './tab-title'
 
 interface DocTabListProps extends TabsProps {
   readonly editable: boolean
@@ -17,8 +18,6 @@ interface DocTabListProps extends TabsProps {
 }
 
 /** The name that a new tab has until somebody gives it one. */
-export const NEW_TAB = 'Untitled'
-
 /** Adds a tab. Answers its id once it is there. */
 export async function addTab(
   tabs: readonly DocTab[],
@@ -100,7 +99,7 @@ export function DocTabList(props: DocTabListProps) {
           <div key={tab.id} role="presentation" className="doc-tab">
             {editable && renaming === tab.id ? (
               <RenameField
-                name={tab.title}
+                name={tabTitle(tab)}
                 label={t('tabs.name')}
                 onDone={(title) => rename(tab, title)}
               />
@@ -108,11 +107,11 @@ export function DocTabList(props: DocTabListProps) {
               <button
                 {...tabAttributes(props, tab)}
                 className="cut"
-                title={tab.title}
+                title={tabTitle(tab)}
                 onClick={() => onSelect(tab.id)}
                 onDoubleClick={() => editable && setRenaming(tab.id)}
               >
-                {tab.title}
+                {tabTitle(tab)}
               </button>
             )}
             {unseen.has(tab.id) && tab.id !== activeId && <ChangedDot />}
@@ -120,7 +119,7 @@ export function DocTabList(props: DocTabListProps) {
               <Menu
                 align="start"
                 width={160}
-                ariaLabel={t('tabs.menu', { title: tab.title })}
+                ariaLabel={t('tabs.menu', { title: tabTitle(tab) })}
                 items={tabMenu(props, tab, () => setRenaming(tab.id), t)}
                 trigger={
                   <Button
@@ -128,7 +127,7 @@ export function DocTabList(props: DocTabListProps) {
                     variant="subtle"
                     size="xs"
                     icon
-                    aria-label={t('tabs.options', { title: tab.title })}
+                    aria-label={t('tabs.options', { title: tabTitle(tab) })}
                   >
                     <Icon of="more" size={14} />
                   </Button>

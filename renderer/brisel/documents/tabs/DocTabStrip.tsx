@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { IconButton } from '../../../ui'
 import { ChangedDot } from './DocTabList'
 import { moveAmongTabs, tabAttributes, type TabsProps } from './tab-keys'
+import { tabTitle } from './tab-title'
 import './tabs.css'
 
 interface DocTabStripProps extends TabsProps {
@@ -78,7 +79,7 @@ export function DocTabStrip(props: DocTabStripProps) {
       >
         {tabs.map((tab) => (
           <button key={tab.id} {...tabAttributes(props, tab)} onClick={() => onSelect(tab.id)}>
-            {tab.title}
+            {tabTitle(tab)}
             {unseen.has(tab.id) && tab.id !== activeId && <ChangedDot />}
           </button>
         ))}
