@@ -106,6 +106,12 @@ test('who reads on is left in peace', async () => {
       await app.see('practice agent')
       await comesToTop()
 
+      // The picture of what was made needs more room than there is, and takes none above it.
+      await write(app, '/scenario page')
+      const picture = `document.querySelector('.artifact-still-view')?.dataset.seen`
+      await expect.poll(() => app.evaluate(picture)).toBe('true')
+      await comesToTop()
+
       // The map leads to a turn, and keeps nobody there. It stands where the rail leaves room for it.
       await app.click('Collapse panel')
       await app.see('.chat-minimap__tick')

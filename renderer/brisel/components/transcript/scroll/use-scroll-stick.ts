@@ -141,6 +141,14 @@ class Stick {
     this.#revealed = { part, from }
     if (this.scrollRef.current) this.#holdAnchor(this.scrollRef.current)
   }
+  /** Whether the end of a part lies below what is seen, or will be once the view has come to its place. */
+  readonly endsBelow = (part: Element): boolean => {
+    const box = this.scrollRef.current
+    if (!box) return false
+    const top = this.#anchor?.isActive ? this.#anchor.top : box.scrollTop
+    const seen = box.clientHeight - parseFloat(getComputedStyle(box).paddingBottom)
+    return edgeWithin(box, part, 'bottom') > top + seen
+  }
   /** Keeps a transcript's place while messages come in above. */
   readonly moveBy = (delta: number): void => {
     const box = this.scrollRef.current

@@ -81,11 +81,9 @@ function useOpenQuestion(
 function useGrowingLog({ column, stick, live }: TranscriptScrolling): void {
   const count = live?.steps?.length ?? 0
   useEffect(() => {
-    const box = stick.scrollRef.current
     const log = count > 0 && [...(column.current?.querySelectorAll('.log') ?? [])].at(-1)
-    if (!box || !log || log.matches('[data-asking="true"]')) return
-    const end = box.getBoundingClientRect().bottom - parseFloat(getComputedStyle(box).paddingBottom)
-    if (log.getBoundingClientRect().bottom > end) stick.reveal(log, 'bottom')
+    if (!log || log.matches('[data-asking="true"]')) return
+    if (stick.endsBelow(log)) stick.reveal(log, 'bottom')
     // oxlint-disable-next-line react/exhaustive-deps
   }, [count])
 }
