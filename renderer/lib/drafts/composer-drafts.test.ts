@@ -65,6 +65,30 @@ describe('unsent text', () => {
     expect(storedTexts()).toEqual({ b: 'x' })
   })
 
+  test('stays in each of two windows where both write in one place, also when they load anew', async () => {
+    const heard = () => window.dispatchEvent(new StorageEvent('storage', { key: storageKey }))
+    const storageKey = 'vekko.composerDrafts'
+    const first = await openWindow()
+    const firstTab = sessionStorage.getItem('vekko.tab') ?? ''
+    first.setComposerDraft('new', 'Rye for Monday')
+    hidePage()
+    sessionStorage.clear()
+    const second = await openWindow()
+    second.setComposerDraft('new', 'Book the ferry')
+    hidePage()
+    heard()
+    first.setComposerDraft('other', 'x')
+    hidePage()
+    expect(first.getComposerDraft('new')).toBe('Rye for Monday')
+    // It is sent from here, and the other window's text stays.
+    second.setComposerDraft('new', '')
+    sessionStorage.setItem('vekko.tab', firstTab)
+    const again = await openWindow()
+    expect(again.getComposerDraft('new')).toBe('Rye for Monday')
+    again.setComposerDraft('new', '')
+    expect((await openWindow()).getComposerDraft('new')).toBe('')
+  })
+
   test('outlives a page that ends with the last key', async () => {
     const page = await openWindow()
     const typed = { a: 'He', b: 'x', c: 'y'.repeat(60_000) }

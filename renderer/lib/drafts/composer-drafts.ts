@@ -5,10 +5,14 @@ import {
   saveDraftAttachments,
 } from './composer-attachments'
 import { clearUnsentMessages } from './unsent-messages'
+import { endAll } from '../end-all'
 import { organizationRecord } from '../organization/organization-storage'
+import { onEvent } from '../page/on-event'
 import { onPageHide } from '../page/page-hide'
 import { isTemporaryId } from '../temporary-id'
 import { markUserTyped } from '../page/user-typed'
+import { readStored as readItem, writeStored as writeItem } from '../storage'
+import { pageRecords } from './page-records'
 
 const MAX_DRAFTS = 40
 const SAVE_DELAY_MS = 400
@@ -27,7 +31,20 @@ let latestKey = ''
 let drafts: Map<string, string> | null = null
 /** What this window changed since its last save: the rest of the record is other windows'. */
 const changed = new Set<string>()
+/** What was typed in this window at all. */
+const written = new Set<string>()
 let saveTimer: ReturnType<typeof setTimeout> | undefined
+
+/** A tab that loads anew stays the same one. */
+const TAB_KEY = 'vekko.tab'
+const tab = readItem(TAB_KEY, 'sessionStorage') ?? Math.random().toString(36).slice(2)
+writeItem(TAB_KEY, tab, 'sessionStorage')
+const tabs = pageRecords('vekko.composerDrafts.tab.', tab)
+/**
+ * Where another window has written something else in place of this one's text. Each keeps showing its own,
+ * also when it has loaded anew.
+ */
+const contested = new Set<string>()
 
 function readStored(): Map<string, string> {
   const stored = record.read('drafts') ?? record.readBare()
@@ -46,8 +63,37 @@ function readStored(): Map<string, string> {
 }
 
 function current(): Map<string, string> {
-  drafts ??= readStored()
+  if (drafts) return drafts
+  drafts = readStored()
+  const own = tabs.own.read('texts')
+  for (const [key, text] of Object.entries(isRecord(own) ? own : {})) {
+    if (typeof text !== 'string') continue
+    contested.add(key)
+    drafts.set(key, text)
+  }
   return drafts
+}
+
+const contestedTexts = (): readonly (readonly [string, string])[] =>
+  [...contested].flatMap((key) => {
+    const text = current().get(key)
+    return text ? [[key, text] as const] : []
+  })
+
+function keepContested(): void {
+  const texts = contestedTexts()
+  if (texts.length > 0) tabs.own.write({ texts: Object.fromEntries(texts) })
+  else tabs.own.remove()
+}
+
+/** Another window has saved. Where it only wrote on, or has sent the text, there is nothing to keep. */
+function noticeOthers(): void {
+  const stored = readStored()
+  for (const [key, text] of current()) {
+    const other = stored.get(key)
+    if (written.has(key) && other !== undefined && !other.includes(text)) contested.add(key)
+  }
+  if (contested.size > 0) keepContested()
 }
 
 function save(): void {
@@ -55,15 +101,18 @@ function save(): void {
   saveTimer = undefined
   const merged = readStored()
   for (const key of changed) {
-    merged.delete(key)
     const text = current().get(key)
+    // What stands there now may be another window's.
+    if (text || !contested.delete(key)) merged.delete(key)
     if (text) merged.set(key, text)
   }
   dropOldest(merged)
   if (!record.write({ drafts: Object.fromEntries(merged) })) return
   if (latest.read('key') !== null) latest.remove()
   changed.clear()
-  drafts = merged
+  const own = contestedTexts()
+  drafts = new Map([...merged, ...own])
+  if (tabs.own.read('texts') !== null) keepContested()
 }
 
 function dropOldest(texts: Map<string, string>): void {
@@ -74,11 +123,20 @@ function dropOldest(texts: Map<string, string>): void {
 }
 
 /** What is typed last is kept when the page goes. Gives back how to end it. */
-export const watchDrafts = (): (() => void) =>
-  onPageHide(() => {
-    saveComposerDrafts()
-    saveDraftAttachments()
-  })
+export function watchDrafts(): () => void {
+  // Of tabs that are gone, the last to write has left its text where all find it.
+  void tabs.takeOver(() => undefined)
+  tabs.holdLock()
+  return endAll([
+    onEvent(window, 'storage', ({ key }) => {
+      if (key === record.key) noticeOthers()
+    }),
+    onPageHide(() => {
+      saveComposerDrafts()
+      saveDraftAttachments()
+    }),
+  ])
+}
 
 const listeners = new Set<() => void>()
 
@@ -111,6 +169,7 @@ export function setComposerDraft(givenKey: string | null, text: string): void {
   current().delete(key)
   current().set(key, text)
   changed.add(key)
+  written.add(key)
   dropOldest(current())
   if (added > PASTED_LENGTH || key !== latestKey) {
     latestKey = key
@@ -153,7 +212,9 @@ export function clearComposerDrafts(): void {
   saveTimer = undefined
   clearAllDraftAttachments()
   changed.clear()
+  contested.clear()
   drafts = new Map()
+  tabs.own.remove()
   record.remove()
   latest.remove()
   clearUnsentMessages()
