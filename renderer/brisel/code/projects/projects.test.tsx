@@ -44,6 +44,7 @@ test('what was typed is there again after a look at the skills, and only that is
     resources: [{ kind: 'repository', id: 'web', name: 'web', source_url: 'https://x.org/web' }],
   })
   vi.spyOn(codingApi, 'projects').mockResolvedValue([shop])
+  vi.spyOn(codingApi, 'project').mockResolvedValue(shop)
   const update = vi.spyOn(codingApi, 'updateProject').mockResolvedValue(shop)
   await loadCodeProjects()
   const endWatch = watchCodePlace()

@@ -125,8 +125,10 @@ function useAdding(
   /** The task's agent uses the accounts of its project. */
   const ensureProjectConnection = async (account: WorkConnection) => {
     const { provider, name } = account
-    const known = project?.connections ?? []
-    if (!project || known.some((one) => one.provider === provider && one.name === name)) return
+    if (!project) return
+    // As it is now: others add accounts, too.
+    const { connections: known } = await codingApi.project(project.id)
+    if (known.some((one) => one.provider === provider && one.name === name)) return
     await codingApi.updateProject(project.id, { connections: [...known, account] })
     await loadCodeProjects(project.id)
   }

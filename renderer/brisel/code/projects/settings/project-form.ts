@@ -1,4 +1,6 @@
 /** What the settings of a project hold while somebody changes them, and what is saved of that. */
+import { deepEqualJson } from '../../../../../shared/deep-equal'
+import { mergeEntries, mergeFields } from '../../../../lib/merge-changes'
 import type { CodeProject, CodeProjectResource } from '../../../api/coding/records/projects'
 import type { SavedConnection } from '../../../api/connections/connectors'
 import { withCommands, type CommandDrafts } from '../resources/commands'
@@ -106,14 +108,51 @@ export function fieldsOf(form: ProjectForm, offered: readonly OfferedConnection[
 
 type ProjectFields = ReturnType<typeof fieldsOf>
 
+/** Entries of one name that two hands changed keep what each of them changed. */
+function mergeRecords<Entry extends object>(
+  versions: readonly [from: readonly Entry[], now: readonly Entry[], written: readonly Entry[]],
+  nameOf: (entry: Entry) => string,
+): readonly Entry[] {
+  return mergeEntries(versions, nameOf).map((entry) => {
+    const [from, now, written] = versions.map((all) =>
+      all.find((one) => nameOf(one) === nameOf(entry)),
+    )
+    return from && now && written ? mergeFields([from, now, written], []) : entry
+  })
+}
+
+const nameOfVariable = ([name]: readonly [string, string]) => name
+
 /**
- * What the person changed. All else may have been changed by others since the settings opened,
- * as the commands that a task finds in a repository.
+ * What the person changed since the settings opened, put onto the project as it is now. All else may have been
+ * changed by others, as the commands that a task finds in a repository.
  */
-export const changedFields = (before: CodeProject, fields: ProjectFields): Partial<ProjectFields> =>
-  Object.fromEntries(
-    Object.entries(fields).filter(
-      ([name, value]) =>
-        JSON.stringify(value) !== JSON.stringify(before[name as keyof ProjectFields] ?? null),
+export function changedFields(
+  before: CodeProject,
+  now: CodeProject,
+  fields: ProjectFields,
+): Partial<ProjectFields> {
+  const { environment: was } = before
+  const { environment: is } = now
+  const { environment: written } = fields
+  const variables = [was, is, written].map((one) => Object.entries(one.variables))
+  const merged = {
+    ...fields,
+    resources: mergeRecords([before.resources, now.resources, fields.resources], ({ id }) => id),
+    connections: mergeEntries(
+      [before.connections, now.connections, fields.connections],
+      ({ provider, name }) => connectionKey(provider, name),
     ),
-  )
+    skill_sources: mergeRecords(
+      [before.skill_sources, now.skill_sources, fields.skill_sources],
+      ({ source_id: id }) => id,
+    ),
+    environment: {
+      variables: Object.fromEntries(mergeEntries(variables, nameOfVariable)),
+      port_names: mergeEntries([was.port_names, is.port_names, written.port_names], String),
+    },
+  }
+  const names = Object.keys(fields) as (keyof ProjectFields)[]
+  const changed = names.filter((name) => !deepEqualJson(fields[name], before[name] ?? null))
+  return Object.fromEntries(changed.map((name) => [name, merged[name]]))
+}

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { readResource } from '../../../api/coding/records/projects'
+import { readProject, readResource } from '../../../api/coding/records/projects'
 import { withCommands } from '../resources/commands'
 import { makeResourceId, normalizeRepositoryUrl } from '../resources/resource-identity'
 import { joinCommandLine, splitCommandLine } from './command-line'
 import { parseEnvironmentLines } from './environment'
+import { changedFields, fieldsOf, formOf } from './project-form'
 import { toggleSkillPath } from './skill-selection'
 
 test.each([
@@ -44,4 +45,22 @@ test('a source without chosen skills goes', () => {
   const chosen = toggleSkillPath([], 'team', 'a', true)
   expect(toggleSkillPath(chosen, 'team', 'a', true)).toEqual(chosen)
   expect(toggleSkillPath(chosen, 'team', 'a', false)).toEqual([])
+})
+
+test('what others changed of a project meanwhile stays', () => {
+  const projectWith = (web: object, variables: object, enabled_paths: readonly string[]) =>
+    readProject({
+      resources: [{ id: 'web', name: 'web', ...web }],
+      environment: { variables, port_names: ['PORT'] },
+      skill_sources: [{ source_id: 'team', enabled_paths }],
+    })
+  const before = projectWith({}, { A: '1' }, ['a'])
+  const tests = { id: 'test', label: 'Test', phase: 'test', argv: ['npm', 'test'] }
+  const now = projectWith({ commands: [tests] }, { A: '1', B: '2' }, ['a', 'b'])
+  const form = { ...formOf(before, { engineId: '', model: '' }), variables: 'A=3' }
+  const resources = form.resources.map((one) => ({ ...one, default_branch: 'next' }))
+  expect(changedFields(before, now, fieldsOf({ ...form, resources }, []))).toMatchObject({
+    resources: [{ default_branch: 'next', commands: [tests] }],
+    environment: { variables: { A: '3', B: '2' }, port_names: ['PORT'] },
+  })
 })

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { useAct } from '../../../../lib/use-act'
+import { codingApi } from '../../../api/coding/client'
 import type { CodeProject, CodeProjectResource } from '../../../api/coding/records/projects'
 import { saveCodeProject } from '../../data/use-code-projects'
 import { draftKey, type Phase } from '../resources/commands'
@@ -65,7 +66,10 @@ export function useProjectForm(project: CodeProject | null) {
           throw new Error(t('projectSettings.errors.resourceRequired'))
         }
         const fields = fieldsOf({ ...form, ...agent }, offered)
-        await saveCodeProject(project, before ? changedFields(before, fields) : fields)
+        const changed = before
+          ? changedFields(before, await codingApi.project(before.id), fields)
+          : fields
+        await saveCodeProject(project, changed)
       }, t('projectSettings.errors.save'))
     },
   }
