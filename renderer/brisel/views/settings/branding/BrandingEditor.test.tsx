@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { look } from '../../../../lib/look/look'
@@ -62,6 +62,17 @@ test.each([
   await save()
   await screen.findByText(words)
   expect(greeting()).toHaveProperty('value', 'Moin!')
+})
+
+test('guidelines that another admin wrote meanwhile stay', async () => {
+  const theirs = branding({ guidelines: 'Write short sentences.' })
+  answer = async () => Response.json(theirs)
+  await userEvent.type(screen.getByLabelText('Brand guidelines for Vekko'), 'Say "bread".')
+  await save()
+  await waitFor(() => expect(sent).toHaveLength(1))
+  expect(sent).toEqual([
+    { guidelines: expect.stringMatching(/Write short sentences\.[^]*Say "bread"\./) },
+  ])
 })
 
 test('a title of its own can not be blank', async () => {

@@ -1,11 +1,16 @@
 /** The organisation's look while it is edited. The whole window wears it until it is saved. */
 import { endAll } from '../../../../lib/end-all'
 import { sharedTranslator } from '../../../../lib/i18n'
-import { DEFAULT_APPEARANCE, type OrgAppearance } from '../../../../lib/look/org-branding'
+import {
+  DEFAULT_APPEARANCE,
+  parseOrgBranding,
+  type OrgAppearance,
+} from '../../../../lib/look/org-branding'
+import { mergeWritten } from '../../../../lib/merge-changes'
 import { messageOf } from '../../../../lib/message-of'
 import { createStore, useSelected } from '../../../../lib/store'
 import { ApiError } from '../../../api/core'
-import { updateOrgAppearance } from '../../../api/hub'
+import { fetchOrgBranding, updateOrgAppearance } from '../../../api/hub'
 import {
   asSaved,
   brandingPatch,
@@ -19,9 +24,11 @@ type Edits = Partial<OrgAppearance>
 
 interface BrandingWork {
   readonly edits: Edits
+  /** What the guidelines said when the person began to write in them. */
+  readonly guidelinesBefore: string
   readonly save: 'idle' | 'saving' | 'saved' | { readonly error: string }
 }
-const UNTOUCHED: BrandingWork = { edits: {}, save: 'idle' }
+const UNTOUCHED: BrandingWork = { edits: {}, guidelinesBefore: '', save: 'idle' }
 const work = createStore(UNTOUCHED)
 
 export interface BrandingState extends BrandingWork {
@@ -51,9 +58,16 @@ export const isTitleMissing = ({ draft }: BrandingState): boolean =>
   draft.sidebarTitleMode === 'custom' && !draft.sidebarTitle?.trim()
 
 export function editBranding(changes: Edits): void {
-  const { edits, save } = work.get()
-  // A save that runs goes on saying so.
-  work.set({ edits: { ...edits, ...changes }, save: save === 'saving' ? save : 'idle' })
+  const { edits, save, guidelinesBefore } = work.get()
+  work.set({
+    edits: { ...edits, ...changes },
+    guidelinesBefore:
+      edits.guidelines === undefined
+        ? (brandingState.get().saved.guidelines ?? '')
+        : guidelinesBefore,
+    // A save that runs goes on saying so.
+    save: save === 'saving' ? save : 'idle',
+  })
 }
 
 export const cancelBranding = (): void => work.set(UNTOUCHED)
@@ -74,15 +88,29 @@ function brandingSaveErrorText(error: unknown): string {
   return t(status === 403 ? 'branding.saveError.forbidden' : 'branding.saveError.generic')
 }
 
+/** Several people may write the guidelines: what one adds stays when another one saves. */
+async function withNewestGuidelines({
+  draft,
+  edits,
+  guidelinesBefore,
+}: BrandingState): Promise<OrgAppearance> {
+  if (!edits.guidelines) return draft
+  const { appearance } = parseOrgBranding(await fetchOrgBranding())
+  const now = appearance.guidelines ?? ''
+  return { ...draft, guidelines: mergeWritten(guidelinesBefore, now, edits.guidelines) }
+}
+
 export async function saveBranding(): Promise<void> {
   const state = brandingState.get()
   if (isTitleMissing(state) || state.save === 'saving') return
-  const { draft, saved, edits } = state
-  work.set({ edits, save: 'saving' })
+  const { saved, edits } = state
+  work.set({ ...work.get(), save: 'saving' })
   try {
+    const draft = await withNewestGuidelines(state)
     const answer = await updateOrgAppearance(brandingPatch(draft, saved))
     applyBranding(answer)
-    work.set({ edits: withoutSent(edits), save: 'saved' })
+    const guidelinesBefore = edits.guidelines ?? ''
+    work.set({ edits: withoutSent(edits), guidelinesBefore, save: 'saved' })
   } catch (error) {
     work.set({ ...work.get(), save: { error: brandingSaveErrorText(error) } })
   }
