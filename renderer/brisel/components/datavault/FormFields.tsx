@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout, FormField, Input } from '../../../ui'
+import { saidOf } from '../../lib/records'
 import type { DataVaultForm, DataVaultMethod, FormAction } from '../../lib/data-vault/form'
 import { connectorOf, isBlank } from '../../lib/data-vault/form'
 import { secretsGoTo } from '../../lib/data-vault/own-client'
@@ -33,7 +34,7 @@ export function FormFields(props: FormFieldsProps) {
   const { label } = draft
   const [labelError, setLabelError] = useState('')
   const needsLabel = form._cloud_datasource === true
-  const title = form.title || t('connections.connect')
+  const title = saidOf(form.title) || t('connections.connect')
   const goesTo = secretsGoTo(form, method, useCatalogue())
 
   const focus = (field: string) =>

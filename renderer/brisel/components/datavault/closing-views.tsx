@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, type IconName } from '../../../ui'
+import { saidOf } from '../../lib/records'
 import { connectorOf, type DataVaultForm, type FormAction } from '../../lib/data-vault/form'
 import './datavault.css'
 
@@ -24,7 +25,11 @@ export function ClosingView({ form, onClose, onViewConnections }: ClosingProps) 
       },
     ]
     return (
-      <Closing icon="done" title={form.title || t('connections.connected')} text={form.subtitle}>
+      <Closing
+        icon="done"
+        title={saidOf(form.title) || t('connections.connected')}
+        text={form.subtitle}
+      >
         {connectorOf(form) === 'google_drive' && <p>{t('dataVault.driveNote')}</p>}
         <ClosingActions {...{ actions, onClose, onViewConnections }} />
       </Closing>
@@ -38,7 +43,7 @@ export function ClosingView({ form, onClose, onViewConnections }: ClosingProps) 
     return (
       <Closing
         icon="link"
-        title={form.title || t('dataVault.pending.title')}
+        title={saidOf(form.title) || t('dataVault.pending.title')}
         text={form.subtitle || t('dataVault.pending.subtitle')}
       >
         <p>{t('dataVault.pending.note')}</p>
@@ -50,7 +55,7 @@ export function ClosingView({ form, onClose, onViewConnections }: ClosingProps) 
     { id: 'dismiss', label: t('dataVault.needsRebuild.close'), kind: 'cancel', field: '' },
   ]
   return (
-    <Closing icon="wrench" title={form.title} text={t('dataVault.needsRebuild.body')}>
+    <Closing icon="wrench" title={saidOf(form.title)} text={t('dataVault.needsRebuild.body')}>
       <ClosingActions {...{ actions, onClose, onViewConnections }} />
     </Closing>
   )

@@ -11,7 +11,8 @@ export type DataVaultFormSpec = JsonRecord
 const FORM = {
   /** A new one begins the form anew. */
   form_id: 'text',
-  title: 'said',
+  /** Also tells what the service is called. */
+  title: 'text',
   subtitle: 'said',
   label: 'said',
   engine: 'text',

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Callout, Icon } from '../../../../ui'
+import { saidOf } from '../../../lib/records'
 import { parseDataVaultFormSpec } from '../../../lib/data-vault/parse-form'
 import { savedConnections } from '../../../state/data/connections'
 import {
@@ -51,7 +52,7 @@ function FormFence({ name, text, complete, wasLive, conversationId }: FenceProps
     )
   }
   const { spec } = parsed
-  const title = typeof spec['title'] === 'string' ? spec['title'] : ''
+  const title = saidOf(spec['title'])
   const isFilledOut = connections?.some(({ engine }) => engine === spec['engine']) === true
   return (
     <>
