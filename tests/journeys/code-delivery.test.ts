@@ -61,7 +61,7 @@ async function reviewFiles(app: JourneyApp) {
   await app.click('[aria-label="Review note for PROJECT-NOTES.md"]')
   await app.type('Nobody needs my own words here')
   await app.press('Control+Enter')
-  await app.see('I took line 3 out.')
+  await app.see('I took line 3 out of')
   await app.notSee('> /notes')
 
   await app.click('Deliver')

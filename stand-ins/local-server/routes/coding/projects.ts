@@ -136,7 +136,12 @@ async function statusOf(resource: Resource) {
     branches: found.is_git ? await branchesIn(found.path) : [],
     change_count: changes.length,
     changes: changes.slice(0, MOST_NAMED),
-    detail: path !== null && !found.is_directory ? `The folder ${path} is not there.` : null,
+    detail:
+      path === null
+        ? 'It is fetched when the task starts.'
+        : found.is_directory
+          ? null
+          : `The folder ${path} is not there.`,
   }
 }
 

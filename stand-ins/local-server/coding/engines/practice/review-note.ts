@@ -16,10 +16,13 @@ export const answerNote: Scene = async (stage) => {
   const path = place.slice((folder?.folder_name.length ?? 0) + 1)
   const isOut = folder && (await takeOut(stage, folder, path, Number(first), Number(last)))
   await stage.listen()
-  const wish = `You wrote about \`${path}\`: “${note}”.`
+  const lines = first === last ? `line ${first}` : `lines ${first} to ${last}`
   await stage.say(
-    isOut
-      ? `${wish} I took ${first === last ? `line ${first}` : `lines ${first} to ${last}`} out.`
-      : `${wish} I play scenes, and can only take out lines: pick them in the review, and send the note again. A model of your own can do what you wrote.`,
+    [
+      `> ${note.replaceAll('\n', '\n> ')}`,
+      isOut
+        ? `I took ${lines} out of \`${path}\`.`
+        : 'I play scenes, and can only take out lines. Pick them in the review, and send the note again. A model of your own can do what you wrote.',
+    ].join('\n\n'),
   )
 }
