@@ -15,7 +15,10 @@ interface ConnectorPromptCardProps {
 /** Stands in the chat for the form that connects a service, and opens it again. */
 export function ConnectorPromptCard({ taskId, title, prompt }: ConnectorPromptCardProps) {
   const t = useTexts('chat')
-  const isOpen = useDataVaultForm(taskId) !== null
+  const tLibrary = useTexts('library')
+  const form = useDataVaultForm(taskId)
+  const isOpen = form !== null
+  const isConnected = form?.spec._is_success === true
   const { label, logo, logoUrl, color, changes } = prompt
   const name = title || t('chatView.transcript.connect')
   return (
@@ -34,8 +37,9 @@ export function ConnectorPromptCard({ taskId, title, prompt }: ConnectorPromptCa
           </button>
         )}
         <p className="cut">
-          {t(isOpen ? 'chatView.connectIntro.fillOutForm' : 'chatView.connectIntro.clickToReopen')}{' '}
-          →
+          {isConnected
+            ? tLibrary('connections.connected')
+            : `${t(isOpen ? 'chatView.connectIntro.fillOutForm' : 'chatView.connectIntro.clickToReopen')} →`}
         </p>
       </div>
       {changes && (
