@@ -1,5 +1,4 @@
 /** Moves between the App's screens. The address follows: see `address.ts`. */
-import { deleteComposerDraft } from '../../lib/drafts/composer-drafts'
 import type { ProjectRecord } from '../lib/projects'
 import { onCodeModeChange, readCodeModePreference } from '../lib/settings/code-mode-preference'
 import {
@@ -47,10 +46,9 @@ export function startTaskIn(project: ProjectRecord): void {
   showNewTask()
 }
 
-/** Starts a new task with a text in its composer. */
+/** Starts a new task with a text in its composer. What stood there comes back when that is undone. */
 export function prefillNewTask(text: string, projectName = 'general'): void {
   toChat()
-  deleteComposerDraft('new')
   const project = projects.get().find(({ name }) => name === projectName)
   if (project) selectedProject.set(project)
   select({ route: 'home', activeTaskId: null })
