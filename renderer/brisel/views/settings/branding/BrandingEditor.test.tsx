@@ -75,6 +75,18 @@ test('guidelines that another admin wrote meanwhile stay', async () => {
   ])
 })
 
+test('guidelines that nobody saved are there again, until they are given up', async () => {
+  const guidelines = () => screen.getByLabelText('Brand guidelines for Vekko')
+  await userEvent.type(guidelines(), 'Say "bread".')
+  cleanup()
+  render(<BrandingEditor />)
+  expect(guidelines()).toHaveProperty('value', 'Say "bread".')
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  cleanup()
+  render(<BrandingEditor />)
+  expect(guidelines()).toHaveProperty('value', '')
+})
+
 test('a title of its own can not be blank', async () => {
   answer = async () => Response.json({})
   await userEvent.click(screen.getByRole('button', { name: 'Custom' }))

@@ -1,4 +1,5 @@
 /** The organisation's look while it is edited. The whole window wears it until it is saved. */
+import { keepTextDraft, keptTextDraft } from '../../../../lib/drafts/text-drafts'
 import { endAll } from '../../../../lib/end-all'
 import { sharedTranslator } from '../../../../lib/i18n'
 import {
@@ -31,6 +32,9 @@ interface BrandingWork {
 const UNTOUCHED: BrandingWork = { edits: {}, guidelinesBefore: '', save: 'idle' }
 const work = createStore(UNTOUCHED)
 
+/** All else is chosen anew in a moment. These take an hour to write, and are there again when the editor is. */
+const GUIDELINES = 'brand guidelines'
+
 export interface BrandingState extends BrandingWork {
   readonly saved: OrgAppearance
   readonly draft: OrgAppearance
@@ -59,18 +63,21 @@ export const isTitleMissing = ({ draft }: BrandingState): boolean =>
 
 export function editBranding(changes: Edits): void {
   const { edits, save, guidelinesBefore } = work.get()
+  const from =
+    edits.guidelines === undefined ? (brandingState.get().saved.guidelines ?? '') : guidelinesBefore
+  if (changes.guidelines) keepTextDraft(GUIDELINES, from, changes.guidelines)
   work.set({
     edits: { ...edits, ...changes },
-    guidelinesBefore:
-      edits.guidelines === undefined
-        ? (brandingState.get().saved.guidelines ?? '')
-        : guidelinesBefore,
+    guidelinesBefore: from,
     // A save that runs goes on saying so.
     save: save === 'saving' ? save : 'idle',
   })
 }
 
-export const cancelBranding = (): void => work.set(UNTOUCHED)
+export function cancelBranding(): void {
+  keepTextDraft(GUIDELINES, '', null)
+  work.set(UNTOUCHED)
+}
 
 /** What was changed again since it was sent stays to be saved. */
 function withoutSent(sent: Edits): Edits {
@@ -111,13 +118,16 @@ export async function saveBranding(): Promise<void> {
     applyBranding(answer)
     const guidelinesBefore = edits.guidelines ?? ''
     work.set({ edits: withoutSent(edits), guidelinesBefore, save: 'saved' })
+    keepTextDraft(GUIDELINES, guidelinesBefore, work.get().edits.guidelines ?? null)
   } catch (error) {
     work.set({ ...work.get(), save: { error: brandingSaveErrorText(error) } })
   }
 }
 
-/** Begins when the editor is drawn. Gives back how to end it: what is not saved then is dropped. */
+/** Begins when the editor is drawn. Gives back how to end it: of what is not saved, only the guidelines stay. */
 export function openBranding(): () => void {
+  const kept = keptTextDraft(GUIDELINES, brandingState.get().saved.guidelines ?? '')
+  if (kept !== null) editBranding({ guidelines: kept })
   const preview = () => {
     const state = brandingState.get()
     previewBranding(isBrandingDirty(state) ? asSaved(state.draft) : null)
