@@ -179,6 +179,27 @@ for (const path of sheets.keys()) {
   }
 }
 
+/** Where two sheets draw the same class, each screen looks different once the other one has loaded. */
+const drawnBy = new Map()
+for (const path of sheets.keys()) {
+  if (!path.startsWith('renderer/brisel/')) continue
+  const rules = read(path)
+    .replace(/\/\*[^]*?\*\//g, '')
+    .replace(/@[^{;]*\{(?:[^{}]|\{[^{}]*\})*\}/g, '')
+    .replace(/\([^{}]*\)/g, '()')
+  const names = new Set(
+    [...rules.matchAll(/(?<=^|[},])\s*\.([\w-]+)\s*(?=[,{])/g)].map(([, name]) => name),
+  )
+  for (const name of names) {
+    const other = drawnBy.get(name)
+    if (other) {
+      broken += 1
+      console.error(`${path}: .${name} is drawn by ${other} already`)
+    }
+    drawnBy.set(name, path)
+  }
+}
+
 const BREAKPOINTS = 'renderer/lib/page/breakpoints.json'
 const allowedEdges = new Set(
   Object.entries(JSON.parse(read(BREAKPOINTS))).flatMap(([side, edges]) =>
