@@ -2,7 +2,7 @@
 import { endAll } from '../../lib/end-all'
 import { host } from '../../platform/host'
 import { codeNavigation, CODE_ROUTES } from '../code/data/navigation'
-import { showCodeRoute, showCodeTask, startCodeTask } from '../code/workspace/steps'
+import { showCodeRoute, showCodeTask, startCodeTask } from '../code/places/steps'
 import { goesOn } from '../state/route-paths'
 import { workspace } from '../state/store/frame'
 

@@ -1,7 +1,7 @@
 /** The App's workspaces. One loads when it is first opened, and then stays, hidden, as it was left. */
 import type { ComponentType } from 'react'
 import { createPart } from '../../lib/part'
-import { startCodeTask } from '../code/workspace/steps'
+import { startCodeTask } from '../code/places/steps'
 import { onCodeModeChange, readCodeModePreference } from '../lib/settings/code-mode-preference'
 import { ScreenLoading } from '../components/shell/screen-states'
 import { ChatNavigation } from '../components/shell/sidebar/ChatNavigation'

@@ -11,7 +11,7 @@ import type {
 import { trackCodeTaskStarted, trackCodeTaskStartFailed } from '../../lib/analytics/code'
 import { refreshLiveSession } from '../session/live/use-code-session-live'
 import { codeNavigation, selectCodeTask } from './navigation'
-import { markNewCodeSession } from './new-session-marks'
+import { markNewCodeSession } from '../session/view/new-session-marks'
 import { leaveCodeTask, loadCodeTasks, putCodeTask } from './task-list'
 
 /** What was open when each thing that still goes on began. */

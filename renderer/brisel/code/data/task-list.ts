@@ -3,7 +3,7 @@ import { createLatest } from '../../../lib/latest'
 import { createStore } from '../../../lib/store'
 import { codingApi } from '../../api/coding/client'
 import type { CodingSession } from '../../api/coding/records/session'
-import { keepEach } from './keep-same'
+import { keepEach } from '../session/live/keep-same'
 import { codeNavigation, selectCodeTask } from './navigation'
 
 type Tasks = readonly CodingSession[]

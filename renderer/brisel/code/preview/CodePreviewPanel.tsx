@@ -4,7 +4,7 @@ import { EmptyState, Icon, IconButton, SegmentedControl } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
 import { useKnownProjectActions } from '../data/use-project-actions'
 import { openWebLink } from '../links/web-links'
-import { PanelHead } from '../workspace/PanelHead'
+import { PanelHead } from '../places/PanelHead'
 import { previewAddress } from './preview-address'
 import './preview.css'
 

@@ -23,9 +23,9 @@ import {
 } from '../../components/collection/use-collection-view'
 import { formatCodeRelativeTime } from '../../lib/code-tasks/relative-time'
 import { loadCodeProjects, useKnownProjects } from '../data/use-code-projects'
-import { askToDeleteProject, openProjectSettings } from '../workspace/project-dialog'
-import { showCodeRoute } from '../workspace/steps'
-import { projectMenu } from './project-menu'
+import { askToDeleteProject, openProjectSettings } from '../places/project-dialog'
+import { showCodeRoute } from '../places/steps'
+import { projectMenu } from '../places/project-menu'
 import { shownProjects, SORTS, type ProjectSort } from './project-order'
 import './code-projects.css'
 

@@ -5,9 +5,9 @@ import { useLast } from '../../../lib/use-last'
 import { ConfirmModal } from '../../components/shell/ConfirmModal'
 import { codeNavigation } from '../data/navigation'
 import { removeCodeProject, useKnownProjects } from '../data/use-code-projects'
-import { connectorsReturn, visitConnectors, visitSkills } from '../workspace/connectors-return'
-import { projectDialog } from '../workspace/project-dialog'
-import { showCodeRoute } from '../workspace/steps'
+import { connectorsReturn, visitConnectors, visitSkills } from '../places/connectors-return'
+import { projectDialog } from '../places/project-dialog'
+import { showCodeRoute } from '../places/steps'
 import { ProjectSettingsDialog } from './settings/ProjectSettingsDialog'
 
 const close = () => projectDialog.set(null)

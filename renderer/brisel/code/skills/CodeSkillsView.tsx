@@ -15,7 +15,7 @@ import {
 } from '../../components/collection/filters'
 import { SkillDetailDialog } from '../composer/palette/SkillDetailDialog'
 import { useCodeSkillLibrary } from '../composer/palette/use-skill-library'
-import { connectorsReturn, goBack } from '../workspace/connectors-return'
+import { connectorsReturn, goBack } from '../places/connectors-return'
 import { groupSkills, ORIGINS, type Origin } from './skill-groups'
 import { SkillRow } from './SkillRow'
 import { SourceSection } from './SourceSection'

@@ -7,8 +7,13 @@ import { taskCan, type CodingSession } from '../../api/coding/records/session'
 import { codeNavigation } from '../data/navigation'
 import { taskActionError } from '../data/task-actions'
 import { runProjectAction, useKnownProjectActions } from '../data/use-project-actions'
-import { isPanelOpen, openPanel, openPanels, togglePanel } from '../workspace/open-panels'
-import { canOpenPanel } from '../workspace/panel-access'
+import {
+  canOpenPanel,
+  isPanelOpen,
+  openPanel,
+  openPanels,
+  togglePanel,
+} from '../places/open-panels'
 import './task-bar.css'
 
 /** Starts a command of the project where its output can be seen. */

@@ -9,13 +9,13 @@ import { forkCodeTask } from '../data/task-actions'
 import { useLiveSession } from '../session/live/use-code-session-live'
 import { FilePath, LineCounts } from '../session/view/facts'
 import {
+  canOpenPanel,
   isPanelOpen,
   openPanel,
   openPanels,
   togglePanel,
   type PanelName,
-} from '../workspace/open-panels'
-import { canOpenPanel } from '../workspace/panel-access'
+} from '../places/open-panels'
 import './task-bar.css'
 
 interface TaskToolsProps {

@@ -19,7 +19,7 @@ import {
 } from '../../components/collection/filters'
 import { LongList } from '../../components/collection/LongList'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
-import { projectMenu } from '../projects/project-menu'
+import { projectMenu } from '../places/project-menu'
 import { CodeTaskRow } from './CodeTaskRow'
 import {
   ALL,

@@ -9,7 +9,7 @@ import { useCodeTasks } from '../data/use-code-task-list'
 import { CodeSidebarSessions } from '../tasks/CodeSidebarSessions'
 import { codeTaskOperations } from '../tasks/task-operations'
 import { codeScreens } from './parts'
-import { showCodeRoute, showCodeTask, startCodeTask } from './steps'
+import { showCodeRoute, showCodeTask, startCodeTask } from '../places/steps'
 import '../../components/shell/sidebar/sidebar.css'
 
 /** The sidebar of the workspace for code: its screens and its tasks. */

@@ -5,7 +5,7 @@ import type { CodingSession } from '../../api/coding/records/session'
 import { PanelEdge } from '../../components/common/PanelEdge'
 import { FailureBoundary } from '../../components/shell/FailureBoundary'
 import { ScreenFailed } from '../../components/shell/screen-states'
-import { closePanel, type PanelName } from './open-panels'
+import { closePanel, type PanelName } from '../places/open-panels'
 import { taskPanels } from './parts'
 import './task-screen.css'
 

@@ -4,8 +4,8 @@ import { loadCodeProjects, selectCodeProject, useKnownProjects } from '../data/u
 import { retryCodeTasks, useCodeTasks } from '../data/use-code-task-list'
 import { CodeTasksView } from '../tasks/CodeTasksView'
 import { codeTaskOperations } from '../tasks/task-operations'
-import { askToDeleteProject, openProjectSettings } from './project-dialog'
-import { showCodeRoute, showCodeTask, startCodeTask } from './steps'
+import { askToDeleteProject, openProjectSettings } from '../places/project-dialog'
+import { showCodeRoute, showCodeTask, startCodeTask } from '../places/steps'
 
 /** The coding tasks of one project, or of all. */
 export function TasksScreen() {

@@ -2,11 +2,11 @@
 import type { PlainTextKey } from '../../../lib/i18n'
 import { createPart, type Part } from '../../../lib/part'
 import type { IconName } from '../../../ui'
-import type { CodingSession, TaskCapability } from '../../api/coding/records/session'
+import type { CodingSession } from '../../api/coding/records/session'
 import type { EdgeSide, PanelRange } from '../../components/common/panel-size'
 import { ScreenLoading } from '../../components/shell/screen-states'
 import type { CodeRoute } from '../data/navigation'
-import type { PanelName } from './open-panels'
+import type { PanelName } from '../places/open-panels'
 
 interface CodeScreen {
   readonly Screen: Part<object>
@@ -49,8 +49,6 @@ export const codeScreens: Readonly<Partial<Record<CodeRoute, CodeScreen>>> = {
 
 interface TaskPanel {
   readonly Panel: Part<{ readonly session: CodingSession }>
-  /** Tasks without it don't offer the panel. */
-  readonly needs: TaskCapability
   /** Beside the talk it has one at its left, below at its top. A dialog has none. */
   readonly edge?: {
     readonly side: EdgeSide
@@ -62,10 +60,9 @@ interface TaskPanel {
 }
 
 /** What can be opened around the talk of a task. `open-panels.ts` says where each stands. */
-export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
+export const taskPanels: Readonly<Record<PanelName, TaskPanel>> = {
   review: {
     Panel: createPart(async () => (await import('../review/ReviewPanel')).ReviewPanel),
-    needs: 'review',
     edge: {
       side: 'left',
       label: 'reviewPanel.resizeAriaLabel',
@@ -75,7 +72,6 @@ export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
   },
   files: {
     Panel: createPart(async () => (await import('../files/CodeFilesPanel')).CodeFilesPanel),
-    needs: 'files',
     edge: {
       side: 'left',
       label: 'filesPanel.resizeAriaLabel',
@@ -85,7 +81,6 @@ export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
   },
   preview: {
     Panel: createPart(async () => (await import('../preview/CodePreviewPanel')).CodePreviewPanel),
-    needs: 'project_actions',
     edge: {
       side: 'left',
       label: 'previewPanel.resizeAriaLabel',
@@ -97,19 +92,16 @@ export const taskPanels: Readonly<Partial<Record<PanelName, TaskPanel>>> = {
     Panel: createPart(
       async () => (await import('../runtime/RuntimeControlsDialog')).RuntimeControlsDialog,
     ),
-    needs: 'task_controls',
   },
   extensions: {
     Panel: createPart(
       async () => (await import('../extensions/CodeExtensionsDialog')).CodeExtensionsDialog,
     ),
-    needs: 'extensions',
   },
   terminal: {
     Panel: createPart(
       async () => (await import('../terminal/CodeTerminalPanel')).CodeTerminalPanel,
     ),
-    needs: 'terminal',
     edge: {
       side: 'top',
       label: 'terminal.resize',

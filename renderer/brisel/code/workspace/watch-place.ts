@@ -1,8 +1,8 @@
 import { codeNavigation, type CodeNavigation } from '../data/navigation'
 import { taskActionError } from '../data/task-actions'
-import { connectorsReturn } from './connectors-return'
-import { leavePanels } from './open-panels'
-import { projectDialog } from './project-dialog'
+import { connectorsReturn } from '../places/connectors-return'
+import { leavePanels } from '../places/open-panels'
+import { projectDialog } from '../places/project-dialog'
 
 const placeOf = ({ selectedId, isNewTask, route }: CodeNavigation): string =>
   [selectedId, isNewTask, route].join()

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { codeNavigation, openCodeRoute, selectCodeTask } from '../data/navigation'
 import { taskActionError } from '../data/task-actions'
-import { connectorsReturn, goBack, visitConnectors } from './connectors-return'
-import { openPanel, openPanels } from './open-panels'
-import { openProjectSettings, projectDialog } from './project-dialog'
+import { connectorsReturn, goBack, visitConnectors } from '../places/connectors-return'
+import { openPanel, openPanels } from '../places/open-panels'
+import { openProjectSettings, projectDialog } from '../places/project-dialog'
 import { watchCodePlace } from './watch-place'
 
 let endWatch: () => void

@@ -8,7 +8,7 @@ import type { CodingEvent, CodingEventType } from '../../../api/coding/records/e
 import type { CodeDiffFile, GitState } from '../../../api/coding/records/review'
 import type { CodingSession } from '../../../api/coding/records/session'
 import { subscribeCodingEvents } from '../../../api/coding/streams'
-import { keepSame } from '../../data/keep-same'
+import { keepSame } from './keep-same'
 import { addEvents, EMPTY_LOG, type EventLog } from './event-log'
 import { oneAtATime } from './one-at-a-time'
 

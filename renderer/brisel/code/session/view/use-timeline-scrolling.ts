@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, type RefObject } from 'react'
 import type { ScrollStick } from '../../../components/transcript/scroll/use-scroll-stick'
-import { takeNewSessionMark } from '../../data/new-session-marks'
+import { takeNewSessionMark } from './new-session-marks'
 
 /** Puts what the person has just written at the top, and follows what comes otherwise. */
 export function useTimelineScrolling(

@@ -2,8 +2,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import type { AgentCommand } from '../../api/coding/records/computers'
 import { taskCan, type CodingSession } from '../../api/coding/records/session'
 import { forkCodeTask, taskActionError } from '../data/task-actions'
-import { openPanel, type PanelName } from './open-panels'
-import { canOpenPanel } from './panel-access'
+import { canOpenPanel, openPanel, type PanelName } from './open-panels'
 
 /** Where commands lead that the App itself carries out. */
 const PANELS: ReadonlyMap<string | undefined, readonly [panel: PanelName, at?: string]> = new Map([

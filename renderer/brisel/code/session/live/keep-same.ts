@@ -1,4 +1,4 @@
-import { deepEqualJson } from '../../../../shared/deep-equal'
+import { deepEqualJson } from '../../../../../shared/deep-equal'
 
 /** What is held already, where the server tells the same again: then nothing is drawn anew. */
 export const keepSame = <Value>(held: Value, told: Value): Value =>

@@ -1,17 +1,27 @@
 /** What is open around the talk of a coding task. In each place there is room for one. */
 import { createStore } from '../../../lib/store'
+import { taskCan, type CodingSession, type TaskCapability } from '../../api/coding/records/session'
 
-const PLACES = {
-  files: 'side',
-  review: 'side',
-  preview: 'side',
-  terminal: 'below',
-  controls: 'over',
-  extensions: 'over',
-} as const satisfies Readonly<Record<string, string>>
+interface PanelRule {
+  readonly place: PanelPlace
+  /** Tasks without it don't offer the panel. */
+  readonly needs: TaskCapability
+}
+type PanelPlace = 'side' | 'below' | 'over'
 
-export type PanelName = keyof typeof PLACES
-type PanelPlace = (typeof PLACES)[PanelName]
+const PANELS = {
+  files: { place: 'side', needs: 'files' },
+  review: { place: 'side', needs: 'review' },
+  preview: { place: 'side', needs: 'project_actions' },
+  terminal: { place: 'below', needs: 'terminal' },
+  controls: { place: 'over', needs: 'task_controls' },
+  extensions: { place: 'over', needs: 'extensions' },
+} as const satisfies Readonly<Record<string, PanelRule>>
+
+export type PanelName = keyof typeof PANELS
+
+export const canOpenPanel = (session: CodingSession, name: PanelName): boolean =>
+  taskCan(session, PANELS[name].needs)
 
 interface OpenPanel {
   readonly name: PanelName
@@ -25,14 +35,14 @@ export const openPanels = createStore<OpenPanels>({ side: null, below: null, ove
 
 /** Takes the place of what was open there. */
 export const openPanel = (name: PanelName, at?: string): void =>
-  openPanels.set({ ...openPanels.get(), [PLACES[name]]: { name, at } })
+  openPanels.set({ ...openPanels.get(), [PANELS[name].place]: { name, at } })
 
 export const isPanelOpen = (open: OpenPanels, name: PanelName): boolean =>
-  open[PLACES[name]]?.name === name
+  open[PANELS[name].place]?.name === name
 
 export function closePanel(name: PanelName): void {
   const open = openPanels.get()
-  if (isPanelOpen(open, name)) openPanels.set({ ...open, [PLACES[name]]: null })
+  if (isPanelOpen(open, name)) openPanels.set({ ...open, [PANELS[name].place]: null })
 }
 
 export const togglePanel = (name: PanelName): void =>
