@@ -1,6 +1,7 @@
 import type { Agent, Outcome, Stage, Task } from '../agent'
 import { done } from '../agent'
 import { BRIEF_MODEL } from '../providers/models'
+import { DOCUMENT_END } from '../../docs/for-agent'
 import { textsIn } from '../texts/texts'
 import type { Scenario } from './director'
 import { browsing } from './browsing'
@@ -38,7 +39,8 @@ export function playScenario(task: Task, stage: Stage, practice: Practice): Prom
   const speed = task.model === BRIEF_MODEL ? practice.speed * 2 : practice.speed
   const asked = ASKED.exec(task.input)
   const wanted = offeredScene(task.input.replace(ABOUT, ''))
-  if (!asked && !wanted && isAboutPage(task)) return tellOfLiveEdit(task, stage)
+  const open = openFile(task)
+  if (!asked && !wanted && open) return tellHowToChange(open)(task, stage)
   // Whoever compares wants to see two results, and not two questions.
   const compared = task.isCompared ? comparedScene(task.input) : undefined
   const shown = compared ?? (isExample(task.input) ? sceneFor(task.input) : undefined)
@@ -52,17 +54,22 @@ export function playScenario(task: Task, stage: Stage, practice: Practice): Prom
 
 const ABOUT = /\(About the artifact `([^`]+)`\.\)/
 
-/** Somebody has a page open, and wants it changed. */
-function isAboutPage({ input, files }: Task): boolean {
+/** The file that somebody has open, and wants changed. */
+function openFile({ input, files }: Task): string | undefined {
   const slug = ABOUT.exec(input)?.[1] ?? ''
-  return files.some((file) => file.endsWith('.html') && file.split(/[\\/]/).includes(slug))
+  return files.find((file) => file.split(/[\\/]/).includes(slug))
 }
 
-const tellOfLiveEdit: Agent = ({ locale }, stage) => {
-  const { practice, places } = textsIn(locale)
-  stage.answer(fillIn(practice.edit, { place: places.liveEdit }))
-  return Promise.resolve(done)
-}
+const tellHowToChange =
+  (file: string): Agent =>
+  ({ locale }, stage) => {
+    const { practice, places } = textsIn(locale)
+    if (file.endsWith('.html')) {
+      stage.answer(fillIn(practice.edit, { place: places.liveEdit }))
+    } else if (file.endsWith(DOCUMENT_END)) stage.answer(practice.write)
+    else stage.answer(fillIn(practice.open, { place: places.openFile }))
+    return Promise.resolve(done)
+  }
 
 const listScenarios =
   (unknown: string | undefined, speed: number): Agent =>

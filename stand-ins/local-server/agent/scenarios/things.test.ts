@@ -18,11 +18,15 @@ test('what the practice agent makes is in the language of whoever watches', asyn
   ])
 })
 
-test('who wants an open page changed hears how they can do it', async () => {
+test.each([
+  ['page', '**Live edit**'],
+  ['spreadsheet', '**Open**'],
+  ['doc', 'click into the document'],
+])('who wants an open %s changed hears how they can do it', async (scene, way) => {
   const { say } = await startTestServer()
   const home = { conversation: 'task-1' }
-  const made = await say('/scenario page', home)
+  const made = await say(`/scenario ${scene}`, home)
   const artifact = made.find(({ type }) => type === 'response.artifact_created')?.artifact
   const note = `(About the artifact \`${String(recordOf(artifact).slug)}\`.)`
-  expect(textOf(await say(`Shorter, please.\n\n${note}`, home))).toContain('**Live edit**')
+  expect(textOf(await say(`Shorter, please.\n\n${note}`, home))).toContain(way)
 })

@@ -17,6 +17,7 @@ const PLACES: Readonly<Record<keyof Texts['places'], readonly string[]>> = {
   addProvider: ['settings', 'providers', 'add'],
   share: ['library', 'share', 'share'],
   liveEdit: ['artifacts', 'layers', 'source'],
+  openFile: ['artifacts', 'documentPreview', 'open'],
 }
 
 function shownIn(language: string, [file = '', ...keys]: readonly string[]): unknown {
