@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { splitCommentImages } from '../../lib/comments/images'
 import { repairLenientJson } from '../../lib/data-vault/parse-form'
 import { redactSecrets } from '../../lib/redact-secrets'
 import { stripContextMarker } from '../../lib/turn/history'
@@ -20,6 +21,7 @@ test.each([
   ['formulas', normalizeMathDelimiters, [String.raw`\(`, String.raw`\[`, '$a', '$$', '`']],
   ['forms', repairLenientJson, ['\n', '"', "'", '/*', ', ']],
   ['logs', redactSecrets, ['a', 'a.', 'key', 'Bearer ', '://a:']],
+  ['comments', splitCommentImages, ['![', '![a](']],
   ['titles', stripContextMarker, [' ', '\n', ' [']],
   ['beginnings', (text) => looksLikeAnswer(text, true), ['\r ', ' ', '1']],
   ['notes', (text) => readReferences(text, createBlockReader()(text)), ['\r[', '[\r', '[^', '\n[']],

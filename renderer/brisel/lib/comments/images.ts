@@ -7,7 +7,7 @@ export interface CommentImageRef {
 }
 
 const ID = String.raw`[0-9a-f]{32}\.(?:png|jpg|gif|webp)`
-const REFERENCE = new RegExp(String.raw`!\[([^\]]*)\]\(brisel-image:(${ID})\)`, 'g')
+const REFERENCE = new RegExp(String.raw`!\[([^[\]]*)\]\(brisel-image:(${ID})\)`, 'g')
 const WHOLE_ID = new RegExp(`^${ID}$`)
 const LONGEST_NAME = 80
 

@@ -3,7 +3,7 @@ import { authorColour } from '../../../../shared/author-colour'
 import { initialOf } from './author'
 import type { Comment, Said } from './wire'
 
-const REFERENCE = /!\[[^\]]*\]\(brisel-image:([0-9a-f]{32}\.(?:png|jpg|gif|webp))\)/g
+const REFERENCE = /!\[[^[\]]*\]\(brisel-image:([0-9a-f]{32}\.(?:png|jpg|gif|webp))\)/g
 const MOST_IMAGES = 4
 
 export function element<Name extends keyof HTMLElementTagNameMap>(

@@ -6,7 +6,10 @@ export function readCsv(text: string): readonly (readonly string[])[] {
   const separator = SEPARATORS.reduce((most, next) =>
     first.split(next).length > first.split(most).length ? next : most,
   )
-  const value = new RegExp(`("(?:[^"]|"")*"|[^${separator}\\r\\n]*)(${separator}|\\r?\\n|$)`, 'g')
+  const value = new RegExp(
+    `("(?:[^"]|"")*"|[^${separator}\\r\\n]*)(${separator}|\\r\\n?|\\n|$)`,
+    'g',
+  )
   const rows: string[][] = [[]]
   for (const [, written = '', end] of text.trimEnd().matchAll(value)) {
     const isQuoted = written.startsWith('"')

@@ -8,6 +8,7 @@ import { pageWords } from '../../export/page-words'
 import { withScript } from '../../http/page'
 import { excerpt } from '../../routes/tasks/search'
 import { readFaults } from '../tools/page-check'
+import { readCsv } from '../office/csv'
 import { contentFor } from '../office/from-text'
 import { readDocumentsWith } from './apart'
 import { readPackage } from './office'
@@ -38,6 +39,7 @@ const FRAGMENTS = {
     ['[', '[a](', '*a ', '**a', '__a', '`', ' ', '\n', '# ', '|', '- ', '*a* b', '!['],
   ],
   table: [(text) => contentFor('a.xlsx', text), ['"', ',"""a', ',=(a', '[Sheet a] ', '|', '=A1+']],
+  values: [readCsv, [`${'a'.repeat(LENGTH)}\r`, '"']],
   pageCheck: [readFaults, ['RESULT_JSON_START ', ' ']],
   page: [(text) => withScript(text, ''), ['<head', '<head ', '<html', '<!doctype']],
   note: [blocksOf, ['{{user:a']],
