@@ -39,7 +39,7 @@ const FRAGMENTS = {
     ['[', '[a](', '*a ', '**a', '__a', '`', ' ', '\n', '# ', '|', '- ', '*a* b', '!['],
   ],
   table: [(text) => contentFor('a.xlsx', text), ['"', ',"""a', ',=(a', '[Sheet a] ', '|', '=A1+']],
-  values: [readCsv, [`${'a'.repeat(LENGTH)}\r`, '"']],
+  values: [readCsv, [`${'a'.repeat(LENGTH - 1)}\r`, '"']],
   pageCheck: [readFaults, ['RESULT_JSON_START ', ' ']],
   page: [(text) => withScript(text, ''), ['<head', '<head ', '<html', '<!doctype']],
   note: [blocksOf, ['{{user:a']],
