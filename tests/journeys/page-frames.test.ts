@@ -69,6 +69,7 @@ const withPreview = (html: string) =>
 
 test('a link to another site opens outside, and leaves the page where it is', async () => {
   const { page, frame } = await show(withPreview(SLIDES))
+  await page.context().route('https://example.com/', (route) => route.fulfill({ body: 'There' }))
   await frame.locator('#next').click()
   const opened = page.context().waitForEvent('page')
   await frame.locator('#link').click()
