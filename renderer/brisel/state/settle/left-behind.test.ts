@@ -93,3 +93,14 @@ test('what the server has after all does not come back', async () => {
   expect(localStorage).toHaveLength(0)
   expect([next.getComposerDraft('new'), next.getComposerDraft('known')]).toEqual(['', ''])
 })
+
+test('a composer that had not yet forgotten what it sent is empty', async () => {
+  const page = await openPage()
+  page.setComposerDraft('known', 'Add a band')
+  page.setComposerDraft('other', 'Add a band')
+  page.holdPrompt(page.workOf('known'), 'Add a band', [])
+  stored = { known: [{ role: 'user', content: 'Add a band', createdAt: Date.now() }] }
+  const next = await openPage()
+  await vi.waitFor(() => expect(next.getComposerDraft('known')).toBe(''))
+  expect(next.getComposerDraft('other')).toBe('Add a band')
+})

@@ -69,12 +69,14 @@ export function watchUnsent(): () => void {
 async function putBack(messages: readonly UnsentMessage[]): Promise<void> {
   for (const message of messages) {
     const { id, taskId, text } = message
-    if (await isDelivered(message)) {
-      clearDraftAttachments(filesOf(id))
-      continue
-    }
     // A task that the server never named is gone with its page, and a new one can take its text.
     const key = isTemporaryId(taskId) ? 'new' : taskId
+    if (await isDelivered(message)) {
+      clearDraftAttachments(filesOf(id))
+      // The page may have gone before it forgot what it had sent.
+      if (getComposerDraft(key).trim() === text) deleteComposerDraft(key)
+      continue
+    }
     if (!holdsText(getComposerDraft(key), text)) addToDraft(key, text)
     moveDraftAttachments(filesOf(id), key)
     if (key !== taskId) moveToNewTask(taskId)
