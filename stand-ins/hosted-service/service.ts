@@ -21,7 +21,6 @@ import { visitorRoutes } from './publications/visitor-routes'
 import { answerOfSite } from './sites/sites'
 import { keptKey, openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
-import { greetPage, isForPage, webDeployment } from './web-deployment'
 
 /** The hosted service on one port: identity, accounts and the gateway, told apart by their paths. */
 export async function createHostedService({
@@ -60,6 +59,8 @@ export async function createHostedService({
       : refuse(404, 'This service has no such address.', 'not_found')
   }
   if (!page) return serve(services)
+  // Brings whole local servers along: far more than all the rest.
+  const { greetPage, isForPage, webDeployment } = await import('./web-deployment')
   const data = join(folder ?? (await mkdtemp(join(tmpdir(), 'brisel-web-'))), 'people')
   const deployment = webDeployment({ accounts, tokens, page, data })
   const server = serve(async (request, url) => {
