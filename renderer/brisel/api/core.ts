@@ -1,5 +1,5 @@
 import { isRecord, parseRecord, type JsonRecord } from '../../../shared/json'
-import { sharedTranslator } from '../../lib/i18n'
+import { serverUiLocale, sharedTranslator } from '../../lib/i18n'
 import { BASE, fetchFromServer } from '../../lib/local-server'
 import { host } from '../../platform/host'
 import { isOrgMode } from '../lib/feature-flags'
@@ -223,7 +223,10 @@ export async function verdileAuthHeaders(): Promise<Readonly<Record<string, stri
 
 /** A request that the local server passes on in the person's name. */
 export const hostedRecord = async (path: string, request: ApiRequest): Promise<JsonRecord> =>
-  apiRecord(path, { ...request, headers: await verdileAuthHeaders() })
+  apiRecord(path, {
+    ...request,
+    headers: { ...(await verdileAuthHeaders()), 'Accept-Language': serverUiLocale() },
+  })
 
 /** @param feature begins the sentence, as "Company branding" */
 export function requireOrgMode(feature: string): void {

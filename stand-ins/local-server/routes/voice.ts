@@ -3,6 +3,7 @@ import { list, text, texts } from '../../http/calls'
 import type { Call } from '../../http/calls'
 import { json, refuse } from '../../http/replies'
 import { route } from '../../http/router'
+import { askedLocale, speakerOf } from '../../speak'
 import type { HostedCredential } from '../store/hosted-credential'
 import { decide } from '../voice/operator'
 import { createPracticeVoice } from '../voice/practice-voice'
@@ -25,7 +26,8 @@ export function voiceRoutes(hosted: HostedCredential) {
       if (!/^a=candidate:/m.test(text(sdp))) {
         return refuse(409, 'Voice needs a network connection.', 'no_network')
       }
-      return json({ transport: { sdp: await voice.open(text(sdp), mode === 'dictation') } })
+      const say = speakerOf(askedLocale(call.headers['accept-language']))
+      return json({ transport: { sdp: await voice.open(text(sdp), mode === 'dictation', say) } })
     }),
     route('POST /voice/operate', async (call) => {
       const { messages, snapshot } = await call.json()

@@ -4,6 +4,7 @@
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import { text } from '../../http/calls'
+import type { Speak } from '../../speak'
 import type { Line } from './peer'
 import { RATE } from './sound'
 
@@ -50,7 +51,8 @@ export function createPracticeVoice() {
     await tell(line, 'output', words, lastsMs / words.split(/\s+/).length)
   }
 
-  async function open(offer: string, isDictation: boolean): Promise<string> {
+  /** @param say gives what the person is taken to say, in their language */
+  async function open(offer: string, isDictation: boolean, say: Speak): Promise<string> {
     // It is large, and most people never call.
     const { answerOffer } = await import('./peer')
     const usual = isDictation ? DICTATED : REQUESTED
@@ -70,7 +72,7 @@ export function createPracticeVoice() {
         if (event['type'] === 'session.commentary.append') void speak(line, content)
       },
       phrase: async (line) => {
-        const words = wished ? wished.shift() : usual[phrases % usual.length]
+        const words = wished ? wished.shift() : say(usual[phrases % usual.length] ?? '')
         if (!words) return
         phrases += 1
         await tell(line, 'input', words)

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { setLanguagePreference } from '../../../lib/i18n'
 import type { AskUserRequest, AskUserStep } from '../../lib/turn/types'
 import { AskUserCard, type AskUserCardProps } from './AskUserCard'
 import type { AnswerCalls } from './use-ask-answer'
@@ -112,6 +113,20 @@ test('a step in the browser shows what it types, unseen characters included', ()
   expect(screen.getByText('mill.example')).toBeTruthy()
   expect(screen.getByTestId('browser-step-typed').textContent).toBe('a⇥\tb⏎\n')
   expect(screen.getByText(/marks a line break/)).toBeTruthy()
+})
+
+test('a step in the browser is told in the language of the page', async () => {
+  await setLanguagePreference('de')
+  const page = 'https://www.mill.example/order'
+  show({
+    question_id: 'browser:approve:s:p',
+    prompt: `**Approve this browser step?**\n~~~\n${page}\nclick "Order"\n~~~`,
+    options: [{ value: 'approve', label: 'Approve', detail: 'Take this step once' }],
+  })
+  expect(screen.getByText('Klicken: "Order"')).toBeTruthy()
+  expect(screen.getByText('Bestätigen')).toBeTruthy()
+  expect(screen.getByText('Diesen Schritt einmal ausführen')).toBeTruthy()
+  await setLanguagePreference('en')
 })
 
 test('in a hosted page nothing is approved that the browser does not confirm', async () => {

@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
-import { formatList, sharedTranslator, useTexts } from '../../../lib/i18n'
+import { formatList, inPageLanguage, sharedTranslator, useTexts } from '../../../lib/i18n'
 import { cx, Icon, Kbd, Switch } from '../../../ui'
 import {
   hasInvisibleCharacters,
@@ -40,6 +40,19 @@ export interface AskUserCardProps {
   /** A test gives its own. */
   readonly calls?: AnswerCalls
 }
+
+/** What a step in the browser is answered with is said in fixed words. Other questions have their own. */
+const inWordsOfPage = (question: AskUserRequest): AskUserRequest =>
+  isStepApproval(question)
+    ? {
+        ...question,
+        options: question.options.map(({ value, label, detail }) => ({
+          value,
+          label: inPageLanguage(label ?? '') ?? label,
+          detail: inPageLanguage(detail ?? '') ?? detail,
+        })),
+      }
+    : question
 
 const labelOf = (options: readonly AskUserOption[], value: string): string =>
   options.find((option) => option.value === value)?.label || value
@@ -144,7 +157,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
       footer={
         answered && (
           <AnswerFooter
-            question={question}
+            question={inWordsOfPage(question)}
             answer={answer}
             isGone={(props.expired ?? false) || notFound}
           />
@@ -158,7 +171,9 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
         {answered ? '' : [t('askUser.announcement'), lapse].filter(Boolean).join('. ')}
       </SpokenText>
       {question.options.length > 0 && (
-        <Options {...{ question, questionId, answered, busy, isOn, choose }} />
+        <Options
+          {...{ question: inWordsOfPage(question), questionId, answered, busy, isOn, choose }}
+        />
       )}
       {error && !answered && (
         <p className="ask-error" role="alert">

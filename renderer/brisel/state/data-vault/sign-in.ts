@@ -98,7 +98,7 @@ async function signInOnTheWeb(
       showConnected(place, provider)
     } else if (result.status === 'error') {
       endProgress(place, readable(result.error, t('dataVault.oauth.signInFailed')))
-    } else endProgress(place, 'Sign-in timed out. Please try again.')
+    } else endProgress(place, t('dataVault.oauth.timeout'))
   } catch (error) {
     endProgress(place, messageOf(error, t('dataVault.oauth.startFailed', { provider })))
   }

@@ -41,7 +41,8 @@ const browser: Scenario = {
     try {
       for (const stop of STOPS) {
         const prices = await lookUp(director, stop, `http://${stop.site}.localhost:${port}/`)
-        if (!prices) {
+        // Who says that they are done may not have signed in.
+        if (!prices || Number.isNaN(ryeIn(prices.page))) {
           await say(`Then I leave ${stop.seller} out. Ask me again when you have signed in there.`)
           return
         }

@@ -1,3 +1,4 @@
+import { inPageLanguage } from '../../../../lib/i18n'
 import { Badge, Icon, Tooltip, cx } from '../../../../ui'
 import './steps.css'
 
@@ -16,6 +17,7 @@ export interface PillRowProps {
 
 /** A page, and what happens on it. */
 export function PillRow({ pills: { url, site, action }, size = 'md', wrap = false }: PillRowProps) {
+  const said = inPageLanguage(action) ?? action
   return (
     <span className={cx('pill-row', wrap && 'is-wrapped')}>
       {site && (
@@ -25,8 +27,8 @@ export function PillRow({ pills: { url, site, action }, size = 'md', wrap = fals
           </Badge>
         </Tooltip>
       )}
-      <Badge size={size} variant="muted" title={action}>
-        <span className="cut">{action}</span>
+      <Badge size={size} variant="muted" title={said}>
+        <span className="cut">{said}</span>
       </Badge>
     </span>
   )
