@@ -66,5 +66,25 @@ export const run = (): Promise<readonly Measured[]> =>
         ratio: (await times('openPatch()', 10)) / 50,
         atMost: 1,
       },
+      {
+        name: 'the list of 300 changed files, of 100 ms',
+        ratio: (await times('review().then(({ list }) => list)', 10)) / 100,
+        atMost: 1,
+      },
+      {
+        name: 'one of them opened, of 100 ms',
+        ratio: (await times('review().then(({ file }) => file)', 10)) / 100,
+        atMost: 1,
+      },
+      {
+        name: '50 MB of terminal output, beside the widget alone',
+        ratio: await times('printMuch(50)', 2),
+        atMost: 2,
+      },
+      {
+        name: 'the end of 9 MB of earlier output, in seconds',
+        ratio: (await times('comeBack()', 5)) / 1000,
+        atMost: 1,
+      },
     ]
   })
