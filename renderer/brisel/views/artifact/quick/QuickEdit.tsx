@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { observeSize } from '../../../../lib/page/observe-size'
 import { onEvent } from '../../../../lib/page/on-event'
 import { isMobileWindow } from '../../../../lib/page/use-viewport-breakpoints'
 import { useStore } from '../../../../lib/store'
@@ -37,6 +38,7 @@ function QuickEditLine({ isDirect }: { readonly isDirect: boolean }) {
   const field = useFieldFocus()
   const pictures = useCommentImages({ disabled: isAsking })
   const [isOpen, setIsOpen] = useFold(frame, isRunning, exchanges.length)
+  useTellHeight(frame)
 
   const send = () => {
     setIsAsking(false)
@@ -119,6 +121,19 @@ function useFieldFocus() {
     return () => clearTimeout(timer)
   }, [])
   return field
+}
+
+/** The switch over the page rides above the messages, by `--thread`. */
+function useTellHeight(frame: { readonly current: HTMLElement | null }): void {
+  useEffect(() => {
+    const line = frame.current?.parentElement
+    const viewer = line?.parentElement
+    if (!frame.current || !line || !viewer) return undefined
+    return observeSize(frame.current, ({ target }) => {
+      const above = line.getBoundingClientRect().top - target.getBoundingClientRect().top
+      viewer.style.setProperty('--thread', `${Math.max(0, Math.round(above))}px`)
+    })
+  }, [frame])
 }
 
 /** Messages make way for the page when the person turns to it, unless there is something going on. */
