@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { memo, useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { useStore } from '../../lib/store'
 import { SkeletonBar } from '../../ui'
@@ -102,7 +102,14 @@ function Pane(props: DocumentPaneProps) {
         onRename={editable ? rename : undefined}
         {...{ store, saving }}
       >
-        {store.doc && <Actions {...props} {...{ pane, publication, publishedUrl }} />}
+        {store.doc && (
+          <Actions
+            {...{ projectId, documentId, publication, publishedUrl, notices, history, canEdit }}
+            card={store.card}
+            formats={store.capabilities?.exportFormats}
+            saved={store.saved}
+          />
+        )}
       </DocHeader>
       {store.writeError && (
         <WriteErrorLine
@@ -150,31 +157,34 @@ function Pane(props: DocumentPaneProps) {
   )
 }
 
-interface ActionsProps extends DocumentPaneProps {
-  readonly pane: DocPaneState
+interface ActionsProps
+  extends
+    Pick<DocumentPaneProps, 'projectId' | 'documentId'>,
+    Pick<DocPaneState, 'notices' | 'history' | 'canEdit'>,
+    Pick<DocPaneState['store'], 'card' | 'saved'> {
+  readonly formats: unknown
   readonly publication: DocPublication | null
   readonly publishedUrl: string
 }
 
-function Actions({ projectId, documentId, pane, publication, publishedUrl }: ActionsProps) {
-  const { store, notices, history, canEdit } = pane
+/** What is written changes none of it. */
+const Actions = memo(function Actions(props: ActionsProps) {
+  const { projectId, documentId, notices, history, canEdit, card, saved } = props
+  const { publication, publishedUrl } = props
   return (
     <>
-      <OpenOutside {...{ publishedUrl, notices }} card={store.card} saved={store.saved} />
+      <OpenOutside {...{ publishedUrl, notices, card, saved }} />
       {canEdit && <VersionHistoryButton history={history} />}
       {canEdit && publication?.controller.canPublish && (
         <PublishMenu {...publication} noun="doc" followsEdits />
       )}
       <ExportMenu
-        projectId={projectId}
-        documentId={documentId}
-        formats={docExportFormats(store.capabilities?.exportFormats)}
-        saved={store.saved}
-        notices={notices}
+        {...{ projectId, documentId, saved, notices }}
+        formats={docExportFormats(props.formats)}
       />
     </>
   )
-}
+})
 
 /** While the document is on its way, and when it cannot be had. */
 function NotThere({ error }: { readonly error: Error | null }) {

@@ -47,23 +47,39 @@ function chartSources(tab: DocTab, former: DocTab | undefined): DocTab {
   return isSame ? former : { ...tab, blocks }
 }
 
-/** A row that stays as it was is the same object as before, and is not drawn again. */
-export function rowsOf(props: DocBodyProps, asked: readonly string[], former?: Rows): Rows {
+/**
+ * A row that stays as it was is the same object as before, and is not drawn again.
+ * @param isWriting only blocks have changed: nearly all rows are as they were, which shows at once
+ */
+export function rowsOf(
+  props: DocBodyProps,
+  asked: readonly string[],
+  former?: Rows,
+  isWriting = false,
+): Rows {
   const { tab, editable, agentLive = false, flash, changed, commented, highlighted } = props
   const numbers = listNumbers(tab.blocks)
+  const lonely = tab.blocks.length === 1
   const rows = new Map<string, Row>()
   let below: BlockType | undefined
   let sources: DocTab | undefined
   for (const block of tab.blocks) {
     const { id, type } = block
     const before = former?.get(id)
+    const number = numbers.get(id)
+    const stands = before?.below === below && before?.number === number && before?.lonely === lonely
+    if (isWriting && before?.block === block && stands && type !== 'chart') {
+      rows.set(id, before)
+      below = type
+      continue
+    }
     if (type === 'chart') sources ??= chartSources(tab, before?.sources)
     const row = {
       block,
       below,
       editable,
-      number: numbers.get(id),
-      lonely: tab.blocks.length === 1,
+      number,
+      lonely,
       agentLive: type === 'pending' && agentLive,
       sources: type === 'chart' ? sources : undefined,
       flashing: flash?.has(id) ?? false,
@@ -77,9 +93,8 @@ export function rowsOf(props: DocBodyProps, asked: readonly string[], former?: R
   return rows
 }
 
-/** All of a body's props that its rows are made of. */
-const SOURCES = [
-  'tab',
+/** All of a body's props that its rows are made of, but for the blocks. */
+const AROUND = [
   'editable',
   'agentLive',
   'flash',
@@ -93,10 +108,10 @@ interface Shown {
   readonly asked: readonly string[]
 }
 
-const isSameShown = (one: Shown | null, other: Shown): boolean =>
+const isSameAround = (one: Shown | null, other: Shown): boolean =>
   one !== null &&
   one.asked === other.asked &&
-  SOURCES.every((name) => one.props[name] === other.props[name])
+  AROUND.every((name) => one.props[name] === other.props[name])
 
 const blockInUse = (): string | undefined =>
   document.activeElement?.closest<HTMLElement>('[data-block-id]')?.dataset['blockId']
@@ -127,10 +142,11 @@ export class RowStore {
 
   show(props: DocBodyProps, asked: readonly string[]): void {
     const shown = { props, asked }
-    if (isSameShown(this.shown, shown)) return
+    const isWriting = isSameAround(this.shown, shown)
+    if (isWriting && this.shown?.props.tab === props.tab) return
     this.shown = shown
     const former = this.rows
-    this.rows = rowsOf(props, asked, former)
+    this.rows = rowsOf(props, asked, former, isWriting)
     const changed = new Set<string>()
     for (const [id, row] of this.rows) if (former.get(id) !== row) changed.add(id)
     for (const id of changed) this.listeners.get(id)?.()

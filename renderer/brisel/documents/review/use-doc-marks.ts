@@ -43,8 +43,10 @@ export function useDocMarks(review: DocReview | undefined, doc: DocRecord | null
     const timer = setTimeout(() => review?.focused.set(''), FOCUS_MS)
     return () => clearTimeout(timer)
   }, [focused, review])
+  // Else each change would have new marks, and with them each block of the page.
+  const marked = isOpen ? doc : null
   return useMemo(() => {
-    const anchors = isOpen && doc ? docAnchorMap(doc, threads) : NO_ANCHORS
+    const anchors = marked ? docAnchorMap(marked, threads) : NO_ANCHORS
     const looked = [pointed, focused].flatMap((id) => anchors.get(id)?.blockIds ?? [])
     return {
       anchors,
@@ -54,5 +56,5 @@ export function useDocMarks(review: DocReview | undefined, doc: DocRecord | null
       isOpen,
       isPlacing,
     }
-  }, [isOpen, isPlacing, doc, threads, pointed, focused])
+  }, [isOpen, isPlacing, marked, threads, pointed, focused])
 }

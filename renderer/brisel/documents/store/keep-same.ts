@@ -1,8 +1,6 @@
 import { deepEqualJson } from '../../../../shared/deep-equal'
 import type { DocRecord, DocTab } from '../../../../shared/documents/document'
-
-const byId = <Item extends { readonly id: string }>(items: readonly Item[]) =>
-  new Map(items.map((item) => [item.id, item]))
+import { commonEnds } from '../../../lib/common-ends'
 
 /** The items of a new list, each as the very object that it was before where it says the same. */
 function keepItems<Item extends { readonly id: string }>(
@@ -10,12 +8,17 @@ function keepItems<Item extends { readonly id: string }>(
   next: readonly Item[],
   keep: (former: Item, next: Item) => Item,
 ): readonly Item[] {
-  const known = byId(former)
-  const items = next.map((item) => {
-    const before = known.get(item.id)
-    return before ? keep(before, item) : item
+  if (former === next) return former
+  const { start, end } = commonEnds(former, next, (one, other) => one.id === other.id)
+  const between = former.slice(start, former.length - end).map((item) => [item.id, item] as const)
+  const known = new Map(between)
+  const shift = former.length - next.length
+  const items = next.map((item, at) => {
+    const isMoved = at >= start && at < next.length - end
+    const before = isMoved ? known.get(item.id) : former[at < start ? at : at + shift]
+    return before && before !== item ? keep(before, item) : item
   })
-  const isSame = items.length === former.length && items.every((item, at) => item === former[at])
+  const isSame = shift === 0 && items.every((item, at) => item === former[at])
   return isSame ? former : items
 }
 

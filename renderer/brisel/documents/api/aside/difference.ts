@@ -1,5 +1,6 @@
 import { deepEqualJson } from '../../../../../shared/deep-equal'
 import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { commonEnds } from '../../../../lib/common-ends'
 
 /** What makes one plain value of another. */
 export type Difference =
@@ -12,9 +13,14 @@ export type Difference =
     }
   | {
       readonly kind: 'items'
-      /** Their order, where that changed. */
-      readonly ids: readonly string[] | null
-      readonly changed: readonly (readonly [id: string, difference: Difference])[]
+      /** Where others stand now, or in another order: in place of so many, those of these ids. */
+      readonly moved: {
+        readonly at: number
+        readonly gone: number
+        readonly ids: readonly string[]
+      } | null
+      /** By their new places. */
+      readonly changed: readonly (readonly [at: number, difference: Difference])[]
     }
 
 interface Item extends JsonRecord {
@@ -30,14 +36,16 @@ const byId = (items: readonly Item[]) => new Map(items.map((item) => [item.id, i
 
 function betweenItems(former: readonly Item[], next: readonly Item[]): Difference {
   const known = byId(former)
-  const isOrdered =
-    former.length === next.length && next.every(({ id }, at) => id === former[at]?.id)
-  const changed = next.flatMap((item) => {
+  const changed = next.flatMap((item, at) => {
     const difference = differenceOf(known.get(item.id), item)
-    return difference.kind === 'none' ? [] : [[item.id, difference] as const]
+    return difference.kind === 'none' ? [] : [[at, difference] as const]
   })
+  const { start, end } = commonEnds(former, next, (one, other) => one.id === other.id)
+  const gone = former.length - start - end
+  const ids = next.slice(start, next.length - end).map(({ id }) => id)
+  const isOrdered = gone === 0 && ids.length === 0
   if (isOrdered && changed.length === 0) return NONE
-  return { kind: 'items', ids: isOrdered ? null : next.map(({ id }) => id), changed }
+  return { kind: 'items', moved: isOrdered ? null : { at: start, gone, ids }, changed }
 }
 
 function betweenRecords(former: JsonRecord, next: JsonRecord): Difference {
@@ -77,14 +85,16 @@ export function withDifference(former: unknown, difference: Difference): unknown
       return Object.fromEntries([...kept, ...changed])
     }
     case 'items': {
-      const items = areItems(former) ? former : []
-      const changes = new Map(difference.changed)
-      const known = difference.ids && byId(items)
-      const ordered = difference.ids?.map((id) => known?.get(id)) ?? items
-      return ordered.map((item, at) => {
-        const change = changes.get(difference.ids?.[at] ?? item?.id ?? '')
-        return change ? withDifference(item, change) : item
-      })
+      const items: unknown[] = areItems(former) ? [...former] : []
+      if (difference.moved) {
+        const { at, gone, ids } = difference.moved
+        const known = byId((items as Item[]).slice(at, at + gone))
+        const after = items.splice(at).slice(gone)
+        for (const id of ids) items.push(known.get(id))
+        for (const item of after) items.push(item)
+      }
+      for (const [at, change] of difference.changed) items[at] = withDifference(items[at], change)
+      return items
     }
   }
 }
