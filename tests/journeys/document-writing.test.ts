@@ -85,6 +85,9 @@ describe('splitting and joining', () => {
   })
 })
 
+/** Until it is let go, the server answers nobody. */
+const HOLD = 'void (server.isReady = new Promise((done) => (server.letGo = done)))'
+
 describe('an undo takes back a step as people think of it', () => {
   test('some words, where somebody types on without a pause', async () => {
     await open('One')
@@ -114,7 +117,7 @@ describe('an undo takes back a step as people think of it', () => {
     await click('One', 3)
     await type('!')
     await expectSaved('paragraph One!', 'paragraph Two')
-    await evaluate('void (server.isReady = new Promise((done) => (server.letGo = done)))')
+    await evaluate(HOLD)
     await keys('Control+z')
     await click('Two', 3)
     await type(' and')
@@ -122,6 +125,24 @@ describe('an undo takes back a step as people think of it', () => {
     await expect.poll(async () => (await saved())[0]).toBe('paragraph One')
     await type(' on')
     await expectSaved('paragraph One', 'paragraph Two and on')
+  })
+
+  test('before what is typed while it is on its way', async () => {
+    await open('One two')
+    await click('One', 3)
+    await type(' and')
+    await expectSaved('paragraph One and two')
+    await evaluate(HOLD)
+    await keys('Control+z')
+    await type('a')
+    await keys('Enter')
+    await type('bc')
+    await keys('Enter')
+    await type('d')
+    await keys('Control+z')
+    await type('e')
+    await evaluate('server.letGo()')
+    await expectSaved('paragraph Onea', 'paragraph bc', 'paragraph e two')
   })
 
   test('a line break without the words before it', async () => {

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, type RefObject } from 'react'
 import { endAll } from '../../../lib/end-all'
+import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { onEvent } from '../../../lib/page/on-event'
 import type { UndoDirection } from '../store/undo-stacks'
 import { backToPlace, placeOf, type Place } from './caret-place'
@@ -28,6 +29,15 @@ function focusPane(root: HTMLElement): void {
   root.addEventListener('blur', () => root.removeAttribute('tabindex'), { once: true })
 }
 
+/** A key that came while the caret was away. Answers the undo that it asks for. */
+function pressLater(key: string): UndoDirection | null {
+  if (key === 'undo' || key === 'redo') return key
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+  const isTaken = key === 'Enter' && document.activeElement?.dispatchEvent(event) === false
+  if (!isTaken) document.execCommand('insertText', false, key === 'Enter' ? '\n' : key)
+  return null
+}
+
 /** Undo and redo, by key and by the menu, take back what was done to the document. */
 export function useUndoKeys(
   root: RefObject<HTMLElement | null>,
@@ -35,8 +45,9 @@ export function useUndoKeys(
   takeBack: (direction: UndoDirection) => Promise<unknown>,
 ): void {
   /** Presses can follow each other faster than the server answers, and so can what is typed next. */
-  const running = useRef({ count: 0, place: null as Place | null, typed: '' })
-  const run = useEffectEvent(async (direction: UndoDirection, target: Element) => {
+  const running = useRef({ count: 0, place: null as Place | null, keys: [] as string[] })
+  /** Answers what is to be taken back next. */
+  const step = useEffectEvent(async (direction: UndoDirection, target: Element) => {
     const pane = root.current
     const now = running.current
     const focused = document.activeElement
@@ -49,27 +60,36 @@ export function useUndoKeys(
     await takeBack(direction)
     now.count -= 1
     // Of a document that was closed meanwhile, nothing may go into what has the focus now.
-    if (now.count > 0 || !root.current) return
-    const hasGoneOn =
-      document.activeElement !== root.current && document.activeElement !== document.body
-    if (hasGoneOn && !now.typed) return
+    if (now.count > 0 || !root.current) return null
+    const isWaiting = [root.current, document.body].includes(document.activeElement as HTMLElement)
+    if (!isWaiting && now.keys.length === 0) return null
     if (isInside && now.place) backToPlace(root.current, now.place)
-    if (!now.typed) return
     // A selection over several blocks ends when it hears of the caret, which would be too late.
-    document.dispatchEvent(new Event('selectionchange'))
-    document.execCommand('insertText', false, now.typed)
-    now.typed = ''
+    if (now.keys.length > 0) document.dispatchEvent(new Event('selectionchange'))
+    while (now.keys.length > 0) {
+      const key = now.keys.shift() ?? ''
+      const next = pressLater(key)
+      if (next) return next
+      // The next line takes the caret when it is drawn.
+      if (key === 'Enter' && now.keys.length > 0) await nextPaint()
+    }
+    return null
   })
   useEffect(() => {
     const pane = root.current
     if (!pane) return undefined
     let pressedAt = 0
+    const run = async (direction: UndoDirection, target: Element) => {
+      let next: UndoDirection | null = direction
+      while (next) next = await step(next, target)
+    }
     const onKey = (event: KeyboardEvent) => {
       const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey
       const { target, key } = event
-      if (target === pane && running.current.count > 0 && !isCommand && key.length === 1) {
+      const { count, keys } = running.current
+      if (target === pane && count > 0 && !isCommand && (key.length === 1 || key === 'Enter')) {
         event.preventDefault()
-        running.current.typed += key
+        keys.push(key)
       }
       if (!isCommand || !(target instanceof HTMLElement)) return
       const isFormat = FORMAT_KEYS.includes(key.toLowerCase()) && !event.shiftKey
@@ -79,7 +99,8 @@ export function useUndoKeys(
       event.preventDefault()
       event.stopPropagation()
       pressedAt = Date.now()
-      void run(direction, target)
+      if (keys.length > 0) keys.push(direction)
+      else void run(direction, target)
     }
     const onInput = (event: InputEvent) => {
       const direction = { historyUndo: 'undo', historyRedo: 'redo' }[event.inputType]
