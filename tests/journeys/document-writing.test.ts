@@ -295,8 +295,9 @@ describe('in a document of 2,000 blocks', () => {
   })
 
   test('what the browser finds is there to be written over', async () => {
-    await open(lines.join('\n\n'))
-    expect(await evaluate(`find('Line 1200.')`)).toBe(true)
+    await open([...lines, '| Name |\n| --- |\n| A far row |'].join('\n\n'))
+    expect(await evaluate(`find('A far row')`)).toBe(true)
+    expect(await evaluate(`find('Line 1200.', false, true)`)).toBe(true)
     await locator('.doc-editable', { hasText: 'Line 1200.' }).waitFor()
     expect(await selected()).toBe('Line 1200.')
   })

@@ -1,7 +1,8 @@
 import { memo, useLayoutEffect, useReducer, useRef } from 'react'
-import { isTextBlock, type DocBlock } from '../../../../shared/documents/document'
+import { isTextBlock, type DocBlock, type DocTable } from '../../../../shared/documents/document'
 import { blockPlainText } from '../model/block-text'
 import { isSameSegment, useWatchedSegment, type Segment, type Segments } from '../near/use-segments'
+import { rowWords } from '../table/row-words'
 import { escapeHtml } from '../text/inline'
 import type { RowStore } from './rows'
 import type { Group } from './groups'
@@ -25,8 +26,22 @@ function heightOf(block: DocBlock): number {
 
 const sumOf = (numbers: readonly number[]): number => numbers.reduce((sum, one) => sum + one, 0)
 
+/** Of a table with thousands of rows, which stays while others around it change. */
+const wordsOfTables = new WeakMap<DocTable, string>()
+
+function tableWords(table: DocTable): string {
+  const known = wordsOfTables.get(table)
+  if (known !== undefined) return known
+  const names = table.columns.map(({ name }) => name).join('  ')
+  const words = escapeHtml(`${names}\n${rowWords(table)}`)
+  wordsOfTables.set(table, words)
+  return words
+}
+
 const textOf = (block: DocBlock): string =>
-  `<p data-block-id="${escapeHtml(block.id)}">${escapeHtml(blockPlainText(block))}</p>`
+  block.type === 'table'
+    ? `<p data-block-id="${escapeHtml(block.id)}" class="doc-resting-table">${tableWords(block)}</p>`
+    : `<p data-block-id="${escapeHtml(block.id)}">${escapeHtml(blockPlainText(block))}</p>`
 
 interface RestingBlocksProps extends Pick<Segments<Group>, 'heights' | 'onDraw'> {
   readonly segment: Segment<Group>

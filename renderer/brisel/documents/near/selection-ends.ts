@@ -5,10 +5,30 @@ import { drawnBlock } from './show-block'
 
 type End = readonly [node: Node, offset: number]
 
+/** The same letter in a table that was drawn since: most of its rows still rest, as the lines that they were. */
+function placeInTable(table: HTMLElement, words: string): End {
+  // The first line names the columns.
+  const [last = '', ...above] = words.split('\n').slice(1).toReversed()
+  let left = above.length
+  for (const part of table.querySelectorAll('[data-row], [data-resting]')) {
+    const text = part.matches('[data-resting]') ? part.firstChild : null
+    const lines = text instanceof Text ? text.data.split('\n') : ['']
+    if (left < lines.length) {
+      const start = lines.slice(0, left).reduce((sum, line) => sum + line.length + 1, 0)
+      return text ? [text, start + last.length] : [part, 0]
+    }
+    left -= lines.length
+  }
+  return [table, 0]
+}
+
 /** The same place in a block that was drawn since. */
 function placeOnceDrawn([node, offset]: End, resting: HTMLElement | null): End {
   const block = resting && drawnBlock(resting.dataset['blockId'] ?? '')
   if (!block) return [node, offset]
+  if (block.dataset['type'] === 'table' && node instanceof Text) {
+    return placeInTable(block, node.data.slice(0, offset))
+  }
   const field = textFieldIn(block)
   return field ? placeIn(field, node instanceof Text ? offset : 'start') : [block, 0]
 }

@@ -11,6 +11,7 @@ import {
 } from '../near/use-segments'
 import { inlinePlainText } from '../text/inline'
 import type { RowGroup } from './row-groups'
+import { rowWords } from './row-words'
 import { TableRow, type TableActions } from './TableRow'
 import './table.css'
 
@@ -47,15 +48,11 @@ const DrawnRows = memo(function DrawnRows({ segment, onDraw, ...props }: Segment
 
 interface RestingRowsProps extends SegmentProps, Pick<Segments<RowGroup>, 'heights'> {}
 
-/** The bare words of rows, a line each, where the browser's search finds them. */
 const RestingRows = memo(function RestingRows(props: RestingRowsProps) {
   const { segment, columns, onDraw, heights } = props
   const { groups } = segment
   const box = useRef<HTMLDivElement>(null)
   useWatchedSegment(box, segment, onDraw)
-  const lines = groups.flatMap(({ rows }) =>
-    rows.map(({ cells }) => columns.map(({ id }) => cellText(cells, id)).join('  ')),
-  )
   const height = groups.reduce(
     (sum, { key, rows }) => sum + (heights.get(key) ?? rows.length * ROW_PX),
     0,
@@ -68,7 +65,7 @@ const RestingRows = memo(function RestingRows(props: RestingRowsProps) {
       data-groups={groups.map(({ key }) => key).join(' ')}
       style={{ height }}
     >
-      {lines.join('\n')}
+      {groups.map(({ rows }) => rowWords({ columns, rows })).join('\n')}
     </div>
   )
 }, isSame)
