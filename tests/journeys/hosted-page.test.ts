@@ -49,7 +49,13 @@ test('who signs in after somebody else finds nothing of theirs, in any tab', asy
   const second = await visit(browser)
   await second.getByText('The ovens are warm').waitFor()
   const accentOfCompany = await accent(second)
+  // Both write in one place, and each tab finds its own text again.
+  await first.locator(COMPOSER).fill('Order rye')
   await second.locator(COMPOSER).fill('A secret recipe')
+  await expect.poll(() => stored(first)).toMatch(/Drafts\.tab.*Order rye/)
+  await first.reload()
+  await first.getByText('Create slides').waitFor()
+  expect(await composed(first)).toBe('Order rye')
 
   await first.getByText('Mira Lund').click()
   await first.getByText('Logout').click()
@@ -63,7 +69,7 @@ test('who signs in after somebody else finds nothing of theirs, in any tab', asy
     expect(await page.locator('body').textContent()).not.toContain('The ovens are warm')
     expect(await composed(page)).toBe('')
     expect(await accent(page)).not.toBe(accentOfCompany)
-    expect(await stored(page)).not.toMatch(/secret recipe|ovens are warm|Nordlicht/)
+    expect(await stored(page)).not.toMatch(/secret recipe|rye|ovens are warm|Nordlicht/)
   }
 })
 

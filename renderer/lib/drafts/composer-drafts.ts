@@ -11,8 +11,7 @@ import { onEvent } from '../page/on-event'
 import { onPageHide } from '../page/page-hide'
 import { isTemporaryId } from '../temporary-id'
 import { markUserTyped } from '../page/user-typed'
-import { readStored as readItem, writeStored as writeItem } from '../storage'
-import { pageRecords } from './page-records'
+import { forgetGoneTabs, keepTabTexts, readTabTexts } from './tab-texts'
 
 const MAX_DRAFTS = 40
 const SAVE_DELAY_MS = 400
@@ -35,11 +34,6 @@ const changed = new Set<string>()
 const written = new Set<string>()
 let saveTimer: ReturnType<typeof setTimeout> | undefined
 
-/** A tab that loads anew stays the same one. */
-const TAB_KEY = 'vekko.tab'
-const tab = readItem(TAB_KEY, 'sessionStorage') ?? Math.random().toString(36).slice(2)
-writeItem(TAB_KEY, tab, 'sessionStorage')
-const tabs = pageRecords('vekko.composerDrafts.tab.', tab)
 /**
  * Where another window has written something else in place of this one's text. Each keeps showing its own,
  * also when it has loaded anew.
@@ -65,26 +59,15 @@ function readStored(): Map<string, string> {
 function current(): Map<string, string> {
   if (drafts) return drafts
   drafts = readStored()
-  const own = tabs.own.read('texts')
-  for (const [key, text] of Object.entries(isRecord(own) ? own : {})) {
-    if (typeof text !== 'string') continue
+  for (const [key, text] of readTabTexts()) {
     contested.add(key)
     drafts.set(key, text)
   }
   return drafts
 }
 
-const contestedTexts = (): readonly (readonly [string, string])[] =>
-  [...contested].flatMap((key) => {
-    const text = current().get(key)
-    return text ? [[key, text] as const] : []
-  })
-
-function keepContested(): void {
-  const texts = contestedTexts()
-  if (texts.length > 0) tabs.own.write({ texts: Object.fromEntries(texts) })
-  else tabs.own.remove()
-}
+const contestedTexts = (): ReadonlyMap<string, string> =>
+  new Map([...current()].filter(([key]) => contested.has(key)))
 
 /** Another window has saved. Where it only wrote on, or has sent the text, there is nothing to keep. */
 function noticeOthers(): void {
@@ -93,7 +76,7 @@ function noticeOthers(): void {
     const other = stored.get(key)
     if (written.has(key) && other !== undefined && !other.includes(text)) contested.add(key)
   }
-  if (contested.size > 0) keepContested()
+  keepTabTexts(contestedTexts())
 }
 
 function save(): void {
@@ -112,7 +95,7 @@ function save(): void {
   changed.clear()
   const own = contestedTexts()
   drafts = new Map([...merged, ...own])
-  if (tabs.own.read('texts') !== null) keepContested()
+  keepTabTexts(own)
 }
 
 function dropOldest(texts: Map<string, string>): void {
@@ -124,9 +107,7 @@ function dropOldest(texts: Map<string, string>): void {
 
 /** What is typed last is kept when the page goes. Gives back how to end it. */
 export function watchDrafts(): () => void {
-  // Of tabs that are gone, the last to write has left its text where all find it.
-  void tabs.takeOver(() => undefined)
-  tabs.holdLock()
+  forgetGoneTabs()
   return endAll([
     onEvent(window, 'storage', ({ key }) => {
       if (key === record.key) noticeOthers()
@@ -214,7 +195,7 @@ export function clearComposerDrafts(): void {
   changed.clear()
   contested.clear()
   drafts = new Map()
-  tabs.own.remove()
+  keepTabTexts(contestedTexts())
   record.remove()
   latest.remove()
   clearUnsentMessages()
