@@ -13,7 +13,7 @@ export interface FlagOptions {
 }
 
 /** What the browser does by itself and should not here. */
-const unwanted: readonly string[] = [
+export const unwantedFeatures: readonly string[] = [
   // A page that comes back from there would keep an old bridge.
   'BackForwardCache',
   // A page that follows one of its own site would be shown only once it has text, which holds the
@@ -24,6 +24,10 @@ const unwanted: readonly string[] = [
   // Fetches scripts in a way that passes by what the browser keeps of their last compilation: it would
   // read the whole page anew at each start.
   'BackgroundResourceFetch',
+  // Each window with a line for addresses would load two pages for what is proposed there, which takes longer
+  // than to start the browser.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
   // Questions to the browser's maker: hints about pages, the time, a search to come.
   'OptimizationHints',
   'NetworkTimeServiceQuerying',
@@ -63,7 +67,7 @@ export function browserFlags(options: FlagOptions): string[] {
     '--animation-duration-scale=0',
     // Embedded views exist only for an installed app of this kind.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,ControlledFrame',
-    `--disable-features=${unwanted.join(',')}`,
+    `--disable-features=${unwantedFeatures.join(',')}`,
     // Sites turn away browsers that say they are steered. What a shared worker does, nobody can see.
     '--disable-blink-features=AutomationControlled,SharedWorker',
     // Gives the app's page its fixed address, and the relay the requests to the local server.
