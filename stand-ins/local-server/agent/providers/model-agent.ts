@@ -4,6 +4,7 @@ import { done, failed } from '../agent'
 import { noticeIn } from '../texts/texts'
 import type { Tool, ToolAnswer, Workplace } from '../tools/tool'
 import { toolsFor } from '../tools/toolkits'
+import { openWholeFiles } from '../tools/whole-files'
 import { messagesOf, openBrief, roundOf, systemOf } from './brief'
 import type { Brief } from './brief'
 import { whoIs } from './connections'
@@ -24,7 +25,7 @@ export interface Limits {
   readonly tokens: number
 }
 
-interface Setting extends Omit<Workplace, 'task' | 'stage'>, Limits {
+interface Setting extends Omit<Workplace, 'task' | 'stage' | 'wholeFiles'>, Limits {
   readonly patienceMs: number
 }
 
@@ -32,7 +33,8 @@ interface Setting extends Omit<Workplace, 'task' | 'stage'>, Limits {
 export const modelAgent =
   (connection: Connection, model: string, setting: Setting): Agent =>
   async (task, stage) => {
-    const all = await toolsFor({ ...setting, task, stage })
+    const wholeFiles = openWholeFiles(setting.stores)
+    const all = await toolsFor({ ...setting, task, stage, wholeFiles })
     const tools = all.filter(({ name }) => task.tools?.includes(name) ?? true)
     const progress = watchSteps()
     const lost = failed('model_repeats', noticeIn(task.locale, 'repeats'), { model })

@@ -44,10 +44,11 @@ export const changeFile: Toolkit = (place) => [
         return refused(`No file ${named} was made here. list_files tells what there is.`)
       step.progress(artifact.file)
       const [newest] = await artifacts.revisions(artifact)
-      const written =
-        typeof content === 'string'
-          ? contentFor(artifact.file, content)
-          : await withChanges(artifact, list(changes))
+      const isWhole = typeof content === 'string'
+      const given = isWhole
+        ? contentFor(artifact.file, content)
+        : await withChanges(artifact, list(changes))
+      const written = isWhole ? await place.wholeFiles.ontoNewest(artifact, given) : given
       if (!written.ok) return refused(written.reason)
       const change = {
         path: artifact.file,
@@ -58,6 +59,7 @@ export const changeFile: Toolkit = (place) => [
         return refused(`${artifact.file} was changed by the person meanwhile. Read it again first.`)
       }
       const record = await artifacts.record(artifact)
+      place.wholeFiles.noteOwn(record)
       place.stage.emit({ type: 'response.artifact_created', artifact: record })
       const faults = await faultsOf(place, record)
       return succeeded(`Saved a new version of ${artifact.file}.${faults}`, change.summary)

@@ -1,3 +1,4 @@
+import { plainFileName } from '../../../files'
 import { text } from '../../../http/calls'
 import { contentFor, HOW_TO_WRITE_OFFICE_FILES } from '../office/from-text'
 import { textsIn } from '../texts/texts'
@@ -25,7 +26,11 @@ export const createFile: Toolkit = (place) => [
         return refused('Nothing was saved: the arguments are incomplete.')
       }
       step.progress(file)
-      const written = contentFor(file, content)
+      const known = place.stores.artifacts
+        .madeIn(place.task.conversationId)
+        .find((one) => one.file === plainFileName(file))
+      const given = contentFor(file, content)
+      const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
       if (!written.ok) return refused(written.reason)
       const artifact = await place.stage.createArtifact({
         title: text(title) || file,
@@ -33,6 +38,7 @@ export const createFile: Toolkit = (place) => [
         content: written.content,
         type: /\.html?$/i.test(file) ? 'html-app' : 'document',
       })
+      place.wholeFiles.noteOwn(artifact)
       const faults = await faultsOf(place, artifact)
       return succeeded(`Saved ${file}. The person sees it as a card.${faults}`, `Saved ${file}`)
     },

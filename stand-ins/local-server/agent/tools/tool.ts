@@ -2,6 +2,7 @@ import type { JsonRecord } from '../../../../shared/json'
 import type { Stores } from '../../store/stores'
 import type { Stage, Task, ToolRun } from '../agent'
 import type { Image } from '../providers/model'
+import type { WholeFiles } from './whole-files'
 
 /** Something that a model can do for a person. */
 export interface Tool {
@@ -32,6 +33,7 @@ export interface Workplace {
   readonly task: Task
   readonly stage: Stage
   readonly stores: Stores
+  readonly wholeFiles: WholeFiles
   /** The program that checks pages, where the app named one. */
   readonly pageChecker: string
 }
