@@ -8,6 +8,8 @@ import type { JourneyApp } from './app'
 interface Place {
   /** What is pressed on the way there. */
   readonly way: readonly string[]
+  /** What comes late and moves the last of it down. */
+  readonly above?: string
   /** A button that opens the field, unless what was begun there has opened it. */
   readonly opener?: string
   readonly field: string
@@ -49,33 +51,38 @@ export const LATER_PLACES: Places = {
   },
   'a comment': { ...page, opener: 'Comments', field: '[placeholder^="Add a comment"]' },
   'a change to a page': { ...page, field: '.quick textarea' },
-  instructions: { way: [...talk, 'Instructions'], opener: 'Edit', field: '.modal textarea' },
+  instructions: {
+    way: [...talk, 'Instructions'],
+    above: '.rail [aria-label="Artifact actions"]',
+    opener: 'Edit',
+    field: '.modal textarea',
+  },
   'a memory': { way: ['Brisel', 'Memories', 'Rules'], opener: 'Edit', field: '.screen textarea' },
+  'a comparison': { way: ['Brisel', 'Compare Models'], field: '.versus-text' },
+  'a coding skill': {
+    way: ['Code', 'Skills'],
+    opener: 'Add personal skill',
+    field: '.modal textarea',
+  },
   'a coding task': { ...code, field: '.code-composer textarea' },
   'a review': { way: [...code.way, 'Review'], opener: 'Ask Codex', field: '.note-box textarea' },
 }
 
-/**
- * Puts the caret behind what stands there. On a slow machine a press may fall beside what still moves down: a
- * person tries again.
- */
-export async function goWriting(app: JourneyApp, place: Place, tries = 3): Promise<void> {
-  const { way, opener, field } = place
+/** Puts the caret behind what stands there. */
+export async function goWriting(app: JourneyApp, place: Place): Promise<void> {
+  const { way, above, opener, field } = place
   // What stood beside the last page would be closed by a press on it.
   await app.evaluate(`localStorage.removeItem('brisel.artifactViewer.layers.v1')`)
-  for (const press of way) await app.click(press)
+  for (const press of way) {
+    if (above && press === way.at(-1)) await app.see(above)
+    await app.click(press)
+  }
   if (opener) {
     const isOpen = `document.querySelector(${JSON.stringify(field)}) !== null ||
       [...document.querySelectorAll('button')]
         .findLast((one) => (one.ariaLabel ?? one.textContent).startsWith(${JSON.stringify(opener)}))
         ?.click()`
-    const opening = expect.poll(() => app.evaluate(isOpen), { interval: 500, timeout: 30_000 })
-    const hasOpened = await opening.toBe(true).then(
-      () => true,
-      () => false,
-    )
-    if (!hasOpened && tries > 1) return goWriting(app, place, tries - 1)
-    expect(hasOpened).toBe(true)
+    await expect.poll(() => app.evaluate(isOpen), { interval: 500, timeout: 60_000 }).toBe(true)
   }
   await app.click(field)
   await app.press('Control+End')
