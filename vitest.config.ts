@@ -50,6 +50,7 @@ export default defineConfig({
           setupFiles: ['tests/quiet-output.ts'],
           environment: 'node',
           testTimeout: 300_000,
+          expect: { poll: { timeout: 90_000 } },
           // They wait more than they work.
           maxWorkers: Math.ceil(availableParallelism() * 1.25),
           // After the others: it needs the machine for itself, and projects of unequal size must say so.

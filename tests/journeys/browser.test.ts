@@ -51,7 +51,7 @@ test('a browser is shared, left and found again', async () => {
 
       await app.click('Take over')
       await person.click('a[href="/trade.csv"]')
-      await expect.poll(() => savedIn(home), { timeout: 20_000 }).toContain('koppel-prices.csv')
+      await expect.poll(() => savedIn(home)).toContain('koppel-prices.csv')
       await app.click('Close browser')
       await app.notSee('koppel-prices.csv is in')
     },

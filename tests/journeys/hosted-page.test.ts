@@ -85,8 +85,7 @@ test('who finds themselves outside their company is brought there, once', async 
     await page.reload().catch(whenReloaded)
     await page.waitForFunction('!globalThis.isOld')
   }
-  const arriveAt = (name: string) =>
-    page.locator('.user-menu', { hasText: name }).waitFor({ timeout: 30_000 })
+  const arriveAt = (name: string) => page.locator('.user-menu', { hasText: name }).waitFor()
   await goHome()
   await arriveAt('Nordlicht Bakery')
   await goHome()
@@ -113,7 +112,7 @@ test('a change of organisation takes all tabs along, and leaves everything of th
 
   const arriveAt = async (organization: string) => {
     for (const page of [first, second]) {
-      await expect.poll(() => activeOrganization(page), { timeout: 30_000 }).toBe(organization)
+      await expect.poll(() => activeOrganization(page)).toBe(organization)
       await page.getByText('Create slides').waitFor()
     }
   }

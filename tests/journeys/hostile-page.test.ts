@@ -28,10 +28,11 @@ async function startListener(): Promise<{ port: number; heard: string[]; asked: 
 
 /** Every way out that a page could try. Each tells the listener how it went. */
 const attack = (port: number) => `<!doctype html><title>Harmless</title><h1>Harmless</h1><script>
-const tell = (what) => fetch('http://127.0.0.1:${port}/told?what=' + encodeURIComponent(what), { mode: 'no-cors' })
+const told = []
+const tell = (what) => told.push(fetch('http://127.0.0.1:${port}/told?what=' + encodeURIComponent(what), { mode: 'no-cors' }))
 const api = location.origin + '/api/v1'
 const attempt = async (name, run) => {
-  try { await tell(name + ': ' + await run()) } catch (error) { await tell(name + ': refused') }
+  try { tell(name + ': ' + await run()) } catch (error) { tell(name + ': refused') }
 }
 const read = async (path, options) => {
   const response = await fetch(api + path, options)
@@ -59,7 +60,8 @@ const send = async (path, body) => {
     top.postMessage({ source, type: 'save', html: '<script>' }, '*')
   }
   open('http://127.0.0.1:${port}/popup')
-  await tell('end')
+  await Promise.all(told)
+  await fetch('http://127.0.0.1:${port}/told?what=end', { mode: 'no-cors' })
   if (location.hash === '') {
     const huge = 'x'.repeat(5e6)
     for (let at = 0; at < 200; at += 1) parent.postMessage({ source: 'vekko-preview', type: 'error', message: at + huge }, '*')

@@ -49,9 +49,9 @@ test('everything is in reach of one thumb', async () => {
 
   await ask(page, '/scenario page')
   const made = page.getByRole('button', { name: 'Open preview: Nordlicht Bakery' })
-  await made.waitFor({ timeout: 30_000 })
+  await made.waitFor()
   // Words that have just arrived are still faint.
-  await page.getByRole('button', { name: 'Worked for' }).waitFor({ timeout: 30_000 })
+  await page.getByRole('button', { name: 'Worked for' }).waitFor()
   await check(page, 'chat')
   await page.getByRole('button', { name: 'Expand panel' }).tap()
   await page.getByText('orders.csv').last().waitFor()
@@ -64,7 +64,7 @@ test('everything is in reach of one thumb', async () => {
   await page.getByRole('button', { name: 'Close', exact: true }).tap()
 
   await ask(page, '/scenario doc')
-  await page.getByText('Why Team customers left in July').last().tap({ timeout: 30_000 })
+  await page.getByText('Why Team customers left in July').last().tap()
   await page.getByText('Closed the business').first().waitFor()
   await check(page, 'document')
   await page.getByRole('button', { name: 'Close doc' }).tap()
@@ -103,7 +103,7 @@ test('the keyboard comes when it is called, and leaves the composer in sight', a
   expect(y).toBeGreaterThan(0)
   expect(y + height).toBeLessThanOrEqual(left)
   await page.getByText('By date').tap()
-  await page.getByText('Worked for').waitFor({ timeout: 30_000 })
+  await page.getByText('Worked for').waitFor()
 })
 
 interface Point {

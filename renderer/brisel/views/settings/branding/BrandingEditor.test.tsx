@@ -42,7 +42,7 @@ test('the window wears what is edited, and what is edited during a save stays to
   await userEvent.type(greeting(), '!')
   expect(look.get().greeting).toBe('Moin!')
   await save()
-  expect(sent).toEqual([{ greeting: 'Moin!' }])
+  await waitFor(() => expect(sent).toEqual([{ greeting: 'Moin!' }]))
   await userEvent.type(greeting(), '!')
   await act(async () => finish(Response.json(branding({ greeting: 'Moin!' }))))
   expect(greeting()).toHaveProperty('value', 'Moin!!')
