@@ -29,7 +29,8 @@ const INITIALIZE_BODY = JSON.stringify({
 })
 
 const invalid = (message: string) => new McpOAuthError('invalid_response', message)
-const pathOf = (url: URL) => url.pathname.replace(/\/+$/, '')
+/** The address comes from the server: a million slashes are read once, too. */
+const pathOf = (url: URL) => url.pathname.replace(/(?<!\/)\/+$/, '')
 
 /** @param serverUrl in the form that the local server gave it */
 export async function discoverMcpAuth(

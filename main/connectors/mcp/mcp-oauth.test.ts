@@ -69,6 +69,13 @@ test('the login server is found by the link of the challenge before any known pl
   expect(asked.map(({ url }) => url)).toEqual([SERVER, link, METADATA])
 })
 
+test('a server that names an endless address holds nobody up', async () => {
+  const endless = `https://login.example/a${'/'.repeat(200_000)}b`
+  const start = process.cpuUsage()
+  await expect(discover({ authorization_servers: [endless] })).rejects.toThrow('no metadata')
+  expect(process.cpuUsage(start).user).toBeLessThan(3_000_000)
+})
+
 test('a server that publishes nothing logs people in itself', async () => {
   const { fetchFn, asked } = webOf({ [SERVER]: challenge() })
   expect(await discoverMcpAuth(SERVER, fetchFn)).toEqual({
