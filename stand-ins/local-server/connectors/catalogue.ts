@@ -22,8 +22,13 @@ export interface Connector {
     readonly engine: string
     readonly logo: string
     readonly methods: readonly Method[]
+    /** What it is good for, once it is connected. */
+    readonly saved_text: string
   }
 }
+
+/** The agent of this server has tools of MCP servers, and no others. */
+export const PRACTICE = 'For practice: in tasks, the agent here uses MCP servers only.'
 
 type Row = readonly [
   id: string,
@@ -119,7 +124,14 @@ const connector = (row: Row, methods: readonly Method[]): Connector => {
     aliases: aliases.split(' ').filter(Boolean),
     logo,
     featured: FEATURED.includes(id),
-    form: { form_id: `fm_${id}`, title: `Connect ${label}`, engine: id, logo, methods },
+    form: {
+      form_id: `fm_${id}`,
+      title: `Connect ${label}`,
+      engine: id,
+      logo,
+      methods,
+      saved_text: `Saved to the data vault. ${PRACTICE}`,
+    },
   }
 }
 

@@ -3,6 +3,7 @@ import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'
 import { text } from '../../http/calls'
 import { internet } from '../mcp/internet'
+import { PRACTICE } from './catalogue'
 import type { Connections } from './connections'
 import { portOf, tryDatabase } from './databases'
 
@@ -67,7 +68,7 @@ export function openSubmissions(connections: Connections): Submissions {
         _is_success: true,
         form_error: null,
         title: `${label} connected`,
-        subtitle: `“${saved.user_label || saved.name}” is in the data vault. Tasks can use it from now on.`,
+        subtitle: `“${saved.user_label || saved.name}” is in the data vault. ${PRACTICE}`,
         user_label: saved.user_label,
         actions: null,
       },

@@ -7,6 +7,7 @@ import { route } from '../../http/router'
 import type { Connections } from '../connectors/connections'
 import { openSubmissions, readSubmission } from '../connectors/submissions'
 import type { Step, Submission } from '../connectors/submissions'
+import { askedLocale, speakerOf } from '../../speak'
 import type { Conversations } from '../store/conversations'
 
 /** A test is over too soon to be seen otherwise. */
@@ -28,7 +29,8 @@ export function submissionRoutes(connections: Connections, conversations: Conver
       const conversationId = text(body.conversation_id) || null
       return follow(submission, conversationId, async () => {
         const step = await submissions.begin(submission)
-        const said = sentenceFor(step, submission.label)
+        const say = speakerOf(askedLocale(call.headers['accept-language']))
+        const said = step.status === 'success' ? say(`${submission.label} is connected.`) : ''
         if (said && conversationId && conversations.get(conversationId)) {
           await conversations.messages(conversationId).append({
             id: randomUUID(),
@@ -57,9 +59,6 @@ export function submissionRoutes(connections: Connections, conversations: Conver
     }),
   ]
 }
-
-const sentenceFor = ({ status }: Step, label: string): string =>
-  status === 'success' ? `${label} is connected. Ask me anything about it.` : ''
 
 /** Tells how it goes as a turn of the agent does. The form learns of it by patches in the text. */
 const follow = (

@@ -1,5 +1,5 @@
 import type { JsonRecord } from '../../../../shared/json'
-import { sharedTranslator } from '../../../lib/i18n'
+import { serverUiLocale, sharedTranslator } from '../../../lib/i18n'
 import { shaped, textOf, type Shaped } from '../../lib/records'
 import { BASE, apiJson, apiRecord, authFetch, route, sending, toApiError, withQuery } from '../core'
 import {
@@ -47,7 +47,12 @@ const SUBMISSIONS = '/connectors/submissions'
 const submit = (submission: VaultSubmission, signal?: AbortSignal): Promise<Response> =>
   authFetch(BASE + SUBMISSIONS, {
     ...sending('POST', submissionBody(submission)),
-    headers: { 'Content-Type': 'application/json', Accept: 'text/event-stream' },
+    headers: {
+      'Content-Type': 'application/json',
+      Accept: 'text/event-stream',
+      // The answer becomes a message of the agent.
+      'Accept-Language': serverUiLocale(),
+    },
     signal,
   })
 

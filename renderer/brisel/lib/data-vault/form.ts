@@ -27,6 +27,8 @@ const FORM = {
   selected_method: 'text',
   how_to: 'said',
   help_url: 'text',
+  /** What a connection is good for, where the server knows better than the app. */
+  saved_text: 'said',
   form_error: 'said',
   form_warning: 'said',
   status_text: 'said',

@@ -52,9 +52,7 @@ export function showConnected(
   showSuccess(place, {
     title: t('dataVault.providerConnected', { provider }),
     subtitle:
-      saved === 'agent'
-        ? t('dataVault.saved.agent')
-        : t(`dataVault.saved.${saved}`, { product: brandProductName() }),
+      place.form.saved_text || t(`dataVault.saved.${saved}`, { product: brandProductName() }),
   })
 }
 
