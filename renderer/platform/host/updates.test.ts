@@ -80,6 +80,25 @@ test('nobody on an old macOS is offered a shell that does not install', async ()
   expect(await windows10.host.checkForUpdates()).toEqual(everything)
 })
 
+test('an offer that came while the page was starting is heard of by whoever listens later', async () => {
+  let push: (status: UiUpdateStatus) => void = () => undefined
+  const { host } = await loadHost({
+    onUpdateStatus: (listener: typeof push) => {
+      push = listener
+    },
+  })
+  host.onUpdateStatus(() => undefined)
+  const offer = { phase: 'available', version: '9', serverUpdate: false } as const
+  push(offer)
+  const later = vi.fn()
+  host.onUpdateStatus(later)
+  expect(later).toHaveBeenCalledWith(offer)
+  push({ phase: 'reloading' })
+  const last = vi.fn()
+  host.onUpdateStatus(last)
+  expect(last).not.toHaveBeenCalled()
+})
+
 test('snapshots of the shell updater arrive in order, whatever each waits for', async () => {
   let push: (seen: unknown) => void = () => undefined
   const { host } = await loadHost({

@@ -47,16 +47,22 @@ async function capped(snapshot: ShellUpdateSnapshot): Promise<ShellUpdateSnapsho
   return (await shellUpdatesCapped()) ? { ...snapshot, phase: 'idle' } : snapshot
 }
 
+/** Found while the page was starting: whoever listens only then has to hear of it. */
+let offered: UiUpdateStatus | null = null
+
 function onUpdateStatus(listener: (status: UiUpdateStatus) => void): () => void {
   const subscribe = member('onUpdateStatus')
   if (!subscribe) return nothing
+  if (offered) listener(offered)
   let active = true
   const offerShell = async (status: UiUpdateStatus) => {
     if (!(await shellUpdatesCapped()) && active) listener(status)
   }
   const end = subscribe((status) => {
-    if (status.phase !== 'shell-available') listener(status)
-    else {
+    if (status.phase !== 'shell-available') {
+      offered = status.phase === 'available' ? status : null
+      listener(status)
+    } else {
       offerShell(status).catch((error: unknown) =>
         diagnostic(SCOPE, 'WARNING', 'host_update_status_callback_failed', error),
       )
