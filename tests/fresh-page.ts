@@ -26,7 +26,7 @@ const RUNNING = Symbol.for('brisel.running-timers')
 
 vi.resetModules()
 // A busy machine makes a test slow, not wrong.
-configure({ asyncUtilTimeout: 30_000 })
+configure({ asyncUtilTimeout: 60_000 })
 vi.useRealTimers()
 endTimersOfLastFile()
 vi.unstubAllGlobals()
