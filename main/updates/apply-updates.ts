@@ -56,6 +56,7 @@ async function applyInOrder(outside: Applying, request: ApplyRequest): Promise<b
   const { applyServer, applyUi } = request
   await savePage(outside)
   const isServerGood = !applyServer || (await applyServerUpdate(outside, request))
+  if (isServerGood === null) return false
   const isPageNew = applyUi && (await applyPage(outside, request, isServerGood))
   if (isPageNew) return true
   if (!applyServer || !isServerGood) return false
@@ -73,15 +74,17 @@ async function savePage({ getView }: Applying): Promise<void> {
   if (saved) await endsWithin(saved, SAVE_CEILING_MS)
 }
 
-/** False when the new server did not work. The old one is back then. */
+/** False when the new server did not work: the old one is back then. Null when the app ended meanwhile. */
 async function applyServerUpdate(
   { server, tell, record }: Applying,
   { trigger }: ApplyRequest,
-): Promise<boolean> {
+): Promise<boolean | null> {
   // It will be away for a while, and the page shows why.
   tell({ phase: 'downloading' })
   const start = performance.now()
   const result = await server.maybeUpdateServer()
+  // Whoever quits has no failed update: the next start goes on with it.
+  if (result.outcome === 'cut-short') return null
   const outcome = serverOutcomeRecord(result, { trigger, durationMs: elapsedSince(start) })
   if (outcome) record(outcome)
   if (result.updated) log('INFO', 'server_updated')

@@ -70,7 +70,6 @@ test.each([
     { updated: false, error: 'x', outcome: 'restore-failed' },
     { phase: 'failed', errorCode: 'restore-failed' },
   ],
-  [{ updated: false, error: 'release installation failed', outcome: 'cut-short' }, null],
 ] as const)('tells %j as %j', (result, told) => {
   const record = serverOutcomeRecord(result, { trigger: 'boot', durationMs: 1 })
   if (told) expect(record).toMatchObject(told)

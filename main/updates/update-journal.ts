@@ -119,7 +119,7 @@ export interface Attempt {
 
 const shortened = (version = ''): string | null => shortVersion(version) || null
 
-/** The outcome of one update of the server, or null when nothing came of it yet. */
+/** The outcome of one update of the server, or null when there was nothing to do. */
 export function serverOutcomeRecord(
   result: ServerUpdateResult,
   { trigger, durationMs }: Attempt,
@@ -133,8 +133,7 @@ export function serverOutcomeRecord(
     ...(result.repair && { repair: true as const }),
   }
   if (result.updated) return { ...common, phase: result.repair ? 'repaired' : 'applied' }
-  // Whoever quits meanwhile has no failed update: the next start goes on with it.
-  if (!result.error || result.outcome === 'cut-short') return null
+  if (!result.error) return null
   if (result.outcome === 'rolled-back') {
     return { ...common, phase: 'rolled-back', errorCode: 'health-check' }
   }

@@ -127,6 +127,13 @@ describe('at a start', () => {
     ])
   })
 
+  it('calls nothing failed that a quit has cut short', async () => {
+    const result = { ...failedServer, outcome: 'cut-short' } as const
+    const { updater, seen, outcomes } = openApp({ page, server, result })
+    await updater.poll(true)
+    expect([seen.at(-1), outcomes()]).toEqual(['update server', []])
+  })
+
   it('gives a page that needs a newer server its chance behind that', async () => {
     const waiting = openApp({ page: { ...noPage, skippedReason: 'server too old' }, server })
     await waiting.updater.poll(true)
