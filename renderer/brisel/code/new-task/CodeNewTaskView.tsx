@@ -14,6 +14,7 @@ import {
 } from '../data/task-actions'
 import { selectCodeProject, useKnownProjects } from '../data/use-code-projects'
 import { BelowNewTask } from './BelowNewTask'
+import { whileUnanswered } from './draft/unanswered-start'
 import { clearNewTaskPrompt } from './draft/use-new-task-prompt'
 import { type NewTaskDraft, useNewTaskDraft } from './draft/use-new-task-draft'
 import { isThisComputer } from './pickers/use-execution-targets'
@@ -140,7 +141,7 @@ export function CodeNewTaskView(props: CodeNewTaskViewProps) {
 
 /** Refused, the task stays as it was written. */
 const startTask = (request: NewTaskRequest): Promise<boolean> =>
-  createCodeTask(request, () => clearNewTaskPrompt(request.prompt))
+  whileUnanswered(() => createCodeTask(request, () => clearNewTaskPrompt(request.prompt)))
 
 function changeProject(id: string | null): void {
   // It spoke of another project.

@@ -16,6 +16,7 @@ import { useTaskNotifications } from '../notices/use-task-notifications'
 import { WorkspaceCleanupNotice } from '../notices/WorkspaceCleanupNotice'
 import { WorkspaceNote } from '../notices/WorkspaceNote'
 import { CodeNewTaskView } from '../new-task/CodeNewTaskView'
+import { settleUnansweredStarts } from '../new-task/draft/unanswered-start'
 import { useLiveSession } from '../session/live/use-code-session-live'
 import { connectorsReturn, visitConnectors } from '../places/connectors-return'
 import { codeScreens, standingParts } from './parts'
@@ -39,6 +40,7 @@ export function CodeWorkspaceView({ isActive }: CodeWorkspaceViewProps) {
     if (isActive) trackCodeViewOpened()
   }, [isActive])
   useEffect(watchCodePlace, [])
+  useEffect(settleUnansweredStarts, [])
   const session = useOpenTask(isActive)
   const { selectedId, route } = useStore(codeNavigation)
   const scope = useCurrentUser()?.sub ?? 'signed-out'

@@ -12,7 +12,7 @@ import {
 } from '../../composer/task-draft'
 
 /** In place of a task's id. What was written stays when the person looks elsewhere, or the App ends. */
-const NEW_TASK = 'new'
+export const NEW_TASK = 'new'
 
 /** What a task about linked work begins with, until the person says it better. */
 export function sourcePromptText(sources: readonly SourceContext[]): string {
