@@ -1,12 +1,13 @@
 import { useId } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Button, Callout, Icon, Spinner } from '../../../ui'
+import { Button, Icon, Spinner } from '../../../ui'
 import type { CodeProject } from '../../api/coding/records/projects'
 import type { SavedConnection } from '../../api/connections/connectors'
 import { CollectionSection } from '../../components/collection/CollectionSection'
 import { ItemActions, ListItem, StatusDot } from '../../components/collection/items'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
+import { PageStatus } from '../../components/collection/PageStatus'
 import { ConnectionLogo } from '../../components/connections/ConnectionLogo'
 import { disconnectConnection } from '../../state/connections/disconnect'
 import { confirm } from '../../state/dialogs'
@@ -55,7 +56,7 @@ export function ProviderSection(props: ProviderSectionProps) {
             : t(accounts.length > 0 ? 'connectors.addAccount' : 'connectors.connect')}
         </Button>
       </header>
-      {error && <Callout variant="danger">{error}</Callout>}
+      <PageStatus told={error ? { tone: 'danger', text: error } : null} />
       {isBusy && (
         <output className="connector-sign-in">
           <Spinner />
