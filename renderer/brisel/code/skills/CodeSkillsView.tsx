@@ -46,14 +46,21 @@ export function CodeSkillsView() {
   const drawRow = (item: SkillLibraryItem) => (
     <SkillRow key={item.id} item={item} actions={actions} onOpen={setOpened} />
   )
-  const own = [
+  const groups = [
     {
+      icon: 'lock',
       title: t('skills.origin.personal'),
       description: t('skills.view.personalDescription'),
       items: personal,
     },
-    { title: MAKER, description: t('skills.view.builtInDescription'), items: builtIn },
-  ].filter(({ items }) => items.length > 0)
+    {
+      icon: 'cube',
+      title: MAKER,
+      description: t('skills.view.builtInDescription'),
+      items: builtIn,
+    },
+  ] as const
+  const own = groups.filter(({ items }) => items.length > 0)
   return (
     <CollectionPage name="code-skills">
       <CollectionHeader
@@ -93,11 +100,16 @@ export function CodeSkillsView() {
             {items.map(drawRow)}
           </SourceSection>
         ))}
-        {own.map(({ title, description, items }) => (
+        {own.map(({ icon, title, description, items }) => (
           <CollectionSection
             key={title}
             className="has-columns code-skills"
-            title={title}
+            title={
+              <>
+                <Icon of={icon} size={14} />
+                {title}
+              </>
+            }
             description={description}
             meta={items.length}
           >

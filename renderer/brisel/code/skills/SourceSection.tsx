@@ -27,14 +27,17 @@ export function SourceSection({ source, actions, children }: SourceSectionProps)
     <CollectionSection
       className="has-columns code-skills"
       title={
-        <button type="button" className="code-skill-source" onClick={show}>
-          <span className="cut">{name || t('skills.source.fallbackTitle')}</span>
-          <code>{[branch, revision(source.current_revision)].join(' · ')}</code>
-        </button>
+        <>
+          <Icon of="link" size={14} />
+          <button type="button" className="code-skill-source" onClick={show}>
+            <span className="cut">{name || t('skills.source.fallbackTitle')}</span>
+            <code>{[branch, revision(source.current_revision)].join(' · ')}</code>
+          </button>
+        </>
       }
       meta={!error && !hasUpdate && t('skills.view.itemCount', { count: source.item_count })}
       actions={
-        <>
+        <span className="code-skill-source-tools">
           {(error || hasUpdate) && (
             <Button
               variant="tinted"
@@ -65,7 +68,7 @@ export function SourceSection({ source, actions, children }: SourceSectionProps)
               },
             ]}
           />
-        </>
+        </span>
       }
     >
       {children.length > 0 ? (

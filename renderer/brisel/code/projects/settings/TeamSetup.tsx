@@ -4,6 +4,7 @@ import { Badge, Button, Callout, Checkbox, Collapsible, Icon } from '../../../..
 import { codingApi } from '../../../api/coding/client'
 import type { CodeProject, PlaybookStatus } from '../../../api/coding/records/projects'
 import { openLocalPath, openRepositoryLink } from '../../links/web-links'
+import { DiffPatchView } from '../../session/diffs/DiffPatchView'
 import { repositoryNameFromUrl } from '../resources/resource-identity'
 import './project-settings.css'
 
@@ -60,9 +61,11 @@ export function TeamSetup({ projectId, playbook, status, onStatus }: TeamSetupPr
       {(error || status?.error) && <Callout variant="danger">{error || status?.error}</Callout>}
       {hasUpdate && (
         <Collapsible title={t('projectSettings.teamSetup.reviewUpdate')}>
-          <pre className="team-setup-diff">
-            {diff || t('projectSettings.teamSetup.newerRevision')}
-          </pre>
+          {diff ? (
+            <DiffPatchView patch={diff} />
+          ) : (
+            <p>{t('projectSettings.teamSetup.newerRevision')}</p>
+          )}
           <Button
             size="sm"
             busy={isBusy}

@@ -36,7 +36,7 @@ export function SkillImport({ file, onFile, run }: SkillImportProps) {
           <Icon of="paperclip" size={14} />
           {t(file ? 'personalSkill.import.chooseAnother' : 'personalSkill.import.choose')}
         </Button>
-        <small>{t('personalSkill.import.limits')}</small>
+        {t('personalSkill.import.limits')}
       </div>
       {file && (
         <figure>

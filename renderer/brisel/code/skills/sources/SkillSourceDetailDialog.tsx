@@ -6,6 +6,7 @@ import { codingApi } from '../../../api/coding/client'
 import type { SkillSource } from '../../../api/coding/records/skills'
 import type { DialogProps } from '../../../state/dialogs'
 import { openRepositoryLink } from '../../links/web-links'
+import { DiffPatchView } from '../../session/diffs/DiffPatchView'
 import { useRevision } from './revision'
 import '../code-skills.css'
 
@@ -37,12 +38,12 @@ export function SkillSourceDetailDialog(props: SkillSourceDetailDialogProps) {
         onClose={close}
       />
       <ModalBody>
-        <div className="skill-source">
+        <div className="skill-origin">
           <dl>
             <dt>{t('skills.source.repository')}</dt>
             <dd>{source.repository}</dd>
           </dl>
-          <p className="skill-source-counts">
+          <p className="skill-origin-counts">
             <span>
               <b>{source.item_count}</b>{' '}
               {t('skills.source.itemsUnit', { count: source.item_count })}
@@ -60,7 +61,7 @@ export function SkillSourceDetailDialog(props: SkillSourceDetailDialogProps) {
                   {[source.current_revision, source.available_revision].map(revision).join(' → ')}
                 </code>
               </h3>
-              {source.diff && <pre>{source.diff}</pre>}
+              {source.diff && <DiffPatchView patch={source.diff} />}
             </section>
           )}
         </div>
