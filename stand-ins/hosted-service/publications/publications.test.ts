@@ -209,18 +209,14 @@ test('who sends a reply slowly takes nobody’s words away', async () => {
   const aino = visitor()
   await aino.say(url, { account: 'aino' })
   const { id } = (await (await aino.comment(url, 'More rye?')).json()) as { id: string }
-  const slowly = new ReadableStream({
-    async start(body) {
-      body.enqueue(new TextEncoder().encode('{"text": '))
-      await wait(200)
-      body.enqueue(new TextEncoder().encode('"Yes"}'))
-      body.close()
-    },
-  })
+  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>()
+  const body = writable.getWriter()
   const replies = `/threads/${id}/replies`
-  const slow = aino.write(url, replies, slowly)
-  await wait(100)
+  const slow = aino.write(url, replies, readable)
+  await body.write(new TextEncoder().encode('{"text": '))
   await server.json('POST', `${key}${replies}`, { text: 'No' })
+  await body.write(new TextEncoder().encode('"Yes"}'))
+  await body.close()
   expect((await slow).status).toBe(200)
   const [thread] = rows((await server.json('GET', `${key}/threads`)).threads)
   expect(recordOf(thread?.payload).replies).toMatchObject([{ text: 'No' }, { text: 'Yes' }])
