@@ -7,7 +7,14 @@ import { FigureMark } from './figures/FigureMark'
 import { MarkdownImage } from './MarkdownImage'
 import { MarkdownLink } from './MarkdownLink'
 import { closeOpenMarks } from './open-marks'
-import { readMarkdown, splitWords, type Passage, type ReadingRules } from './parse-markdown'
+import {
+  asWritten,
+  isFullOfMarks,
+  readMarkdown,
+  splitWords,
+  type Passage,
+  type ReadingRules,
+} from './parse-markdown'
 import './markdown.css'
 
 /** Code draws its own frame; without a language it must hear that it is a block. */
@@ -97,9 +104,11 @@ export const AnswerPart = memo(function AnswerPart(props: AnswerPartProps) {
   const known = isPlain ? drawn.get(key) : undefined
   if (known?.rules === rules) return known.node
 
-  const tree = readMarkdown(isLive ? { ...props, text: closeOpenMarks(text) } : props, rules)
+  const isUnread = isFullOfMarks(text)
+  const passage = isLive ? { ...props, text: closeOpenMarks(text) } : props
+  const tree = isUnread ? asWritten(text) : readMarkdown(passage, rules)
   if (isLive) splitWords(tree)
-  const node = draw(within ? unwrap(tree, within) : tree)
+  const node = draw(within && !isUnread ? unwrap(tree, within) : tree)
   if (isPlain) remember(key, rules, node)
   return node
 })

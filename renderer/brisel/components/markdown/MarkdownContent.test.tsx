@@ -66,6 +66,12 @@ test('markup leaves its words, and what only looks like markup', () => {
   expect(show('Why <b>?', { variant: 'user' }).textContent).toBe('Why <b>?')
 })
 
+test.each(['[a](', '- [a](', ']'])('shows an endless %j as it was written, at once', (text) => {
+  const start = performance.now()
+  expect(show(text.repeat(20_000)).textContent?.length).toBeGreaterThan(19_000)
+  expect(performance.now() - start).toBeLessThan(5000)
+})
+
 test.each(['>', '1. ', '- > '])('bears a line of nothing but %j', (mark) => {
   const line = mark.repeat(3000)
   expect(show(line).textContent?.replaceAll(/\s/g, '').length).toBeGreaterThan(2900)

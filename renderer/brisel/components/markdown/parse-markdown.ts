@@ -110,6 +110,24 @@ export function readMarkdown(
   return elements
 }
 
+const MARK = /[*_~[\]]/g
+/** Nobody sets so many without a blank line, and the parser takes minutes for a few times as many. */
+const MOST_MARKS = 5000
+
+export const isFullOfMarks = (text: string): boolean =>
+  text.length > MOST_MARKS && (text.match(MARK)?.length ?? 0) > MOST_MARKS
+
+/** Line by line, with its marks as they are. */
+export const asWritten = (text: string): Elements => ({
+  type: 'root',
+  children: text.split('\n').map((value) => ({
+    type: 'element',
+    tagName: 'p',
+    properties: {},
+    children: [{ type: 'text', value }],
+  })),
+})
+
 const LONGEST_SHORT_CELL = 14
 const SHORTEST_LONG_CELL = 40
 
