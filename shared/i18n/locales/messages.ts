@@ -5079,6 +5079,7 @@ export interface Messages {
     'updates.software.downloadInstallerHintDeb': { product: Printed; step: Printed }
     'updates.software.offline': None
     'updates.software.checkFailed': None
+    'updates.software.fromSource': None
     'updates.software.upToDate': None
     'updates.software.serverPart': { version: Printed }
     'updates.software.agentPart': { version: Printed }

@@ -38,6 +38,7 @@ export function SoftwareRow() {
   const t = useTexts('settingsSystem')
   const [isChecking, setIsChecking] = useState(false)
   const [found, setFound] = useState<UpdateCheckResult | null>(null)
+  const [isFromSource, setIsFromSource] = useState(false)
   const restart = useRestart()
   const snapshot = useStore(shellAutoUpdate)
   const offer = useStore(shellUpdate)
@@ -50,7 +51,9 @@ export function SoftwareRow() {
     setIsChecking(true)
     setFound(null)
     restart.forget()
-    setFound(await host.checkForUpdates().catch(() => CHECK_FAILED))
+    const result = await host.checkForUpdates().catch(() => CHECK_FAILED)
+    setIsFromSource(!result.ok && (await hasNoUpdater()))
+    setFound(result)
     setIsChecking(false)
   }
   return (
@@ -64,7 +67,7 @@ export function SoftwareRow() {
         >
           {t(isChecking ? 'updates.software.checking' : 'updates.software.check')}
         </Button>
-        <output>{found && <CheckResult found={found} />}</output>
+        <output>{found && <CheckResult {...{ found, isFromSource }} />}</output>
       </div>
       {found?.ok && !isShellFirst && (found.uiUpdateAvailable || found.serverUpdateAvailable) && (
         <UpdateReady found={found} restart={restart} />
@@ -86,6 +89,13 @@ export function SoftwareRow() {
   )
 }
 
+/** Only a release starts its updater. */
+const hasNoUpdater = (): Promise<boolean> =>
+  host.getShellAutoUpdate().then(
+    (snapshot) => snapshot?.disabledReason === 'not-initialized',
+    () => false,
+  )
+
 /** A restart that began goes on until the new window stands in this one's place. */
 function useRestart() {
   const [isRunning, setIsRunning] = useState(false)
@@ -105,8 +115,16 @@ function useRestart() {
   return { isRunning, hasFailed, start, forget: () => setHasFailed(false) }
 }
 
-function CheckResult({ found }: { readonly found: UpdateCheckResult }) {
+interface CheckResultProps {
+  readonly found: UpdateCheckResult
+  readonly isFromSource: boolean
+}
+
+function CheckResult({ found, isFromSource }: CheckResultProps) {
   const t = useTexts('settingsSystem')
+  if (isFromSource) {
+    return <span className="setting-note">{t('updates.software.fromSource')}</span>
+  }
   if (!found.ok) {
     return (
       <span className="setting-note" data-tone="warning">
