@@ -22,7 +22,13 @@ interface Plugin {
   readonly org_ready?: boolean
 }
 
-const TOKEN = { name: 'token', label: 'Bot token', required: true, secret: true }
+const TOKEN = {
+  name: 'token',
+  label: 'Bot token',
+  required: true,
+  secret: true,
+  description: 'For practice, without messages',
+}
 
 /** Messaging services that nobody runs: what they are told stays here. */
 const PLUGINS: readonly Plugin[] = [

@@ -8,20 +8,20 @@ import type { HostedCredential } from '../store/hosted-credential'
 const DAY_MS = 86_400_000
 const HOUR_MS = 3_600_000
 
-/** What a practice account has: enough to see how figures look, and never less. */
+/** A practice account costs nothing: it is as it was on the first day. */
 const usage = () => ({
   reachable: true,
   isBillingOwner: true,
   plan: { tier: 'free', status: 'active', renewsAt: null, windows: [] },
   freeTokens: {
     limit: 1_000_000,
-    remaining: 640_000,
+    remaining: 1_000_000,
     resetsAt: new Date(Date.now() + 5 * HOUR_MS).toISOString(),
   },
-  balance: { usd: 18.4, alert: null, canConsume: true },
-  autoTopUp: { enabled: true, status: 'ok', rechargeToUsd: 50, thresholdUsd: 10 },
+  balance: { usd: 0, alert: null, canConsume: true },
+  autoTopUp: { enabled: false },
   creditSpend: {
-    usd: 31.6,
+    usd: 0,
     periodStart: new Date(Date.now() - 14 * DAY_MS).toISOString(),
     periodEnd: new Date(Date.now() + 16 * DAY_MS).toISOString(),
   },
