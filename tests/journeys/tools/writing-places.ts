@@ -34,8 +34,7 @@ export const FIRST_PLACES: Places = {
 }
 
 const doc = { way: ['Brisel', '.nav-row[title="/scenario doc"]', '[aria-label^="Open doc"]'] }
-const talk = ['Brisel', '.nav-row[title="/scenario page"]']
-const page = { way: [...talk, '.chat-artifact-title'] }
+const page = { way: ['Brisel', '.nav-row[title="/scenario page"]', '.chat-artifact-title'] }
 const code = { way: ['Code', '.nav-row[title^="/sample"]'] }
 
 /** These need what `prepareWriting` makes. */
@@ -52,7 +51,7 @@ export const LATER_PLACES: Places = {
   'a comment': { ...page, opener: 'Comments', field: '[placeholder^="Add a comment"]' },
   'a change to a page': { ...page, field: '.quick textarea' },
   instructions: {
-    way: [...talk, 'Instructions'],
+    way: ['Brisel', 'Projects', 'General', 'Instructions'],
     above: '.rail [aria-label="Artifact actions"]',
     opener: 'Edit',
     field: '.modal textarea',
