@@ -26,14 +26,21 @@ function heightOf(block: DocBlock): number {
 
 const sumOf = (numbers: readonly number[]): number => numbers.reduce((sum, one) => sum + one, 0)
 
-/** Of a table with thousands of rows, which stays while others around it change. */
+/** So many rows of a table are laid out together once the window comes near, which takes a moment for thousands. */
+const ROWS_TOGETHER = 200
+
+/** Of tables: each stays the same while others around it change. */
 const wordsOfTables = new WeakMap<DocTable, string>()
 
 function tableWords(table: DocTable): string {
   const known = wordsOfTables.get(table)
   if (known !== undefined) return known
   const names = table.columns.map(({ name }) => name).join('  ')
-  const words = escapeHtml(`${names}\n${rowWords(table)}`)
+  const lines = [names, ...rowWords(table).split('\n')]
+  const words = Array.from({ length: Math.ceil(lines.length / ROWS_TOGETHER) }, (_, at) => {
+    const part = lines.slice(at * ROWS_TOGETHER, (at + 1) * ROWS_TOGETHER)
+    return `<span style="height:${part.length * ROW_PX}px">${escapeHtml(part.join('\n'))}</span>`
+  }).join('')
   wordsOfTables.set(table, words)
   return words
 }

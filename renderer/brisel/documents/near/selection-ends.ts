@@ -6,10 +6,14 @@ import { drawnBlock } from './show-block'
 type End = readonly [node: Node, offset: number]
 
 /** The same letter in a table that was drawn since: most of its rows still rest, as the lines that they were. */
-function placeInTable(table: HTMLElement, words: string): End {
-  // The first line names the columns.
-  const [last = '', ...above] = words.split('\n').slice(1).toReversed()
-  let left = above.length
+function placeInTable(table: HTMLElement, [node, offset]: readonly [Text, number]): End {
+  const [last = '', ...above] = node.data.slice(0, offset).split('\n').toReversed()
+  // The first line of all names the columns.
+  let left = above.length - 1
+  for (let part = node.parentElement; part?.previousElementSibling instanceof HTMLElement;) {
+    part = part.previousElementSibling
+    left += part.textContent.split('\n').length
+  }
   for (const part of table.querySelectorAll('[data-row], [data-resting]')) {
     const text = part.matches('[data-resting]') ? part.firstChild : null
     const lines = text instanceof Text ? text.data.split('\n') : ['']
@@ -27,7 +31,7 @@ function placeOnceDrawn([node, offset]: End, resting: HTMLElement | null): End {
   const block = resting && drawnBlock(resting.dataset['blockId'] ?? '')
   if (!block) return [node, offset]
   if (block.dataset['type'] === 'table' && node instanceof Text) {
-    return placeInTable(block, node.data.slice(0, offset))
+    return placeInTable(block, [node, offset])
   }
   const field = textFieldIn(block)
   return field ? placeIn(field, node instanceof Text ? offset : 'start') : [block, 0]
