@@ -50,6 +50,12 @@ const textOf = (block: DocBlock): string =>
     ? `<p data-block-id="${escapeHtml(block.id)}" class="doc-resting-table">${tableWords(block)}</p>`
     : `<p data-block-id="${escapeHtml(block.id)}">${escapeHtml(blockPlainText(block))}</p>`
 
+/** Who hears the page finds the way by it: browsers tell nothing of what is not laid out. */
+function nameOf(blocks: readonly DocBlock[]): string {
+  const headings = blocks.filter(({ type }) => type === 'heading').map(blockPlainText)
+  return headings.join(', ') || blockPlainText(blocks[0]).slice(0, LETTERS_A_LINE)
+}
+
 interface RestingBlocksProps extends Pick<Segments<Group>, 'heights' | 'onDraw'> {
   readonly segment: Segment<Group>
   readonly rows: RowStore
@@ -71,13 +77,17 @@ export const RestingBlocks = memo(
       (sum, group) => sum + (heights.get(group.key) ?? sumOf(blocksOf(group).map(heightOf))),
       0,
     )
+    const blocks = groups.flatMap(blocksOf)
     return (
       <div
         ref={box}
         className="doc-resting"
         data-resting
+        // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- no field is in it
+        role="group"
+        aria-label={nameOf(blocks)}
         style={{ height }}
-        dangerouslySetInnerHTML={{ __html: groups.flatMap(blocksOf).map(textOf).join('') }}
+        dangerouslySetInnerHTML={{ __html: blocks.map(textOf).join('') }}
       />
     )
   },

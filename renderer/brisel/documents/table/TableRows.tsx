@@ -48,6 +48,12 @@ const DrawnRows = memo(function DrawnRows({ segment, onDraw, ...props }: Segment
 
 interface RestingRowsProps extends SegmentProps, Pick<Segments<RowGroup>, 'heights'> {}
 
+/** From which row to which, for those who hear the page. */
+function nameOf(groups: readonly RowGroup[], [first]: readonly DocColumn[]): string {
+  const ends = [groups[0]?.rows[0], groups.at(-1)?.rows.at(-1)]
+  return ends.map((row) => (row && first ? cellText(row.cells, first.id) : '')).join(' – ')
+}
+
 const RestingRows = memo(function RestingRows(props: RestingRowsProps) {
   const { segment, columns, onDraw, heights } = props
   const { groups } = segment
@@ -62,6 +68,9 @@ const RestingRows = memo(function RestingRows(props: RestingRowsProps) {
       ref={box}
       className="doc-resting-rows"
       data-resting
+      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- no field is in it
+      role="group"
+      aria-label={nameOf(groups, columns)}
       data-groups={groups.map(({ key }) => key).join(' ')}
       style={{ height }}
     >
