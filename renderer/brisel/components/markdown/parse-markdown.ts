@@ -1,4 +1,10 @@
-import type { Element, Root as Elements, RootContent, Nodes as ElementNode } from 'hast'
+import type {
+  Element,
+  ElementContent,
+  Root as Elements,
+  RootContent,
+  Nodes as ElementNode,
+} from 'hast'
 import type { FootnoteReference, Nodes as MarkdownNode } from 'mdast'
 import { toHast, type State } from 'mdast-util-to-hast'
 import rehypeSanitize, { defaultSchema, type Options as Schema } from 'rehype-sanitize'
@@ -118,15 +124,18 @@ export const isFullOfMarks = (text: string): boolean =>
   text.length > MOST_MARKS && (text.match(MARK)?.length ?? 0) > MOST_MARKS
 
 /** Line by line, with its marks as they are. */
-export const asWritten = (text: string): Elements => ({
-  type: 'root',
-  children: text.split('\n').map((value) => ({
-    type: 'element',
-    tagName: 'p',
-    properties: {},
-    children: [{ type: 'text', value }],
-  })),
-})
+export function asWritten(text: string): Elements {
+  const lines = text.split('\n').flatMap((value, at): ElementContent[] => {
+    const line = { type: 'text', value } as const
+    return at === 0
+      ? [line]
+      : [{ type: 'element', tagName: 'br', properties: {}, children: [] }, line]
+  })
+  return {
+    type: 'root',
+    children: [{ type: 'element', tagName: 'p', properties: {}, children: lines }],
+  }
+}
 
 const LONGEST_SHORT_CELL = 14
 const SHORTEST_LONG_CELL = 40
