@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { sanitizeEditedHtml } from '../../lib/artifacts/html-visual-editor-document'
 import { splitCommentImages } from '../../lib/comments/images'
 import { repairLenientJson } from '../../lib/data-vault/parse-form'
 import { redactSecrets } from '../../lib/redact-secrets'
@@ -22,6 +23,7 @@ test.each([
   ['forms', repairLenientJson, ['\n', '"', "'", '/*', ', ']],
   ['logs', redactSecrets, ['a', 'a.', 'key', 'Bearer ', '://a:']],
   ['comments', splitCommentImages, ['![', '![a](']],
+  ['edits', (text) => sanitizeEditedHtml(`<b style="url(${text}">a</b>`), [' ']],
   ['titles', stripContextMarker, [' ', '\n', ' [']],
   ['beginnings', (text) => looksLikeAnswer(text, true), ['\r ', ' ', '1']],
   ['notes', (text) => readReferences(text, createBlockReader()(text)), ['\r[', '[\r', '[^', '\n[']],

@@ -80,7 +80,7 @@ const ADDRESSES = new Set(['href', 'src', 'xlink:href', 'formaction'])
 const OWN_ATTRIBUTES = new Set([MARK, 'contenteditable', 'spellcheck', 'srcdoc'])
 const SCRIPT_ADDRESS = /^(?:javascript|vbscript|data\s*:\s*text\/html)/i
 const SCRIPT_STYLE =
-  /expression\s*\(|url\s*\(\s*["']?\s*(?:javascript|data\s*:\s*text\/html)|-moz-binding|behavior\s*:/i
+  /expression\s*\(|url\s*\(\s*(?:["']\s*)?(?:javascript|data\s*:\s*text\/html)|-moz-binding|behavior\s*:/i
 
 /** As browsers read an address: what cannot be seen does not count. */
 const readAddress = (value: string): string =>
