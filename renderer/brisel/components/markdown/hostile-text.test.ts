@@ -19,6 +19,7 @@ const MOST_MS = 3000
 test.each([
   ['answers', createBlockReader(), ['`', '[a](', '- ', '|', '1. ', '> ', '\n ']],
   ['words that still come', closeOpenMarks, ['`', '~', '*a ', '[a](', '_']],
+  ['long formulas', (text) => normalizeMathDelimiters(`$$a${text}b$$`), ['\t', ' ']],
   ['formulas', normalizeMathDelimiters, [String.raw`\(`, String.raw`\[`, '$a', '$$', '`']],
   ['forms', repairLenientJson, ['\n', '"', "'", '/*', ', ']],
   ['logs', redactSecrets, ['a', 'a.', 'key', 'Bearer ', '://a:']],

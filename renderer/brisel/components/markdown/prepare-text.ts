@@ -3,6 +3,8 @@
  * read as something else. None of it touches code.
  */
 
+import { asLine } from '../../../lib/as-line'
+
 /** A message pasted with its indentation would turn into a code block. */
 export function dedentUserText(text: string): string {
   const lines = text.split('\n')
@@ -88,7 +90,7 @@ export function normalizeMathDelimiters(text: string): string {
     const { double, bracket, paren, single } = rest.at(-1) as MathGroups
     const formula = (double ?? bracket ?? paren ?? single)?.trim()
     if (!formula) return match
-    const inline = `$$${formula.replaceAll(/\s*\n\s*/g, ' ')}$$`
+    const inline = `$$${asLine(formula)}$$`
     if (double === undefined && bracket === undefined) return inline
 
     const start = Number(rest.at(-3))

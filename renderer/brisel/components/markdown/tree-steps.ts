@@ -68,7 +68,7 @@ const HOLDS_BLOCKS: ReadonlySet<string> = new Set([
 const LINE_BREAK = /<br\s*\/?>/i
 /** Tags that only say how words look, or where they stand. */
 const LOOKS =
-  /<\/?(?:[abipsu]|center|del|details|div|em|font|hr|img|ins|kbd|mark|small|span|strong|su[bp]|summary)(?:\s[^>]*|\/)?>/gi
+  /<\/?(?:[abipsu]|center|del|details|div|em|font|hr|img|ins|kbd|mark|small|span|strong|su[bp]|summary)(?:\s[^<>]*|\/)?>/gi
 
 /** Markup makes no elements, but the words in it stay, and what only looks like it: "<your name>". */
 function wordsOf(markup: string, isOfUser: boolean): readonly PhrasingContent[] {

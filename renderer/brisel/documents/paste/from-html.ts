@@ -29,7 +29,7 @@ function collapseSpaces(root: HTMLElement): void {
 
 const inlineOf = (node: Node): string =>
   serializeInline(node)
-    .replaceAll(/ *\n */g, '\n')
+    .replaceAll(/[ \n]+/g, (gap) => (gap.includes('\n') ? gap.replaceAll(' ', '') : gap))
     .trim()
 
 /** A paragraph must not begin as something else does. */

@@ -1,3 +1,4 @@
+import { asLine } from '../../../lib/as-line'
 import { renderInline } from '../text/inline'
 import { isCopiedCode, readPastedHtml } from './from-html'
 
@@ -7,8 +8,6 @@ export interface PastedText {
   /** Puts it at the caret of the focused field. */
   readonly insert: (field: { readonly plain: boolean; readonly singleLine: boolean }) => void
 }
-
-const asLine = (text: string): string => text.trim().replaceAll(/\s*\n\s*/g, ' ')
 
 /** What a paste comes to: the words, and of their looks what a document has itself. */
 export function readPaste(clipboard: DataTransfer): PastedText {

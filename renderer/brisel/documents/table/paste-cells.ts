@@ -1,3 +1,4 @@
+import { asLine } from '../../../lib/as-line'
 import type { ClipboardEvent } from 'react'
 import type { DocTable } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
@@ -12,8 +13,6 @@ export function copiedCells(text: string, html: string): Cells | null {
   const isGrid = text.includes('\t') || (/<table\b/i.test(html) && /\n./.test(text.trim()))
   return isGrid ? parseCsv(text, Number.POSITIVE_INFINITY, '\t') : null
 }
-
-const asLine = (text: string): string => text.trim().replaceAll(/\s*\n\s*/g, ' ')
 
 /** Puts cells beside and below each other, from one of the table's on. Missing rows are added. */
 export function pasteCells(
