@@ -59,10 +59,16 @@ async function runTest(folder: string, line: string): Promise<Check> {
   return {
     ...about,
     state: 'failing',
-    detail: shortened(said.trim(), MOST_DETAIL),
+    detail: shortened(fromFailure(said), MOST_DETAIL),
     annotations: await placesIn(folder, said),
   }
 }
+
+/** How test runners begin what they say of a test that failed. */
+const FAILED = /^\s*(?:not ok \d+ - |[✖✕×] |FAIL(?:ED)?:? )(.+)/m
+
+/** Whoever reads it wants to know what is wrong, not what went well before. */
+const fromFailure = (output: string) => output.slice(FAILED.exec(output)?.index ?? 0).trim()
 
 async function needsPackages(folder: string) {
   const written = await readFile(join(folder, 'package.json'), 'utf8').catch(() => '')
@@ -77,12 +83,19 @@ const MOST_PLACES = 10
 /** The project's own lines that a test names. */
 async function placesIn(folder: string, output: string): Promise<readonly Annotation[]> {
   const places = new Map<string, Annotation>()
+  let failed = ''
   for (const text of output.split('\n')) {
+    failed = FAILED.exec(text)?.[1]?.trim() ?? failed
     const [, path = '', line = ''] = /([\w@][\w@./-]*\.\w+):(\d+)/.exec(text) ?? []
     const isOwn = path !== '' && !path.includes('..') && (await isFile(join(folder, path)))
     if (!isOwn || places.has(`${path}:${line}`)) continue
     const at = { path, start_line: Number(line), end_line: Number(line) }
-    places.set(`${path}:${line}`, { ...at, level: 'failure', title: text.trim(), message: '' })
+    places.set(`${path}:${line}`, {
+      ...at,
+      level: 'failure',
+      title: failed || text.trim(),
+      message: '',
+    })
     if (places.size === MOST_PLACES) break
   }
   return [...places.values()]
