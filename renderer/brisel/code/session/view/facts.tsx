@@ -27,9 +27,7 @@ export function FilePath({ path, isShort = false }: FilePathProps) {
   const folder = shown.slice(0, shown.length - name.length)
   return (
     <span className="file-path" title={path}>
-      <span className="file-path-folder cut">
-        <bdi>{folder.slice(0, -1)}</bdi>
-      </span>
+      <span className="file-path-folder cut">{folder.slice(0, -1)}</span>
       <span className="file-path-folder">{folder.slice(-1)}</span>
       <span className="file-path-name">{name}</span>
     </span>
