@@ -1914,6 +1914,10 @@ export interface Messages {
     'draftPullRequest.createConfirm.title': { count: number }
     'draftPullRequest.createConfirm.message': None
     'draftPullRequest.createConfirm.confirm': None
+    'draftPullRequest.updateRequests': { count: number }
+    'draftPullRequest.updateConfirm.title': { count: number }
+    'draftPullRequest.updateConfirm.message': None
+    'draftPullRequest.updateConfirm.confirm': None
     'draftPullRequest.mergeConfirm.title': { name: Printed }
     'draftPullRequest.mergeConfirm.message': None
     'draftPullRequest.mergeConfirm.confirm': None

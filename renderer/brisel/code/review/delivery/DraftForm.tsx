@@ -12,6 +12,7 @@ import { useCanChange } from '../use-can-change'
 import { DraftRepositories } from './DraftRepositories'
 import { chosenAfter, draftOf, readyItems, type DraftRequest, type OwnWords } from './drafts'
 import { baseBranchOf } from './labels'
+import type { DeliveryItem } from './records'
 import './delivery.css'
 
 /** Null: the task's own title. */
@@ -39,6 +40,7 @@ export function DraftForm({ session, plan, accounts, onCreated }: DraftFormProps
   const title = writtenTitle ?? session.title
   const account = accounts.find(({ name }) => name === accountName) ?? accounts[0]
   const items = readyItems(plan)
+  const isUpdate = areOpen(items)
   const drafted = items.filter(({ folder_id: id }) => chosen.includes(id))
   const canCreate = canChange && title.trim() !== '' && account !== undefined && drafted.length > 0
   const ask = () => {
@@ -57,19 +59,23 @@ export function DraftForm({ session, plan, accounts, onCreated }: DraftFormProps
           onValueChange={setAccountName}
         />
       )}
-      <Input
-        aria-label={t('draftPullRequest.titlePlaceholder')}
-        placeholder={t('draftPullRequest.titlePlaceholder')}
-        value={title}
-        onChange={setTitle}
-      />
-      <Textarea
-        rows={3}
-        aria-label={t('draftPullRequest.bodyPlaceholder')}
-        placeholder={t('draftPullRequest.bodyPlaceholder')}
-        value={body}
-        onChange={setBody}
-      />
+      {!isUpdate && (
+        <>
+          <Input
+            aria-label={t('draftPullRequest.titlePlaceholder')}
+            placeholder={t('draftPullRequest.titlePlaceholder')}
+            value={title}
+            onChange={setTitle}
+          />
+          <Textarea
+            rows={3}
+            aria-label={t('draftPullRequest.bodyPlaceholder')}
+            placeholder={t('draftPullRequest.bodyPlaceholder')}
+            value={body}
+            onChange={setBody}
+          />
+        </>
+      )}
       {items.length > 1 && (
         <DraftRepositories
           items={items}
@@ -81,20 +87,27 @@ export function DraftForm({ session, plan, accounts, onCreated }: DraftFormProps
         />
       )}
       <Button variant="primary" block disabled={!canCreate} onClick={ask}>
-        {t('draftPullRequest.createDrafts', { count: drafted.length })}
+        {t(isUpdate ? 'draftPullRequest.updateRequests' : 'draftPullRequest.createDrafts', {
+          count: drafted.length,
+        })}
       </Button>
       <CreateConfirm
         taskId={session.id}
         asked={asked}
         onCreated={(attempts) => {
           if (attempts.every(({ status }) => status === 'published')) setBody('')
-          onCreated(attempts)
+          // Their cards tell of those that were there before.
+          onCreated(isUpdate ? attempts.filter(({ status }) => status === 'failed') : attempts)
         }}
         onClose={() => setAsked(null)}
       />
     </div>
   )
 }
+
+/** New commits for pull requests that are there already: nothing has to be written. */
+const areOpen = (items: readonly DeliveryItem[]): boolean =>
+  items.every(({ external_url: url }) => url)
 
 /** Which repositories get a draft: those that the person left chosen, for as long as they are ready. */
 function useChosen(plan: DeliveryPlan | undefined) {
@@ -117,6 +130,7 @@ interface CreateConfirmProps {
 function CreateConfirm({ taskId, asked, onCreated, onClose }: CreateConfirmProps) {
   const t = useTexts('code')
   const count = asked?.drafts.length ?? 1
+  const words = asked && areOpen(asked.items) ? 'updateConfirm' : 'createConfirm'
   const create = async () => {
     if (!asked) return
     const { items: _, ...request } = asked
@@ -127,14 +141,14 @@ function CreateConfirm({ taskId, asked, onCreated, onClose }: CreateConfirmProps
     <ConfirmRequest
       taskId={taskId}
       open={asked !== null}
-      title={t('draftPullRequest.createConfirm.title', { count })}
-      message={t('draftPullRequest.createConfirm.message')}
+      title={t(`draftPullRequest.${words}.title`, { count })}
+      message={t(`draftPullRequest.${words}.message`)}
       note={asked?.items.map((item) => (
         <span key={item.folder_id} className="draft-target">
           {item.folder_name} {t('draftPullRequest.into', { branch: baseBranchOf(item) })}
         </span>
       ))}
-      confirmLabel={t('draftPullRequest.createConfirm.confirm')}
+      confirmLabel={t(`draftPullRequest.${words}.confirm`)}
       onConfirm={create}
       onClose={onClose}
     />

@@ -41,6 +41,8 @@ export function PullRequestSection({ session }: PullRequestSectionProps) {
   if (!isLoading && items.length === 0 && !error) return null
   const accounts = githubAccounts(plan, project?.connections ?? [])
   const published = items.filter(({ status }) => status === 'published')
+  // What the task has changed since does not take a pull request away.
+  const opened = items.filter(({ external_url: url }) => url)
   const isMerged =
     published.length > 0 &&
     published.every(({ pull_request_status: status }) => status?.state === 'merged')
@@ -65,11 +67,11 @@ export function PullRequestSection({ session }: PullRequestSectionProps) {
         <Callout variant="danger">{messageOf(error, t('draftPullRequest.loadError'))}</Callout>
       )}
       <Attempts attempts={attempts} />
-      {published.map((item) => (
+      {opened.map((item) => (
         <PullRequestCard
           key={item.folder_id}
           item={item}
-          isLocked={!canChange}
+          isLocked={!canChange || item.status !== 'published'}
           onAskAgent={(prompt) => void askAgent(session.id, prompt).catch(() => undefined)}
           onAct={(act, threadId) => setAsked({ item, act, threadId })}
         />
