@@ -148,6 +148,6 @@ test('a long file opens above the chat, which is where it was afterwards', async
     // The focus is back at what opened it.
     await app.click(COMPOSER)
     await write(app, 'Thanks')
-    await app.see('practice agent')
+    await app.see('without a model')
   })
 })

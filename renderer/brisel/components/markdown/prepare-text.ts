@@ -2,7 +2,6 @@
  * What is mended in a text before it is parsed: habits of models and of people that markdown would
  * read as something else. None of it touches code.
  */
-
 import { asLine } from '../../../lib/as-line'
 
 /** A message pasted with its indentation would turn into a code block. */
