@@ -60,6 +60,7 @@ export interface RenderSummary {
 
 /** The app's look, as far as a document takes it on. */
 export interface FrameLook {
+  readonly language: string
   readonly scheme: 'light' | 'dark'
   /** Custom properties of the app's page, by their names. */
   readonly properties: Readonly<Record<string, string>>

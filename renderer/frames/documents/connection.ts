@@ -8,6 +8,7 @@ import {
   type RenderSummary,
 } from '../../../shared/document-preview'
 import { isRecord } from '../../../shared/json'
+import { showIn } from './language'
 import { Refusal } from './refusal'
 
 /** What a renderer has besides the file: the frame reaches nothing by itself. */
@@ -26,7 +27,8 @@ type Render = (
   host: PreviewHost,
 ) => Promise<Omit<RenderSummary, 'type'>>
 
-function wearLook({ scheme, properties }: FrameLook): void {
+function wearLook({ language, scheme, properties }: FrameLook): void {
+  showIn(language)
   const { style } = document.documentElement
   style.colorScheme = scheme
   for (const [name, value] of Object.entries(properties)) style.setProperty(name, value)

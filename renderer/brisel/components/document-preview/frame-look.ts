@@ -1,4 +1,5 @@
 import type { FrameLook } from '../../../../shared/document-preview'
+import { serverUiLocale } from '../../../lib/i18n'
 import fontAddress from '../../../ui/fonts/inter.woff2?url'
 
 const PROPERTIES = [
@@ -21,6 +22,7 @@ export function readFrameLook(): FrameLook {
   const style = getComputedStyle(document.body)
   const properties = PROPERTIES.map((name) => [name, style.getPropertyValue(name).trim()] as const)
   return {
+    language: serverUiLocale(),
     scheme: document.body.dataset['theme'] === 'dark' ? 'dark' : 'light',
     properties: Object.fromEntries(properties),
   }

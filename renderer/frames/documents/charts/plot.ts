@@ -1,9 +1,9 @@
+import { shownLanguage } from '../language'
 import type { Chart, Series } from './read-chart'
 import { svg, type Area } from './svg'
 
 const TICKS = 5
 const LETTER = 6.2
-const figures = new Intl.NumberFormat(undefined, { maximumSignificantDigits: 6 })
 
 interface Scale {
   readonly least: number
@@ -59,6 +59,7 @@ export function drawPlot(chart: Chart, room: Area): SVGElement {
   const isLying = series[0]?.kind === 'bar'
   const heights = heightsOf(chart)
   const scale = scaleOf(heights.flat(2))
+  const figures = new Intl.NumberFormat(shownLanguage(), { maximumSignificantDigits: 6 })
   const names = scale.ticks.map(
     (tick) => figures.format(tick) + (chart.stacking === 'percent' ? '%' : ''),
   )
