@@ -30,7 +30,8 @@ async function openFromDrawer(page: Page, ...names: readonly string[]): Promise<
 
 async function ask(page: Page, text: string): Promise<void> {
   await page.locator('.composer-textarea').fill(text)
-  await page.getByRole('button', { name: 'Send', exact: true }).tap()
+  // Not the one of a viewer that is only closing.
+  await page.locator('.composer-frame').getByRole('button', { name: 'Send', exact: true }).tap()
 }
 
 test('everything is in reach of one thumb', async () => {
