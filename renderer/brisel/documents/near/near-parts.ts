@@ -28,12 +28,33 @@ function draw(element: Element, isDrawn: boolean): void {
   part.draw(isDrawn, isDrawn ? undefined : element.getBoundingClientRect().height)
 }
 
+/** Near the window, but not in it. Each is drawn by itself, so that a far jump is no long wait. */
+const next = new Set<Element>()
+
+function drawNext(): void {
+  const [element] = next
+  if (!element) return
+  next.delete(element)
+  draw(element, true)
+  if (next.size > 0) setTimeout(drawNext)
+}
+
+function drawSoon(element: Element): void {
+  if (parts.get(element)?.isDrawn) return
+  if (next.size === 0) setTimeout(drawNext)
+  next.add(element)
+}
+
 function take(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting } of entries) {
     if (isIntersecting) {
       kept.delete(target)
-      draw(target, true)
-    } else if (parts.get(target)?.isDrawn) kept.add(target)
+      if (isInWindow(target)) draw(target, true)
+      else drawSoon(target)
+      continue
+    }
+    next.delete(target)
+    if (parts.get(target)?.isDrawn) kept.add(target)
   }
   for (const element of kept) {
     if (isInUse(element)) continue
@@ -51,27 +72,28 @@ function observerFor(view: Element): IntersectionObserver {
   return observer
 }
 
-function isNear(element: Element, view: Element): boolean {
-  const [box, window] = [element, view].map((one) => one.getBoundingClientRect())
-  if (!box || !window) return true
-  const margin = window.height * MARGIN
-  return box.bottom >= window.top - margin && box.top <= window.bottom + margin
+const viewOf = (element: Element): Element =>
+  element.closest('.doc-scroll') ?? document.documentElement
+
+function isInWindow(element: Element): boolean {
+  const [box, view] = [element, viewOf(element)].map((one) => one.getBoundingClientRect())
+  return !box || !view || (box.bottom >= view.top && box.top <= view.bottom)
 }
 
 /**
  * Tells a part of a long page when to be drawn, and when to rest, until the answer is called. What
- * stands near the window when it comes is drawn before anybody sees it.
+ * stands in the window when it comes is drawn before anybody sees it.
  */
 export function watchPart(element: Element, drawPart: Part['draw'], isDrawn = false): () => void {
-  const view = element.closest('.doc-scroll') ?? document.documentElement
-  const observer = observerFor(view)
+  const observer = observerFor(viewOf(element))
   parts.set(element, { draw: drawPart, isDrawn })
-  if (isNear(element, view)) draw(element, true)
+  if (isInWindow(element)) draw(element, true)
   observer.observe(element)
   return () => {
     observer.unobserve(element)
     parts.delete(element)
     kept.delete(element)
+    next.delete(element)
   }
 }
 
