@@ -4,6 +4,7 @@
  */
 import { STOCK_WORDMARK } from '../../../../shared/product-name'
 import { brandProductName } from '../../../lib/display-styles'
+import { endAll } from '../../../lib/end-all'
 import { createLatest } from '../../../lib/latest'
 import { setOrgLook } from '../../../lib/look/look'
 import {
@@ -26,7 +27,12 @@ import {
 } from '../../../lib/organization/organization-caches'
 import { onOrganizationChange } from '../../../lib/organization/organizationChanges'
 import { createStore } from '../../../lib/store'
-import { host, verdileBrandImages, verdileOrgIconUris } from '../../../platform/host'
+import {
+  host,
+  onVerdileCredentialChanged,
+  verdileBrandImages,
+  verdileOrgIconUris,
+} from '../../../platform/host'
 import { fetchHubOrgIcons, fetchOrgBranding } from '../../api/hub'
 import { isOrgMode } from '../../lib/feature-flags'
 import { readUserClaims } from '../../lib/account/user'
@@ -136,10 +142,8 @@ export function watchBranding(): () => void {
     known = now
     if (now !== before) await refreshBranding({ orgChanged: true })
   })
+  // The server asks in the account's name, and may have come to it after the question.
+  const endCredentials = onVerdileCredentialChanged(() => void refreshBranding())
   void refreshBranding()
-  return () => {
-    endLook()
-    endOrganizations()
-    endSignIns()
-  }
+  return endAll([endLook, endOrganizations, endSignIns, endCredentials])
 }
