@@ -12,7 +12,7 @@ interface Stage {
 /**
  * The page comes in stages, one file each: what asks where to begin, what draws the welcome, and the
  * workspace with its home screen; then, while nobody waits, a task and the other screens. Left to itself
- * the bundler makes hundreds of small files of them, which weigh a tenth more, and each of which keeps five
+ * the bundler makes hundreds of small files of them, which weigh a tenth more, and each of which keeps four
  * processes busy on its way. What else is needed later is split as usual.
  */
 const stages: readonly Stage[] = [

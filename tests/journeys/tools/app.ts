@@ -199,7 +199,7 @@ const FIND = `(what) => {
   return found ?? controls.findLast((element) => name(element).includes(what) && seen(element)) ?? null
 }`
 
-/** Looks in the page itself: to ask it again and again would keep five processes busy. */
+/** Looks in the page itself: to ask it again and again would keep four processes busy. */
 const awaited = (test: string) => `new Promise((done, fail) => {
   const end = Date.now() + 1000
   const look = () => {
