@@ -1,6 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import type { CodingSession, PromptReference } from '../../api/coding/records/session'
 import type { TextMenu } from '../../components/composer/text/TextField'
+import { useCodeAgentCatalog } from '../new-task/catalog/agent-catalog'
 import { mentionQueryOf } from './composer-state'
 import { MENTIONS_ID, MentionMenu } from './MentionMenu'
 import {
@@ -18,7 +19,10 @@ interface PromptMenusOptions extends Omit<CommandPaletteOptions, 'projectId' | '
   readonly onMention: (file: PromptReference) => void
 }
 
-const agentLabelOf = ({ engine_id: id }: CodingSession): string => (id === 'codex' ? 'Codex' : id)
+function useAgentLabel({ engine_id: id }: CodingSession): string {
+  const { engines } = useCodeAgentCatalog()
+  return engines.find((engine) => engine.id === id)?.label ?? (id === 'codex' ? 'Codex' : id)
+}
 
 const isOnFirstLine = ({ value, selectionStart }: HTMLTextAreaElement): boolean =>
   !value.slice(0, selectionStart).includes('\n')
@@ -32,7 +36,7 @@ export function usePromptMenus(options: PromptMenusOptions): TextMenu {
   const palette = useCommandPalette({
     ...options,
     projectId: session.project_id ?? null,
-    agentLabel: agentLabelOf(session),
+    agentLabel: useAgentLabel(session),
   })
   const mention = palette.isOpen ? null : mentionQueryOf(text)
   const mentions = useMentions(session.id, mention)

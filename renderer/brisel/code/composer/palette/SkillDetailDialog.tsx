@@ -18,7 +18,7 @@ import type { SkillDocument, SkillLibraryItem } from '../../../api/coding/record
 import { useLast } from '../../../../lib/use-last'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { parseSkillFrontMatter } from './front-matter'
-import { skillKindLabel } from './palette-items'
+import { skillKindLabel, skillSourceName } from './palette-items'
 import './skill-dialog.css'
 
 interface SkillDetailDialogProps {
@@ -57,7 +57,7 @@ function SkillDetail({ item, onClose }: SkillDetailProps) {
       <ModalHeader
         id="skill-detail-title"
         title={item.name || t('skills.kind.skill')}
-        subtitle={[item.source_name, skillKindLabel(item.kind), version]
+        subtitle={[skillSourceName(item), skillKindLabel(item.kind), version]
           .filter(Boolean)
           .join(' · ')}
         onClose={onClose}

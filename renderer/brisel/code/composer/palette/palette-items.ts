@@ -46,6 +46,10 @@ export const skillKindLabel = (kind: string): string =>
     KINDS.has(kind as NamedKind) ? `skills.kind.${kind as NamedKind}` : 'skills.kind.skill',
   )
 
+/** Where it comes from. What is the person's own is called so in their language. */
+export const skillSourceName = ({ origin, source_name: name }: SkillLibraryItem): string =>
+  origin === 'personal' ? sharedTranslator('code')('skills.origin.personal') : name
+
 const skillItem = (skill: SkillLibraryItem): SkillPaletteItem => ({
   id: `verdile-skill:${skill.id}`,
   kind: 'skill',
@@ -53,7 +57,7 @@ const skillItem = (skill: SkillLibraryItem): SkillPaletteItem => ({
   invocation: skillInvocation(skill),
   label: skill.name,
   description: skill.description || sharedTranslator('code')('commandPalette.skillFallback'),
-  scope: [skill.source_name, supersedesText(skill)].filter(Boolean).join(' · '),
+  scope: [skillSourceName(skill), supersedesText(skill)].filter(Boolean).join(' · '),
   skill,
 })
 
