@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { endAll } from '../../../lib/end-all'
 import { sharedTranslator, useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
-import { Callout } from '../../../ui'
+import { Icon } from '../../../ui'
 import { openEmulator, type Emulator } from './emulator'
 import './terminal.css'
 
@@ -32,13 +32,15 @@ export function CodingTerminalPanel(props: CodingTerminalPanelProps) {
   return (
     <div className="coding-tool">
       {error && (
-        <Callout variant="danger" className="coding-tool-word">
+        <div role="alert" className="coding-tool-word is-failed">
+          <Icon of="alert" size={14} />
           {error}
-        </Callout>
+        </div>
       )}
       {exitCode !== null && (
         <output className="coding-tool-word">
-          <Callout>{t('codingTerminal.exited', { code: exitCode })}</Callout>
+          <Icon of="terminal" size={14} />
+          {t('codingTerminal.exited', { code: exitCode })}
         </output>
       )}
       <section ref={home} className="terminal-home" aria-label="Claude Code" />
