@@ -4,6 +4,7 @@ import { onAnswer } from '../../../lib/on-answer'
 import { useSelected, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { SegmentedControl } from '../../../ui'
+import { useCurrentUser } from '../../state/account/use-current-user'
 import { settings } from '../../state/data/settings'
 import { focusComposer } from '../../state/store/composer'
 import { type Harness, newTaskHarness } from '../../state/store/new-task-harness'
@@ -18,7 +19,9 @@ export function HarnessChoice() {
     ({ codingModeEnabled, harnessClaudeCodeEnabled }) =>
       isOn(codingModeEnabled) && isOn(harnessClaudeCodeEnabled),
   )
-  return isOffered && !host.isWeb ? <Choice /> : null
+  // It reaches its models by the account, and could only refuse without one.
+  const user = useCurrentUser()
+  return isOffered && user && !host.isWeb ? <Choice /> : null
 }
 
 function Choice() {
