@@ -105,7 +105,8 @@ export async function newSession({
 const levelOf = (value: unknown): PermissionLevel =>
   PERMISSION_LEVELS.find((level) => level === value) ?? 'supervised'
 
-function titleOf(prompt: string) {
+/** Its first line, as far as it fits into a list. */
+export function titleOf(prompt: string) {
   const line = prompt.trim().split('\n')[0]?.trim() ?? ''
   return line.length <= TITLE_LENGTH ? line : `${line.slice(0, TITLE_LENGTH - 1).trimEnd()}…`
 }

@@ -1,6 +1,6 @@
 /** Why a run failed, where the person can do something about it. */
 import { brandProductName } from '../../../lib/display-styles'
-import { sharedTranslator, type Translate } from '../../../lib/i18n'
+import { inPageLanguage, sharedTranslator, type Translate } from '../../../lib/i18n'
 import type { CodingEvent } from '../../api/coding/records/events'
 import type { CodingSession } from '../../api/coding/records/session'
 import { isRecoverable, isRunLive } from '../../lib/code-tasks/run-state'
@@ -116,7 +116,8 @@ function failureEvent({ sessionEvent, errorEvent }: NoticeFacts): CodingEvent | 
 export function failureDetail(facts: NoticeFacts): string {
   const event = failureEvent(facts)
   const detail = event?.data['detail']
-  return (typeof detail === 'string' && detail) || facts.session.last_error || event?.text || ''
+  const told = typeof detail === 'string' ? (inPageLanguage(detail) ?? detail) : ''
+  return told || facts.session.last_error || event?.text || ''
 }
 
 export function composerFailureNotice(facts: NoticeFacts): ComposerNotice | null {

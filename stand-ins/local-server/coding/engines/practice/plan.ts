@@ -1,3 +1,4 @@
+import { titleOf } from '../../create'
 import type { Scene } from './stage'
 
 /** Reads, changes nothing, and says what it would do. Each wish that came since is a step of it. */
@@ -10,7 +11,7 @@ export const proposePlan: Scene = async (stage) => {
   const wishes = turn
     .earlier()
     .filter(({ type, phase }) => type === 'user_message' && phase === 'completed')
-    .map(({ text }) => `1. See to what you asked for: “${text}”`)
+    .map(({ text }) => `1. See to what you asked for: “${titleOf(text ?? '')}”`)
   const plan = [
     '## Write notes for newcomers',
     [
