@@ -6,12 +6,19 @@ import { readSession, type CodingSession } from '../../api/coding/records/sessio
 import { ApiError } from '../../api/core'
 import { codeNavigation, openCodeRoute, selectCodeTask } from './navigation'
 import { takeNewSessionMark } from '../session/view/new-session-marks'
-import { createCodeTask, runTaskAction, taskActionError, toggleArchived } from './task-actions'
+import {
+  createCodeTask,
+  runTaskAction,
+  serverWordsOf,
+  taskActionError,
+  toggleArchived,
+} from './task-actions'
 import { codeTasks, loadCodeTasks } from './task-list'
 import { loadCodeProjects, selectCodeProject, useCodeProjects } from './use-code-projects'
 import { useCodeTaskList } from './use-code-task-list'
 import { runProjectAction, useProjectActions } from './use-project-actions'
 import { useQueuedResume } from './use-queued-resume'
+import { applyLocale } from '../../../lib/i18n'
 import { inTime } from '../../../lib/in-time'
 
 const task = (id: string, rest: object = {}): CodingSession =>
@@ -114,6 +121,17 @@ test('a task that has begun is opened, also where the list cannot be read', asyn
   })
   expect([codeNavigation.get().selectedId, takeNewSessionMark('5')]).toEqual(['5', true])
   expect(taskActionError.get()).toBe('Task started. The task list could not be refreshed: Gone.')
+})
+
+test('what can be done about a refusal is known in every language', async () => {
+  await applyLocale('de')
+  const english = 'The backend is not running.'
+  stub('create').mockRejectedValue(new ApiError(english, { status: 503, isQuoted: true }))
+  await createCodeTask(request)
+  const told = taskActionError.get()
+  await applyLocale('en')
+  expect([told, serverWordsOf(told)]).toEqual(['Das Backend läuft nicht.', english])
+  expect(serverWordsOf('Something else')).toBe('Something else')
 })
 
 test('a refusal is told, but not to who has opened another task meanwhile', async () => {

@@ -1,6 +1,6 @@
 /** What people do with the task that is open. One thing after the other is told of in one place. */
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
+import { messageOf, wordsOf } from '../../../lib/message-of'
 import { createStore, useStore } from '../../../lib/store'
 import { codingApi } from '../../api/coding/client'
 import type {
@@ -18,6 +18,13 @@ import { leaveCodeTask, loadCodeTasks, putCodeTask } from './task-list'
 const running = createStore<readonly (string | null)[]>([])
 /** Why the last thing was not done. Empty where it was. */
 export const taskActionError = createStore('')
+
+/** The last of them, as the server worded it: what can be done about it is the same in every language. */
+let lastFailure = { told: '', words: '' }
+
+/** @param error as `taskActionError` tells it */
+export const serverWordsOf = (error: string): string =>
+  error === lastFailure.told ? lastFailure.words : error
 
 const t = sharedTranslator('code')
 
@@ -45,7 +52,9 @@ async function whileBusy<Result>(otherwise: Failed, act: () => Promise<Result>):
     return await act()
   } catch (failure) {
     if (codeNavigation.get().selectedId === selectedId) {
-      taskActionError.set(messageOf(failure) || t(otherwise))
+      const told = messageOf(failure) || t(otherwise)
+      lastFailure = { told, words: wordsOf(failure) }
+      taskActionError.set(told)
     }
     throw failure
   } finally {

@@ -4,6 +4,7 @@ import { brandProductName } from '../../../../lib/display-styles'
 import { Button, Callout } from '../../../../ui'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
 import type { CodingSession } from '../../../api/coding/records/session'
+import { serverWordsOf } from '../../data/task-actions'
 import { LinkedWork } from '../delivery/LinkedWork'
 import { PullRequestSection } from '../delivery/PullRequestSection'
 import { askAgent } from '../requests'
@@ -35,7 +36,7 @@ export function DeliverTab({ session, files, error }: DeliverTabProps) {
   const t = useTexts('code')
   const isInPlace = worksInPlace(session)
   const canApply = canApplyLocally(session)
-  const isConflict = /handoff stopped|conflict/i.test(error)
+  const isConflict = /handoff stopped|conflict/i.test(serverWordsOf(error))
   return (
     <div className="deliver">
       <GitIdentityForm taskId={session.id} />
