@@ -68,7 +68,7 @@ export const readDeliveryPlan = recordOf({
       connection_name: text,
       label: text,
       status: text,
-      detail: maybe(text),
+      detail: maybe(said),
     }),
   ),
   items: listOf(
@@ -81,11 +81,11 @@ export const readDeliveryPlan = recordOf({
       task_branch: maybe(text),
       head_revision: maybe(text),
       status: text,
-      detail: maybe(text),
+      detail: maybe(said),
       connection_name: maybe(text),
       external_url: maybe(text),
       pull_request_status: maybe(readPullRequest),
-      status_error: maybe(text),
+      status_error: maybe(said),
     }),
   ),
 })
