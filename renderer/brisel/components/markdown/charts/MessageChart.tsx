@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { Chart, ChartConfiguration, LegendItem } from 'chart.js'
 import { diagnostic } from '../../../../../shared/diagnostics'
 import { isRecord, type JsonRecord } from '../../../../../shared/json'
-import { useTexts } from '../../../../lib/i18n'
+import { currentUiLocale, useTexts } from '../../../../lib/i18n'
 import { ChartError } from './ChartBlockFrame'
 import { readChartTheme, themeChartConfig, useThemeVersion } from './chart-theme'
 import './charts.css'
@@ -28,6 +28,7 @@ async function drawChart(
   if (!isWanted()) return null
   ChartOn.register(...registerables)
   const theme = readChartTheme()
+  ChartOn.defaults.locale = currentUiLocale()
   ChartOn.defaults.color = theme.ink2
   ChartOn.defaults.borderColor = theme.line
   ChartOn.defaults.font.family = theme.fontBody
