@@ -89,12 +89,14 @@ export function SoftwareRow() {
   )
 }
 
-/** Only a release starts its updater. */
-const hasNoUpdater = (): Promise<boolean> =>
-  host.getShellAutoUpdate().then(
-    (snapshot) => snapshot?.disabledReason === 'not-initialized',
-    () => false,
-  )
+/** Only a release starts its updater. A page that came as an update says that updates do come. */
+async function hasNoUpdater(): Promise<boolean> {
+  const [snapshot, { source }] = await Promise.all([
+    host.getShellAutoUpdate().catch(() => null),
+    host.getVersionInfo(),
+  ])
+  return snapshot?.disabledReason === 'not-initialized' && source !== 'ota'
+}
 
 /** A restart that began goes on until the new window stands in this one's place. */
 function useRestart() {
