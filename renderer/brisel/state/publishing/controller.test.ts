@@ -58,3 +58,13 @@ test('what the lists say is shared counts as shared while nobody confirms it', a
   })
   end()
 })
+
+test('what was just shared is among the versions at once', async () => {
+  const publication = await open()
+  const versions = [{ md5: 'new', isCurrent: true }, { md5: 'old' }]
+  trial.answer(({ path }, response) =>
+    response.end(path.includes('/versions') ? JSON.stringify({ versions }) : '{}'),
+  )
+  expect(await publication.update()).toBe(true)
+  await vi.waitFor(() => expect(publication.state.get().versions).toHaveLength(2))
+})

@@ -100,12 +100,21 @@ export function createPublishController(
     return isDone
   }
 
+  const acts = createShareActs({ about, requests, state, attempt })
+  /** What visitors see now is one more version. */
+  const withVersions = (isDone: boolean): boolean => {
+    if (isDone) void loadVersions()
+    return isDone
+  }
+
   return {
     ...about,
     state,
     orgMode,
     canPublish: requests !== null,
-    ...createShareActs({ about, requests, state, attempt }),
+    unpublish: acts.unpublish,
+    publish: (access) => acts.publish(access).then(withVersions),
+    update: () => acts.update().then(withVersions),
     activate,
     refresh,
     loadVersions,
