@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ProjectCommand, Session } from './records'
 import type { Task } from './store/task-store'
+import { withVariables } from './task-environment'
 import { runCommand } from './tools/command'
 
 /** Installing a project's packages takes its time. */
@@ -20,7 +21,7 @@ export async function runPhase(
     const about = { type: 'command', title: line, item_id: randomUUID() } as const
     task.tell({ ...about, phase: 'started', data: { command: line } })
     const options = { cwd: folderFor(session, command), signal, variables, patienceMs: PATIENCE_MS }
-    const { code, output } = await runCommand(command.argv, options)
+    const { code, output } = await runCommand(withVariables(command.argv, variables), options)
     const data = { command: line, aggregatedOutput: output, exitCode: code }
     task.tell({ ...about, phase: 'completed', data })
     const { id, label, resource_id } = command

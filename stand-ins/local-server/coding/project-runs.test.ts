@@ -3,7 +3,7 @@ import { recordOf, rows, startTestServer } from '../testing'
 import { follow, testRepository } from './testing'
 
 const SERVER = `require('node:http').createServer((_, answer) => answer.end('Bread'))
-  .listen(process.env.PORT, 'localhost')`
+  .listen(process.argv[1], 'localhost')`
 
 it('serves a project’s own page for a task, until the task is put away', async () => {
   const server = await startTestServer()
@@ -18,7 +18,10 @@ it('serves a project’s own page for a task, until the task is put away', async
         name: 'shop',
         kind: 'local_folder',
         path: testRepository({ 'a.txt': 'a' }),
-        commands: [run('page', ['node', '-e', SERVER]), run('missing', ['no-such-program'])],
+        commands: [
+          run('page', ['node', '-e', SERVER, '$PORT']),
+          run('missing', ['no-such-program']),
+        ],
       },
     ],
   })

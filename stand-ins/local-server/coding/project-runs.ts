@@ -8,7 +8,7 @@ import type { CodeProjects } from './projects'
 import type { ProjectCommand, Session } from './records'
 import { Refusal } from './refusal'
 import type { Task } from './store/task-store'
-import { portsFor } from './task-environment'
+import { portsFor, withVariables } from './task-environment'
 import { environmentForPerson } from './terminals/shells'
 import type { Terminal } from './terminals/terminal'
 import type { Terminals } from './terminals/terminals'
@@ -65,8 +65,9 @@ export function openProjectRuns(
       task.keep({ ports: await portsFor(project) })
     }
     const session = task.session()
-    const env = { ...environmentForPerson(), ...variablesFor(session) }
-    terminal.start({ argv: [path, ...args], cwd, env }, SIZE)
+    const variables = variablesFor(session)
+    const env = { ...environmentForPerson(), ...variables }
+    terminal.start({ argv: [path, ...withVariables(args, variables)], cwd, env }, SIZE)
     const others = runsOf(task.id).filter((run) => run !== known)
     runs.set(task.id, [...others, { terminal, commandKey, since: Date.now() }])
     return terminal

@@ -29,6 +29,18 @@ export async function portsFor(project: JsonRecord): Promise<Readonly<Record<str
   return Object.fromEntries(names.map((name, at) => [name, ports[at] ?? '']))
 }
 
+/** Commands start without a shell, but people write `--port $PORT` all the same. Other names stay as they are. */
+export const withVariables = (
+  argv: readonly string[],
+  variables: Readonly<Record<string, string>>,
+): readonly string[] =>
+  argv.map((word) =>
+    word.replaceAll(/\$(?:{(\w+)}|(\w+))/g, (all, braced: string, plain: string) => {
+      const name = braced ?? plain
+      return Object.hasOwn(variables, name) ? (variables[name] ?? all) : all
+    }),
+  )
+
 /** What the programs of a task get besides the person's own environment. */
 export function variablesOf(project: JsonRecord | undefined, session: Session) {
   const { variables } = environmentOf(project ?? {})
