@@ -31,6 +31,9 @@ async function run(action: ProjectAction): Promise<void> {
   }
 }
 
+/** As the settings of a project call it, in the language of the server's files. */
+const UNNAMED = 'Run'
+
 /** The project of a task: what can be started of it, and the page that it serves then. */
 export function RunTools({ session }: { readonly session: CodingSession }) {
   const t = useTexts('code')
@@ -38,7 +41,8 @@ export function RunTools({ session }: { readonly session: CodingSession }) {
   const { actions, isBusy, previewUrl } = useKnownProjectActions(session.id)
   const [first, ...others] = actions
   if (!first || !taskCan(session, 'project_actions')) return null
-  const action = others.length === 0 ? first.label : ''
+  const firstName = first.label === UNNAMED ? first.resource_name : first.label
+  const action = others.length === 0 ? firstName : ''
   const label = action
     ? t(`taskBar.${isBusy ? 'startingAction' : 'runAction'}`, { action })
     : t(isBusy ? 'taskBar.starting' : 'taskBar.chooseActionAriaLabel')
@@ -65,7 +69,7 @@ export function RunTools({ session }: { readonly session: CodingSession }) {
           trigger={button}
           items={actions.map((one) => ({
             key: `${one.resource_id} ${one.id}`,
-            label: one.label,
+            label: one.label === UNNAMED ? t('taskBar.run') : one.label,
             hint: one.resource_name,
             onClick: () => void run(one),
           }))}
