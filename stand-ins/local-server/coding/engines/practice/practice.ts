@@ -54,7 +54,9 @@ export const SCENES: readonly PracticeScene[] = [
 ]
 
 const tellScenes: Scene = (stage) =>
-  stage.say(SCENES.map(({ name, description }) => `- \`/${name}\`: ${description}`).join('\n'))
+  stage.say(
+    SCENES.map(({ name, description }) => `- \`/${name}\`: ${stage.words(description)}`).join('\n'),
+  )
 
 function sceneFor(prompt: string, isPlan: boolean): Scene {
   const name = /^\/([\w-]+)/.exec(prompt.trim())?.[1]
