@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import type { CodingSession, PromptReference } from '../../api/coding/records/session'
 import type { TextMenu } from '../../components/composer/text/TextField'
-import { useCodeAgentCatalog } from '../new-task/catalog/agent-catalog'
+import { useAgentLabel } from '../new-task/catalog/agent-catalog'
 import { mentionQueryOf } from './composer-state'
 import { MENTIONS_ID, MentionMenu } from './MentionMenu'
 import {
@@ -19,11 +19,6 @@ interface PromptMenusOptions extends Omit<CommandPaletteOptions, 'projectId' | '
   readonly onMention: (file: PromptReference) => void
 }
 
-function useAgentLabel({ engine_id: id }: CodingSession): string {
-  const { engines } = useCodeAgentCatalog()
-  return engines.find((engine) => engine.id === id)?.label ?? (id === 'codex' ? 'Codex' : id)
-}
-
 const isOnFirstLine = ({ value, selectionStart }: HTMLTextAreaElement): boolean =>
   !value.slice(0, selectionStart).includes('\n')
 
@@ -36,7 +31,7 @@ export function usePromptMenus(options: PromptMenusOptions): TextMenu {
   const palette = useCommandPalette({
     ...options,
     projectId: session.project_id ?? null,
-    agentLabel: useAgentLabel(session),
+    agentLabel: useAgentLabel(session.engine_id),
   })
   const mention = palette.isOpen ? null : mentionQueryOf(text)
   const mentions = useMentions(session.id, mention)

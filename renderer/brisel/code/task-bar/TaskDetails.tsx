@@ -4,6 +4,7 @@ import { Icon, Popover } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
 import { modelLabel } from '../../lib/models/model-names'
 import { settings } from '../../state/data/settings'
+import { useAgentLabel } from '../new-task/catalog/agent-catalog'
 import { useLiveSession } from '../session/live/use-code-session-live'
 import { FilePath } from '../session/view/facts'
 import { isolationLabel, taskFacts } from './task-facts'
@@ -46,12 +47,14 @@ function Facts({ session }: TaskDetailsProps) {
   const { modelLabels } = useStore(settings)
   const { git } = useLiveSession(session.id)
   const usage = useWorkspaceUsage(session)
+  const agent = useAgentLabel(session.engine_id)
+  const model = modelLabel(session.model, modelLabels)
   const { workspace_path: path } = session
   return (
     <>
       <h2>{t('taskBar.details.title')}</h2>
       <dl>
-        {taskFacts(session, git?.branch, modelLabel(session.model, modelLabels)).map((fact) => (
+        {taskFacts(session, git?.branch, agent, model).map((fact) => (
           <div key={fact.label}>
             <dt>{fact.label}</dt>
             <dd>{fact.value}</dd>

@@ -34,16 +34,17 @@ interface TaskFact {
 export function taskFacts(
   session: CodingSession,
   branch: string | undefined,
+  agentName: string,
   modelName: string,
 ): readonly TaskFact[] {
   const t = sharedTranslator('code')
-  const { engine_id: agent, workspace_kind: kind, workspace_mode: mode } = session
+  const { workspace_kind: kind, workspace_mode: mode } = session
   const isOwnBranch = kind !== 'direct_folder' || mode === 'in_place'
   return [
     { label: t('taskBar.details.files'), value: filesLabel(session) },
     { label: t('taskBar.details.branch'), value: (isOwnBranch && branch) || '' },
     { label: t('taskBar.details.computer'), value: session.computer_name ?? '' },
-    { label: t('taskBar.details.agent'), value: agent === 'codex' ? 'Codex' : agent },
+    { label: t('taskBar.details.agent'), value: agentName },
     { label: t('taskBar.details.model'), value: modelName },
   ].filter(({ value }) => value !== '')
 }

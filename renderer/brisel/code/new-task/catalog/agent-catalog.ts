@@ -114,6 +114,13 @@ export function useCodeAgentCatalog(isEnabled = true): AgentCatalog {
   return useStore(catalog)
 }
 
+/** What people call an agent. Its id, until the agents are known. */
+export function useAgentLabel(engineId: string): string {
+  const { engines } = useStore(catalog)
+  const known = engines.find(({ id }) => id === engineId)?.label
+  return known ?? (engineId === 'codex' ? 'Codex' : engineId)
+}
+
 /** The models of one agent, which are read when somebody first asks. */
 export function useEngineModels(engineId: string) {
   const { models } = useStore(catalog)
