@@ -3,7 +3,7 @@
  * Each file finds it as new: no modules, elements, storage, clocks or globals of the one before.
  */
 import { cleanup, configure } from '@testing-library/react'
-import { afterEach, vi } from 'vitest'
+import { afterAll, afterEach, vi } from 'vitest'
 
 /** What a file leaves running would write into the storage of the next one. */
 function endTimersOfLastFile(): void {
@@ -44,3 +44,8 @@ if ('document' in globalThis) {
   history.replaceState(null, '', '/')
 }
 afterEach(cleanup)
+// A module that still loads would begin amid the next file, without what that file stands on.
+afterAll(async () => {
+  endTimersOfLastFile()
+  await vi.dynamicImportSettled()
+})
