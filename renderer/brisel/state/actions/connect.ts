@@ -182,12 +182,13 @@ export function cancelModify(taskId: string): void {
 
 /** Removes the connection that the person was about to change. */
 export async function disconnectModify(taskId: string, connection: ConnectionRef): Promise<void> {
-  const t = sharedTranslator('library')
+  const t = sharedTranslator('app')
+  const { engine, name } = connection
   const isGone = await confirm({
-    title: t('connectionCard.disconnectTitle', { ...connection }),
-    message: t('connectionCard.disconnectShared'),
-    confirmLabel: t('connectionCard.disconnect'),
-    busyLabel: t('connectionCard.removing'),
+    title: t('disconnect.title', { name }),
+    message: t('disconnect.message', { engine }),
+    confirmLabel: t('disconnect.confirm'),
+    busyLabel: t('disconnect.busy'),
     destructive: true,
     act: () => disconnectConnection(connection),
   })
