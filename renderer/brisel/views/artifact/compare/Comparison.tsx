@@ -39,9 +39,10 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
     count > 0 &&
     setPlace(({ index, steps }) => ({ index: (index + by + count) % count, steps: steps + 1 }))
 
-  const nameOf = ({ number = 0 }: typeof before) => t('comparison.revision', { number })
-  const beforeLabel = isUnshared ? t('comparison.sharedVersion') : nameOf(before)
-  const afterLabel = isUnshared ? t('comparison.draftVersion') : nameOf(after)
+  const nameOf = ({ number }: typeof before, otherwise: 'earlier' | 'earlierDraft' | 'current') =>
+    number ? t('comparison.revision', { number }) : t(`comparison.${otherwise}`)
+  const beforeLabel = isUnshared ? t('comparison.sharedVersion') : nameOf(before, 'earlier')
+  const afterLabel = isUnshared ? t('comparison.draftVersion') : nameOf(after, 'current')
   const close = () => (kind === 'publish' ? publishReview.keepDraft() : workspace.compare(null))
   return (
     <section className="artifact-compare" aria-labelledby="artifact-compare-title">
@@ -49,7 +50,7 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
         <div className="viewer-name">
           <h2 className="cut" id="artifact-compare-title">
             {kind === 'revision'
-              ? t('comparison.compareWith', { label: nameOf(before) })
+              ? t('comparison.compareWith', { label: nameOf(before, 'earlierDraft') })
               : t(isUnshared ? 'comparison.reviewUnshared' : TITLES[kind])}
           </h2>
           <div className="revision">

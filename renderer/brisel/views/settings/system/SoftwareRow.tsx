@@ -182,10 +182,14 @@ function UpdateReady({ found, restart }: UpdateReadyProps) {
   return (
     <UpdateBox
       title={t('updates.software.updateReady')}
-      hint={emphasised(
-        (list) => t('updates.software.restartToApplyWith', { changes: list }),
-        <span className="update-changes">{formatList(changes)}</span>,
-      )}
+      hint={
+        changes.length === 0
+          ? t('updates.software.restartToApply')
+          : emphasised(
+              (list) => t('updates.software.restartToApplyWith', { changes: list }),
+              <span className="update-changes">{formatList(changes)}</span>,
+            )
+      }
     >
       <Button
         size="sm"
