@@ -1,5 +1,5 @@
 /** Who opened a published page, and whether that is written down. */
-import { sharedTranslator } from '../../../lib/i18n'
+import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
 import { messageOf } from '../../../lib/message-of'
 import { changerOf, createStore, type Store } from '../../../lib/store'
@@ -34,10 +34,13 @@ export interface StatsError {
   readonly message: string
 }
 
-const errorOf = (error: unknown): StatsError => ({
+const errorOf = (
+  error: unknown,
+  otherwise: PlainTextKey<'artifacts'> = 'stats.errors.loadFailed',
+): StatsError => ({
   status: refusalStatus(error) || null,
   code: codeOf(error),
-  message: messageOf(error, sharedTranslator('artifacts')('stats.errors.loadFailed')),
+  message: messageOf(error, sharedTranslator('artifacts')(otherwise)),
 })
 
 export interface OpenedViewer {
@@ -133,7 +136,7 @@ export function createPublishStats(artifact: ArtifactRecord): StatsController {
         showTracking(typeof told === 'boolean' ? told : tracking)
       } catch (error) {
         showTracking(data.tracking)
-        set({ error: errorOf(error) })
+        set({ error: errorOf(error, 'analytics.errors.saveFailed') })
       }
       set({ trackingBusy: false })
     },
