@@ -30,6 +30,7 @@ interface ContextFileModalProps extends DialogProps {
 
 /** Shows one file, or a text of the agent's own, and lets people change it. */
 export function ContextFileModal({ open, onClose, file, onChanged }: ContextFileModalProps) {
+  const t = useTexts('projects')
   const [content, setContent] = useContent(file)
   const editing = useEditing(file, content, (text) => {
     setContent({ kind: 'text', text })
@@ -60,6 +61,9 @@ export function ContextFileModal({ open, onClose, file, onChanged }: ContextFile
           )}
           {file.note && <p className="context-file-note">{file.note}</p>}
           <ResourceAttribution resource={file.resource} className="context-file-note" />
+          {file.save && !file.canEdit && (
+            <p className="context-file-note">{t('contextFileModal.readOnly')}</p>
+          )}
           {editing.draft === null ? (
             <FileView file={file} content={content} onFail={setContent} />
           ) : (

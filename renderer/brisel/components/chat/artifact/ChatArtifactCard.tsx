@@ -37,20 +37,28 @@ export const ChatArtifactCard = memo(function ChatArtifactCard(props: ChatArtifa
   // What a side of a comparison made is in no list.
   const { pane } = useTranscript()
   const isGone = useIsArtifactGone(props.artifact.record) && !pane
-  return isGone ? <GoneCard title={props.artifact.title} /> : <LiveCard {...props} />
+  return isGone ? <GoneCard {...props.artifact} /> : <LiveCard {...props} />
 })
 
-function GoneCard({ title }: { readonly title: string }) {
+function GoneCard({ title, record }: CardArtifact) {
   const t = useTexts('chat')
+  const docs = useTexts('docs')
+  const isDoc = isDocArtifact(record)
   return (
     <article
       className="chat-artifact-card is-off"
-      aria-label={t('chatView.artifactCard.deletedAriaLabel', { title })}
+      aria-label={
+        isDoc
+          ? docs('card.deleted', { title })
+          : t('chatView.artifactCard.deletedAriaLabel', { title })
+      }
       title={t('chatView.artifactCard.deletedTitle')}
     >
       <Icon of="trash" />
       <span className="grow cut">{title}</span>
-      <Badge variant="muted">{t('chatView.artifactCard.deletedBadge')}</Badge>
+      <Badge variant="muted">
+        {isDoc ? docs('card.kindDeleted') : t('chatView.artifactCard.deletedBadge')}
+      </Badge>
     </article>
   )
 }
