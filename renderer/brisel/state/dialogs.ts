@@ -12,6 +12,8 @@ export interface Question {
   readonly destructive?: boolean
   /** Happens while the dialog waits. When it fails, the dialog says why and stays for another try. */
   readonly act?: () => Promise<unknown>
+  /** Says that it was not done, where the reason has no words of its own. */
+  readonly failedText?: string
   readonly busyLabel?: string
 }
 

@@ -21,7 +21,7 @@ interface QuestionDialogProps extends DialogProps<boolean> {
 }
 
 function QuestionDialog({ open, onClose, question }: QuestionDialogProps) {
-  const { act, ...words } = question
+  const { act, failedText, ...words } = question
   const [isBusy, setIsBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const confirm = async () => {
@@ -32,7 +32,7 @@ function QuestionDialog({ open, onClose, question }: QuestionDialogProps) {
       await act()
       onClose(true)
     } catch (failure) {
-      setError(messageOf(failure))
+      setError(messageOf(failure, failedText))
     } finally {
       setIsBusy(false)
     }

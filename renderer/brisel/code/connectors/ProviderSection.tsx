@@ -129,6 +129,7 @@ function AccountRow({ account, uses, isBusy, isSigningIn, onReconnect }: Account
       confirmLabel: t('connectors.disconnect.action'),
       destructive: true,
       act: () => disconnectConnection(account),
+      failedText: t('connectors.errors.disconnect'),
     })
   return (
     <ListItem

@@ -39,6 +39,7 @@ export function useSkillActions({ onChanged, onSaved }: Heard) {
         busyLabel: t('skills.removeConfirm.busy'),
         destructive: true,
         act: () => codingApi.removeSkillSource(id),
+        failedText: t('skills.errors.removeSource'),
       })
       if (isRemoved) onChanged()
     },
@@ -67,6 +68,7 @@ export function useSkillActions({ onChanged, onSaved }: Heard) {
         busyLabel: t('skills.deleteConfirm.busy'),
         destructive: true,
         act: () => codingApi.removePersonalSkill(path),
+        failedText: t('skills.errors.deleteSkill'),
       })
       if (isRemoved) onChanged()
     },

@@ -167,4 +167,5 @@ const askToDelete = (
     cancelLabel: t('common.keep'),
     destructive: true,
     act: async () => onMessage(await deleteWithPage(artifact)),
+    failedText: t('rail.artifacts.deleteFailed'),
   })

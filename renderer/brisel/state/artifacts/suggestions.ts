@@ -163,14 +163,13 @@ export function createSuggestions(
       confirmLabel: t('revisionBar.discard'),
       destructive: true,
       async act() {
-        const repair = await discardAgentRepair(artifact, id).catch((error: unknown) => {
-          throw new Error(messageOf(error, t('viewer.discardFailed')), { cause: error })
-        })
+        const repair = await discardAgentRepair(artifact, id)
         const { blocker, repair: shown } = state.get()
         if (shown?.id === id) set({ repair })
         if (blocker?.repairId === id) set({ blocker: null })
         workspace.compare(null)
       },
+      failedText: t('viewer.discardFailed'),
     })
   }
 
@@ -186,6 +185,7 @@ export function createSuggestions(
       busyLabel: t('body.restoring'),
       destructive: true,
       act: () => decide(repair, 'rejected', current),
+      failedText: t('body.restoreFailed'),
     })
   }
 

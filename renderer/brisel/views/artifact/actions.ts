@@ -77,6 +77,7 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
         act: async () => {
           note = await deleteWithPage(artifact)
         },
+        failedText: t('viewer.deleteFailed'),
       }).then((isGone) => {
         if (!isGone) return
         // A page that can still be opened is nothing to find out by chance.

@@ -78,10 +78,8 @@ function Actions({ id, onDeleted }: ActionsProps) {
       message: t('compare.deleteMessage'),
       confirmLabel: t('common.delete'),
       destructive: true,
-      act: () =>
-        deleteComparison(id).catch((failure: unknown) => {
-          throw new Error(messageOf(failure, t('compare.deleteFailed')))
-        }),
+      act: () => deleteComparison(id),
+      failedText: t('compare.deleteFailed'),
     })
     if (isDeleted) onDeleted()
   }

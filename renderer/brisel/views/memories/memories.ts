@@ -160,10 +160,8 @@ export async function forgetAll(): Promise<void> {
     confirmLabel: t('memory.reset.confirm'),
     busyLabel: t('memory.reset.busy'),
     destructive: true,
-    act: () =>
-      resetMemory().catch((error: unknown) => {
-        throw new Error(messageOf(error, t('memory.resetFailed')), { cause: error })
-      }),
+    act: resetMemory,
+    failedText: t('memory.resetFailed'),
   })
   if (!isDone) return
   change({ path: null, draft: null })

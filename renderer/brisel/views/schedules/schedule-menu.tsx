@@ -1,5 +1,4 @@
 import { sharedTranslator } from '../../../lib/i18n'
-import { messageOf } from '../../../lib/message-of'
 import { Icon, type MenuEntry } from '../../../ui'
 import { scheduleTask } from '../../components/schedule/schedule-task'
 import type { ScheduleRecord } from '../../lib/schedules/schedule'
@@ -63,9 +62,7 @@ function askToDelete({ id, title }: ScheduleRecord): Promise<boolean> {
     cancelLabel: t('scheduleCommon.keep'),
     busyLabel: t('scheduleCommon.deleting'),
     destructive: true,
-    act: () =>
-      handleDeleteSchedule(id).catch((error: unknown) => {
-        throw new Error(messageOf(error, t('scheduledView.deleteFailed')))
-      }),
+    act: () => handleDeleteSchedule(id),
+    failedText: t('scheduledView.deleteFailed'),
   })
 }
