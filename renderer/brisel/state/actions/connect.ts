@@ -180,7 +180,7 @@ export function cancelModify(taskId: string): void {
   navigateTo('customize')
 }
 
-/** Removes the connection that the person was about to change. */
+/** Removes the connection that the person was about to change. Only shared ones are changed in place. */
 export async function disconnectModify(taskId: string, connection: ConnectionRef): Promise<void> {
   const t = sharedTranslator('app')
   const { engine, name } = connection
