@@ -182,13 +182,12 @@ export function cancelModify(taskId: string): void {
 
 /** Removes the connection that the person was about to change. Only shared ones are changed in place. */
 export async function disconnectModify(taskId: string, connection: ConnectionRef): Promise<void> {
-  const t = sharedTranslator('app')
-  const { engine, name } = connection
+  const t = sharedTranslator('library')
   const isGone = await confirm({
-    title: t('disconnect.title', { name }),
-    message: t('disconnect.message', { engine }),
-    confirmLabel: t('disconnect.confirm'),
-    busyLabel: t('disconnect.busy'),
+    title: t('connectionCard.disconnectTitle', { ...connection }),
+    message: t('connectionCard.disconnectShared'),
+    confirmLabel: t('connectionCard.disconnect'),
+    busyLabel: t('connectionCard.removing'),
     destructive: true,
     act: () => disconnectConnection(connection),
   })
