@@ -1,7 +1,7 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { host } from '../../../platform/host'
 import { normalizeModelChoice, withCurrentModel } from '../../lib/models/model-choice'
 import type { ModelOption } from '../../lib/models/model-options'
@@ -59,6 +59,16 @@ function open(props: Partial<ModelPickerProps> = {}) {
   return onValueChange
 }
 const rows = () => screen.queryAllByRole('gridcell').map(({ textContent }) => textContent)
+
+test('the phone app says of a locked model only that it is not available', async () => {
+  Object.assign(host, { isMobileShell: true })
+  onTestFinished(() => void Object.assign(host, { isMobileShell: false }))
+  open()
+  await userEvent.click(screen.getByLabelText('Model'))
+  expect(await screen.findByText('Unavailable')).toBeTruthy()
+  expect(screen.queryByText('Needs credits')).toBeNull()
+  expect(screen.queryByRole('button', { name: 'Add credits' })).toBeNull()
+})
 
 test('a search by name or id leaves the pinned rows, and Enter takes the first', async () => {
   const onValueChange = open()

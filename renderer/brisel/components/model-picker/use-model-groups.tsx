@@ -4,6 +4,7 @@ import { isPaidPlan } from '../../../lib/hosted/plan-tiers'
 import { usePlanUpgrade } from '../../state/account/plan-upgrade'
 import { groupModelRows } from '../../lib/models/model-names'
 import type { ModelOption } from '../../lib/models/model-options'
+import { canShowActions } from '../../lib/turn/agent-errors'
 import { AddCreditsPill, UpgradePill } from './row-pills'
 
 /** The rows by their makers, each with what its plan means for it. */
@@ -22,6 +23,9 @@ export function useModelGroups(options: readonly (ModelOption | null | undefined
     )
   }
   const decorate = (row: ModelOption): ModelOption => {
+    if ((row.locked || row.budgetReached) && !canShowActions()) {
+      return { ...row, title: undefined, action: undefined, tag: t('picker.unavailable') }
+    }
     if (row.locked && !row.action) return { ...row, action: wayToUse(row) }
     const { coveredByTier, disabled, tag, pin } = row
     const isIncluded = coveredByTier === 'plus' || coveredByTier === 'pro'
