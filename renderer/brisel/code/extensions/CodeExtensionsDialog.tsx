@@ -103,7 +103,11 @@ export function CodeExtensionsDialog({ session: { id } }: CodeExtensionsDialogPr
             )}
           </TabsPanel>
           {errors.length > 0 && (
-            <Collapsible variant="compact" title={t('extensions.sourceErrors')}>
+            <Collapsible
+              variant="compact"
+              className="extensions-unread"
+              title={t('extensions.sourceErrors')}
+            >
               <pre className="extensions-errors">{errors.join('\n')}</pre>
             </Collapsible>
           )}

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { brandProductName } from '../../../../lib/display-styles'
-import { EmptyState, Icon, PixelSprite } from '../../../../ui'
+import { EmptyState, Icon } from '../../../../ui'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
 import type { CodingSession } from '../../../api/coding/records/session'
 import { sumDiffStats } from '../../../lib/code-tasks/session'
@@ -74,7 +74,6 @@ function NoChanges({ isTracked: isKnown }: { readonly isTracked: boolean }) {
         {t(isKnown ? 'reviewPanel.summary.unchanged' : 'reviewPanel.summary.trackingUnavailable')}
       </p>
       <EmptyState
-        icon={<PixelSprite name="wrench" size={48} />}
         title={t(isKnown ? 'reviewPanel.empty.title' : 'reviewPanel.empty.directTitle')}
         description={
           isKnown
