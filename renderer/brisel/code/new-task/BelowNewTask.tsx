@@ -89,6 +89,7 @@ function AccountOffer() {
   return (
     <Callout
       variant="danger"
+      className="code-new-offer"
       actions={
         <Button size="sm" busy={isBusy} onClick={() => void run(connect, '')}>
           {t(isBusy ? 'newTask.connecting' : 'newTask.connectVerdile')}
