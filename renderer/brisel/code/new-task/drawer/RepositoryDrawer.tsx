@@ -36,7 +36,7 @@ export function RepositoryDrawer({ left, ...props }: RepositoryDrawerProps) {
       onClose={props.onClose}
       placement="left"
       leftOffset={offset ?? 0}
-      width="min(460px, calc(100vw - 16px))"
+      width="min(468px, calc(100vw - 16px))"
       height="calc(100dvh - 16px)"
     >
       <DrawerContent {...props} />

@@ -6,6 +6,7 @@ import { codingApi } from '../../../api/coding/client'
 import type { RepositoryStatus } from '../../../api/coding/records/projects'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
 import { DiffPatchView } from '../../session/diffs/DiffPatchView'
+import { hunksOf } from '../../session/diffs/unified-diff'
 import { FilePath, LineCounts } from '../../session/view/facts'
 import { useLoad } from '../../data/use-load'
 import './drawer.css'
@@ -102,7 +103,7 @@ function ChangedFile({ file }: { readonly file: CodeDiffFile }) {
       {file.binary ? (
         <p className="local-diff-note">{t('repositoryLocalChanges.binary')}</p>
       ) : (
-        <DiffPatchView patch={file.patch} />
+        <DiffPatchView patch={hunksOf(file.patch)} />
       )}
     </Collapsible>
   )

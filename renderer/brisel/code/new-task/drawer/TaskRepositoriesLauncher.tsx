@@ -50,7 +50,6 @@ export function TaskRepositoriesLauncher(props: TaskRepositoriesLauncherProps) {
         disabled={disabled}
         onClick={open}
       >
-        <Icon of="folder" size={14} />
         {t('taskRepositories.resources', { count: targets.resourceIds.length })}
         {hasChanges && (
           <span className="has-changes">

@@ -4,6 +4,7 @@ import { Icon } from '../../../../ui'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
 import { DiffPatchView } from '../../session/diffs/DiffPatchView'
 import { selectionLabel, type DiffSelection } from '../../session/diffs/selection'
+import { hunksOf } from '../../session/diffs/unified-diff'
 import { FilePath, LineCounts } from '../../session/view/facts'
 import { askAgent } from '../requests'
 import { FileReview } from './FileReview'
@@ -42,9 +43,6 @@ export const DiffFile = memo(function DiffFile(props: DiffFileProps) {
     </details>
   )
 })
-
-/** What git says of the file itself stands in its line already. */
-const hunksOf = (patch: string): string => patch.slice(Math.max(0, patch.search(/^@@ /m)))
 
 function FileChanges({ taskId, file, folderName, editsOriginal }: DiffFileProps) {
   const t = useTexts('code')

@@ -83,6 +83,9 @@ function countIn(hunk: Hunk, kind: DiffLine['kind']): Pick<DiffLine, 'oldLine' |
   return kind === 'deletion' ? { oldLine } : { oldLine, newLine }
 }
 
+/** The patch of one file without what git says of the file itself, for where that is told already. */
+export const hunksOf = (patch: string): string => patch.slice(Math.max(0, patch.search(/^@@ /m)))
+
 export interface LineCount {
   readonly additions: number
   readonly deletions: number
