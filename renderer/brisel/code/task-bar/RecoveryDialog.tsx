@@ -54,7 +54,11 @@ function RecoveryForm({ options, recovery }: RecoveryFormProps) {
       <ModalBody>
         <div className="recovery">
           {options.length === 0 ? (
-            <EmptyState title={t('recovery.empty.title')} description={t('recovery.empty.body')} />
+            <EmptyState
+              size="sm"
+              title={t('recovery.empty.title')}
+              description={t('recovery.empty.body')}
+            />
           ) : (
             <RadioGroup
               className="recovery-options"
