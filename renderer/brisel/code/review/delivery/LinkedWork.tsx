@@ -74,20 +74,20 @@ function LinkedItem(props: LinkedItemProps) {
         </SafeExternalLink>
         {latest && <Receipt delivery={latest} />}
         <div className="linked-buttons">
-          {canComplete && (
-            <Button size="sm" disabled={!canChange} onClick={onComplete}>
-              {t('sourceUpdate.completeIssue')}
-            </Button>
-          )}
           <Button
             size="sm"
-            variant={isOpen ? 'subtle' : 'default'}
+            variant={isOpen || canComplete ? 'subtle' : 'default'}
             disabled={!canChange && !isOpen}
             aria-expanded={isOpen}
             onClick={onToggle}
           >
             {t(isOpen ? 'sourceUpdate.cancel' : toggleWords)}
           </Button>
+          {canComplete && (
+            <Button size="sm" disabled={!canChange} onClick={onComplete}>
+              {t('sourceUpdate.completeIssue')}
+            </Button>
+          )}
         </div>
       </div>
       {isOpen && <UpdateForm taskId={session.id} item={item} onPosted={onPosted} />}

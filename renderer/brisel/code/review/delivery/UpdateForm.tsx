@@ -59,6 +59,7 @@ export function UpdateForm({ taskId, item, onPosted }: UpdateFormProps) {
         onChange={setText}
       />
       <Select
+        size="sm"
         ariaLabel={t('sourceUpdate.typeAriaLabel')}
         value={kind}
         options={[
@@ -68,12 +69,13 @@ export function UpdateForm({ taskId, item, onPosted }: UpdateFormProps) {
         onValueChange={(next) => setKind(KINDS.find((one) => one === next) ?? kind)}
       />
       {text === '' && latestEvents.agent_message?.latestWithText && (
-        <Button variant="subtle" onClick={() => setText(lastMessageOf(taskId, events))}>
+        <Button variant="subtle" size="sm" onClick={() => setText(lastMessageOf(taskId, events))}>
           {t('sourceUpdate.useLatestSummary')}
         </Button>
       )}
       <Button
         variant="primary"
+        size="sm"
         disabled={!canChange || text.trim() === ''}
         // What was refused stays in the field, and the panel says why.
         onClick={() => void post().catch(() => undefined)}
