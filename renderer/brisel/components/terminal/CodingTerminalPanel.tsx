@@ -16,6 +16,7 @@ interface CodingTerminalPanelProps {
 }
 
 const REDRAW_MS = 50
+const HIDE_CURSOR = '\x1b[?25l'
 
 /** The coding tool at work on a chat task. It runs on while nobody looks. Draw it anew for each task. */
 export function CodingTerminalPanel(props: CodingTerminalPanelProps) {
@@ -83,6 +84,8 @@ function showTool(
       const options = { projectPath, message, model }
       const outcome = await host.startCodingTerminal(taskId, options, cols, rows)
       if (!outcome.ok) {
+        // Nobody is there to type to.
+        terminal.write(HIDE_CURSOR)
         if (isShown) setError(readable(outcome.reason, t('codingTerminal.couldNotStart')))
         return
       }
