@@ -22,10 +22,18 @@ const digests = import.meta.glob<string>('../../../../dist/frames/*.sha256', {
   import: 'default',
   eager: true,
 })
+/** Read as texts: as modules they would be parsed once more than the frame does. */
 const scripts = import.meta.glob<string>('../../../../dist/frames/*.js', {
-  query: '?raw',
+  query: '?url&no-inline',
   import: 'default',
+  eager: true,
 })
+
+async function readScript(address: string): Promise<string> {
+  const response = await fetch(address)
+  if (!response.ok) throw new Error(`${response.status} for ${address}`)
+  return response.text()
+}
 
 function rendererOf(
   type: PreviewType,
@@ -33,8 +41,9 @@ function rendererOf(
   script: string = type,
 ): readonly PreviewRenderer[] {
   const scriptSha256 = digests[`../../../../dist/frames/${script}.sha256`]
-  const loadScript = scripts[`../../../../dist/frames/${script}.js`]
-  return scriptSha256 && loadScript ? [{ type, scriptSha256, loadScript, loadAssets }] : []
+  const address = scripts[`../../../../dist/frames/${script}.js`]
+  const loadScript = () => readScript(address ?? '')
+  return scriptSha256 && address ? [{ type, scriptSha256, loadScript, loadAssets }] : []
 }
 
 const loadPdfAssets = async () => (await import('./pdf-assets')).assetProvider()
