@@ -94,6 +94,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
   )
   const answered = wasClosed || (notFound && !reopened)
   const isMany = question.select === 'many'
+  const worded = inWordsOfPage(question)
 
   const card = useRef<HTMLElement>(null)
   /** The pressed button goes off, and would take the focus with it. */
@@ -157,7 +158,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
       footer={
         answered && (
           <AnswerFooter
-            question={inWordsOfPage(question)}
+            question={worded}
             answer={answer}
             isGone={(props.expired ?? false) || notFound}
           />
@@ -171,9 +172,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
         {answered ? '' : [t('askUser.announcement'), lapse].filter(Boolean).join('. ')}
       </SpokenText>
       {question.options.length > 0 && (
-        <Options
-          {...{ question: inWordsOfPage(question), questionId, answered, busy, isOn, choose }}
-        />
+        <Options {...{ question: worded, questionId, answered, busy, isOn, choose }} />
       )}
       {error && !answered && (
         <p className="ask-error" role="alert">

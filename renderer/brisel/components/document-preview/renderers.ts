@@ -42,8 +42,8 @@ function rendererOf(
 ): readonly PreviewRenderer[] {
   const scriptSha256 = digests[`../../../../dist/frames/${script}.sha256`]
   const address = scripts[`../../../../dist/frames/${script}.js`]
-  const loadScript = () => readScript(address ?? '')
-  return scriptSha256 && address ? [{ type, scriptSha256, loadScript, loadAssets }] : []
+  if (!scriptSha256 || !address) return []
+  return [{ type, scriptSha256, loadScript: () => readScript(address), loadAssets }]
 }
 
 const loadPdfAssets = async () => (await import('./pdf-assets')).assetProvider()

@@ -68,7 +68,7 @@ function NearStill({ artifact, title }: ArtifactStillProps) {
         </pre>
       )
     case 'failed':
-      return <PixelSprite name="wrench" size={36} />
+      return <NoStill />
     case 'loading':
       return null
   }
@@ -92,20 +92,25 @@ function PageStill({ url, document, title }: PageStillProps) {
   )
 }
 
+const NoStill = () => <PixelSprite name="wrench" size={36} />
+
 function ImageStill({ url }: { readonly url: string }) {
-  const { src } = useAuthenticatedObjectUrl({ url })
+  const { src, failed } = useAuthenticatedObjectUrl({ url })
+  if (failed) return <NoStill />
   return src ? <img src={src} alt="" /> : null
 }
 
 const nothing = (): void => undefined
 
 function DocumentStill({ source }: Pick<DocumentPreviewProps, 'source'>) {
+  const [isMissing, setMissing] = useState(false)
+  if (isMissing) return <NoStill />
   return (
     <div className="artifact-still-view" data-type={source.previewType} data-seen>
       <DocumentPreview
         source={source}
         fetchFile={(url, signal) => fetchAuthResource(url, { signal })}
-        onLoadError={nothing}
+        onLoadError={() => setMissing(true)}
         download={() => Promise.resolve(false)}
         openInDefaultApp={nothing}
       />
