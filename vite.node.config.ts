@@ -1,6 +1,6 @@
 import { defineConfig } from 'vite'
 
-/** The programs that Node runs: the app's main process and the stand-ins it talks to. */
+/** The programs that Node runs: the app's main process, the local server, and the stand-ins. */
 export default defineConfig({
   publicDir: false,
   // Packages come along in the programs that use them: the server would read a hundred small files at each
@@ -26,8 +26,8 @@ export default defineConfig({
       input: {
         main: 'main/index.ts',
         'coding-pty-host': 'main/coding/coding-pty-host.ts',
-        'brisel-server': 'stand-ins/local-server/index.ts',
-        'document-reader': 'stand-ins/local-server/agent/reading/document-reader.ts',
+        'brisel-server': 'local-server/index.ts',
+        'document-reader': 'local-server/reading/document-reader.ts',
         uv: 'stand-ins/uv/index.ts',
         'hosted-service': 'stand-ins/hosted-service/index.ts',
       },

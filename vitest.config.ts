@@ -23,7 +23,7 @@ export default defineConfig({
           name: 'node',
           // The shell gives its page the styles as text.
           css: true,
-          include: ['{main,shell,shared,stand-ins}/**/*.test.ts'],
+          include: ['{main,shell,shared,node,local-server,stand-ins}/**/*.test.ts'],
           setupFiles: ['tests/fresh-process.ts', 'tests/quiet-output.ts'],
           environment: 'node',
           isolate: false,

@@ -26,6 +26,8 @@ const targets = [
     sources: [
       'main',
       'shell',
+      'node',
+      'local-server',
       'stand-ins',
       'renderer/frames',
       'shared',

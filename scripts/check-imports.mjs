@@ -20,6 +20,27 @@ const mainFloors = [
   ['main/system'],
 ]
 
+/** The rooms of the local server, in the same way. What is played knows the agent, never the other way round. */
+const serverFloors = [
+  ['index'],
+  ['server'],
+  ['routes'],
+  ['coding', 'schedules', 'publishing', 'export'],
+  ['choose-agent'],
+  ['practice'],
+  ['agent'],
+  ['docs'],
+  ['stores'],
+  ['models'],
+  ['store'],
+  ['reading', 'connectors'],
+  ['office', 'mcp', 'workbench', 'comments', 'http', 'speak', 'launch', 'desktop', 'raw.d'],
+  ['phrases'],
+].map((rooms) => rooms.map((room) => `local-server/${room}`))
+/** Its tests start all of it, wherever they lie. */
+const SERVER_TESTS = 'local-server/testing'
+const isServerTest = (path) => /^local-server\/(?:.*\.test|(?:.*\/)?testing)\.ts$/.test(path)
+
 /** The floors of the workspace's page, from the top down. Each may import what lies below. */
 const workspaceFloors = [
   ['renderer/brisel/app'],
@@ -74,16 +95,33 @@ const rules = [
   ['renderer/brisel', null],
   ['renderer', ['renderer', 'shared']],
   // Pages that nobody here wrote run in it. It has no business with connections and their secrets.
-  ['main/browser', ['main/account', 'main/server', 'main/home', 'main/system', 'shell', 'shared']],
+  [
+    'main/browser',
+    ['main/account', 'main/server', 'main/home', 'main/system', 'node', 'shell', 'shared'],
+  ],
   ...mainFloors.flatMap((rooms, floor) =>
-    rooms.map((room) => [room, [...mainFloors.slice(floor + 1).flat(), 'shell', 'shared']]),
+    rooms.map((room) => [room, [...mainFloors.slice(floor + 1).flat(), 'node', 'shell', 'shared']]),
   ),
-  ['main/index.ts', ['main', 'shell', 'shared']],
+  ['main/index.ts', ['main', 'node', 'shell', 'shared']],
   ['main', null],
   ['shell', ['shared']],
-  ['stand-ins', ['shared']],
+  [SERVER_TESTS, ['local-server', 'node', 'shared']],
+  ...serverFloors.flatMap((rooms, floor) =>
+    rooms.flatMap((room) => {
+      const allowed = [...serverFloors.slice(floor + 1).flat(), 'node', 'shared']
+      return [room, `${room}.ts`].map((home) => [home, allowed])
+    }),
+  ),
+  ['local-server', null],
+  ['node', ['shared']],
+  // The hosted service runs a local server for each visitor of its page.
+  ['stand-ins/hosted-service', ['local-server', 'node', 'shared']],
+  ['stand-ins', ['node', 'shared']],
   ['shared', []],
-  ['tests', ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'scripts']],
+  [
+    'tests',
+    ['main', 'shell', 'shared', 'node', 'local-server', 'stand-ins', 'renderer', 'scripts'],
+  ],
 ]
 
 /** What a floor of the workspace may import. Only its top leads to the first run's pages. */
@@ -133,7 +171,16 @@ function importsOf(path) {
 /** What each file imports. */
 const imports = new Map()
 let broken = 0
-for (const top of ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'tests']) {
+for (const top of [
+  'main',
+  'shell',
+  'shared',
+  'node',
+  'local-server',
+  'stand-ins',
+  'renderer',
+  'tests',
+]) {
   for (const path of sources(top)) {
     const targets = importsOf(path)
     imports.set(path, targets)
@@ -143,7 +190,8 @@ for (const top of ['main', 'shell', 'shared', 'stand-ins', 'renderer', 'tests'])
       broken += 1
       console.error(`${path} begins something when it is imported: ${begins[0]}`)
     }
-    const rule = rules.find(([folder]) => inside(path, folder))
+    const room = isServerTest(path) ? SERVER_TESTS : path
+    const rule = rules.find(([folder]) => inside(room, folder))
     if (!rule) continue
     const [home, allowed] = rule
     if (!allowed) {

@@ -1,6 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import { endsWithin, registerQuitFlush, registerQuitHold } from '../system/quit-flush'
-import { describeFetchError } from '../system/fetch-error'
+import { describeFetchError } from '../../node/fetch-error'
 import {
   cancelCredentialHandoffRetry,
   scheduleCredentialHandoffRetry,

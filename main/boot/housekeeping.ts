@@ -16,7 +16,7 @@ import {
 import { QUORL_API_HOST } from '../home/quorl-urls'
 import { getRefreshToken } from '../account/token-store'
 import { applyChannelUvIsolation } from '../server/uv-paths'
-import { updateFileAtomic } from '../system/write-file-atomic'
+import { updateFileAtomic } from '../../node/write-file-atomic'
 
 const info = (event: string) => diagnostic('main.app', 'INFO', event)
 

@@ -10,7 +10,7 @@ import { getRefreshToken } from '../account/token-store'
 import { checkInstallStatus } from '../server/installer'
 import { startServer } from '../server/server-process'
 import { getServerDiagnostics } from '../server/server-state'
-import { updateFileAtomic } from '../system/write-file-atomic'
+import { updateFileAtomic } from '../../node/write-file-atomic'
 import { clearInterruptedInstall, settleReplacement } from '../updates/server/replaced-server'
 import {
   recreateVenvIfUnsupportedPython,

@@ -2,8 +2,8 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { BridgeError, MAX_SAVED_TABS_PER_PROJECT } from '../../shared/browser/contract'
 import { isRecord } from '../../shared/json'
-import { isNoFile } from '../system/fs-retry'
-import { replaceFileSync } from '../system/write-file-atomic'
+import { isNoFile } from '../../node/fs-retry'
+import { replaceFileSync } from '../../node/write-file-atomic'
 
 const BROWSER_STORE_FILE = 'browser-host.json'
 

@@ -4,7 +4,7 @@ import { basename, join, resolve } from 'node:path'
 import { isText, parseRecord } from '../../shared/json'
 import type { Partition, Shell } from '../../shell/types'
 import { isQuarantineName } from '../home/claims'
-import { replaceFileSync } from '../system/write-file-atomic'
+import { replaceFileSync } from '../../node/write-file-atomic'
 import { CLOSED } from './navigation-guards'
 
 const profileKey = (accountRoot: string): string =>

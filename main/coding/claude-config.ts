@@ -1,7 +1,7 @@
 import { mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/json'
-import { updateRecordAtomic } from '../system/write-file-atomic'
+import { updateRecordAtomic } from '../../node/write-file-atomic'
 
 /** Answers the tool's first questions, which nobody should meet in the middle of a task. Never rejects. */
 export async function ensureClaudeConfigDefaults(configDir: string, cwd: string): Promise<void> {

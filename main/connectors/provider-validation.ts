@@ -6,8 +6,8 @@ import {
   QUORL_REQUEST_KIND_HEADER,
   QUORL_REQUEST_KIND_PROBE,
 } from '../home/quorl-urls'
-import { messageOf } from '../system/fetch-error'
-import { errorCode } from '../system/fs-retry'
+import { messageOf } from '../../node/fetch-error'
+import { errorCode } from '../../node/fs-retry'
 import type { HttpAnswer, HttpRequest } from '../system/http-request'
 import { withOfferedModels } from './offered-models'
 import { classifyOpenAICompatibleResult, refusal } from './provider-error'

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { linkSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { errorCode } from '../system/fs-retry'
-import { createFileSync, replaceFileSync, withTemporary } from '../system/write-file-atomic'
+import { errorCode } from '../../node/fs-retry'
+import { createFileSync, replaceFileSync, withTemporary } from '../../node/write-file-atomic'
 
 /**
  * What account roots and organisation roots have in common: how their folders are named, how their

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
-import { replaceFileSync } from '../system/write-file-atomic'
+import { replaceFileSync } from '../../node/write-file-atomic'
 import { briselHome } from './brisel-home'
 import { makePrivateFolder } from './claims'
 

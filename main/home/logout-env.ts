@@ -1,4 +1,4 @@
-import { removeSetAside, updateFileAtomic } from '../system/write-file-atomic'
+import { removeSetAside, updateFileAtomic } from '../../node/write-file-atomic'
 import { CREDENTIAL_ENV_KEYS } from './credential-env-keys'
 
 export const LOGOUT_ENV_KEYS: readonly string[] = CREDENTIAL_ENV_KEYS

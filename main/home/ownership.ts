@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync 
 import { join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
 import type { RendererAccountSession } from '../../shared/ipc-records'
-import { errorCode } from '../system/fs-retry'
+import { errorCode } from '../../node/fs-retry'
 import {
   type AccountClaim,
   type ActiveAccount,

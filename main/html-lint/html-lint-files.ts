@@ -1,6 +1,6 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
 import { extname, isAbsolute, join, relative, sep } from 'node:path'
-import { errorCode } from '../system/fs-retry'
+import { errorCode } from '../../node/fs-retry'
 
 /** Where a checked file's folder appears to its page. No such host exists: each request is answered here. */
 export const LINT_ORIGIN = 'http://artifact.localhost'

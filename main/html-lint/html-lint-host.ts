@@ -5,7 +5,7 @@ import { isAbsolute, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { setFolder } from '../../shell/application'
 import { startCrashReporter } from '../boot/crash-reporter'
-import { messageOf } from '../system/fetch-error'
+import { messageOf } from '../../node/fetch-error'
 
 /**
  * The other life of the launcher: the agent starts it with a page to check, possibly while the app

@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { posthogKeyForBuildKind } from '../../shared/hosted/analytics-project'
 import type { BuildKind } from '../../shared/updates/channels'
-import { updateFileAtomic } from '../system/write-file-atomic'
+import { updateFileAtomic } from '../../node/write-file-atomic'
 
 /** The person's switch for usage events, a key of the account's dotenv. */
 export const USAGE_EVENTS_PREF = 'BRISEL_USAGE_EVENTS'

@@ -1,7 +1,7 @@
 import { request as httpRequestFrom } from 'node:http'
 import { request as httpsRequestFrom } from 'node:https'
 import { text } from 'node:stream/consumers'
-import { errorCode } from './fs-retry'
+import { errorCode } from '../../node/fs-retry'
 import { proxyAgentFor } from './proxy'
 
 export interface HttpRequestOptions {

@@ -5,7 +5,7 @@ import { resolveLocale, serverLocale, type SupportedLocale } from '../../shared/
 import type { Translate } from '../../shared/i18n/translate'
 import { folderPath } from '../../shell/application'
 import { systemLanguages } from '../../shell/browser/languages'
-import { updateFileAtomic } from './write-file-atomic'
+import { updateFileAtomic } from '../../node/write-file-atomic'
 
 /**
  * The page chooses the language. This process follows, and remembers it for the next start: the menus

@@ -14,7 +14,7 @@ import type { Off } from '../../shell/types'
 import { buildKindStrict } from '../home/brisel-home'
 import { answerAll } from '../system/ipc'
 import { readIfPresent } from '../system/read-if-present'
-import { replaceFileSync } from '../system/write-file-atomic'
+import { replaceFileSync } from '../../node/write-file-atomic'
 import type { ServerUpdateResult } from './server/replace-server'
 import { shortVersion } from './server/server-logic'
 

@@ -1,4 +1,4 @@
-import { openTurns } from '../system/turns'
+import { openTurns } from '../../node/turns'
 
 /**
  * The gate for all that changes what is installed: one after another. Whoever also needs the server's own

@@ -1,7 +1,7 @@
 import { dirname, resolve } from 'node:path'
 import type { FolderPick } from '../../shared/ipc-records'
 import { texts } from '../system/language'
-import { messageOf } from '../system/fetch-error'
+import { messageOf } from '../../node/fetch-error'
 import { personsHome } from '../../shell/os/run'
 
 /** The next folder is most often a neighbour of the last one. */

@@ -11,7 +11,7 @@ import { parseRecord } from '../../shared/json'
 import { SAVE_NOW_EVENT, STORAGE_CHANGES_KEY } from '../../shared/page-storage'
 import { folderPath } from '../../shell/application'
 import type { View } from '../../shell/types'
-import { putInPlace } from '../system/write-file-atomic'
+import { putInPlace } from '../../node/write-file-atomic'
 
 /** Null for what the page has removed. */
 type Stored = Readonly<Record<string, string | null>>

@@ -25,7 +25,7 @@ test.each([
 
 const placesIn = (text: string) => (text.match(/{\w+}/g) ?? []).toSorted().join()
 
-test.each(['shared/i18n/phrases', 'stand-ins/phrases'])(
+test.each(['shared/i18n/phrases', 'local-server/phrases'])(
   '%s says the same in all languages',
   (path) => {
     const folder = join(import.meta.dirname, '../..', path)

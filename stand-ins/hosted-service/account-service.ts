@@ -1,5 +1,5 @@
-import { json, refuse } from '../http/replies'
-import { route } from '../http/router'
+import { json, refuse } from '../../node/http/replies'
+import { route } from '../../node/http/router'
 import type { Accounts } from './accounts'
 import { forSignedIn } from './signed-in'
 import type { Tokens } from './tokens'

@@ -1,8 +1,8 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/json'
-import { list } from '../http/calls'
-import { oneAtATime, readJsonFile, writeJson } from '../files'
+import { list } from '../../node/http/calls'
+import { oneAtATime, readJsonFile, writeJson } from '../../node/files'
 
 export interface Organization {
   readonly id: string

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { rows, startTestServer } from '../local-server/testing'
+import { rows, startTestServer } from '../../local-server/testing'
 import { openAccounts, organizationId } from './accounts'
 import { openColleagueSkills } from './colleague-skills'
 

@@ -1,9 +1,9 @@
 import { join } from 'node:path'
 import { isRecord } from '../../shared/json'
-import { texts } from '../http/calls'
-import { openCollection } from '../local-server/store/collection'
-import type { Collection, Item } from '../local-server/store/collection'
-import type { SharedSkills } from '../local-server/store/skills'
+import { texts } from '../../node/http/calls'
+import { openCollection } from '../../node/collection'
+import type { Collection, Item } from '../../node/collection'
+import type { SharedSkills } from '../../local-server/store/skills'
 import type { Accounts } from './accounts'
 import { isColleague, teamsOf } from './directory'
 

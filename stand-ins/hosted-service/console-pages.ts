@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import { roomPage } from '../../shared/room-page'
-import type { Reply } from '../http/replies'
+import type { Reply } from '../../node/http/replies'
 
 /** What people find at the service's own addresses, by how these begin. */
 const PAGES = [

@@ -3,7 +3,7 @@ import type { Server as HttpServer } from 'node:http'
 import type { AddressInfo, Server } from 'node:net'
 import { join } from 'node:path'
 import type { TlsOptions } from 'node:tls'
-import { withTls } from '../http/with-tls'
+import { withTls } from '../../node/http/with-tls'
 import { createHostedService } from './service'
 
 const DEFAULT_PORT = 26_880

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { isRecord } from '../../shared/json'
 import type { JsonRecord } from '../../shared/json'
-import { text } from '../http/calls'
+import { text } from '../../node/http/calls'
 import { organizationId } from './accounts'
 import { createHostedService } from './service'
 

@@ -1,6 +1,6 @@
-import type { Call } from '../http/calls'
-import { refuse } from '../http/replies'
-import type { Reply } from '../http/replies'
+import type { Call } from '../../node/http/calls'
+import { refuse } from '../../node/http/replies'
+import type { Reply } from '../../node/http/replies'
 import type { Account, Accounts } from './accounts'
 import type { Tokens } from './tokens'
 

@@ -3,8 +3,8 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/json'
 import type { JsonRecord } from '../../shared/json'
-import { orIfMissing, writeWhole } from '../files'
-import { recordIn, text } from '../http/calls'
+import { orIfMissing, writeWhole } from '../../node/files'
+import { recordIn, text } from '../../node/http/calls'
 import type { Account, Organization } from './accounts'
 
 const KEY_BYTES = 32

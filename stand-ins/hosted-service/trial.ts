@@ -1,10 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { isRecord } from '../../shared/json'
 import type { JsonRecord } from '../../shared/json'
-import { list, text } from '../http/calls'
-import { json, refuse } from '../http/replies'
-import type { Reply } from '../http/replies'
-import { route } from '../http/router'
+import { list, text } from '../../node/http/calls'
+import { json, refuse } from '../../node/http/replies'
+import type { Reply } from '../../node/http/replies'
+import { route } from '../../node/http/router'
 
 /** How the service should behave, so that tests can see what the app makes of it. */
 export interface Wishes {

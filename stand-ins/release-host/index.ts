@@ -1,8 +1,8 @@
 import type { Server } from 'node:http'
 import { APP_ORIGIN } from '../../shared/app-origin'
-import { inside, isFile } from '../files'
-import { notFound, refuse } from '../http/replies'
-import { methodOf, serve } from '../http/serve'
+import { inside, isFile } from '../../node/files'
+import { notFound, refuse } from '../../node/http/replies'
+import { methodOf, serve } from '../../node/http/serve'
 
 /** What is published lies there as plain files: the page's bundles, and the feeds of the shell's updater. */
 export const releaseHost = (folder: string): Server =>

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { writeWhole } from '../files'
+import { writeWhole } from '../../node/files'
 import type { Wheel } from './from-index'
 
 export const SERVER = 'brisel-server'

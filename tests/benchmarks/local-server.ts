@@ -2,9 +2,9 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { serve } from '../../stand-ins/http/serve'
-import { createAgent } from '../../stand-ins/local-server/agent/choose'
-import { createLocalServer } from '../../stand-ins/local-server/server'
+import { serve } from '../../node/http/serve'
+import { createAgent } from '../../local-server/choose-agent'
+import { createLocalServer } from '../../local-server/server'
 import type { Measured } from './tools/page'
 
 const KEY = 'a'.repeat(64)

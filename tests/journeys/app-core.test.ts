@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-// What the App does with tasks and turns, against the local server's stand-in: everything but the window.
+// What the App does with tasks and turns, against the local server: everything but the window.
 import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { isAsking } from '../../renderer/brisel/lib/turn/open-question'

@@ -3,11 +3,7 @@ import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import {
-  calls,
-  says,
-  startTestProvider,
-} from '../../stand-ins/local-server/agent/providers/test-provider'
+import { calls, says, startTestProvider } from '../../local-server/models/test-provider'
 import { type JourneyApp, journey } from './tools/app'
 
 const FIELD = '.code-composer textarea'

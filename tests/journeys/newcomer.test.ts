@@ -6,9 +6,9 @@ import { expect, test, vi } from 'vitest'
 import { BILLING_URL, SUPPORT_URL } from '../../renderer/lib/hosted/hosted-links'
 import { TASK_MODES } from '../../renderer/brisel/lib/task-modes/task-modes'
 import { prepareTrial } from '../../scripts/trial.mjs'
-import { isExample } from '../../stand-ins/local-server/agent/scenarios/examples'
-import { sceneFor } from '../../stand-ins/local-server/agent/scenarios/offers'
-import { recordOf, rows, startTestServer } from '../../stand-ins/local-server/testing'
+import { isExample } from '../../local-server/practice/scenes/examples'
+import { sceneFor } from '../../local-server/practice/scenes/offers'
+import { recordOf, rows, startTestServer } from '../../local-server/testing'
 import { startHosted, temporaryFolder } from './tools/hosted'
 
 test('each kind of work on the home screen leads to a scene of its kind', () => {

@@ -1,6 +1,6 @@
 // The page's client of the settings against the server that keeps them: what one writes the other reads.
 import { expect, test, vi } from 'vitest'
-import { startTestServer } from '../../stand-ins/local-server/testing'
+import { startTestServer } from '../../local-server/testing'
 import type * as SettingsApi from '../../renderer/brisel/api/settings'
 import {
   SETTINGS_KEY_MAP,

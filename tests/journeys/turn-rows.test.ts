@@ -10,8 +10,8 @@ import {
 } from '../../renderer/brisel/lib/turn/turn-activity'
 import { answerFigureSources } from '../../renderer/brisel/lib/turn/turn-replay'
 import type { TurnActivity } from '../../renderer/brisel/lib/turn/types'
-import { scenarios } from '../../stand-ins/local-server/agent/scenarios/play'
-import { startTestServer, turnEvents, type TestServer } from '../../stand-ins/local-server/testing'
+import { scenarios } from '../../local-server/practice/scenes/play'
+import { startTestServer, turnEvents, type TestServer } from '../../local-server/testing'
 
 async function follow(server: TestServer, response: Response): Promise<TurnActivity> {
   let activity = createTurnActivity()

@@ -21,9 +21,9 @@ import { searchNotionPages } from '../../main/connectors/pickers/notion-pages'
 import { askServer } from '../../main/connectors/server-requests'
 import { newServerCredentials, publishServerCredentials } from '../../main/server/server-auth'
 import { createHostedService } from '../../stand-ins/hosted-service/service'
-import { serve } from '../../stand-ins/http/serve'
-import { createAgent } from '../../stand-ins/local-server/agent/choose'
-import { createLocalServer } from '../../stand-ins/local-server/server'
+import { serve } from '../../node/http/serve'
+import { createAgent } from '../../local-server/choose-agent'
+import { createLocalServer } from '../../local-server/server'
 
 /** The app's main process, the local server, and the services of a trial, all for real. */
 let root: string

@@ -24,15 +24,11 @@ import {
 import { authorizeInBrowser } from '../../main/connectors/oauth/oauth-service'
 import { askServer } from '../../main/connectors/server-requests'
 import { newServerCredentials, publishServerCredentials } from '../../main/server/server-auth'
-import { createAgent } from '../../stand-ins/local-server/agent/choose'
-import {
-  finish,
-  piece,
-  startTestProvider,
-} from '../../stand-ins/local-server/agent/providers/test-provider'
-import { createLocalServer } from '../../stand-ins/local-server/server'
-import { empty } from '../../stand-ins/http/replies'
-import { type Answer, serve } from '../../stand-ins/http/serve'
+import { createAgent } from '../../local-server/choose-agent'
+import { finish, piece, startTestProvider } from '../../local-server/models/test-provider'
+import { createLocalServer } from '../../local-server/server'
+import { empty } from '../../node/http/replies'
+import { type Answer, serve } from '../../node/http/serve'
 import { createLoginServer, createNotesServer, createOwnLogin } from './tools/mcp-world'
 import { signIn } from './tools/person'
 

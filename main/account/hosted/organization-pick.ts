@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { diagnostic } from '../../../shared/diagnostics'
 import { parseJson } from '../../../shared/json'
 import { readOrgPreference, writeOrgPreference } from '../../../shared/hosted/quorl-orgs'
-import { updateRecordAtomic } from '../../system/write-file-atomic'
+import { updateRecordAtomic } from '../../../node/write-file-atomic'
 import { briselStatePath, ensureAccountDataRoot } from '../../home/brisel-home'
 
 /** The organisation that the person picked earlier; null when they never did, or nobody can tell. */

@@ -9,7 +9,7 @@ import {
 } from '../../../shared/hosted/quorl-orgs'
 import { activeOrgClaim, decodeJwtPayload, orgIdFromClaim } from '../jwt'
 import { QUORL_AUTH_SERVICE_URL } from '../../home/quorl-urls'
-import { messageOf } from '../../system/fetch-error'
+import { messageOf } from '../../../node/fetch-error'
 import { bearer, readJson, REALM_URL, timedFetch } from './identity-server'
 
 /** The organisations of the signed-in person, as the identity server and the account service tell. */

@@ -15,8 +15,8 @@ import {
   isServerStarting,
 } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
-import { messageOf } from '../../system/fetch-error'
-import { updateFileAtomic, updateRecordAtomic } from '../../system/write-file-atomic'
+import { messageOf } from '../../../node/fetch-error'
+import { updateFileAtomic, updateRecordAtomic } from '../../../node/write-file-atomic'
 import { briselEnvPath, briselStatePath, ensureAccountDataRoot } from '../../home/brisel-home'
 import { scheduleRefresh } from '../quorl-auth'
 import { syncQuorlCredential, syncUsableQuorlCredential } from '../quorl-credential'

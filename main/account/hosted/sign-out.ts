@@ -13,7 +13,7 @@ import {
   isServerRunning,
   isServerStarting,
 } from '../../server/server-state'
-import { replaceFileSync, updateRecordAtomic } from '../../system/write-file-atomic'
+import { replaceFileSync, updateRecordAtomic } from '../../../node/write-file-atomic'
 import { accountDataHome, readActiveAccount } from '../../home/account-data'
 import { briselEnvPathIn, briselHome, briselStatePathIn } from '../../home/brisel-home'
 import { scrubEnvCredentials } from '../../home/logout-env'

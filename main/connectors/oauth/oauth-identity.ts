@@ -1,7 +1,7 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { isRecord, isText, type JsonRecord } from '../../../shared/json'
 import { fetchWithSecret } from '../../system/system-fetch'
-import { messageOf } from '../../system/fetch-error'
+import { messageOf } from '../../../node/fetch-error'
 import { type AskServer, askServer, recordIn } from '../server-requests'
 import { type Provider, providerAddress } from './provider-addresses'
 

@@ -6,7 +6,7 @@ import { isRecord, isText, type JsonRecord, parseRecord } from '../../../shared/
 import { escapeHtml, roomPage } from '../../../shared/room-page'
 import { openExternal } from '../../../shell/os/open'
 import { currentLanguage, texts } from '../../system/language'
-import { messageOf } from '../../system/fetch-error'
+import { messageOf } from '../../../node/fetch-error'
 import { listenOnLoopback, type LoopbackServer } from '../oauth/loopback'
 import { isSame } from '../oauth/oauth-redirect'
 import { providerAddress } from '../oauth/provider-addresses'

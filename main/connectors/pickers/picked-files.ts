@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { FailedFile, PickedFile, Refusal } from '../../../shared/ipc-records'
 import { isRecord, isText, parseJson } from '../../../shared/json'
-import { messageOf } from '../../system/fetch-error'
+import { messageOf } from '../../../node/fetch-error'
 import { fetchWithSecret } from '../../system/system-fetch'
 import { fieldsOf } from '../oauth/resume-refresh'
 import { providerAddress } from '../oauth/provider-addresses'

@@ -1,7 +1,7 @@
 import type { Refusal } from '../../../shared/ipc-records'
 import { isText } from '../../../shared/json'
 import { isOAuthEngine } from '../../keychain/connector-clients'
-import { describeFetchError } from '../../system/fetch-error'
+import { describeFetchError } from '../../../node/fetch-error'
 import { fetchWithSecret } from '../../system/system-fetch'
 import { clientPath, type ConnectorClientValues, readClient } from '../oauth/connector-spec'
 import { grants } from '../oauth/grants'

@@ -1,6 +1,6 @@
 import type { Pushes } from '../../../shared/ipc-channels'
 import type { InstallStep, InstallStepStatus } from '../../../shared/ipc-records'
-import { messageOf } from '../../system/fetch-error'
+import { messageOf } from '../../../node/fetch-error'
 import { proxyEnvironment } from '../../system/proxy'
 import { ABORT_POLL_MS, type CommandResult, runCommand } from './command'
 

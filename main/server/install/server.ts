@@ -1,4 +1,4 @@
-import { messageOf } from '../../system/fetch-error'
+import { messageOf } from '../../../node/fetch-error'
 import { forgetServerCapability } from '../launch/server-capability'
 import { withServerLifecycle } from '../server-lifecycle'
 import { startServer } from '../server-process'

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { briselHome } from '../../home/brisel-home'
-import { replaceFileSync } from '../../system/write-file-atomic'
+import { replaceFileSync } from '../../../node/write-file-atomic'
 
 /**
  * The server that was started last. One that outlived a killed app may sit on a port at which nobody

@@ -5,7 +5,7 @@ import { accountOwnerToken, knownAccountRoots } from '../../home/account-data'
 import { briselHome } from '../../home/brisel-home'
 import { makePrivateFolder } from '../../home/claims'
 import { listOrgSegments } from '../../home/org-stores'
-import { replaceFileSync } from '../../system/write-file-atomic'
+import { replaceFileSync } from '../../../node/write-file-atomic'
 import { currentStores, orgSegment, type Stores } from './stores'
 
 /**

@@ -9,7 +9,7 @@ import {
   readFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { errorCode } from '../../system/fs-retry'
+import { errorCode } from '../../../node/fs-retry'
 import {
   type BundleManifest,
   isSafeBundlePath,

@@ -11,9 +11,9 @@ import {
 } from '../../../shell/application'
 import { getAppDisplayVersion } from '../../home/app-version'
 import { briselHome, buildKindStrict } from '../../home/brisel-home'
-import { errorCode, retryOnTransientLock } from '../../system/fs-retry'
-import { openTurns } from '../../system/turns'
-import { replaceFileSync } from '../../system/write-file-atomic'
+import { errorCode, retryOnTransientLock } from '../../../node/fs-retry'
+import { openTurns } from '../../../node/turns'
+import { replaceFileSync } from '../../../node/write-file-atomic'
 import { otaCacheIsFresh, otaUiEnabled } from '../update-logic'
 import {
   type FolderRefusal,

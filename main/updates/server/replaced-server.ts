@@ -12,7 +12,7 @@ import { groupRuns } from '../../server/launch/port-holders'
 import { endGroup } from '../../server/launch/process-tree'
 import { forgetServerCapability } from '../../server/launch/server-capability'
 import { getBriselServerBinary } from '../../server/uv-paths'
-import { replaceFileSync } from '../../system/write-file-atomic'
+import { replaceFileSync } from '../../../node/write-file-atomic'
 
 /** What `uv` is asked to install. */
 export type ServerRelease =

@@ -5,7 +5,7 @@ import type { ShellUpdateSnapshot } from '../../../shared/ipc-records'
 import { isText, parseRecord } from '../../../shared/json'
 import { compareUpdaterSemVer } from '../../../shared/updates/version'
 import { folderPath } from '../../../shell/application'
-import { replaceFileSync } from '../../system/write-file-atomic'
+import { replaceFileSync } from '../../../node/write-file-atomic'
 import { type InstallSource, transitionShellUpdate } from './shell-update-state'
 
 /**

@@ -1,7 +1,7 @@
-import { notFound } from '../../http/replies'
-import type { Reply } from '../../http/replies'
-import { route } from '../../http/router'
-import { askedLocale, speakerOf } from '../../speak'
+import { notFound } from '../../../node/http/replies'
+import type { Reply } from '../../../node/http/replies'
+import { route } from '../../../node/http/router'
+import { askedLocale, speakerOf } from '../../../local-server/speak'
 import { MANIFEST, PICTURES, SAMPLE_SALES } from './examples'
 
 /** The app's page has another origin. */

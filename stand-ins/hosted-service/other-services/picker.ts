@@ -1,5 +1,5 @@
-import { route } from '../../http/router'
-import type { Route } from '../../http/router'
+import { route } from '../../../node/http/router'
+import type { Route } from '../../../node/http/router'
 import script from './picker-widget.js?raw'
 
 /** The script with which a page gets the widget for choosing files. */

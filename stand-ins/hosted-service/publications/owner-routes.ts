@@ -1,12 +1,17 @@
 import { isRecord } from '../../../shared/json'
-import { imageReply, isImageName, nameOfImage, NO_PICTURE } from '../../comments/images'
-import { commentRoutes } from '../../comments/routes'
-import { list, text } from '../../http/calls'
-import type { Call } from '../../http/calls'
-import { json, notFound, refuse } from '../../http/replies'
-import type { Reply } from '../../http/replies'
-import { route } from '../../http/router'
-import { readUploads } from '../../http/uploads'
+import {
+  imageReply,
+  isImageName,
+  nameOfImage,
+  NO_PICTURE,
+} from '../../../local-server/comments/images'
+import { commentRoutes } from '../../../local-server/comments/routes'
+import { list, text } from '../../../node/http/calls'
+import type { Call } from '../../../node/http/calls'
+import { json, notFound, refuse } from '../../../node/http/replies'
+import type { Reply } from '../../../node/http/replies'
+import { route } from '../../../node/http/router'
+import { readUploads } from '../../../node/http/uploads'
 import type { Account, Accounts } from '../accounts'
 import { isColleague, teamsIn } from '../directory'
 import { forSignedIn } from '../signed-in'

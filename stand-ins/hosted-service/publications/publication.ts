@@ -1,6 +1,6 @@
 import type { JsonRecord } from '../../../shared/json'
-import { text, texts } from '../../http/calls'
-import type { Item } from '../../local-server/store/collection'
+import { text, texts } from '../../../node/http/calls'
+import type { Item } from '../../../node/collection'
 import type { Account } from '../accounts'
 import { isColleague, teamsOf } from '../directory'
 

@@ -1,7 +1,7 @@
 import type { JsonRecord } from '../../../shared/json'
 import { isRecord } from '../../../shared/json'
-import { list, text } from '../../http/calls'
-import type { Item } from '../../local-server/store/collection'
+import { list, text } from '../../../node/http/calls'
+import type { Item } from '../../../node/collection'
 import type { Publication } from './publication'
 
 interface Section {

@@ -1,4 +1,4 @@
-import { route } from '../../http/router'
+import { route } from '../../../node/http/router'
 import { FLOURS } from './goods'
 import { fields, perKilo, sitePage } from './page'
 

@@ -1,6 +1,6 @@
 import { escapeHtml } from '../../../shared/room-page'
-import { formOf } from '../../http/calls'
-import { route } from '../../http/router'
+import { formOf } from '../../../node/http/calls'
+import { route } from '../../../node/http/router'
 import { FLOURS, floursNamed } from './goods'
 import { fields, perKilo, priceList, sitePage } from './page'
 

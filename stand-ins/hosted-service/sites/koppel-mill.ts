@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { escapeHtml } from '../../../shared/room-page'
-import { formOf } from '../../http/calls'
-import type { Call } from '../../http/calls'
-import { route } from '../../http/router'
+import { formOf } from '../../../node/http/calls'
+import type { Call } from '../../../node/http/calls'
+import { route } from '../../../node/http/router'
 import { FLOURS } from './goods'
 import { fields, perKilo, priceList, redirectTo, sitePage } from './page'
 

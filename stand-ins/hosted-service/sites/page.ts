@@ -1,5 +1,5 @@
 import { escapeHtml } from '../../../shared/room-page'
-import type { Reply } from '../../http/replies'
+import type { Reply } from '../../../node/http/replies'
 import style from './style.css?raw'
 
 export interface SitePage {

@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
 import '../../../renderer/lib/i18n/english'
 import { MarkdownContent } from '../../../renderer/brisel/components/markdown/MarkdownContent'
-import { longAnswer } from '../../../stand-ins/local-server/agent/scenarios/report'
+import { longAnswer } from '../../../local-server/practice/scenes/report'
 
 /** Events as they come from a fast model. */
 const EVENTS_A_SECOND = 200

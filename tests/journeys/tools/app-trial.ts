@@ -25,7 +25,7 @@ export interface ServerTrial {
   readonly restart: () => Promise<void>
 }
 
-/** The stand-in for the local server, behind a line that can be cut. It ends with the test. */
+/** The local server, behind a line that can be cut. It ends with the test. */
 export async function startServer(speed = 50): Promise<ServerTrial> {
   const root = await mkdtemp(join(tmpdir(), 'brisel-trial-'))
   const port = await freePort()

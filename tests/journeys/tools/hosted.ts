@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { makeCertificate } from '../../../scripts/certificate.mjs'
 import { createHostedService } from '../../../stand-ins/hosted-service/service'
-import { withTls } from '../../../stand-ins/http/with-tls'
+import { withTls } from '../../../node/http/with-tls'
 
 /** A folder that goes with the test. */
 export async function temporaryFolder(): Promise<string> {

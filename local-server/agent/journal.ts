@@ -1,0 +1,81 @@
+import { appendFile, mkdir, readFile, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { JsonRecord } from '../../shared/json'
+import { recordIn, text } from '../../node/http/calls'
+import { namesIn } from '../../node/files'
+import type { Conversations } from '../store/conversations'
+import type { TurnEvent } from './agent'
+import { turnLost } from './agent'
+import { answerOf } from './stage'
+import { compactEvents } from './stored-events'
+
+const WRITE_INTERVAL_MS = 250
+
+/** Writes a running turn's events down as they come, so that a killed server loses no work. */
+export function openJournal(
+  folder: string,
+  ids: { readonly conversationId: string; readonly messageId: string },
+  events: readonly TurnEvent[],
+) {
+  const path = join(folder, `${ids.conversationId}.jsonl`)
+  let writtenUpTo = 0
+  let reported = false
+  const reportOnce = (error: unknown) => {
+    if (!reported) console.error('A running turn could not be written down:', error)
+    reported = true
+  }
+  let last: Promise<unknown> = mkdir(dirname(path), { recursive: true, mode: 0o700 })
+    .then(() => appendFile(path, `${JSON.stringify(ids)}\n`, { mode: 0o600 }))
+    .catch(reportOnce)
+  const write = () => {
+    const fresh = events.slice(writtenUpTo)
+    if (fresh.length === 0) return
+    writtenUpTo = events.length
+    const lines = compactEvents(fresh).map((event) => `${JSON.stringify(event)}\n`)
+    last = last.then(() => appendFile(path, lines.join(''))).catch(reportOnce)
+  }
+  const timer = setInterval(write, WRITE_INTERVAL_MS)
+  return {
+    async remove() {
+      clearInterval(timer)
+      await last
+      await rm(path, { force: true })
+    },
+  }
+}
+
+/** Ends the turns that the last server left open: what they had done stays, marked as broken off. */
+export async function settleBrokenTurns(folder: string, conversations: Conversations) {
+  for (const name of await namesIn(folder)) {
+    const path = join(folder, name)
+    const [head, ...events] = (await readFile(path, 'utf8')).split('\n').map(recordIn)
+    const [id, messageId] = [text(head?.conversationId), text(head?.messageId)]
+    if (messageId !== '' && conversations.get(id)) {
+      const log = conversations.messages(id)
+      const { items } = await log.page(1, null)
+      const isStored = items[0]?.id === messageId
+      if (!isStored) await log.append(brokenMessage(messageId, events.filter(isEvent)))
+    }
+    await rm(path)
+  }
+}
+
+const isEvent = (value: JsonRecord): value is TurnEvent => typeof value.type === 'string'
+
+function brokenMessage(id: string, events: readonly TurnEvent[]) {
+  const endedAt = Number(events.at(-1)?.at_ms ?? Date.now())
+  const { error, code } = turnLost
+  const written = events
+    .filter(({ type }) => type === 'response.output_text.delta')
+    .map(({ delta }) => String(delta))
+    .join('')
+  return {
+    id,
+    role: 'assistant' as const,
+    content: answerOf(events, written),
+    created_at: new Date(endedAt).toISOString(),
+    startedAt: Number(events[0]?.at_ms ?? endedAt),
+    endedAt,
+    events: compactEvents([...events, { type: 'response.failed', error, code, at_ms: endedAt }]),
+  }
+}

@@ -1,0 +1,150 @@
+import { basename } from 'node:path'
+import type { HistoryEntry, Stage, Task } from '../agent'
+import { readAsWritten, whatIsLookedAt } from '../../docs/for-agent'
+import type { Tool } from '../tools/tool'
+import { appGuide } from './app-guide'
+import { attachedIn, fenced } from './attached'
+import type { LongFile } from './attached'
+import type { Image, ModelMessage } from '../../models/model'
+
+const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
+Answer in the person's language, in Markdown. Be brief and concrete.`
+
+const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a page, an app, a document
+or a table, write it with the tool create_file and then say in a sentence or two what you made. Pages
+are one HTML file with its styles and scripts inside, that works without a network. To change what is
+there already, read it if you don't see it here, and use change_file. What people read and go on writing
+themselves, such as a report, notes or a plan, is a doc: create_doc, read_doc and change_doc.`
+
+const AS_A_DOCUMENT = `The person wants the answer to the last message as a document. Write all of it with
+create_doc, and say in the chat only in a sentence what it holds.`
+
+const START_LEFT_OUT = 'The beginning of this conversation is left out: it was too long for you.'
+
+/** A longer file is named alone. The model can read it. */
+const LONGEST_SHOWN_FILE = 30_000
+
+/** What a model is told before it answers, in the parts that can be left out. */
+export interface Brief {
+  readonly task: Task
+  readonly tools: readonly Tool[]
+  /** What the person has before their eyes. Empty where nobody told. */
+  readonly lookedAt: string
+  /** What the agent made in this task, written out. */
+  readonly files: readonly string[]
+  /** The conversation, the oldest first, up to the person's last message. */
+  readonly said: readonly Said[]
+  /** What the model did in this turn. */
+  readonly rounds: readonly Round[]
+  /** What it did before that, in a line each. */
+  readonly outlines: readonly string[]
+  readonly isCut: boolean
+}
+
+export interface Said {
+  readonly role: HistoryEntry['role']
+  readonly text: string
+  readonly images: readonly Image[]
+  /** Long files of an earlier message. A model with tools looks them up when it needs them. */
+  readonly longFiles: readonly LongFile[]
+}
+
+/** An answer with the results of its tools, and what the person added then. */
+export interface Round {
+  readonly messages: readonly ModelMessage[]
+  readonly outline: string
+  readonly length: number
+}
+
+export const roundOf = (messages: readonly ModelMessage[], outline: string): Round => ({
+  messages,
+  outline,
+  length: JSON.stringify(messages).length,
+})
+
+export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]): Promise<Brief> {
+  const { history, input, attachments } = task
+  // Models expect the person to speak first, and the history can begin in the middle.
+  const first = history.findIndex(({ role }) => role === 'user')
+  const earlier = first === -1 ? [] : history.slice(first)
+  const entries: readonly HistoryEntry[] = [
+    ...earlier,
+    { role: 'user', content: input, attachments },
+  ]
+  const said = await Promise.all(
+    entries.map(async (entry, at): Promise<Said> => {
+      const isEarlier = at < entries.length - 1
+      const { texts, ...others } = await attachedIn(entry.attachments, task, stage, isEarlier)
+      const text = [entry.content, ...texts].filter((part) => part !== '').join('\n\n')
+      return { role: entry.role, text, ...others }
+    }),
+  )
+  const files = await Promise.all(task.files.map((path) => madeFile(path, task, tools.length > 0)))
+  const { docContext } = task
+  const doc = docContext && stage.documents.read(String(docContext['artifactId']))
+  const lookedAt = docContext && doc ? whatIsLookedAt(docContext, doc) : ''
+  return { task, tools, lookedAt, files, said, rounds: [], outlines: [], isCut: false }
+}
+
+export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brief): string {
+  const steps = outlines.map((outline) => `- ${outline}`).join('\n')
+  const parts = [
+    `${SYSTEM}\nToday is ${new Date().toDateString()}.`,
+    appGuide(task.locale),
+    tools.some(({ name }) => name === 'create_file') ? HOW_TO_MAKE_FILES : '',
+    task.instructions,
+    ...files,
+    lookedAt,
+    isCut ? START_LEFT_OUT : '',
+    steps === '' ? '' : `You have taken these steps for the last message already:\n${steps}`,
+    tools.length > 0 && task.asDocument ? AS_A_DOCUMENT : '',
+  ]
+  return parts.filter((part) => part !== '').join('\n\n')
+}
+
+export const messagesOf = ({ said, rounds, tools }: Brief): readonly ModelMessage[] => [
+  ...inTurns(said.map((one) => withLongFiles(one, tools.length > 0))),
+  ...rounds.flatMap(({ messages }) => messages),
+]
+
+function withLongFiles(said: Said, canRead: boolean): Said {
+  const parts = said.longFiles.map(({ name, text }) =>
+    canRead ? `[The file ${name} was attached here. It is long: read_file shows it.]` : text,
+  )
+  return parts.length === 0 ? said : { ...said, text: [said.text, ...parts].join('\n\n') }
+}
+
+/** A question that failed or was stopped has no answer, and many models refuse two in a row. */
+function inTurns(said: readonly Said[]): readonly ModelMessage[] {
+  const turns: Said[] = []
+  for (const next of said) {
+    const last = turns.at(-1)
+    if (last?.role !== next.role) {
+      turns.push(next)
+      continue
+    }
+    // Who tries again says the same once more.
+    const isRepeated = last.text === next.text
+    turns[turns.length - 1] = isRepeated
+      ? next
+      : {
+          ...next,
+          text: `${last.text}\n\n${next.text}`,
+          images: [...last.images, ...next.images],
+        }
+  }
+  return turns.map(({ role, text, images }) =>
+    role === 'assistant' ? { role, text } : { role, text, images },
+  )
+}
+
+async function madeFile(path: string, { locale }: Task, canRead: boolean) {
+  const name = basename(path)
+  const reading = await readAsWritten(path, locale)
+  if (reading.kind === 'missing') return `You made the file ${name} in this task. It was deleted.`
+  if (reading.kind === 'unreadable') return `You made the file ${name} in this task.`
+  if (canRead && reading.text.length > LONGEST_SHOWN_FILE) {
+    return `You made the file ${name} in this task. It is long: read_file shows it.`
+  }
+  return `You made the file ${name} in this task:\n${fenced(reading.text)}`
+}

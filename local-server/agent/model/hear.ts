@@ -1,0 +1,105 @@
+import { signOfLife } from '../agent'
+import type { Stage, ToolRun } from '../agent'
+import { askChatCompletions } from '../../models/chat-completions-api'
+import { sortOutThoughts } from '../../models/inline-thoughts'
+import { askMessages } from '../../models/messages-api'
+import { USAGE_EVENT } from '../../models/model'
+import type { CutOff, ModelCall, ModelMessage, ModelRequest, Usage } from '../../models/model'
+import { watchForRepeats } from '../../models/repeats'
+
+/** After so long without a word, the person is told what the agent waits for. */
+const WAIT_TOLD_AFTER_MS = 5000
+/** The page gives up on a turn that is silent for minutes, and small models write a file for longer. */
+const SIGN_OF_LIFE_MS = 60_000
+
+/** One answer of a model. */
+export interface Heard {
+  readonly calls: readonly ModelCall[]
+  /** What the page was told of a call before it was whole. */
+  readonly runs: ReadonlyMap<string, ToolRun>
+  readonly cutOff: CutOff | null
+  /** It was broken off, since it only repeated itself. */
+  readonly isLost: boolean
+  /** The answer, for the next request. */
+  readonly echo: readonly ModelMessage[]
+  /** How many tokens it took, where the provider tells. */
+  readonly spent: number
+}
+
+/** @param labelOf what the person reads while a tool runs */
+export async function hear(
+  request: ModelRequest,
+  stage: Stage,
+  labelOf: (tool: string) => string,
+): Promise<Heard> {
+  const ask = request.connection.protocol === 'messages' ? askMessages : askChatCompletions
+  const calls: ModelCall[] = []
+  const runs = new Map<string, ToolRun>()
+  const echo: ModelMessage[] = []
+  let cutOff: CutOff | null = null
+  let spent = 0
+  const repeated = { text: watchForRepeats(), thought: watchForRepeats(), args: watchForRepeats() }
+  const isWritingFile = () => runs.size > calls.length
+  const waiting = setTimeout(() => {
+    if (!isWritingFile()) stage.emit(modelWait)
+  }, WAIT_TOLD_AFTER_MS)
+  const writing = setInterval(() => {
+    if (isWritingFile()) stage.emit(signOfLife)
+  }, SIGN_OF_LIFE_MS)
+  try {
+    for await (const part of sortOutThoughts(ask(request))) {
+      waiting.refresh()
+      let lost = 0
+      switch (part.kind) {
+        case 'text':
+          stage.answer(part.text)
+          lost = repeated.text(part.text)
+          stage.takeBack(lost)
+          break
+        case 'thought':
+          stage.think(part.text)
+          lost = repeated.thought(part.text)
+          break
+        case 'call-start':
+          runs.set(part.id, stage.startTool({ name: labelOf(part.name), args: {} }))
+          break
+        case 'call-text':
+          lost = repeated.args(part.text)
+          break
+        case 'call':
+          calls.push(part.call)
+          break
+        case 'cut-off':
+          cutOff = part.reason
+          break
+        case 'usage':
+          stage.emit(usageEvent(part.usage, request))
+          spent += tokensOf(part.usage)
+          break
+        case 'echo':
+          echo.push({ role: 'echo', message: part.message })
+      }
+      if (lost > 0) return { calls, runs, cutOff, isLost: true, echo, spent }
+    }
+  } finally {
+    clearTimeout(waiting)
+    clearInterval(writing)
+  }
+  return { calls, runs, cutOff, isLost: false, echo, spent }
+}
+
+const tokensOf = ({ input, cached, written, output }: Usage) => input + cached + written + output
+
+const usageEvent = (usage: Usage, { model, connection }: ModelRequest) => ({
+  type: USAGE_EVENT,
+  model,
+  usage,
+  // The plan pays for models of the hosted service.
+  is_included: connection.type === 'quorl_cloud',
+})
+
+const modelWait = {
+  type: 'response.in_progress',
+  thought_role: 'thought.progress',
+  phase: 'model_wait',
+} as const

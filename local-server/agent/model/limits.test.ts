@@ -1,0 +1,224 @@
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import type { JsonRecord } from '../../../shared/json'
+import { list } from '../../../node/http/calls'
+import { recordOf, rows, startTestServer, textOf, turnEvents } from '../../testing'
+import type { TurnEvent } from '../agent'
+import { calls, finish, piece, says, startTestProvider } from '../../models/test-provider'
+
+const noticesIn = (events: readonly TurnEvent[]) =>
+  events.flatMap(({ notice }) => (typeof notice === 'string' ? [notice] : []))
+
+async function startWith(answers: Parameters<typeof startTestProvider>[0], language = 'en') {
+  const provider = await startTestProvider(answers)
+  const server = await startTestServer({ language })
+  await server.json('PUT', '/settings/openai_base_url', { value: provider.url })
+  return { ...server, provider }
+}
+
+/** Refuses what has no room, as small model servers do, and names the figures or not. */
+const withRoomFor = (tokens: number, namesFigures: boolean) => (request: JsonRecord) => {
+  const asked = Math.round(JSON.stringify(request).length / 4)
+  const figures = `request (${asked} tokens) exceeds the available context size (${tokens} tokens)`
+  const error = namesFigures
+    ? { code: 400, message: figures, type: 'exceed_context_size_error' }
+    : { code: 'context_length_exceeded', message: 'Please reduce the length.' }
+  return asked > tokens ? { status: 400, body: { error } } : says('Understood')
+}
+
+test.each([true, false])(
+  'what is too long for a model never ends a task (figures: %s)',
+  async (figures) => {
+    const { say, provider } = await startWith(withRoomFor(4096, figures))
+    const told = []
+    for (const input of [
+      'Hello',
+      `Sum this up: ${'long '.repeat(40_000)} to the end`,
+      'Thanks',
+      'a'.repeat(9000),
+      'b'.repeat(9000),
+    ]) {
+      const events = await say(input, { conversation: 'task-1' })
+      expect(events.at(-1)?.type).toBe('response.completed')
+      expect(textOf(events)).toBe('Understood')
+      told.push(noticesIn(events))
+    }
+    expect(told).toEqual([[], ['messageShortened'], ['beginningLeftOut'], [], []])
+    const shortened = provider.seen
+      .map(({ body }) => JSON.stringify(body.messages))
+      .findLast((asked) => asked.includes('Sum this up'))
+    expect(shortened).toContain('to the end')
+    expect(provider.seen.length).toBeLessThan(25)
+  },
+)
+
+test('an answer that was cut off goes on as often as the person lets it', async () => {
+  const cutOff = (content: string) => [piece({ content }), ...finish('length')]
+  const { say, json, provider } = await startWith([cutOff('One, '), says('two.'), cutOff('One, ')])
+  expect(textOf(await say('Count'))).toBe('One, two.')
+  expect(JSON.stringify(provider.seen[1]?.body)).toContain('Go on exactly where it stopped')
+  await json('PUT', '/settings/max_continuations', { value: '0' })
+  expect(recordOf(recordOf((await say('Count')).at(-1)?.response).incomplete_details).reason).toBe(
+    'max_output_tokens',
+  )
+})
+
+test('a task ends where its tokens do', async () => {
+  const usage = { prompt_tokens: 900_000, completion_tokens: 1 }
+  const { say, json } = await startWith(() => [...calls('list_files', {}), { choices: [], usage }])
+  await json('PUT', '/settings/max_turn_tokens', { value: '1000000' })
+  const events = await say('Look around')
+  expect(recordOf(recordOf(events.at(-1)?.response).incomplete_details).reason).toBe(
+    'spend_ceiling',
+  )
+})
+
+const page = Array.from({ length: 60 }, (_, at) => `<p>Paragraph ${at * at}</p>\n`).join('')
+
+test('a model that repeats itself is stopped, and its answer is kept once', async () => {
+  const { say, json } = await startWith([
+    [
+      piece({ content: 'Here it is: ' }),
+      ...Array.from({ length: 97 }, () => piece({ content: page })),
+    ],
+  ])
+  const events = await say('A page, please', { conversation: 'task-1' })
+  expect(events.at(-1)).toMatchObject({ type: 'response.failed', code: 'model_repeats' })
+  const { items } = await json('GET', '/conversations/task-1/items')
+  expect(rows(items)[1]?.content).toBe(`Here it is: ${page}`)
+})
+
+test.each([
+  [
+    'in a file',
+    [
+      piece({
+        tool_calls: [
+          { index: 0, id: 'a', function: { name: 'create_file', arguments: page.repeat(97) } },
+        ],
+      }),
+    ],
+  ],
+  [
+    'by writing a file again and again',
+    calls('create_file', { title: 'Page', filename: 'index.html', content: page }),
+  ],
+  ['by asking for what there is not', calls('fly', {})],
+])('a model that repeats itself %s is stopped', async (_, answer) => {
+  const { say, provider } = await startWith(() => answer)
+  const events = await say('A page, please')
+  expect(events.at(-1)).toMatchObject({ type: 'response.failed', code: 'model_repeats' })
+  expect(provider.seen.length).toBeLessThan(6)
+})
+
+test('what cannot be used of the attached files is told to the person, in their language', async () => {
+  const { say, json, provider } = await startWith(
+    (request) =>
+      JSON.stringify(request).includes('image_url')
+        ? { status: 400, body: { error: 'image input is not supported' } }
+        : says('Gut'),
+    'de',
+  )
+  const form = new FormData()
+  const attach = (name: string, type: string, bytes: Uint8Array<ArrayBuffer>) =>
+    form.append('files', new Blob([bytes], { type }), name)
+  attach('lied.mp3', 'audio/mpeg', new Uint8Array([0, 1, 2]))
+  attach('bild.png', 'image/png', new Uint8Array([0, 1, 2]))
+  attach('brief.txt', 'text/plain', Buffer.from('Gr\xfc\xdfe', 'latin1'))
+  const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
+  const ids = rows(files).map(({ id }) => id)
+  const first = await say('Was steht da?', { conversation: 'task-1', attachment_ids: ids })
+  expect(first.flatMap(({ notice, content }) => (notice ? [content] : []))).toEqual([
+    '> Ich kann lied.mp3 nicht lesen und mache ohne weiter.',
+    '> Dieses Modell kann keine Bilder sehen und antwortet ohne sie.',
+  ])
+  expect(JSON.stringify(provider.seen.at(-1)?.body)).toContain('Grüße')
+  expect(noticesIn(await say('Und jetzt?', { conversation: 'task-1' }))).toEqual([])
+})
+
+test('files go out once in full, and pictures as large as models see them', async () => {
+  const large = { width: 4000, height: 3000, channels: 3, background: '#a50' } as const
+  const photo = await sharp({ create: large }).png().toBuffer()
+  const { say, json, provider } = await startWith((request) => {
+    const { length } = list(request.messages)
+    const error = 'The image exceeds 5 MB'
+    const isRefused = length > 4 && JSON.stringify(request).includes('image_url')
+    return isRefused ? { status: 400, body: { error } } : says('Rye')
+  })
+  const form = new FormData()
+  form.append('files', new Blob([new Uint8Array(photo)], { type: 'image/png' }), 'loaf.png')
+  form.append('files', new Blob(['long '.repeat(4000)], { type: 'text/plain' }), 'notes.txt')
+  const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
+  const ids = rows(files).map(({ id }) => id)
+  await say('What is it?', { conversation: 'task-1', attachment_ids: ids })
+  await say('Thanks, shorter', { conversation: 'task-1' })
+  const [first = '', second = ''] = provider.seen.map(({ body }) => JSON.stringify(body))
+  const [, data = ''] = /base64,([^"]+)/.exec(first) ?? []
+  expect(await sharp(Buffer.from(data, 'base64')).metadata()).toMatchObject({ width: 1568 })
+  expect(first).toContain('long long')
+  expect(second).not.toContain('long long')
+  expect(second).toContain('notes.txt was attached here')
+
+  const refused = await say('Once more', { conversation: 'task-1' })
+  expect(refused.flatMap(({ notice, content }) => (notice ? [content] : []))).toEqual([
+    expect.stringContaining('The image exceeds 5 MB'),
+  ])
+})
+
+test('a model reads and changes what another task made, as a new version', async () => {
+  const { say, json, provider } = await startWith([
+    calls('create_file', {
+      title: 'Budget',
+      filename: 'budget.xlsx',
+      content: 'Month,Sales\nMay,5',
+    }),
+    calls('create_file', { title: 'Page', filename: 'index.html', content: '<h1>Hello</h1>' }),
+    says('Made'),
+    calls('read_file', { file: 'budget.xlsx' }),
+    calls('change_file', {
+      file: 'index.html',
+      changes: [{ old: 'Bye', new: 'x' }],
+      summary: 'Nothing',
+    }),
+    calls('change_file', {
+      file: 'index.html',
+      changes: [{ old: 'Hello', new: 'Good $& day' }],
+      summary: 'Greets',
+    }),
+    says('Changed'),
+  ])
+  await say('A budget and a page')
+  const events = await say('Greet better')
+  expect(events.find(({ type }) => type === 'response.artifact_created')).toMatchObject({
+    artifact: { title: 'Page' },
+  })
+  const results = provider.seen.map(({ body }) => recordOf(list(body.messages).at(-1)).content)
+  expect(results.slice(4)).toEqual([
+    '[Sheet Sheet 1]\nMonth,Sales\nMay,5',
+    'Nothing was changed: this text does not occur in the file: Bye',
+    'Saved a new version of index.html.',
+  ])
+  const { list: artifacts } = await json('GET', '/artifacts/')
+  const made = rows(artifacts).find(({ title }) => title === 'Page')
+  const workspace = `/artifacts/workspace/local/${String(made?.id)}`
+  expect(await json('GET', workspace)).toMatchObject({
+    content: '<h1>Good $& day</h1>',
+    revisions: [{ summary: 'Greets' }, { summary: 'Created' }],
+  })
+})
+
+test('a model hears what goes wrong where the person has its page open', async () => {
+  const { call, json, provider } = await startWith([
+    calls('create_file', { title: 'Page', filename: 'index.html', content: '<p>Hello' }),
+    says('Made'),
+  ])
+  const errors = [{ message: 'No storage here', file: '', line: 3 }]
+  for await (const event of turnEvents(await call('POST', '/responses', { input: 'A page' }))) {
+    if (event.type !== 'response.artifact_check') continue
+    expect(event.artifact_slug).toBe('page')
+    const check = `/artifacts/checks/${String(event.check_id)}`
+    expect(await json('POST', check, { status: 'failed', errors, ms: 5 })).toEqual({ status: 'ok' })
+    expect((await call('POST', check, { status: 'passed' })).status).toBe(404)
+  }
+  expect(JSON.stringify(provider.seen[1]?.body)).toContain('No storage here (line 3)')
+})

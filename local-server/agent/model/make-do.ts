@@ -1,0 +1,178 @@
+import type { Texts } from '../texts/texts'
+import { roundOf, systemOf } from './brief'
+import type { Brief, Said } from './brief'
+import type { ModelResult } from '../../models/model'
+
+const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
+
+/** The room for a request is counted in tokens, in bytes, and by the minute. */
+const TOO_MUCH =
+  /context|too[ _]?(long|large|many tokens)|token count|exceeds the maximum|HTTP 413/i
+
+/** Said of a certain picture, and not of all that a model could be shown. */
+const ABOUT_ONE_PICTURE =
+  /too (large|big|many|small)|exceed|dimension|pixel|\bbytes\b|\d ?MB\b|format|decod|corrupt|process image|invalid image/i
+
+export interface Less {
+  readonly brief: Brief
+  /** What the person should know of it. */
+  readonly notice: keyof Texts['notices'] | null
+  /** Of what the notice speaks. */
+  readonly about?: readonly string[]
+}
+
+/**
+ * Small models know no tools and no pictures, and have room for little. Their servers refuse what is
+ * beyond them, and would refuse it with every message to come.
+ *
+ * @returns what to try next, or null when the refusal is about something else
+ */
+export function makeDo(brief: Brief, refusal: string): Less | null {
+  const isBlind = /image|vision|multimodal/i.test(refusal)
+  const isAboutOne = isBlind && ABOUT_ONE_PICTURE.test(refusal) && !/context|token/i.test(refusal)
+  if (isAboutOne && brief.said.some(hasPictures)) {
+    const less = { ...brief, said: brief.said.map(withoutPictures) }
+    return { brief: less, notice: 'picturesRefused', about: [refusal.trim()] }
+  }
+  if (TOO_MUCH.test(refusal)) return leaveOut(brief, excessOf(brief, refusal))
+  const { tools, said } = brief
+  if (/\btools?\b/i.test(refusal) && tools.length > 0) {
+    return { brief: { ...brief, tools: [] }, notice: null }
+  }
+  if (isBlind && tools.some(({ givesPictures }) => givesPictures)) {
+    return { brief: withoutLooking(brief), notice: null }
+  }
+  if (isBlind && said.some(hasPictures)) {
+    return { brief: { ...brief, said: said.map(withoutPictures) }, notice: 'picturesLeftOut' }
+  }
+  return null
+}
+
+/** It still reads what stands there. */
+const withoutLooking = (brief: Brief): Brief => ({
+  ...brief,
+  tools: brief.tools.filter(({ givesPictures }) => !givesPictures),
+  rounds: brief.rounds.map(({ messages, outline }) =>
+    roundOf(
+      messages.map((message) =>
+        message.role === 'tool'
+          ? { ...message, results: message.results.map(withoutItsPictures) }
+          : message,
+      ),
+      outline,
+    ),
+  ),
+})
+
+const withoutItsPictures = ({ images, ...result }: ModelResult): ModelResult =>
+  images ? { ...result, text: 'You cannot see pictures. Read the page instead.' } : result
+
+const hasPictures = ({ images }: Said) => images.length > 0
+
+const withoutPictures = (said: Said): Said =>
+  hasPictures(said)
+    ? { ...said, images: [], text: `${said.text}\n\n${PICTURE_LEFT_OUT}`.trim() }
+    : said
+
+/** An answer needs room as well. */
+const SHARE_FOR_THE_QUESTION = 0.75
+
+/** By how many characters a brief is too long. Most refusals name what was asked and what fits. */
+function excessOf(brief: Brief, refusal: string): number {
+  const numbers = [...refusal.matchAll(/\d[\d,]{3,}/g)].map(([text]) =>
+    Number(text.replaceAll(',', '')),
+  )
+  const asked = Math.max(...numbers)
+  const fits = Math.max(...numbers.filter((number) => number < asked))
+  if (!(fits > 0)) return lengthOf(brief) / 2
+  const fixed = systemOf({ ...brief, files: [] }).length + JSON.stringify(brief.tools).length
+  return (fixed + lengthOf(brief)) * (1 - (fits * SHARE_FOR_THE_QUESTION) / asked)
+}
+
+/** What a picture takes of the room, in characters. */
+const PICTURE = 6000
+
+/** Of all that can be left out. */
+const lengthOf = ({ said, rounds, files }: Brief) =>
+  [
+    ...said.map(({ text, images }) => text.length + images.length * PICTURE),
+    ...rounds.map(({ length }) => length),
+    ...files.map((file) => file.length),
+  ].reduce((sum, length) => sum + length, 0)
+
+function leaveOut(brief: Brief, excess: number): Less | null {
+  const goal = lengthOf(brief) - excess
+  let smaller = brief
+  for (let over = excess; over > 0; over = lengthOf(smaller) - goal) {
+    const next = WAYS.reduce<Brief | null>((found, way) => found ?? way(smaller, over), null)
+    if (!next) break
+    smaller = next
+  }
+  if (smaller === brief) return null
+  const isShortened = smaller.said.at(-1) !== brief.said.at(-1)
+  const isCut = smaller.said.length < brief.said.length
+  return {
+    brief: smaller,
+    notice: isShortened ? 'messageShortened' : isCut ? 'beginningLeftOut' : null,
+  }
+}
+
+/** The oldest goes first. What the person asked last is touched when nothing else is left. */
+const WAYS: readonly ((brief: Brief, over: number) => Brief | null)[] = [
+  withoutFirstQuestion,
+  withoutFirstRound,
+  (brief) => (brief.files.length > 0 ? { ...brief, files: [] } : null),
+  withShorterResults,
+  withShorterQuestion,
+]
+
+function withoutFirstQuestion(brief: Brief): Brief | null {
+  if (brief.said.length < 2) return null
+  const next = brief.said.findIndex(({ role }, at) => at > 0 && role === 'user')
+  return next === -1 ? null : { ...brief, said: brief.said.slice(next), isCut: true }
+}
+
+function withoutFirstRound(brief: Brief): Brief | null {
+  const [first, ...rounds] = brief.rounds
+  if (!first || rounds.length === 0) return null
+  return { ...brief, rounds, outlines: [...brief.outlines, first.outline] }
+}
+
+function withShorterResults(brief: Brief, over: number): Brief | null {
+  const [round] = brief.rounds
+  const results = round?.messages.flatMap((one) => (one.role === 'tool' ? one.results : [])) ?? []
+  const longest = Math.max(0, ...results.map(({ text }) => text.length))
+  if (!round || longest <= SHORTEST) return null
+  const messages = round.messages.map((message) =>
+    message.role === 'tool'
+      ? {
+          ...message,
+          results: message.results.map((one) => ({
+            ...one,
+            text: withoutMiddle(one.text, longest - over),
+          })),
+        }
+      : message,
+  )
+  return { ...brief, rounds: [roundOf(messages, round.outline)] }
+}
+
+function withShorterQuestion(brief: Brief, over: number): Brief | null {
+  const last = brief.said.at(-1)
+  if (!last) return null
+  const replaceLast = (said: Said) => ({ ...brief, said: [...brief.said.slice(0, -1), said] })
+  if (last.text.length > SHORTEST) {
+    return replaceLast({ ...last, text: withoutMiddle(last.text, last.text.length - over) })
+  }
+  return hasPictures(last) ? replaceLast(withoutPictures(last)) : null
+}
+
+/** With the sentence that stands in the gap. */
+const SHORTEST = 800
+
+function withoutMiddle(text: string, most: number) {
+  if (text.length <= SHORTEST) return text
+  const half = Math.max(SHORTEST / 4, Math.floor(most / 2) - 100)
+  const gap = `[${text.length - 2 * half} characters are left out here: they were too many for you.]`
+  return `${text.slice(0, half)}\n\n${gap}\n\n${text.slice(-half)}`
+}

@@ -1,0 +1,181 @@
+import { text } from '../../../node/http/calls'
+import type { Agent, Outcome, Stage, ToolRun } from '../agent'
+import { done, failed } from '../agent'
+import { noticeIn } from '../texts/texts'
+import type { Tool, ToolAnswer, Workplace } from '../tools/tool'
+import { toolsFor } from '../tools/toolkits'
+import { openWholeFiles } from '../tools/whole-files'
+import { messagesOf, openBrief, roundOf, systemOf } from './brief'
+import type { Brief } from './brief'
+import { whoIs } from '../../models/connections'
+import type { Connection } from '../../models/connections'
+import { hear } from './hear'
+import type { Heard } from './hear'
+import { makeDo } from './make-do'
+import type { ModelCall, ModelMessage, ModelRequest, ModelResult } from '../../models/model'
+import { ProviderError } from '../../models/model'
+import { watchSteps } from '../../models/repeats'
+import type { Progress } from '../../models/repeats'
+
+/** How far one task may go. */
+export interface Limits {
+  readonly rounds: number
+  /** How often it is sent back to an answer that ended in the middle. */
+  readonly continuations: number
+  readonly tokens: number
+}
+
+interface Setting extends Omit<Workplace, 'task' | 'stage' | 'wholeFiles'>, Limits {
+  readonly patienceMs: number
+}
+
+/** Hands the conversation to a model, and does what the model asks for until it is done. */
+export const modelAgent =
+  (connection: Connection, model: string, setting: Setting): Agent =>
+  async (task, stage) => {
+    const wholeFiles = openWholeFiles(setting.stores)
+    const all = await toolsFor({ ...setting, task, stage, wholeFiles })
+    const tools = all.filter(({ name }) => task.tools?.includes(name) ?? true)
+    const progress = watchSteps()
+    const lost = failed('model_repeats', noticeIn(task.locale, 'repeats'), { model })
+    let brief = await openBrief(task, stage, tools)
+    let isEmpty = true
+    let spent = 0
+    let continued = 0
+    const requestWith = (given: Brief): ModelRequest => ({
+      connection,
+      model,
+      effort: task.effort,
+      system: systemOf(given),
+      messages: messagesOf(given),
+      tools: given.tools,
+      signal: stage.signal,
+      patienceMs: setting.patienceMs,
+    })
+    try {
+      for (let round = 0; round < setting.rounds; round += 1) {
+        const heard = await hearWithin(brief, requestWith, stage)
+        brief = heard.brief
+        const results = await runCalls(heard, tools, stage, progress)
+        if (heard.isLost || results.includes('stuck')) return lost
+        spent += heard.spent
+        const goesOn = endsInMidAnswer(heard) && continued < setting.continuations
+        if (heard.cutOff && !goesOn) return { kind: 'incomplete', reason: heard.cutOff }
+        if (goesOn) continued += 1
+        const added = [...(goesOn ? [GO_ON] : []), ...stage.takeAddons()]
+        brief = withRound(
+          brief,
+          heard,
+          results.filter((one) => one !== 'stuck'),
+          added,
+        )
+        // A file is an answer, too. A step that failed is none.
+        const hasDone = results.some((one) => one !== 'stuck' && one.ok)
+        isEmpty &&= !hasDone && stage.written().trim() === ''
+        const isOver = added.length === 0 && results.length === 0
+        if (!isOver && spent >= setting.tokens)
+          return { kind: 'incomplete', reason: 'spend_ceiling' }
+        if (!isOver) continue
+        return isEmpty ? failed('empty_answer', `${whoIs(connection)} sent an empty answer.`) : done
+      }
+      return { kind: 'incomplete', reason: 'round_cap' }
+    } catch (error) {
+      if (error instanceof ProviderError) return failure(error, model)
+      throw error
+    }
+  }
+
+const failure = ({ code, message, more }: ProviderError, model: string): Outcome =>
+  failed(code, message, { model, ...more })
+
+/** Asks with less where the model's server refuses what there is, and tells with what it went. */
+async function hearWithin(
+  brief: Brief,
+  requestWith: (brief: Brief) => ModelRequest,
+  stage: Stage,
+): Promise<Heard & { readonly brief: Brief }> {
+  const written = stage.written()
+  const labelOf = (name: string) => brief.tools.find((tool) => tool.name === name)?.label ?? name
+  try {
+    return { ...(await hear(requestWith(brief), stage, labelOf)), brief }
+  } catch (error) {
+    const isRefusal = error instanceof ProviderError && stage.written() === written
+    const refusal = isRefusal ? `${error.message} ${text(error.more.provider_code)}` : ''
+    const less = isRefusal ? makeDo(brief, refusal) : null
+    if (!less) throw error
+    if (less.notice) stage.notice(less.notice, less.about)
+    return hearWithin(less.brief, requestWith, stage)
+  }
+}
+
+/** One after the other: a model can ask for a file and for a change of it at once. */
+async function runCalls(
+  { calls, runs, isLost }: Heard,
+  tools: readonly Tool[],
+  stage: Stage,
+  progress: (step: string) => Progress,
+): Promise<readonly (ModelResult | 'stuck')[]> {
+  const results: (ModelResult | 'stuck')[] = []
+  for (const call of isLost ? [] : calls) {
+    const tool = tools.find(({ name }) => name === call.name)
+    const step = runs.get(call.id) ?? stage.startTool({ name: tool?.label ?? call.name, args: {} })
+    const result = await runCall(call, tool, step)
+    stage.signal.throwIfAborted()
+    const seen = progress(JSON.stringify([call.name, call.args, result.text]))
+    const isRepeated = seen === 'repeated'
+    results.push(
+      seen === 'stuck'
+        ? seen
+        : isRepeated
+          ? { ...result, text: `${result.text}\n${DONE_BEFORE}` }
+          : result,
+    )
+    if (seen === 'stuck') break
+  }
+  return results
+}
+
+const GO_ON = 'Your answer was cut off. Go on exactly where it stopped, without repeating anything.'
+
+/** What was cut off in the middle of a file has no good place to go on from. */
+const endsInMidAnswer = ({ cutOff, calls, runs }: Heard) =>
+  cutOff === 'max_output_tokens' && calls.length === 0 && runs.size === 0
+
+const DONE_BEFORE =
+  'You did exactly this before, and it came to the same. Go on, or say that you are done.'
+
+async function runCall(
+  { id, args }: ModelCall,
+  tool: Tool | undefined,
+  step: ToolRun,
+): Promise<ModelResult> {
+  const missing: ToolAnswer = { text: 'There is no such tool.', ok: false }
+  const answer: ToolAnswer = tool
+    ? await tool.run(args, step).catch((error: unknown) => {
+        console.error(`The tool ${tool.name} failed:`, error)
+        return { text: 'This failed on the person’s machine, and nothing was done.', ok: false }
+      })
+    : missing
+  const { text: told, ok, shown = told, images } = answer
+  step.end(shown, ok)
+  return { id, text: told, ok, ...(images && { images }) }
+}
+
+function withRound(
+  brief: Brief,
+  { echo, calls }: Heard,
+  results: readonly ModelResult[],
+  added: readonly string[],
+): Brief {
+  const messages: readonly ModelMessage[] = [
+    ...echo,
+    ...(results.length > 0 ? [{ role: 'tool', results } as const] : []),
+    ...(added.length > 0 ? [{ role: 'user', text: added.join('\n\n'), images: [] } as const] : []),
+  ]
+  const steps = calls.map(({ name }, at) => `${name}: ${results[at]?.text.split('\n')[0] ?? ''}`)
+  const wishes = added.map((text) => `The person added: ${text}`)
+  return {
+    ...brief,
+    rounds: [...brief.rounds, roundOf(messages, [...steps, ...wishes].join('; '))],
+  }
+}

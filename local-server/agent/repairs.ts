@@ -1,0 +1,67 @@
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { list, text } from '../../node/http/calls'
+import type { Artifact } from '../store/artifacts'
+import type { Repair } from '../store/repairs'
+import type { Stores } from '../stores'
+import type { Turns } from './turns'
+
+const SENDING_MS = 60_000
+
+/** The line by which a message names the repair that it asks for. */
+const nameOf = ({ id }: Repair) => `Repair id: ${id}`
+
+/** What the agent is asked in the chat. The page knows this form, and shows it as a card. */
+export function repairPrompt(artifact: Artifact, repair: Repair, body: JsonRecord): string {
+  const { selector, thread, previewErrors } = body
+  const place = text(selector) || (isRecord(selector) ? JSON.stringify(selector) : '')
+  const problems = list(previewErrors)
+    .filter(isRecord)
+    .map(({ message }) => `- ${text(message)}`)
+  return [
+    'Address this artifact review thread.',
+    `Artifact id: ${artifact.id}`,
+    nameOf(repair),
+    `Selected element: ${place || 'General artifact feedback'}`,
+    `Source path: ${repair.path}`,
+    `Base revision: ${repair.baseRevisionId}`,
+    '',
+    `Change the file ${repair.path} (“${artifact.title}”) with change_file, and nothing that the thread doesn't ask for.`,
+    ...(problems.length > 0
+      ? ['The page reports that this goes wrong in it now:', ...problems]
+      : []),
+    '',
+    'Complete comment thread:',
+    JSON.stringify(list(thread), null, 1),
+  ].join('\n')
+}
+
+/** Sees what has become of a repair in its chat since. */
+export async function followRepair(
+  { stores, turns }: { readonly stores: Stores; readonly turns: Turns },
+  artifact: Artifact,
+  repair: Repair,
+): Promise<Repair> {
+  const { status, conversationId, path, baseRevisionId } = repair
+  if (status !== 'queued' || turns.isRunning(conversationId)) return repair
+  const isKnown = stores.conversations.get(conversationId) !== undefined
+  const messages = isKnown ? await stores.conversations.messages(conversationId).all() : []
+  const asked = messages.findIndex(({ content }) => content.includes(nameOf(repair)))
+  const answer = messages.slice(asked + 1).find(({ role }) => role === 'assistant')
+  if (asked === -1 || !answer) {
+    // Its message may still be on the way, but not for ever.
+    const isLost = Date.now() - Date.parse(repair.createdAt) > SENDING_MS
+    return isLost ? stores.repairs.put({ ...repair, status: 'cancelled' }) : repair
+  }
+  const revisionId = list(answer.events)
+    .map((event) => (isRecord(event) && isRecord(event.artifact) ? event.artifact : {}))
+    .filter((made) => made.id === artifact.id)
+    .map((made) => text(made.revisionId))
+    .findLast(Boolean)
+  if (revisionId) {
+    return stores.repairs.put({ ...repair, status: 'ready', revisionId })
+  }
+  const [head] = await stores.artifacts.revisions(artifact, path)
+  const isUntouched = head?.id === baseRevisionId
+  return stores.repairs.put({ ...repair, status: isUntouched ? 'no_change' : 'conflict' })
+}

@@ -1,0 +1,43 @@
+import { normalizeLocale, SOURCE_LOCALE } from '../../../shared/i18n/locales'
+import type { SupportedLocale } from '../../../shared/i18n/locales'
+import de from './de.json'
+import en from './en.json'
+import es from './es.json'
+import fr from './fr.json'
+import it from './it.json'
+import ja from './ja.json'
+import ko from './ko.json'
+import ptBR from './pt-BR.json'
+import zhCN from './zh-CN.json'
+
+/** What the agent says on its own account, and not a model. */
+export type Texts = typeof en
+
+const TEXTS: Readonly<Record<SupportedLocale, Texts>> = {
+  en,
+  es,
+  'pt-BR': ptBR,
+  de,
+  fr,
+  it,
+  ja,
+  ko,
+  'zh-CN': zhCN,
+}
+
+export const ALL_TEXTS: readonly Texts[] = Object.values(TEXTS)
+
+export const textsIn = (locale: SupportedLocale): Texts => TEXTS[locale]
+
+/** The app names its language with each request. */
+export const localeOf = (given: unknown): SupportedLocale => normalizeLocale(given) ?? SOURCE_LOCALE
+
+/** @param names what the notice is about, where it names something */
+export function noticeIn(
+  locale: SupportedLocale,
+  notice: keyof Texts['notices'],
+  names: readonly string[] = [],
+) {
+  const list = new Intl.ListFormat(locale, { type: 'conjunction' }).format(names)
+  return textsIn(locale).notices[notice].replace('{names}', () => list)
+}

@@ -1,0 +1,23 @@
+import { text } from '../../../node/http/calls'
+import type { Artifact } from '../../store/artifacts'
+import type { Workplace } from './tool'
+
+/** The artifacts of the task's project, the newest first. */
+export async function artifactsHere({ stores, task }: Workplace): Promise<readonly Artifact[]> {
+  const project = stores.projects.of(stores.conversations.get(task.conversationId) ?? {})
+  const records = await stores.artifacts.list(project.id)
+  return records.flatMap((record) => stores.artifacts.find(text(record.id)) ?? [])
+}
+
+/** Models name a file by whatever they last read of it. What the task itself made comes first. */
+export async function findArtifact(place: Workplace, named: string): Promise<Artifact | null> {
+  const { artifacts } = place.stores
+  const isNamed = ({ file, title }: Artifact) => file === named || title === named
+  return (
+    artifacts.madeIn(place.task.conversationId).find(isNamed) ??
+    artifacts.find(named) ??
+    artifacts.findByPath(named) ??
+    (await artifactsHere(place)).find(isNamed) ??
+    null
+  )
+}

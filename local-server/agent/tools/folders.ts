@@ -1,0 +1,49 @@
+import { isAbsolute, relative } from 'node:path'
+import { text } from '../../../node/http/calls'
+import { inside, isFile } from '../../../node/files'
+import { listFolder } from '../../store/folder-listing'
+import type { Workplace } from './tool'
+
+interface Folder {
+  /** Paths in it begin with this. The project's own folder has no name. */
+  readonly name: string
+  readonly path: string
+}
+
+/** The project's folder, and those of the person's own that the task may work in. */
+const foldersOf = ({ stores, task }: Workplace): readonly Folder[] => [
+  { name: '', path: task.projectFolder },
+  ...(stores.conversations.get(task.conversationId)?.folders ?? []).map((folder) => ({
+    name: text(folder.name),
+    path: text(folder.path),
+  })),
+]
+
+/** A file below one of the folders by its path there, or null. */
+export async function fileInFolders(place: Workplace, named: string): Promise<string | null> {
+  for (const { name, path } of foldersOf(place)) {
+    const isBelow = name === '' || named.startsWith(`${name}/`)
+    const within = isAbsolute(named)
+      ? relative(path, named)
+      : named.slice(name === '' ? 0 : name.length + 1)
+    const file = isAbsolute(named) || isBelow ? await inside(path, within) : null
+    if (file && (await isFile(file))) return file
+  }
+  return null
+}
+
+/** The paths of all files below the folders, by folder. */
+export const listFolders = (place: Workplace) =>
+  Promise.all(
+    foldersOf(place).map(async ({ name, path }) => {
+      const { files } = await listFolder(path)
+      const shown = files.filter((file) => !file.is_dir && !(name === '' && isApart(file.path)))
+      return {
+        name,
+        paths: shown.map((file) => (name === '' ? file.path : `${name}/${file.path}`)),
+      }
+    }),
+  )
+
+/** What was made lies in a folder of its own, and is listed by its titles. */
+const isApart = (path: string) => path.startsWith('artifacts/') || path.startsWith('.')

@@ -1,0 +1,55 @@
+import { execFile } from 'node:child_process'
+import { isRecord, parseJson } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { list, text } from '../../../node/http/calls'
+import type { Workplace } from './tool'
+
+const TIMEOUT_MS = 25_000
+const MOST_FAULTS = 10
+
+/**
+ * Opens a page in a browser that nobody sees, and where the person has it open, and answers what went
+ * wrong as a sentence for the model that wrote it. Nothing where all is well, and for other files.
+ */
+export async function faultsOf(place: Workplace, artifact: JsonRecord): Promise<string> {
+  const { pageChecker, stage } = place
+  const path = text(artifact.path)
+  if (!/\.html?$/i.test(path)) return ''
+  const found = await Promise.all([
+    runChecker(pageChecker, path, stage.signal).then(readFaults),
+    stage.checkOnScreen(text(artifact.slug)),
+  ])
+  stage.signal.throwIfAborted()
+  const faults = [...new Set(found.flat())]
+  if (faults.length === 0) return ''
+  const shown = faults.slice(0, MOST_FAULTS).map((fault) => `- ${fault}`)
+  return `\nThe page was opened to see whether it works. These went wrong, so mend them:\n${shown.join('\n')}`
+}
+
+const runChecker = (program: string, path: string, signal: AbortSignal) =>
+  new Promise<string>((resolve) => {
+    if (program === '') return resolve('')
+    const env = { ...process.env, VEKKO_HTML_LINT_TARGET: path }
+    // A checker that fails says nothing about the page.
+    execFile(program, { env, timeout: TIMEOUT_MS, signal }, (error, output) =>
+      resolve(error ? '' : output),
+    )
+  })
+
+export function readFaults(output: string): readonly string[] {
+  const [, afterStart = ''] = output.split('RESULT_JSON_START', 2)
+  const [written = ''] = afterStart.split('RESULT_JSON_END', 1)
+  const result = parseJson(written)
+  if (!isRecord(result)) return []
+  const errors = list(result.consoleErrors)
+    .filter(isRecord)
+    .map(({ message, line }) => `${text(message)}${Number(line) > 0 ? ` (line ${line})` : ''}`)
+  const missing = list(result.failedRequests)
+    .filter(isRecord)
+    .map(({ url, error }) => `${text(url)} could not be loaded: ${text(error)}`)
+  return [
+    ...(result.crashed === true ? ['The page crashed the browser.'] : []),
+    ...(result.emptyPage === true ? ['The page shows nothing at all.'] : []),
+    ...new Set([...errors, ...missing]),
+  ]
+}

@@ -1,0 +1,40 @@
+import { text } from '../../../node/http/calls'
+import { mergeText } from '../../workbench/git/merge-text'
+import type { Written } from '../../office/from-text'
+import type { Artifact } from '../../store/artifacts'
+import type { Stores } from '../../stores'
+
+/** What the model of one turn knows of files that it writes as a whole. It was shown each as it was at the beginning. */
+export interface WholeFiles {
+  /** Puts what a model wrote as a whole onto what the person changed in the file since the model saw it. */
+  readonly ontoNewest: (artifact: Artifact, written: Written) => Promise<Written>
+  /** The model knows this version: it is its own. */
+  readonly noteOwn: (record: Readonly<Record<string, unknown>>) => void
+}
+
+export function openWholeFiles({ artifacts }: Stores): WholeFiles {
+  const beganAt = new Date().toISOString()
+  const seen = new Map<string, string>()
+  return {
+    noteOwn: ({ id, revisionId }) => void seen.set(text(id), text(revisionId)),
+    async ontoNewest(artifact, written) {
+      if (!written.ok) return written
+      const revisions = await artifacts.revisions(artifact)
+      const [newest] = revisions
+      const before = revisions.find(
+        ({ id, createdAt }) => id === seen.get(artifact.id) || createdAt <= beganAt,
+      )
+      if (!newest || !before || newest === before) return written
+      const merged = await mergeText({
+        theirs: await artifacts.readRevision(artifact, newest),
+        before: await artifacts.readRevision(artifact, before),
+        own: written.content,
+      })
+      if (merged) return { ok: true, content: merged }
+      // What it writes next is made from that one.
+      seen.set(artifact.id, newest.id)
+      const reason = `Nothing was saved: the person has changed ${artifact.file} meanwhile, in the same place. Read it again first, and keep what they wrote.`
+      return { ok: false, reason }
+    },
+  }
+}

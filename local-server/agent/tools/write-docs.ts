@@ -1,0 +1,111 @@
+import { isRecord } from '../../../shared/json'
+import { list, text } from '../../../node/http/calls'
+import { operationFor, readableDocument } from '../../docs/for-agent'
+import { textsIn } from '../texts/texts'
+import { findArtifact } from './find-artifact'
+import { refused, succeeded } from './tool'
+import type { Tool, Toolkit, Workplace } from './tool'
+
+const GONE = 'There is no such doc. list_files tells what there is.'
+const DOC = { type: 'string', description: 'Its id or title' }
+
+/** The documents that the agent and the person write together. */
+export const writeDocs: Toolkit = (place) => [createDoc(place), readDoc(place), changeDoc(place)]
+
+const createDoc = ({ task, stage }: Workplace): Tool => ({
+  name: 'create_doc',
+  description:
+    'Writes a doc: it opens beside the chat, where the person reads it and writes in it, too. For reports, notes, plans and whatever else is read and worked on.',
+  parameters: {
+    type: 'object',
+    properties: {
+      title: { type: 'string' },
+      markdown: { type: 'string', description: 'All that it holds, without the title' },
+    },
+    required: ['title', 'markdown'],
+  },
+  label: textsIn(task.locale).steps.writeDoc,
+  async run({ title, markdown }, step) {
+    const name = text(title).trim()
+    if (name === '' || text(markdown) === '') {
+      return refused('Nothing was written: the arguments are incomplete.')
+    }
+    step.progress(name)
+    const id = await stage.documents.create(name, text(markdown))
+    return succeeded(`Wrote the doc ${id}. The person sees it beside the chat.`, name)
+  },
+})
+
+const readDoc = (place: Workplace): Tool => ({
+  name: 'read_doc',
+  description: 'Reads a doc as it is now, with the ids by which change_doc names its blocks.',
+  parameters: { type: 'object', properties: { doc: DOC }, required: ['doc'] },
+  label: textsIn(place.task.locale).steps.readDoc,
+  async run({ doc: named }, step) {
+    const artifact = await findArtifact(place, text(named).trim())
+    const doc = artifact && place.stage.documents.read(artifact.id)
+    if (!doc) return refused(GONE)
+    step.progress(doc.title)
+    return succeeded(readableDocument(doc), doc.title)
+  },
+})
+
+const changeDoc = (place: Workplace): Tool => ({
+  name: 'change_doc',
+  description:
+    'Changes blocks of a doc. Touch only what should change: the person may be writing in it at the same time.',
+  parameters: {
+    type: 'object',
+    properties: {
+      doc: DOC,
+      changes: {
+        type: 'array',
+        items: {
+          type: 'object',
+          properties: {
+            action: { enum: ['insert', 'replace', 'delete', 'chart'] },
+            block: {
+              type: 'string',
+              description:
+                'Its id from read_doc. What is inserted stands after it, or at the end without one. A chart names the block of its table.',
+            },
+            tab: { type: 'string', description: 'Where no block is named' },
+            markdown: { type: 'string' },
+            chart: {
+              type: 'object',
+              properties: {
+                title: { type: 'string' },
+                kind: { enum: ['bar', 'hbar', 'stacked', 'line', 'area', 'donut'] },
+                x: { type: 'string', description: 'The name of the column with the labels' },
+                y: { type: 'array', items: { type: 'string' }, description: 'Columns of numbers' },
+                unit: { type: 'string' },
+              },
+            },
+          },
+          required: ['action'],
+        },
+      },
+    },
+    required: ['doc', 'changes'],
+  },
+  label: textsIn(place.task.locale).steps.changeDoc,
+  async run({ doc: named, changes }, step) {
+    const { documents } = place.stage
+    const artifact = await findArtifact(place, text(named).trim())
+    const doc = artifact && documents.read(artifact.id)
+    if (!doc) return refused(GONE)
+    step.progress(doc.title)
+    const read = list(changes)
+      .filter(isRecord)
+      .map((change) => operationFor(doc, change))
+    const operations = read.filter((one) => typeof one !== 'string')
+    const faults = read.filter((one) => typeof one === 'string')
+    if (faults.length > 0 || operations.length === 0) {
+      return refused(`Nothing was changed. ${faults.join(' ')} Read the doc again.`)
+    }
+    const result = await documents.change(artifact.id, operations)
+    return result.ok
+      ? succeeded('Changed.', doc.title)
+      : refused('The person has changed these blocks meanwhile. Read the doc again.')
+  },
+})

@@ -1,0 +1,59 @@
+import type { Settings } from './store/settings'
+import type { Stores } from './stores'
+import type { Agent } from './agent/agent'
+import { findConnection, isPractice } from './models/connections'
+import type { Limits } from './agent/model/model-agent'
+import { modelAgent } from './agent/model/model-agent'
+import { connectionWith, defaultModel, isHostedModel } from './models/models'
+import { isScenario, playScenario } from './practice/scenes/play'
+
+type Environment = Readonly<Record<string, string | undefined>>
+
+/** Longer than models think, and shorter than the page waits for a sign of life. */
+const PATIENCE_MS = 240_000
+
+/** Whether a model would answer, and not a scenario. */
+export function hasModel({ settings, hosted }: Stores, model: string | null = null) {
+  const connection = findConnection(settings, hosted, model)
+  return connection !== null && !isPractice(connection)
+}
+
+/** From here on, a limit of tokens is none. */
+const NO_TOKEN_LIMIT = 50_000_000
+
+function limitsIn(settings: Settings): Limits {
+  const limits = {
+    rounds: Number(settings.value('max_tool_rounds')),
+    continuations: Number(settings.value('max_continuations')),
+    tokens: Number(settings.value('max_turn_tokens')),
+  }
+  if (settings.value('limits_enabled') !== 'true') {
+    return { rounds: Infinity, continuations: limits.continuations, tokens: Infinity }
+  }
+  return { ...limits, tokens: limits.tokens >= NO_TOKEN_LIMIT ? Infinity : limits.tokens }
+}
+
+/** Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet. */
+export function createAgent(env: Environment): (stores: Stores) => Agent {
+  const speed = Number(env.BRISEL_AGENT_SPEED ?? 1) || 1
+  const pageChecker = env.VEKKO_HTML_LINT_BROWSER ?? ''
+  const patienceMs = Number(env.BRISEL_MODEL_PATIENCE_MS) || PATIENCE_MS
+  return (stores) => async (task, stage) => {
+    const { settings, hosted } = stores
+    const connection = isScenario(task.input)
+      ? null
+      : await connectionWith(task.model, settings, hosted)
+    if (!connection || isPractice(connection)) {
+      return playScenario(task, stage, { speed })
+    }
+    // The usual model is the chosen provider's. Another one answers where that is not set up.
+    const isChosen = [connection.type, ''].includes(settings.value('planning_provider'))
+    const usual = isChosen ? settings.value('planning_model') : ''
+    // It was picked when only the practice agent was there.
+    const isAway = connection.type !== 'quorl_cloud' && isHostedModel(task.model)
+    const picked = isAway ? '' : task.model
+    const model = picked || usual || (await defaultModel(connection))
+    const setting = { ...limitsIn(settings), patienceMs, stores, pageChecker }
+    return modelAgent(connection, model, setting)(task, stage)
+  }
+}

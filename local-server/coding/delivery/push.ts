@@ -1,0 +1,14 @@
+import type { Forge } from '../../practice/forge/forge'
+import { git } from '../../workbench/git/git'
+import { withSetting } from '../../workbench/git/settings'
+
+/** Sends one commit to a branch of the repository that the folder came from, and nothing else. */
+export function push(
+  { repositories: { way } }: Forge,
+  folder: string,
+  head: string,
+  branch: string,
+): Promise<string> {
+  const env = withSetting(way)
+  return git(folder, ['push', '--quiet', 'origin', `${head}:refs/heads/${branch}`], { env })
+}

@@ -1,0 +1,104 @@
+import { SOURCE_LOCALE } from '../../../shared/i18n/locales'
+import type { SupportedLocale } from '../../../shared/i18n/locales'
+import { speakerOf } from '../../speak'
+import { hasModel } from '../../choose-agent'
+import { connectionOf, isPractice, isUsable, PROVIDERS } from '../../models/connections'
+import { connectionWith, defaultModel, knownModels } from '../../models/models'
+import type { Stores } from '../../stores'
+import type { Session } from '../../workbench/records'
+import { TurnFailure } from '../../workbench/turn'
+import type { Engine } from '../../workbench/turn'
+import { clientCommands, practiceCommands } from './commands'
+import { modelEngine } from './model/loop'
+import type { ModelSetting } from './model/loop'
+import { practiceEngine } from '../../practice/engine/practice'
+
+/** Who can do the work, by the names that the page reads. */
+export interface Engines {
+  readonly all: () => readonly object[]
+  readonly modelsOf: (engineId: string) => Promise<readonly string[]>
+  readonly engineOf: (session: Session) => Engine
+  /** The practice agent speaks the language of the page that last turned to it. */
+  readonly speakAs: (locale: SupportedLocale) => void
+}
+
+const SUPPORTED = {
+  adapter_version: '1',
+  supports_steering: true,
+  supports_approvals: true,
+  supports_reasoning: true,
+  supports_diff_events: true,
+  supports_models: true,
+  supports_terminal: true,
+  features: { planning: 'supported' },
+} as const
+
+const PRACTICE = 'practice'
+
+const NO_MODEL = 'Codex works with a model of your own. Set one up under “Models” in the settings.'
+
+/** As for the chat: longer than models think. */
+const PATIENCE_MS = 240_000
+
+interface EngineSetting {
+  /** How fast the practice agent plays. */
+  readonly speed: number
+  readonly skillsFor: ModelSetting['skillsFor']
+}
+
+export function openEngines(stores: Stores, { speed, skillsFor }: EngineSetting): Engines {
+  const { settings, hosted } = stores
+  let speak = speakerOf(SOURCE_LOCALE)
+  const practice = practiceEngine(speed, () => speak)
+
+  /** Whatever model is set up when the turn begins. */
+  const codex: Engine = async (turn) => {
+    const picked = turn.session().model || null
+    const connection = await connectionWith(picked, settings, hosted)
+    if (!connection || isPractice(connection)) throw new TurnFailure('no_model', NO_MODEL)
+    const isLimited = settings.value('limits_enabled') === 'true'
+    const rounds = isLimited ? Number(settings.value('max_tool_rounds')) : Infinity
+    const model = picked ?? (await defaultModel(connection))
+    await modelEngine({ connection, model, patienceMs: PATIENCE_MS, rounds, skillsFor })(turn)
+  }
+
+  async function ownModels(): Promise<readonly string[]> {
+    const usable = PROVIDERS.map((type) => connectionOf(type, settings, hosted)).filter(
+      (connection) => isUsable(connection) && !isPractice(connection),
+    )
+    const lists = usable.map(async (connection) => {
+      const known = await knownModels(connection)
+      return known.length > 0 ? known : [await defaultModel(connection)]
+    })
+    return [...new Set((await Promise.all(lists)).flat())].filter((model) => model !== '')
+  }
+
+  return {
+    all() {
+      const isReady = hasModel(stores)
+      return [
+        {
+          id: 'codex',
+          label: 'Codex',
+          ...SUPPORTED,
+          available: isReady,
+          reason: isReady ? null : NO_MODEL,
+          commands: clientCommands,
+        },
+        {
+          id: PRACTICE,
+          label: 'Practice agent',
+          ...SUPPORTED,
+          available: true,
+          reason: null,
+          commands: [...practiceCommands, ...clientCommands],
+        },
+      ]
+    },
+    modelsOf: async (engineId) => (engineId === PRACTICE ? [PRACTICE] : ownModels()),
+    speakAs(locale) {
+      speak = speakerOf(locale)
+    },
+    engineOf: ({ engine_id: id }) => (id === PRACTICE ? practice : codex),
+  }
+}

@@ -1,0 +1,43 @@
+import type { ModelMessage, ModelResult } from '../../../models/model'
+import type { Heard } from './hear'
+import { withinRoom } from './room'
+
+/** What goes back and forth between a task and its model, within the room that the model has. */
+export interface Talk {
+  readonly messages: () => readonly ModelMessage[]
+  readonly add: (message: ModelMessage) => void
+  readonly say: (text: string) => void
+  readonly addAnswer: (heard: Heard, results: readonly ModelResult[]) => void
+  /** For a model that has less room than was thought. False where nothing is left to leave out. */
+  readonly shorten: () => boolean
+}
+
+const LEAST_ROOM = 2000
+
+export function openTalk(begun: readonly ModelMessage[], most: number): Talk {
+  let messages = begun
+  let room = most
+  const add = (message: ModelMessage) => {
+    messages = [...messages, message]
+  }
+  const say = (text: string) => add({ role: 'user', text, images: [] })
+  return {
+    add,
+    say,
+    messages() {
+      messages = withinRoom(messages, room)
+      return messages
+    },
+    addAnswer({ echo, isInText }, results) {
+      for (const message of echo) add(message)
+      if (results.length === 0) return
+      // Who writes calls as text reads their results as text, too.
+      if (isInText) say(results.map(({ text }) => `The tool answered:\n${text}`).join('\n'))
+      else add({ role: 'tool', results })
+    },
+    shorten() {
+      room = Math.floor(Math.min(room, JSON.stringify(messages).length) / 2)
+      return room >= LEAST_ROOM
+    },
+  }
+}

@@ -1,0 +1,67 @@
+import { randomUUID } from 'node:crypto'
+import type { Coding } from './coding'
+import { branchNameFor } from '../workbench/create'
+import { bringChanges } from '../workbench/git/bring-changes'
+import { git } from '../workbench/git/git'
+import type { Session, TaskFolder } from '../workbench/records'
+import type { Task } from '../workbench/store/task-store'
+
+/** A second task that knows all that this one does, and goes on in copies of its own. */
+export async function forkTask(
+  task: Task,
+  { tasks, prepare, remove }: Pick<Coding, 'tasks' | 'prepare' | 'remove'>,
+): Promise<Task> {
+  const fork = tasks.add(forkOf(task.session()))
+  try {
+    for (const event of task.events().after(0)) fork.tell(event)
+    await eachCopy(task, fork, ({ workspace_path: from }, { task_branch: branch }) =>
+      git(from, ['branch', '--no-track', String(branch), 'HEAD']),
+    )
+    await prepare(fork)
+    await eachCopy(task, fork, ({ workspace_path: from }, copy) => bringChanges(from, copy))
+    return fork
+  } catch (error) {
+    await remove(fork)
+    throw error
+  }
+}
+
+function forkOf(session: Session): Session {
+  const id = randomUUID()
+  const branch = branchNameFor(session.title, id)
+  const fresh: Partial<Session> = {
+    id,
+    workspaces: session.workspaces.map((folder, at) =>
+      isCopy(folder)
+        ? { ...folder, task_branch: at === 0 ? branch : `${branch}-${at + 1}`, workspace_path: '' }
+        : folder,
+    ),
+    workspace_path: '',
+    status: 'ready',
+    run_status: 'ready',
+    pinned: false,
+    archived: false,
+    queued_instructions: [],
+    handed_over: {},
+    seen_versions: {},
+    deliveries: [],
+    fix_attempts: [],
+    delivery_policy: undefined,
+    created_at: new Date().toISOString(),
+  }
+  return { ...session, ...fresh }
+}
+
+const isCopy = ({ workspace_kind: kind }: TaskFolder) => kind === 'git_worktree'
+
+/** Both have the same folders in the same order. */
+async function eachCopy(
+  task: Task,
+  fork: Task,
+  act: (from: TaskFolder, to: TaskFolder) => Promise<unknown>,
+) {
+  for (const [at, to] of fork.session().workspaces.entries()) {
+    const from = task.session().workspaces[at]
+    if (from && isCopy(to)) await act(from, to)
+  }
+}

@@ -1,0 +1,179 @@
+import { randomUUID } from 'node:crypto'
+import { rename, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { isRecord, isText, textOrNull } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { isFolder, isSafeName } from '../../node/files'
+import { list, text, texts } from '../../node/http/calls'
+import type { Collection, Item } from '../../node/collection'
+import { isAddress, withoutKey } from '../workbench/git/address'
+import { askGit, git } from '../workbench/git/git'
+import { withSetting } from '../workbench/git/settings'
+import type { GitSetting } from '../workbench/git/settings'
+import type { ProjectCommand, Source } from '../workbench/records'
+import { Refusal } from '../workbench/refusal'
+
+/** A folder or a repository of a project, by the names that the page writes. */
+export interface Resource extends JsonRecord {
+  readonly id: string
+  readonly name: string
+  readonly kind: 'local_folder' | 'repository'
+}
+
+export interface CodeProjects {
+  readonly all: () => readonly Item[]
+  /** Refuses where there is none. */
+  readonly get: (id: string) => Item
+  readonly find: (id: string | null) => Item | undefined
+  readonly save: (project: Item | null, fields: JsonRecord) => Promise<Item>
+  readonly setPlaybook: (id: string, playbook: JsonRecord | undefined) => Promise<Item>
+  readonly remove: (id: string) => Promise<unknown>
+  readonly sourceOf: (resource: Resource) => Source
+  /** Clones a repository that is nowhere on this computer, or brings its clone up to date. */
+  readonly fetch: (resource: Resource) => Promise<void>
+  readonly branches: (resource: Resource) => Promise<readonly string[]>
+}
+
+/** What the page may set. */
+const FIELDS = [
+  'name',
+  'resources',
+  'connections',
+  'environment',
+  'skill_sources',
+  'default_engine_id',
+  'default_model',
+  'default_reasoning_effort',
+  'default_workspace_mode',
+  'permission_mode',
+] as const
+
+/** Where repositories are kept that only have an address, and how git gets to them. */
+interface Clones {
+  readonly folder: string
+  readonly wayTo: (address: string) => Promise<GitSetting>
+}
+
+export function openCodeProjects(projects: Collection, { folder, wayTo }: Clones): CodeProjects {
+  const now = () => new Date().toISOString()
+  const cloneOf = ({ id, name }: Resource) => {
+    if (!isSafeName(id)) throw new Refusal(400, `${name} has an id that names no folder.`)
+    return join(folder, id)
+  }
+  const get = (id: string) => {
+    const project = projects.get(id)
+    if (!project) throw new Refusal(404, 'This project is not there any more.')
+    return project
+  }
+  return {
+    all: () => projects.all(),
+    find: (id) => projects.get(id ?? ''),
+    get,
+    setPlaybook: (id, playbook) => projects.put({ ...get(id), playbook, updated_at: now() }),
+    async save(project, fields) {
+      const known = FIELDS.filter((field) => fields[field] !== undefined)
+      const changes = Object.fromEntries(known.map((field) => [field, fields[field]]))
+      const next = { ...(project ?? { created_at: now() }), ...changes, updated_at: now() }
+      if (!('name' in next) || text(next.name).trim() === '') {
+        throw new Refusal(400, 'A project needs a name.')
+      }
+      return projects.put({ schema_version: 2, id: randomUUID(), ...next })
+    },
+    remove: (id) => projects.remove((project) => project.id === id),
+    sourceOf(resource) {
+      const { id, name } = resource
+      const path = pathOf(resource)
+      const baseBranch = textOrNull(resource.default_branch)
+      return { id, name, path: path ?? cloneOf(resource), baseBranch, isClone: path === null }
+    },
+    async fetch(resource) {
+      if (pathOf(resource) !== null) return
+      const address = addressOf(resource)
+      await fetchInto(cloneOf(resource), address, await wayTo(address))
+    },
+    async branches(resource) {
+      const path = pathOf(resource)
+      if (path !== null) return branchesIn(path)
+      const address = addressOf(resource)
+      const env = withSetting(await wayTo(address))
+      const told = await askGit('/', ['ls-remote', '--heads', '--', address], { env })
+      if (told === null) throw new Refusal(502, 'This repository does not answer.')
+      return told.split('\n').flatMap((line) => line.split('refs/heads/').slice(1))
+    },
+  }
+}
+
+export const resourcesOf = (project: JsonRecord): readonly Resource[] =>
+  list(project.resources).filter(isResource)
+
+const isResource = (value: unknown): value is Resource =>
+  isRecord(value) && isText(value.id) && typeof value.name === 'string'
+
+/** Where a resource lies on this computer. */
+export const pathOf = ({ path, local_path: checkout }: JsonRecord) =>
+  textOrNull(path) ?? textOrNull(checkout)
+
+function addressOf({ source_url: given }: Resource): string {
+  const address = text(given)
+  if (isAddress(address)) return address
+  throw new Refusal(400, `“${address}” is no address of a repository.`)
+}
+
+async function fetchInto(clone: string, address: string, way: GitSetting) {
+  const env = withSetting(way)
+  if (await isFolder(clone)) {
+    await askGit(clone, ['pull', '--quiet', '--ff-only'], { env })
+    return
+  }
+  // Half a clone of a killed server would pass for a whole one.
+  const draft = `${clone}.new`
+  await rm(draft, { recursive: true, force: true })
+  await git('/', ['clone', '--quiet', '--', address, draft], { env })
+  // For whoever works there, such as an agent or a terminal.
+  await git(draft, ['config', ...way])
+  await rename(draft, clone)
+}
+
+/** The commands that a project has for some of its resources. */
+export const commandsOf = (resources: readonly Resource[]): readonly ProjectCommand[] =>
+  resources.flatMap((resource) =>
+    list(resource.commands)
+      .filter(isRecord)
+      .map(({ id, label, phase, argv }) => ({
+        id: text(id),
+        label: text(label),
+        phase: text(phase),
+        argv: texts(argv),
+        resource_id: resource.id,
+      }))
+      .filter(({ argv }) => argv.length > 0),
+  )
+
+/** How a folder that somebody has chosen is kept in a project. */
+export async function resolveResource(given: JsonRecord): Promise<JsonRecord> {
+  const path = text(given.path)
+  if (!(await isFolder(path))) throw new Refusal(404, 'This folder is not there.')
+  const name = text(given.name) || basename(path)
+  const common = { id: text(given.id), name, computer_id: 'local', commands: list(given.commands) }
+  const prefix = await askGit(path, ['rev-parse', '--show-prefix'])
+  // A part of a repository is worked on as a folder.
+  if (prefix !== '') return { ...common, kind: 'local_folder', path }
+  const address = await askGit(path, ['config', '--get', 'remote.origin.url'])
+  return {
+    ...common,
+    kind: 'repository',
+    source_url: address ? withoutKey(address) : null,
+    local_path: path,
+    default_branch: null,
+    checkout_strategy: 'worktree',
+  }
+}
+
+/** Those here and, without their remote's name, those that were fetched. */
+export async function branchesIn(path: string): Promise<readonly string[]> {
+  const refs = ['for-each-ref', '--format=%(refname)', 'refs/heads', 'refs/remotes']
+  const names = ((await askGit(path, refs)) ?? '')
+    .split('\n')
+    .map((ref) => ref.replace(/^refs\/(heads|remotes\/[^/]+)\//, ''))
+  return [...new Set(names)].filter((name) => name !== '' && name !== 'HEAD')
+}

@@ -1,0 +1,49 @@
+import { expect, it, vi } from 'vitest'
+import type { Session } from '../../workbench/records'
+import { openTaskStore } from '../../workbench/store/task-store'
+import type { Task } from '../../workbench/store/task-store'
+import { testFolder } from '../testing'
+import { openWork } from './work'
+import type { Work } from './work'
+
+/** A task whose engine only listens. */
+function openTestWork(changes: (work: Work, task: Task, heard: readonly string[]) => void) {
+  const tasks = openTaskStore(testFolder())
+  const session: Partial<Session> = { id: 'task', workspace_mode: 'worktree', workspace_path: '/' }
+  const task = tasks.add({ queued_instructions: [], ...session } as unknown as Session)
+  const heard: string[] = []
+  const work = openWork(tasks, {
+    engineOf: () => async (turn) => void heard.push(turn.message().prompt),
+    variablesFor: () => ({}),
+    prepare: async () => {},
+    watchChanges: async () => async () => {
+      changes(work, task, heard)
+      return ''
+    },
+  })
+  return { work, task, heard }
+}
+
+const say = (prompt: string) => ({ prompt, attachments: [] })
+
+it('hears what a person writes while the changes of a turn are looked up', async () => {
+  const { work, task, heard } = openTestWork((open, on, before) => {
+    if (before.length === 1) open.steer(on, say('And salt'))
+  })
+  work.begin(task, say('Bread'))
+  await vi.waitFor(() => expect(task.session().status).toBe('completed'))
+  expect(heard).toEqual(['Bread', 'And salt'])
+})
+
+it('keeps a message in its queue that is steered while the server closes', async () => {
+  const { work, task, heard } = openTestWork((open, on) => {
+    open.queue(on, say('And salt'))
+    void open.close()
+    const [waiting] = on.session().queued_instructions
+    expect(open.steerQueued(on, waiting?.id ?? '')).toBe(false)
+  })
+  work.begin(task, say('Bread'))
+  await vi.waitFor(() => expect(task.session().status).toBe('interrupted'))
+  expect(heard).toEqual(['Bread'])
+  expect(task.session().queued_instructions).toMatchObject([{ prompt: 'And salt' }])
+})

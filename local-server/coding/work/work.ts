@@ -1,0 +1,188 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
+import { isActive } from '../../workbench/records'
+import type { Answers, Decision, Instruction, Session } from '../../workbench/records'
+import { reasonOf } from '../../workbench/refusal'
+import type { Task, TaskStore } from '../../workbench/store/task-store'
+import { openFolderTurns } from './folder-turns'
+import { NOTHING_PENDING, openTurn, TurnFailure, userMessage } from '../../workbench/turn'
+import type { Engine, LiveTurn, Message } from '../../workbench/turn'
+
+/** The page waits 20 s for a stop. */
+const STOP_PATIENCE_MS = 8000
+
+export interface Workshop {
+  readonly engineOf: (session: Session) => Engine
+  readonly variablesFor: (session: Session) => Readonly<Record<string, string>>
+  /** Makes the folder that the task works in, where it isn't there. */
+  readonly prepare: (task: Task, signal: AbortSignal) => Promise<void>
+  /** The changes of a turn, as git writes them. */
+  readonly watchChanges: (task: Task) => Promise<() => Promise<string>>
+}
+
+/** Everything that runs, and what people do with it meanwhile. */
+export interface Work {
+  /** False where the task runs already. */
+  readonly begin: (task: Task, message: Message, change?: Partial<Session>) => boolean
+  readonly steer: (task: Task, message: Message) => boolean
+  readonly queue: (task: Task, message: Message) => void
+  /** Begins the queued instruction, or the first one. False where there is nothing to begin. */
+  readonly runQueued: (task: Task, instructionId: string | null) => boolean
+  readonly steerQueued: (task: Task, instructionId: string) => boolean
+  readonly unqueue: (task: Task, instructionId: string) => Instruction | null
+  readonly decide: (task: Task, approvalId: string, decision: Decision) => boolean
+  readonly answer: (task: Task, questionId: string, answers: Answers) => boolean
+  readonly stop: (task: Task) => Promise<void>
+  readonly close: () => Promise<void>
+}
+
+export function openWork(tasks: TaskStore, workshop: Workshop): Work {
+  const live = new Map<string, { readonly turn: LiveTurn; readonly ended: Promise<void> }>()
+  const takeFolder = openFolderTurns()
+  let isClosing = false
+  for (const task of tasks.all()) if (isActive(task.session())) interrupt(task)
+
+  const begin: Work['begin'] = (task, message, change = {}) => {
+    if (live.has(task.id) || isClosing) return false
+    const turn = openTurn(task, message, () => workshop.variablesFor(task.session()))
+    // First of all the message is kept: whatever ends the server now, it stands in the task.
+    turn.tell(userMessage(message))
+    const isNew = task.session().workspace_path === ''
+    task.change({
+      status: 'running',
+      run_status: isNew ? 'preparing' : 'running',
+      active_turn_id: turn.id,
+      last_error: null,
+      ...change,
+    })
+    const ended = run(task, turn)
+      .finally(() => live.delete(task.id))
+      .then(() => {
+        if (task.session().status === 'completed') runQueued(task, null)
+      })
+      // The disk may be full, or the task deleted: nothing of it can be written down then.
+      .catch((error: unknown) => console.error('The end of a coding task was lost:', error))
+    live.set(task.id, { turn, ended })
+    return true
+  }
+
+  async function run(task: Task, turn: LiveTurn) {
+    const idle = { active_turn_id: null, ...NOTHING_PENDING }
+    let leave = () => {}
+    try {
+      leave = await enterFolder(task, turn)
+      await workshop.prepare(task, turn.signal)
+      if (task.session().run_status !== 'running') task.change({ run_status: 'running' })
+      const changes = await workshop.watchChanges(task)
+      const engine = workshop.engineOf(task.session())
+      do {
+        try {
+          await engine(turn)
+        } finally {
+          // People can write meanwhile, too: whatever is left over is looked for after this.
+          const text = await changes()
+          if (text !== '') turn.tell({ type: 'diff', text })
+        }
+      } while (turn.takeLeftovers())
+      turn.signal.throwIfAborted()
+      task.change({ ...idle, status: 'completed', run_status: 'completed' })
+    } catch (error) {
+      if (isClosing) interrupt(task)
+      else if (turn.signal.aborted) task.change({ ...idle, status: 'cancelled', run_status: null })
+      else fail(task, error)
+    } finally {
+      leave()
+    }
+  }
+
+  /** Tasks in worktrees have a folder to themselves. */
+  async function enterFolder(task: Task, turn: LiveTurn) {
+    const { workspace_mode: mode, repository_root: root, source_path: path } = task.session()
+    if (mode === 'worktree') return () => {}
+    return takeFolder(root ?? path, turn.signal, () => {
+      task.change({ run_status: 'queued' }, { reason: 'folder_busy' })
+    })
+  }
+
+  const unqueue: Work['unqueue'] = (task, instructionId) => {
+    const queued = task.session().queued_instructions
+    const found = queued.find(({ id }) => id === instructionId)
+    if (!found) return null
+    task.change({ queued_instructions: queued.filter((one) => one !== found) })
+    return found
+  }
+
+  const runQueued: Work['runQueued'] = (task, instructionId) => {
+    const queued = task.session().queued_instructions
+    const next = instructionId === null ? queued[0] : queued.find(({ id }) => id === instructionId)
+    // Out of the queue in the same change that begins it: a killed server neither loses nor repeats it.
+    const left = { queued_instructions: queued.filter((one) => one !== next) }
+    return next !== undefined && begin(task, messageOf(next), left)
+  }
+
+  const steer: Work['steer'] = (task, message) => {
+    // Nobody would read it any more.
+    if (isClosing) return false
+    // A turn that has just ended leaves the message without anybody who reads it.
+    if (begin(task, message)) return true
+    live.get(task.id)?.turn.steer(message)
+    return live.has(task.id)
+  }
+
+  return {
+    begin,
+    steer,
+    unqueue,
+    runQueued,
+    queue(task, { prompt, attachments }) {
+      const instruction: Instruction = {
+        id: randomUUID(),
+        prompt,
+        created_at: new Date().toISOString(),
+        ...(attachments.length > 0 && { attachments }),
+      }
+      const queued_instructions = [...task.session().queued_instructions, instruction]
+      task.change({ queued_instructions })
+      if (!live.has(task.id)) runQueued(task, null)
+    },
+    steerQueued(task, instructionId) {
+      if (isClosing) return false
+      const instruction = unqueue(task, instructionId)
+      if (instruction) steer(task, messageOf(instruction))
+      return instruction !== null
+    },
+    decide: (task, id, decision) => live.get(task.id)?.turn.decide(id, decision) ?? false,
+    answer: (task, id, answers) => live.get(task.id)?.turn.answer(id, answers) ?? false,
+    async stop(task) {
+      const running = live.get(task.id)
+      running?.turn.stop()
+      await Promise.race([running?.ended, wait(STOP_PATIENCE_MS, undefined, { ref: false })])
+    },
+    async close() {
+      isClosing = true
+      const running = [...live.values()]
+      for (const { turn } of running) turn.stop()
+      const all = Promise.all(running.map(({ ended }) => ended))
+      await Promise.race([all, wait(STOP_PATIENCE_MS, undefined, { ref: false })])
+    },
+  }
+}
+
+const messageOf = ({ prompt, attachments = [] }: Instruction): Message => ({ prompt, attachments })
+
+/** The server ended in the middle of it. */
+function interrupt(task: Task) {
+  const interrupted = { status: 'interrupted', run_status: 'interrupted' } as const
+  task.change({ ...interrupted, ...NOTHING_PENDING, active_turn_id: null })
+}
+
+function fail(task: Task, error: unknown) {
+  const isKnown = error instanceof TurnFailure
+  if (!isKnown) console.error('A coding task failed:', error)
+  const message = reasonOf(error)
+  const more = isKnown ? { code: error.code, detail: error.detail || message } : { detail: message }
+  // Without a workspace the agent never ran, which the page tells by this state.
+  const run_status = task.session().workspace_path === '' ? 'failed' : null
+  const ended = { active_turn_id: null, ...NOTHING_PENDING, last_error: message }
+  task.change({ ...ended, status: 'failed', run_status }, more, message)
+}

@@ -1,0 +1,34 @@
+import { spawn } from 'node:child_process'
+import { realpath } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
+import { runsWhenOpened } from '../shared/runs-when-opened'
+
+const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
+  darwin: 'open',
+  win32: 'explorer.exe',
+}
+
+/** Opens a file with the program that the person has chosen for its kind. One that is a program is shown. */
+export async function openOnDesktop(path: string) {
+  const real = await realpath(path).catch(() => path)
+  return runsWhenOpened(basename(real)) ? showOnDesktop(path) : start([path])
+}
+
+/** Shows a file in its folder. Linux has no common way to select it, so the folder opens. */
+export function showOnDesktop(path: string) {
+  if (process.platform === 'darwin') return start(['-R', path])
+  if (process.platform === 'win32') return start([`/select,${path}`])
+  return start([dirname(path)])
+}
+
+/** Resolves false where there is no such program. What the program does then is its own matter. */
+const start = (args: readonly string[]) =>
+  new Promise<boolean>((resolve) => {
+    const opener = OPENERS[process.platform] ?? 'xdg-open'
+    const child = spawn(opener, args, { detached: true, stdio: 'ignore' })
+    child.once('error', () => resolve(false))
+    child.once('spawn', () => {
+      child.unref()
+      resolve(true)
+    })
+  })

@@ -1,0 +1,21 @@
+import type { DocRecord } from '../../../shared/documents/document'
+import { escapeHtml } from '../../../shared/documents/inline/render'
+import { blocksHtml } from '../../../shared/documents/written/html'
+import { chipText } from './chip-text'
+import { drawnBlocks } from './pictures'
+
+const STYLE = `body{max-width:44rem;margin:3rem auto;padding:0 1.5rem;color:#1b2129;font:16px/1.6 system-ui,sans-serif}
+h1,h2,h3{line-height:1.25}table{border-collapse:collapse;width:100%}td,th{padding:.4rem .6rem;border-bottom:1px solid #d8dde3;text-align:left}
+aside{padding:.8rem 1rem;border-radius:.5rem;background:#eff2f5}pre{padding:1rem;border-radius:.5rem;background:#eff2f5;overflow:auto}
+img{max-width:100%}figure{margin:1.5rem 0}li:has(>input){list-style:none}li>input{margin-left:-1.4rem}blockquote{margin-left:0;padding-left:1rem;border-left:2px solid #d8dde3}figcaption{color:#5b6672;font-size:.9rem}`
+
+/** The document as one page that needs nothing else. */
+export function pageOf({ title, tabs }: DocRecord): string {
+  const sections = tabs.map(
+    (tab) =>
+      `${tabs.length > 1 ? `<h1>${escapeHtml(tab.title)}</h1>` : ''}${blocksHtml({ blocks: drawnBlocks(tab) }, chipText)}`,
+  )
+  const name = escapeHtml(title)
+  const heading = tabs.length > 1 ? '' : `<h1>${name}</h1>`
+  return `<!doctype html><html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${name}</title><style>${STYLE}</style></head><body>${heading}${sections.join('')}</body></html>\n`
+}

@@ -1,0 +1,50 @@
+import { readFile } from 'node:fs/promises'
+import { unescape as decoded } from 'node:querystring'
+import type { DocBlock, DocRecord, DocTab } from '../../../shared/documents/document'
+import { createBlock } from '../../../shared/documents/new-block'
+import { inside } from '../../../node/files'
+import { typeOfFile } from '../../../node/http/send-file'
+import { chartSvg } from './chart-svg'
+
+/** Charts as pictures, for all that can't draw them. */
+export const drawnBlocks = (tab: DocTab): readonly DocBlock[] =>
+  tab.blocks.map((block) => {
+    if (block.type !== 'chart') return block
+    const { id, title, caption } = block
+    const drawing = Buffer.from(chartSvg(block, tab)).toString('base64')
+    const image = createBlock('image', { src: `data:image/svg+xml;base64,${drawing}`, alt: title })
+    return { ...image, id, ...(caption ? { caption } : {}) }
+  })
+
+/**
+ * The document with its pictures in it, since no file goes along with it: those that lie beside it, and
+ * its charts as they are drawn. What can't be read keeps its address.
+ */
+export async function withPictures(document: DocRecord, folder: string): Promise<DocRecord> {
+  const tabs = document.tabs.map(async (tab) => ({
+    ...tab,
+    blocks: await Promise.all(drawnBlocks(tab).map((block) => withPicture(block, folder))),
+  }))
+  return { ...document, tabs: await Promise.all(tabs) }
+}
+
+async function withPicture(block: DocBlock, folder: string): Promise<DocBlock> {
+  if (block.type !== 'image' || /^[a-z][a-z\d+.-]*:/i.test(block.src)) return block
+  const file = await inside(folder, decoded(block.src)).catch(() => null)
+  const bytes = file === null ? null : await readFile(file).catch(() => null)
+  if (!bytes) return block
+  return { ...block, src: `data:${typeOfFile(block.src)};base64,${bytes.toString('base64')}` }
+}
+
+/** Markdown stays readable with its pictures below all of its text. */
+export function picturesBelow(markdown: string): string {
+  const pictures: string[] = []
+  const text = markdown.replaceAll(
+    /(!\[[^[\]\n]*\])\((data:image\/[^()\s]+)\)/g,
+    (_, name: string, address: string) => {
+      pictures.push(`[picture-${pictures.length + 1}]: ${address}`)
+      return `${name}[picture-${pictures.length}]`
+    },
+  )
+  return pictures.length === 0 ? text : `${text.trimEnd()}\n\n${pictures.join('\n')}\n`
+}

@@ -1,0 +1,101 @@
+import { cellText } from '../../../shared/documents/cells'
+import {
+  isTextBlock,
+  type DocBlock,
+  type DocRecord,
+  type DocText,
+} from '../../../shared/documents/document'
+import { inlineText } from '../../../shared/documents/inline/render'
+import { readRuns, type InlineRun } from '../../../shared/documents/inline/runs'
+import type { ChipKind } from '../../../shared/documents/inline/tokenize'
+import { textDocument, type Block } from '../../office/document'
+import { bytesIn, pictureOf } from '../../office/picture'
+import { chipText } from './chip-text'
+
+const LONGEST_PICTURE = 1600
+
+const wordsOf = (source: string): readonly InlineRun[] =>
+  readRuns(source).map((run) => {
+    if (run.kind !== 'chip') return run
+    const at = run.text.indexOf(':')
+    const shown = chipText(run.text.slice(0, at) as ChipKind, run.text.slice(at + 1))
+    return { kind: 'text', text: shown, marks: run.marks }
+  })
+
+/** The document as a word processor opens it. Its pictures hold their own bytes by then. */
+export async function wordOf({ title, tabs }: DocRecord): Promise<Buffer> {
+  const blocks = tabs.map(async (tab): Promise<readonly Block[]> => [
+    ...(tabs.length > 1 ? [{ kind: 'heading', text: tab.title } as const] : []),
+    ...(await Promise.all(tab.blocks.map(wordBlocks))).flat(),
+  ])
+  const heading: readonly Block[] = title ? [{ kind: 'title', text: wordsOf(title) }] : []
+  return textDocument([...heading, ...(await Promise.all(blocks)).flat()])
+}
+
+async function wordBlocks(block: DocBlock): Promise<readonly Block[]> {
+  if (isTextBlock(block)) return textBlocks(block)
+  switch (block.type) {
+    case 'table':
+      return [
+        {
+          kind: 'table',
+          rows: [
+            block.columns.map(({ name }) => name),
+            ...block.rows.map(({ cells }) =>
+              block.columns.map(({ id }) => wordsOf(cellText(cells, id))),
+            ),
+          ],
+        },
+      ]
+    case 'metrics':
+      return [
+        {
+          kind: 'table',
+          rows: [
+            block.items.map(({ label }) => label),
+            block.items.map(({ value, delta }) => (delta ? `${value} (${delta})` : value)),
+          ],
+        },
+      ]
+    case 'code':
+      return [{ kind: 'code', text: block.code }]
+    case 'image': {
+      const bytes = bytesIn(block.src)
+      const picture = bytes && (await pictureOf(bytes, LONGEST_PICTURE))
+      const caption = wordsOf(block.caption ?? (picture ? '' : block.alt))
+      return [
+        ...(picture ? [{ kind: 'picture', picture, alt: block.alt } as const] : []),
+        ...(caption.length > 0 ? [{ kind: 'text', text: caption } as const] : []),
+      ]
+    }
+    // Drawn by then, as a picture.
+    case 'chart':
+    case 'divider':
+    case 'pending':
+      return []
+  }
+}
+
+function textBlocks(block: DocText): readonly Block[] {
+  const text = wordsOf(block.text)
+  const { level, indent = 0, done = false, title } = block
+  switch (block.type) {
+    case 'heading':
+      return [{ kind: 'heading', text, level: level ?? 2 }]
+    case 'bullet':
+      return [{ kind: 'point', text, level: indent }]
+    case 'numbered':
+      return [{ kind: 'step', text, level: indent }]
+    case 'task':
+      return [{ kind: 'task', text, level: indent, isDone: done }]
+    case 'callout': {
+      const name = title && inlineText(title, chipText)
+      const head = { kind: 'text', text: `${name}\n`, marks: ['strong'] } as const
+      return [{ kind: 'quote', text: name ? [head, ...text] : text }]
+    }
+    case 'quote':
+      return [{ kind: 'quote', text }]
+    case 'paragraph':
+      return [{ kind: 'text', text }]
+  }
+}

@@ -1,0 +1,24 @@
+import type { JsonRecord } from '../../shared/json'
+import type { EventChannel } from '../../node/http/replies'
+
+/** Who listens to what. A channel that closed is forgotten. */
+export function openFeeds() {
+  const channels = new Map<string, Set<EventChannel>>()
+  return {
+    send(name: string, event: JsonRecord): void {
+      for (const channel of channels.get(name) ?? []) channel.send(event)
+    },
+    listen(name: string, channel: EventChannel): () => void {
+      const listeners = channels.get(name) ?? new Set()
+      channels.set(name, listeners.add(channel))
+      return () => {
+        listeners.delete(channel)
+        if (listeners.size === 0 && channels.get(name) === listeners) channels.delete(name)
+      }
+    },
+    /** Cuts all of them off, as a lost network would. */
+    drop(): void {
+      for (const listeners of channels.values()) for (const channel of listeners) channel.drop()
+    },
+  }
+}

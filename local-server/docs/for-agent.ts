@@ -1,0 +1,98 @@
+import type { SupportedLocale } from '../../shared/i18n/locales'
+import {
+  findTab,
+  isTextBlock,
+  type DocBlock,
+  type DocRecord,
+  type DocTab,
+} from '../../shared/documents/document'
+import { createBlock } from '../../shared/documents/new-block'
+import type { DocOp } from '../../shared/documents/operations/operation'
+import { blocksMarkdown } from '../../shared/documents/written/markdown'
+import { readDocument } from '../../shared/documents/read-document'
+import { isRecord, parseJson, type JsonRecord } from '../../shared/json'
+import { list, text } from '../../node/http/calls'
+import { readAsText, type Reading } from '../reading/read-file'
+import { blocksOf } from './markdown'
+
+/** How the files of docs are called. */
+export const DOCUMENT_END = '.cdoc.json'
+
+/** A document with the ids by which its blocks can be named. */
+export function readableDocument({ title, tabs }: DocRecord): string {
+  const lines = tabs.flatMap((tab) => [
+    `Tab ${tab.id}: ${tab.title}`,
+    ...tab.blocks.map((block) => `[${block.id}] ${readableBlock(block) || '(empty)'}`),
+  ])
+  return [`Doc: ${title}`, ...lines].join('\n')
+}
+
+/** A chart that follows a table has no numbers of its own, only those that it began with. */
+function readableBlock(block: DocBlock): string {
+  if (block.type !== 'chart' || !block.source) return blocksMarkdown({ blocks: [block] })
+  const { table, x, y } = block.source
+  return `(${block.chart} chart “${block.title}”: ${y.join(', ')} by ${x}, from the table ${table})`
+}
+
+/** The text of a file that the agent made: of a doc its words, not the record that holds them. */
+export async function readAsWritten(path: string, locale: SupportedLocale): Promise<Reading> {
+  const reading = await readAsText(path, locale)
+  if (!path.endsWith(DOCUMENT_END) || reading.kind !== 'text') return reading
+  const doc = readDocument(parseJson(reading.text))
+  return doc ? { ...reading, text: readableDocument(doc) } : reading
+}
+
+/** What the page tells of the document that the person has open: not all of it may still be true. */
+export function whatIsLookedAt(context: JsonRecord, doc: DocRecord): string {
+  const { artifactId, tab, selection } = context
+  const shown = findTab(doc, text(tab)) ?? doc.tabs[0]
+  const { blockIds, quote } = isRecord(selection) ? selection : {}
+  const words = text(quote) && `\nSelected there: “${text(quote)}”`
+  const blocks = list(blockIds).length > 0 ? ` (in the blocks ${list(blockIds).join(', ')})` : ''
+  return `The person has the doc “${doc.title}” (${text(artifactId)}) open, at the tab “${shown?.title ?? ''}”. What they ask may be about it: read_doc shows it, change_doc changes it.${words}${words && blocks}`
+}
+
+/** The operation that changes least: a person may be writing in the same block. */
+function replaced(tab: DocTab, target: string, markdown: string): DocOp {
+  const before = tab.blocks.find(({ id }) => id === target)
+  const [after, ...more] = blocksOf(markdown)
+  if (!isTextBlock(before) || !isTextBlock(after) || more.length > 0) {
+    return { op: 'replace', target, markdown, tab: tab.id }
+  }
+  const { id: _id, by: _by, ...set } = after
+  return { op: 'update', id: target, set, tab: tab.id }
+}
+
+/** Draws columns of a table. It follows the table's changes. */
+function chartAfter(tab: DocTab, table: string, drawn: JsonRecord): DocOp | string {
+  if (!tab.blocks.some(({ id, type }) => id === table && type === 'table')) {
+    return 'A chart needs the block of its table.'
+  }
+  const y = list(drawn['y']).map(text)
+  const chart = createBlock('chart', {
+    chart: text(drawn['kind']) || 'bar',
+    title: text(drawn['title']),
+    unit: text(drawn['unit']),
+    source: { table, x: text(drawn['x']), y },
+  })
+  return { op: 'insert', position: { after: table }, blocks: [chart], tab: tab.id }
+}
+
+/** Reads a change as models word it. Answers what is wrong with one that says nothing. */
+export function operationFor(doc: DocRecord, change: JsonRecord): DocOp | string {
+  const { action, block, tab: tabId, markdown, chart } = change
+  const target = text(block)
+  const tab =
+    doc.tabs.find(({ blocks }) => blocks.some(({ id }) => id === target)) ??
+    findTab(doc, text(tabId))
+  if (!tab || (target !== '' && !tab.blocks.some(({ id }) => id === target))) {
+    return `There is no block ${target}.`
+  }
+  const position = target === '' ? 'end' : { after: target }
+  const here = { tab: tab.id }
+  if (action === 'delete' && target !== '') return { op: 'delete', target: [target], ...here }
+  if (action === 'replace' && target !== '') return replaced(tab, target, text(markdown))
+  if (action === 'insert') return { op: 'insert', position, markdown: text(markdown), ...here }
+  if (action === 'chart' && isRecord(chart)) return chartAfter(tab, target, chart)
+  return `The action ${text(action)} does not fit.`
+}

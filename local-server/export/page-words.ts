@@ -1,0 +1,138 @@
+import { defaultTreeAdapter as tree, parse } from 'parse5'
+import type { DefaultTreeAdapterMap } from 'parse5'
+import type { InlineRun, Mark } from '../../shared/documents/inline/runs'
+import type { Block } from '../office/document'
+import { bytesIn, pictureOf } from '../office/picture'
+import { attribute, elementsOf } from './whole-page'
+
+type Node = DefaultTreeAdapterMap['node']
+type Element = DefaultTreeAdapterMap['element']
+
+const UNSEEN = ['script', 'style', 'template', 'noscript', 'title', 'svg']
+const MARKS: Readonly<Record<string, Mark>> = {
+  b: 'strong',
+  strong: 'strong',
+  i: 'em',
+  em: 'em',
+  s: 's',
+  del: 's',
+}
+const TEXTS: Readonly<Record<string, 'title' | 'text' | 'quote'>> = {
+  h1: 'title',
+  p: 'text',
+  dt: 'text',
+  dd: 'text',
+  blockquote: 'quote',
+}
+const LONGEST_PICTURE = 1600
+
+function markOf(element: Element): readonly Mark[] {
+  const known = MARKS[element.tagName]
+  if (known) return [known]
+  const href = element.tagName === 'a' ? attribute(element, 'href')?.value : undefined
+  return href && /^(https?:|mailto:)/i.test(href) ? [{ href }] : []
+}
+
+function runsIn(node: Node, marks: readonly Mark[], isCode = false): readonly InlineRun[] {
+  if (tree.isTextNode(node)) return [{ kind: isCode ? 'code' : 'text', text: node.value, marks }]
+  if (!('childNodes' in node)) return []
+  if (!tree.isElementNode(node)) return node.childNodes.flatMap((child) => runsIn(child, marks))
+  if (UNSEEN.includes(node.tagName)) return []
+  if (node.tagName === 'br') return [{ kind: 'text', text: '\u2028', marks }]
+  const within = [...marks, ...markOf(node)]
+  const inCode = isCode || node.tagName === 'code'
+  return node.childNodes.flatMap((child) => runsIn(child, within, inCode))
+}
+
+/** Spaces and line ends count once, as a browser draws them, and not at all at the edges. */
+function wordsOf(nodes: readonly Node[]): readonly InlineRun[] {
+  let isAfterSpace = true
+  const runs = nodes
+    .flatMap((node) => runsIn(node, []))
+    .map((run) => {
+      const spaced = run.text.replaceAll(/[^\S\u00A0\u2028]+/g, ' ').replaceAll(/ ?\u2028 ?/g, '\n')
+      const text = isAfterSpace ? spaced.replace(/^ /, '') : spaced
+      if (text !== '') isAfterSpace = /[ \n]$/.test(text)
+      return { ...run, text }
+    })
+    .filter(({ text }) => text !== '')
+  const last = runs.at(-1)
+  return last ? runs.with(-1, { ...last, text: last.text.trimEnd() }) : []
+}
+
+/** What a page says and shows, as a word processor sets it. */
+export async function pageWords(html: string): Promise<readonly Block[]> {
+  const found = blocksIn(parse(html), 0).map(async (block) => block)
+  return (await Promise.all(found)).flat()
+}
+
+type Found = Block | Promise<readonly Block[]>
+
+async function pictureIn(image: Element): Promise<readonly Block[]> {
+  const bytes = bytesIn(attribute(image, 'src')?.value ?? '')
+  const picture = bytes && (await pictureOf(bytes, LONGEST_PICTURE))
+  return picture ? [{ kind: 'picture', picture, alt: attribute(image, 'alt')?.value ?? '' }] : []
+}
+
+function blocksIn(node: Node, depth: number): readonly Found[] {
+  if (tree.isTextNode(node)) return textBlock('text', [node])
+  if (!tree.isElementNode(node)) {
+    return 'childNodes' in node ? node.childNodes.flatMap((child) => blocksIn(child, depth)) : []
+  }
+  const { tagName, childNodes } = node
+  if (UNSEEN.includes(tagName)) return []
+  if (tagName === 'img') return [pictureIn(node)]
+  if (tagName === 'table') return tableBlock(node)
+  if (tagName === 'pre') return codeBlock(node)
+  if (tagName === 'ul' || tagName === 'ol') return listBlocks(node, depth)
+  const level = /^h([2-6])$/.exec(tagName)?.[1]
+  const hasWords = childNodes.some((child) => tree.isTextNode(child) && child.value.trim())
+  const kind = TEXTS[tagName] ?? (hasWords ? 'text' : null)
+  if (level) return [{ kind: 'heading', level: Number(level) - 1, text: wordsOf(childNodes) }]
+  if (kind) {
+    const pictures = elementsOf(node).filter((one) => one.tagName === 'img')
+    return [...textBlock(kind, childNodes), ...pictures.map(pictureIn)]
+  }
+  return childNodes.flatMap((child) => blocksIn(child, depth))
+}
+
+function textBlock(kind: 'title' | 'text' | 'quote', nodes: readonly Node[]): readonly Block[] {
+  const text = wordsOf(nodes)
+  return text.length > 0 ? [{ kind, text }] : []
+}
+
+function codeBlock(node: Element): readonly Block[] {
+  const text = runsIn(node, [])
+    .map((run) => run.text)
+    .join('')
+    .trimEnd()
+  return text === '' ? [] : [{ kind: 'code', text }]
+}
+
+function tableBlock(node: Element): readonly Block[] {
+  const rows = elementsOf(node)
+    .filter(({ tagName }) => tagName === 'tr')
+    .map((row) => elementsIn(row).map((cell) => wordsOf([cell])))
+  return rows.length > 0 ? [{ kind: 'table', rows }] : []
+}
+
+const elementsIn = ({ childNodes }: Element) =>
+  childNodes.filter((child) => tree.isElementNode(child))
+
+const isList = (node: Node) =>
+  tree.isElementNode(node) && (node.tagName === 'ul' || node.tagName === 'ol')
+
+function listBlocks(list: Element, level: number): readonly Found[] {
+  return elementsIn(list).flatMap((item) => {
+    if (isList(item)) return listBlocks(item, level + 1)
+    const own = item.childNodes.filter((child) => !isList(child))
+    const nested = item.childNodes.filter(isList).flatMap((child) => blocksIn(child, level + 1))
+    const box = own.flatMap(elementsOf).find((one) => attribute(one, 'type')?.value === 'checkbox')
+    const text = wordsOf(own)
+    const kind = list.tagName === 'ol' ? 'step' : 'point'
+    const block: Block = box
+      ? { kind: 'task', text, level, isDone: attribute(box, 'checked') !== undefined }
+      : { kind, text, level }
+    return [...(text.length > 0 ? [block] : []), ...nested]
+  })
+}

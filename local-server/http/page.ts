@@ -1,0 +1,46 @@
+import { readFile } from 'node:fs/promises'
+import { basename, extname } from 'node:path'
+import { COMMENT_LAYER, PREVIEW_SCRIPT } from './preview-script'
+import type { Reply } from '../../node/http/replies'
+
+/** What can run scripts never shares this server's origin, wherever it is opened. */
+const APART = {
+  'Content-Security-Policy': 'sandbox allow-scripts allow-popups allow-forms allow-modals',
+}
+
+/** A file as it is, whoever wrote it. */
+export const serveFile = (path: string, name = basename(path), headers = {}): Reply => ({
+  kind: 'file',
+  path,
+  name,
+  headers: { ...(/\.(html?|xhtml|svg|xml)$/i.test(name) && APART), ...headers },
+})
+
+/** A page with a script ahead of its own. */
+export function withScript(html: string, script: string, headers = {}): Reply {
+  const head = /<head(?:\s[^<>]*)?>/i.exec(html) ?? /<(?:html|!doctype)[^<>]*>/i.exec(html)
+  const cut = head ? head.index + head[0].length : 0
+  return {
+    kind: 'bytes',
+    body: `${html.slice(0, cut)}<script>${script}</script>${html.slice(cut)}`,
+    type: 'text/html; charset=utf-8',
+    headers: { ...APART, 'Cache-Control': 'no-cache', ...headers },
+  }
+}
+
+/**
+ * A file of an artifact. Pages get the scripts by which the app follows them, unless somebody wants to
+ * keep them.
+ */
+export async function servePreview(
+  path: string,
+  query: URLSearchParams,
+  headers = {},
+): Promise<Reply> {
+  const isShown = /^\.html?$/i.test(extname(path)) && !query.has('download')
+  if (!isShown) return serveFile(path, basename(path), headers)
+  const script = query.has('__vekkoComments')
+    ? `${PREVIEW_SCRIPT};${COMMENT_LAYER}`
+    : PREVIEW_SCRIPT
+  return withScript(await readFile(path, 'utf8'), script, headers)
+}

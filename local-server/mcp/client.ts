@@ -1,0 +1,134 @@
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { list, text } from '../../node/http/calls'
+import { ask, endSession, SessionLost, tell } from './wire'
+import type { Line, Session } from './wire'
+
+/** Works with the tools of one MCP server. A session begins with the first use, and is kept. */
+export interface McpClient {
+  readonly listTools: () => Promise<readonly McpTool[]>
+  /** What goes wrong is an answer, too: the model can act on it. */
+  readonly callTool: (name: string, args: JsonRecord, signal: AbortSignal) => Promise<ToolAnswer>
+  readonly close: () => Promise<void>
+}
+
+export interface McpTool {
+  readonly name: string
+  readonly description: string
+  readonly parameters: JsonRecord
+  /** The server says so. */
+  readonly readOnly: boolean
+}
+
+export interface ToolAnswer {
+  readonly text: string
+  readonly ok: boolean
+}
+
+const PROTOCOL = '2025-06-18'
+const LIST_TIMEOUT_MS = 30_000
+/** Some tools work for minutes. */
+const CALL_TIMEOUT_MS = 10 * 60_000
+const FAREWELL_MS = 5000
+const MAX_PAGES = 50
+/** A server can say anything of itself, and a model has to read it all. */
+const MOST_TOOLS = 250
+const MOST_DESCRIPTION = 2000
+const MOST_SCHEMA = 20_000
+
+export function openMcpClient(line: Line): McpClient {
+  let session: Promise<Session> | null = null
+
+  const request = async (
+    method: string,
+    params: JsonRecord,
+    signal: AbortSignal,
+    isRetry = false,
+  ): Promise<JsonRecord> => {
+    session ??= beginSession(line, signal).catch((error: unknown) => {
+      session = null
+      throw error
+    })
+    const begun = session
+    try {
+      return (await ask(line, await begun, { method, params }, signal)).result
+    } catch (error) {
+      if (!(error instanceof SessionLost)) throw error
+      if (session === begun) session = null
+      // One that forgets a new session as well would be asked thousands of times.
+      if (isRetry) throw error
+      return request(method, params, signal, true)
+    }
+  }
+
+  return {
+    async listTools() {
+      const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
+      const tools = new Map<string, McpTool>()
+      let cursor = ''
+      for (let page = 0; page < MAX_PAGES; page += 1) {
+        const result = await request('tools/list', cursor ? { cursor } : {}, signal)
+        for (const tool of list(result.tools)) {
+          if (!isRecord(tool) || tools.has(text(tool.name))) continue
+          tools.set(text(tool.name), readTool(tool))
+          if (tools.size === MOST_TOOLS) return [...tools.values()]
+        }
+        cursor = text(result.nextCursor)
+        if (cursor === '') break
+      }
+      return [...tools.values()]
+    },
+    async callTool(name, args, signal) {
+      const limited = AbortSignal.any([signal, AbortSignal.timeout(CALL_TIMEOUT_MS)])
+      try {
+        const result = await request('tools/call', { name, arguments: args }, limited)
+        return { text: textOf(result), ok: result.isError !== true }
+      } catch (error) {
+        signal.throwIfAborted()
+        return { text: error instanceof Error ? error.message : String(error), ok: false }
+      }
+    },
+    async close() {
+      const open = await session?.catch(() => null)
+      session = null
+      if (open) await endSession(line, open, AbortSignal.timeout(FAREWELL_MS))
+    },
+  }
+}
+
+async function beginSession(line: Line, signal: AbortSignal): Promise<Session> {
+  const params = {
+    protocolVersion: PROTOCOL,
+    capabilities: {},
+    clientInfo: { name: 'Verdile Brisel', version: '1' },
+  }
+  const { result, sessionId } = await ask(line, null, { method: 'initialize', params }, signal)
+  const session = { id: sessionId, protocol: text(result.protocolVersion) || PROTOCOL }
+  const heard = await tell(line, session, { method: 'notifications/initialized' }, signal)
+  heard.resume()
+  return session
+}
+
+function readTool(tool: JsonRecord): McpTool {
+  const hints = isRecord(tool.annotations) ? tool.annotations : {}
+  const description = text(tool.description) || text(tool.title) || text(hints.title)
+  const schema = isRecord(tool.inputSchema) ? tool.inputSchema : { type: 'object' }
+  return {
+    name: text(tool.name),
+    description: description.slice(0, MOST_DESCRIPTION),
+    parameters: JSON.stringify(schema).length > MOST_SCHEMA ? { type: 'object' } : schema,
+    readOnly: hints.readOnlyHint === true,
+  }
+}
+
+/** An answer in words. What is no text is named by its kind. */
+function textOf({ content, structuredContent }: JsonRecord): string {
+  const parts = list(content)
+    .filter(isRecord)
+    .map((part) => {
+      const resource = isRecord(part.resource) ? part.resource : part
+      return text(part.text) || text(resource.text) || text(resource.uri) || `[${text(part.type)}]`
+    })
+  if (parts.length > 0) return parts.join('\n\n')
+  return structuredContent === undefined ? '' : JSON.stringify(structuredContent)
+}

@@ -1,0 +1,174 @@
+import { randomUUID } from 'node:crypto'
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { list, recordIn, text } from '../../node/http/calls'
+import type { Connection } from './connections'
+import { countOf, ProviderError } from './model'
+import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
+import { streamEvents } from './wire'
+import type { WireRequest } from './wire'
+
+export const completionsHeaders = ({ key }: Connection): Readonly<Record<string, string>> =>
+  key === '' ? {} : { Authorization: `Bearer ${key}` }
+
+/** An address that names a version is taken as it stands; others get the first one. */
+export function apiUrl({ baseUrl }: Connection, path: string) {
+  const base = baseUrl.replace(/\/+$/, '')
+  return /\/v\d/.test(base) ? `${base}${path}` : `${base}/v1${path}`
+}
+
+const CUT_OFF: Readonly<Record<string, CutOff>> = {
+  length: 'max_output_tokens',
+  content_filter: 'content_filter',
+}
+
+/** Where servers put what a model thinks. Some write it down under both names. */
+const THOUGHTS = ['reasoning_content', 'reasoning'] as const
+
+/** The chat-completions protocol: one choice whose delta holds text and pieces of tool calls. */
+export async function* askChatCompletions(request: ModelRequest): AsyncGenerator<ModelPart> {
+  const { baseUrl } = request.connection
+  try {
+    yield* ask(request, !countsNothing.has(baseUrl))
+  } catch (error) {
+    const isAboutCounts = error instanceof ProviderError && /stream_options/.test(error.message)
+    if (!isAboutCounts || countsNothing.has(baseUrl)) throw error
+    countsNothing.add(baseUrl)
+    yield* ask(request, false)
+  }
+}
+
+/** Servers that refuse to be asked for what an answer took. */
+const countsNothing = new Set<string>()
+
+async function* ask(request: ModelRequest, withUsage: boolean): AsyncGenerator<ModelPart> {
+  const said: Record<string, string> = { content: '' }
+  const calls: WrittenCall[] = []
+  let usage: JsonRecord | null = null
+  for await (const event of streamEvents(request, wireRequest(request, withUsage), isEnd)) {
+    if (isRecord(event.usage)) usage = event.usage
+    const [choice] = list(event.choices)
+    if (!isRecord(choice)) continue
+    // An answer that comes all at once holds a message instead.
+    const delta = [choice.delta, choice.message].find(isRecord) ?? {}
+    const thought = THOUGHTS.find((field) => text(delta[field]) !== '') ?? 'reasoning'
+    for (const field of [thought, 'content']) {
+      const words = text(delta[field])
+      if (words === '') continue
+      said[field] = (said[field] ?? '') + words
+      yield { kind: field === 'content' ? 'text' : 'thought', text: words }
+    }
+    for (const piece of list(delta.tool_calls).filter(isRecord)) {
+      const call = takePiece(calls, piece)
+      if (call) yield { kind: 'call-start', id: call.id, name: call.name }
+      const more = isRecord(piece.function) ? text(piece.function.arguments) : ''
+      yield { kind: 'call-text', text: more }
+    }
+    const reason = CUT_OFF[text(choice.finish_reason)]
+    if (reason) yield { kind: 'cut-off', reason }
+  }
+  if (usage) yield { kind: 'usage', usage: readUsage(usage) }
+  for (const { id, name, args } of calls) {
+    yield { kind: 'call', call: { id, name, args: recordIn(args) } }
+  }
+  if (said.content === '' && calls.length === 0) return
+  const toolCalls = calls.length > 0 ? { tool_calls: calls.map(wireCall) } : {}
+  yield { kind: 'echo', message: { role: 'assistant', ...said, ...toolCalls } }
+}
+
+/** Some servers count with every piece, and the last count is the whole. */
+function readUsage(told: JsonRecord): Usage {
+  const { prompt_tokens: prompt, completion_tokens: output, prompt_tokens_details: of } = told
+  const cached = isRecord(of) ? countOf(of.cached_tokens) : 0
+  const cost = typeof told.cost === 'number' ? told.cost : null
+  const input = Math.max(0, countOf(prompt) - cached)
+  return { input, cached, written: 0, output: countOf(output), cost }
+}
+
+interface WrittenCall {
+  readonly index: unknown
+  readonly id: string
+  readonly name: string
+  args: string
+  /** What else the server said of the call, such as a signature that it asks for again. */
+  readonly more: JsonRecord
+}
+
+/** Answers the call that a piece begins, if it begins one. */
+function takePiece(calls: WrittenCall[], piece: JsonRecord): WrittenCall | null {
+  const { index, id, function: written, ...more } = piece
+  const { name, arguments: args } = isRecord(written) ? written : {}
+  const known = calls.findLast((call) => call.index === index)
+  // Some servers give all calls of an answer the same number, or none.
+  if (known && (text(name) === '' || id === known.id)) {
+    known.args += text(args)
+    return null
+  }
+  const begun = { index, id: text(id) || `call_${randomUUID()}`, name: text(name), more }
+  const call = { ...begun, args: text(args) }
+  calls.push(call)
+  return call
+}
+
+const wireCall = ({ id, name, args, more }: WrittenCall) => ({
+  ...more,
+  id,
+  type: 'function',
+  // Servers parse this, and refuse a request that holds broken JSON.
+  function: { name, arguments: JSON.stringify(recordIn(args)) },
+})
+
+const isEnd = ({ choices }: JsonRecord) =>
+  list(choices).some((choice) => isRecord(choice) && Boolean(choice.finish_reason))
+
+function wireRequest(request: ModelRequest, withUsage: boolean): WireRequest {
+  const { connection, model, effort, system, messages, tools } = request
+  return {
+    url: apiUrl(connection, '/chat/completions'),
+    headers: completionsHeaders(connection),
+    body: {
+      model,
+      stream: true,
+      ...(withUsage ? { stream_options: { include_usage: true } } : {}),
+      ...(effort ? { reasoning_effort: effort } : {}),
+      messages: [{ role: 'system', content: system }, ...messages.flatMap(wireMessage)],
+      // Some servers refuse an empty list.
+      ...(tools.length > 0 && {
+        tools: tools.map(({ name, description, parameters }) => ({
+          type: 'function',
+          function: { name, description, parameters },
+        })),
+      }),
+    },
+  }
+}
+
+const wireImage = ({ mime, data }: Image) => ({
+  type: 'image_url',
+  image_url: { url: `data:${mime};base64,${data}` },
+})
+
+function wireMessage(message: ModelMessage): readonly object[] {
+  switch (message.role) {
+    case 'user': {
+      const images = message.images.map(wireImage)
+      const words = message.text === '' ? [] : [{ type: 'text', text: message.text }]
+      // Small model servers know plain text only, so parts are sent where there are pictures.
+      return [{ role: 'user', content: images.length > 0 ? [...images, ...words] : message.text }]
+    }
+    case 'assistant':
+      return [{ role: 'assistant', content: message.text }]
+    case 'echo':
+      return [message.message]
+    case 'tool': {
+      const results = message.results.map(({ id, text: content }) => ({
+        role: 'tool',
+        tool_call_id: id,
+        content,
+      }))
+      // A result is text alone here.
+      const images = message.results.flatMap((result) => result.images ?? []).map(wireImage)
+      return images.length > 0 ? [...results, { role: 'user', content: images }] : results
+    }
+  }
+}

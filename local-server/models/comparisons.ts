@@ -1,0 +1,112 @@
+import { cp, mkdir, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { isRecord, isText } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { list } from '../../node/http/calls'
+import { USAGE_EVENT } from './model'
+import type { Item } from '../../node/collection'
+import { listFolder } from '../store/folder-listing'
+import type { Message } from '../store/message-log'
+
+/** One task that two models were given. */
+export interface Comparison extends Item {
+  readonly title: string
+  readonly createdAt: string
+  readonly verdicts: readonly Verdict[]
+  readonly sourceProjectId: string
+  readonly sides: readonly Side[]
+}
+
+export const WINNERS = ['a', 'b', 'tie', 'neither'] as const
+
+export interface Verdict {
+  readonly turnIndex: number
+  readonly winner: (typeof WINNERS)[number]
+}
+
+/** A conversation in a hidden project of its own, until the person carries on with it. */
+export interface Side {
+  readonly label: 'a' | 'b'
+  readonly model: string
+  readonly reasoningEffort: string
+  readonly conversationId: string
+  readonly projectId: string
+  readonly continuedAt?: string
+  readonly continuedTurnCount?: number
+  readonly continuedProjectId?: string
+  /** Where its files went in that project. */
+  readonly continuedFolder?: string
+  readonly carryIncomplete?: boolean
+}
+
+/** The turns that were compared, each from its question on. */
+export function turnsOf(
+  messages: readonly Message[],
+  { continuedTurnCount = Infinity }: Side,
+): readonly (readonly Message[])[] {
+  const turns: Message[][] = []
+  for (const message of messages) {
+    if (message.role === 'user' && !message.addon_of_turn) turns.push([])
+    turns.at(-1)?.push(message)
+  }
+  return turns.slice(0, continuedTurnCount)
+}
+
+const COUNTS = {
+  inputTokens: 'input',
+  outputTokens: 'output',
+  cachedInputTokens: 'cached',
+  cacheWriteTokens: 'written',
+} as const
+
+/** What the providers counted. Nothing is estimated here: what nobody told has no price. */
+export function usageOf(turns: readonly (readonly Message[])[]) {
+  const perTurn = turns.map((messages) =>
+    messages
+      .flatMap(({ events }) => list(events))
+      .filter((event): event is JsonRecord => isRecord(event) && event.type === USAGE_EVENT),
+  )
+  const calls = perTurn.flat()
+  return {
+    available: calls.length > 0,
+    ...sumOf(calls),
+    truncated: false,
+    turns: perTurn.map((events, at) => ({ turn: at + 1, ...sumOf(events) })),
+  }
+}
+
+function sumOf(calls: readonly JsonRecord[]) {
+  const told = calls.map(({ usage }) => (isRecord(usage) ? usage : {}))
+  const costs = told.flatMap(({ cost }) => (typeof cost === 'number' ? [cost] : []))
+  const included = calls.filter(({ is_included: isIncluded }) => isIncluded === true).length
+  const total = (name: string) => told.reduce((sum, usage) => sum + (Number(usage[name]) || 0), 0)
+  const tokens = Object.entries(COUNTS).map(([field, name]) => [field, total(name)])
+  return {
+    ...Object.fromEntries(tokens),
+    ...(costs.length > 0 ? { estimatedCostUsd: costs.reduce((sum, cost) => sum + cost, 0) } : {}),
+    includedCalls: included,
+    unpricedCalls: Math.max(0, calls.length - included - costs.length),
+  }
+}
+
+/** Copies what a side made or changed since it began. Answers whether all of it came across. */
+export async function carryFiles(from: string, to: string, since: string): Promise<boolean> {
+  const began = Date.parse(since)
+  const { files, truncated } = await listFolder(from)
+  let isWhole = !truncated
+  for (const { path, is_dir: isFolder } of files) {
+    const file = join(from, path)
+    const info = isFolder ? null : await stat(file).catch(() => null)
+    if (!info || info.mtimeMs < began) continue
+    const target = join(to, path)
+    const isCopied = await mkdir(dirname(target), { recursive: true })
+      .then(() => cp(file, target))
+      .then(() => true)
+      .catch(() => false)
+    isWhole &&= isCopied
+  }
+  return isWhole
+}
+
+export const isWinner = (value: unknown): value is Verdict['winner'] =>
+  isText(value) && WINNERS.some((winner) => winner === value)

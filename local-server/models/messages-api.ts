@@ -1,0 +1,142 @@
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { recordIn, text } from '../../node/http/calls'
+import type { Connection } from './connections'
+import { countOf } from './model'
+import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
+import { streamEvents } from './wire'
+import type { WireRequest } from './wire'
+
+/** A whole page can be in one answer. No model in use allows less. */
+const MAX_TOKENS = 32_000
+
+export const messagesHeaders = ({ key }: Connection) => ({
+  'x-api-key': key,
+  'anthropic-version': '2023-06-01',
+})
+
+export const messagesUrl = ({ baseUrl }: Connection, path = '/messages') =>
+  `${baseUrl.replace(/\/+$/, '').replace(/\/v1$/, '')}/v1${path}`
+
+const CUT_OFF: Readonly<Record<string, CutOff>> = {
+  max_tokens: 'max_output_tokens',
+  model_context_window_exceeded: 'max_output_tokens',
+  refusal: 'content_filter',
+}
+
+/** The messages protocol: typed content blocks, each opened, filled and closed by events. */
+export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelPart> {
+  const content: JsonRecord[] = []
+  let block: JsonRecord = {}
+  let args = ''
+  let usage: JsonRecord = {}
+  for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
+    const delta = isRecord(event.delta) ? event.delta : {}
+    // The question is counted when the answer begins, and the answer when it ends.
+    const { usage: counted } = isRecord(event.message) ? event.message : event
+    if (isRecord(counted)) usage = { ...usage, ...counted }
+    switch (event.type) {
+      case 'content_block_start':
+        block = isRecord(event.content_block) ? event.content_block : {}
+        args = ''
+        if (block.type === 'tool_use') {
+          yield { kind: 'call-start', id: text(block.id), name: text(block.name) }
+        }
+        break
+      case 'content_block_delta':
+        if (delta.type === 'text_delta') yield { kind: 'text', text: text(delta.text) }
+        if (delta.type === 'thinking_delta') yield { kind: 'thought', text: text(delta.thinking) }
+        if (delta.type === 'input_json_delta') {
+          args += text(delta.partial_json)
+          yield { kind: 'call-text', text: text(delta.partial_json) }
+        }
+        block = grown(block, delta)
+        break
+      case 'content_block_stop':
+        if (block.type === 'tool_use') {
+          const call = { id: text(block.id), name: text(block.name), args: recordIn(args) }
+          yield { kind: 'call', call }
+          block = { ...block, input: call.args }
+        }
+        // An empty text is sent now and then, and refused when it comes back.
+        if (block.type !== 'text' || text(block.text).trim() !== '') content.push(block)
+        break
+      case 'message_delta': {
+        const reason = CUT_OFF[text(delta.stop_reason)]
+        if (reason) yield { kind: 'cut-off', reason }
+        break
+      }
+    }
+  }
+  if (Object.keys(usage).length > 0) yield { kind: 'usage', usage: readUsage(usage) }
+  if (content.length > 0) yield { kind: 'echo', message: { role: 'assistant', content } }
+}
+
+const readUsage = (told: JsonRecord): Usage => ({
+  input: countOf(told.input_tokens),
+  cached: countOf(told.cache_read_input_tokens),
+  written: countOf(told.cache_creation_input_tokens),
+  output: countOf(told.output_tokens),
+  cost: null,
+})
+
+/** A delta continues the fields of its block that have the same names. */
+function grown(block: JsonRecord, delta: JsonRecord): JsonRecord {
+  const fields = ['text', 'thinking', 'signature'].filter((field) => text(delta[field]) !== '')
+  const longer = fields.map((field) => [field, text(block[field]) + text(delta[field])])
+  return { ...block, ...Object.fromEntries(longer) }
+}
+
+const isEnd = ({ type }: JsonRecord) => type === 'message_stop'
+
+function wireRequest({ connection, model, system, messages, tools }: ModelRequest): WireRequest {
+  return {
+    url: messagesUrl(connection),
+    headers: messagesHeaders(connection),
+    body: {
+      model,
+      max_tokens: MAX_TOKENS,
+      system,
+      stream: true,
+      messages: messages.map(wireMessage),
+      tools: tools.map(({ name, description, parameters }) => ({
+        name,
+        description,
+        input_schema: parameters,
+      })),
+    },
+  }
+}
+
+const wireImage = ({ mime, data }: Image) => ({
+  type: 'image',
+  source: { type: 'base64', media_type: mime, data },
+})
+
+function wireMessage(message: ModelMessage) {
+  switch (message.role) {
+    case 'user':
+      return {
+        role: 'user',
+        content: [
+          ...message.images.map(wireImage),
+          ...(message.text === '' ? [] : [{ type: 'text', text: message.text }]),
+        ],
+      }
+    case 'assistant':
+      return { role: 'assistant', content: message.text }
+    case 'echo':
+      return message.message
+    case 'tool':
+      return {
+        role: 'user',
+        content: message.results.map(({ id, text: told, ok, images = [] }) => ({
+          type: 'tool_result',
+          tool_use_id: id,
+          content:
+            images.length === 0 ? told : [{ type: 'text', text: told }, ...images.map(wireImage)],
+          is_error: !ok,
+        })),
+      }
+  }
+}

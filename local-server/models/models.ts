@@ -1,0 +1,135 @@
+import { isRecord } from '../../shared/json'
+import { list, text } from '../../node/http/calls'
+import type { HostedCredential } from '../store/hosted-credential'
+import type { Settings } from '../store/settings'
+import { apiUrl, completionsHeaders } from './chat-completions-api'
+import type { Connection, ProviderType } from './connections'
+import { connectionOf, findConnection, isPractice, isUsable, PROVIDERS } from './connections'
+import { messagesHeaders, messagesUrl } from './messages-api'
+
+/** Answers in half the time, and in half the words. With the other one there are two to compare. */
+export const BRIEF_MODEL = 'verdile_kai'
+
+/** Offered while the provider itself was not asked yet, or does not tell. */
+const KNOWN_MODELS: Readonly<Record<ProviderType, readonly string[]>> = {
+  quorl_cloud: ['verdile_ruv', BRIEF_MODEL],
+  anthropic: ['claude-sonnet-4-6', 'claude-opus-4-6', 'claude-haiku-4-5'],
+  openai: ['gpt-5.5', 'gpt-5.5-mini'],
+  gemini: ['gemini-2.5-pro', 'gemini-2.5-flash'],
+  openai_compatible: [],
+}
+
+export const isHostedModel = (model: string | null) =>
+  KNOWN_MODELS.quorl_cloud.includes(model ?? '')
+
+const LIST_TIMEOUT_MS = 4000
+const NOT_FOR_CHAT = /embed|whisper|tts|audio|realtime|moderation|dall-e|image|transcribe|davinci/i
+
+/** For people who picked none. A model server of their own is asked what it has. */
+export async function defaultModel(connection: Connection): Promise<string> {
+  const [known] = KNOWN_MODELS[connection.type]
+  return known ?? (await listModels(connection).catch(() => []))[0] ?? ''
+}
+
+const REMEMBERED_MS = 300_000
+const lists = new Map<
+  string,
+  { readonly at: number; readonly models: Promise<readonly string[]> }
+>()
+
+/** What a provider told lately. It is asked for each turn of a picked model. */
+export function knownModels(connection: Connection): Promise<readonly string[]> {
+  const id = `${connection.baseUrl} ${connection.key}`
+  const known = lists.get(id)
+  if (known && Date.now() - known.at < REMEMBERED_MS) return known.models
+  const models = listModels(connection).catch(() => [])
+  lists.set(id, { at: Date.now(), models })
+  return models
+}
+
+/** People who have set up several providers may pick a model of any of them. */
+export async function connectionWith(
+  model: string | null,
+  settings: Settings,
+  hosted: HostedCredential,
+): Promise<Connection | null> {
+  const usual = findConnection(settings, hosted, model)
+  const others = PROVIDERS.map((type) => connectionOf(type, settings, hosted)).filter(
+    (connection) =>
+      isUsable(connection) && !isPractice(connection) && connection.type !== usual?.type,
+  )
+  if (!usual || model === null || others.length === 0) return usual
+  for (const connection of [usual, ...others]) {
+    if ((await knownModels(connection)).includes(model)) return connection
+  }
+  return usual
+}
+
+export interface ModelCatalogue {
+  /** Answers at once, but for the providers that are to be asked anew: the app's start waits here. */
+  readonly read: (isStale: (type: ProviderType) => boolean) => Promise<object>
+}
+
+export function openModelCatalogue(settings: Settings, hosted: HostedCredential): ModelCatalogue {
+  const asked = new Map<string, readonly string[]>()
+
+  /** Empty when the provider does not tell. A list belongs to an address and a key. */
+  async function toldBy(connection: Connection, isStale: boolean) {
+    if (!isUsable(connection)) return []
+    const id = `${connection.baseUrl} ${connection.key}`
+    const models = isStale ? await listModels(connection).catch(() => []) : []
+    if (models.length > 0) asked.set(id, models)
+    return asked.get(id) ?? []
+  }
+
+  return {
+    async read(isStale) {
+      const lists = await Promise.all(
+        PROVIDERS.map(async (type) => {
+          const told = await toldBy(connectionOf(type, settings, hosted), isStale(type))
+          const models = told.length > 0 ? told : KNOWN_MODELS[type]
+          return { type, isLive: told.length > 0, models }
+        }),
+      )
+      const byType = <T>(pick: (list: (typeof lists)[number]) => T) =>
+        Object.fromEntries(lists.map((list) => [list.type.replaceAll('_', '-'), pick(list)]))
+      const isLive = lists.some((list) => list.type === 'quorl_cloud' && list.isLive)
+      return {
+        recommendedModels: byType(({ models }) => models),
+        recommendedPair: byType(({ models: [first = '', ...others] }) => [
+          first,
+          first,
+          others.at(-1) ?? first,
+        ]),
+        quorlCatalog: isLive ? 'live' : 'stored',
+        imageModels: [],
+        imageModelDefault: '',
+        modelEfforts: {},
+        modelEnabled: {},
+        modelDisabledReasons: {},
+        modelCoveredByTier: { [BRIEF_MODEL]: 'free' },
+        modelLabels: { verdile_ruv: 'Verdile Ruv', [BRIEF_MODEL]: 'Verdile Kai' },
+        modelProviders: {},
+        modelFamilies: {},
+        gate: null,
+        routing: null,
+        refreshScopes: ['all', 'quorl'],
+      }
+    },
+  }
+}
+
+async function listModels(connection: Connection): Promise<readonly string[]> {
+  const messages = connection.protocol === 'messages'
+  const url = messages
+    ? messagesUrl(connection, '/models?limit=100')
+    : apiUrl(connection, '/models')
+  const headers = messages ? messagesHeaders(connection) : completionsHeaders(connection)
+  const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
+  const response = await fetch(url, { headers, signal })
+  const answer: unknown = response.ok ? await response.json() : null
+  const rows = isRecord(answer) ? list(answer.data) : []
+  return rows
+    .flatMap((row) => (isRecord(row) ? [text(row.id).replace(/^models\//, '')] : []))
+    .filter((id) => id !== '' && !NOT_FOR_CHAT.test(id))
+}

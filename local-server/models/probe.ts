@@ -1,0 +1,54 @@
+import type { JsonRecord } from '../../shared/json'
+import { apiUrl, completionsHeaders } from './chat-completions-api'
+import { whoIs } from './connections'
+import type { Connection } from './connections'
+import { messagesHeaders, messagesUrl } from './messages-api'
+import { defaultModel, knownModels } from './models'
+import { readRefusal } from './refusals'
+import { send } from './wire'
+
+const PROBE_TIMEOUT_MS = 15_000
+const MOST_NAMED = 8
+
+export interface ProbeResult {
+  readonly status: 'ok' | 'fail'
+  readonly detail: string
+}
+
+/** One tiny question: the only thing that tells a working key from one that merely looks right. */
+export async function probe(connection: Connection, model: string): Promise<ProbeResult> {
+  const { type, key, baseUrl, protocol } = connection
+  if (key === '' && type !== 'openai_compatible') return fail('missing API key')
+  if (baseUrl === '') return fail('missing base URL')
+  const messages = [{ role: 'user', content: 'ping' }]
+  const asked = model || (await defaultModel(connection)) || 'gpt-5.5'
+  const body: JsonRecord = { model: asked, messages }
+  const request =
+    protocol === 'messages'
+      ? {
+          url: messagesUrl(connection),
+          headers: messagesHeaders(connection),
+          body: { ...body, max_tokens: 1 },
+        }
+      : {
+          url: apiUrl(connection, '/chat/completions'),
+          headers: completionsHeaders(connection),
+          body,
+        }
+  try {
+    const response = await send(connection, request, AbortSignal.timeout(PROBE_TIMEOUT_MS))
+    const answer = await response.text()
+    if (response.ok) return { status: 'ok', detail: '' }
+    const { message } = readRefusal(answer)
+    const isAboutModel = response.status === 404 && /model/i.test(message)
+    const names = isAboutModel ? (await knownModels(connection)).slice(0, MOST_NAMED) : []
+    // The page has its own words for a bare number.
+    if (names.length > 0) return fail(`${message} – ${whoIs(connection)} has ${names.join(', ')}.`)
+    return fail(`HTTP ${response.status}${message ? `: ${message}` : ''}`)
+  } catch (error) {
+    const timedOut = error instanceof Error && error.name === 'TimeoutError'
+    return fail(timedOut ? 'ReadTimeout' : error instanceof Error ? error.message : String(error))
+  }
+}
+
+const fail = (detail: string): ProbeResult => ({ status: 'fail', detail })

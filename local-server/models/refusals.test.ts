@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { startTestServer, textOf } from '../testing'
+import { startTestProvider } from './test-provider'
+
+const gateway = { raw: '{"error":{"message":"The context is full","type":"exceeded"}}' }
+
+/** Providers say yes first, and refuse in the stream. */
+test.each([
+  [{ error: { code: 'invalid_api_key', message: 'No such key' } }, 'provider_auth', 'No such key'],
+  [{ error: { type: 'rate_limit_exceeded', message: 'Too fast' } }, 'rate_limited', 'Too fast'],
+  [{ error: { code: 'insufficient_quota', message: 'No money' } }, 'provider_error', 'No money'],
+  [{ error: { type: 'overloaded_error', message: 'Busy' } }, 'provider_overloaded', 'Busy'],
+  [{ object: 'error', code: 401, message: 'Who are you?' }, 'provider_auth', 'Who are you?'],
+  [{ error: 'SyntaxError', message: 'Nothing ends here' }, 'provider_error', 'Nothing ends here'],
+  [
+    { error: { code: 502, message: 'Failed', metadata: gateway } },
+    'provider_overloaded',
+    'The context is full',
+  ],
+  [
+    { detail: [{ msg: 'Field required' }], message: '', error: 'x' },
+    'provider_error',
+    'Field required',
+  ],
+])('%j in a stream is told as %s', async (event, code, error) => {
+  const provider = await startTestProvider([
+    [event],
+    { says: JSON.stringify(event), ends: 'early' },
+  ])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  expect((await say('Hello')).at(-1)).toMatchObject({ type: 'response.failed', code, error })
+  expect((await say('Hello')).at(-1)).toMatchObject({ type: 'response.failed', code, error })
+})
+
+test('a server that cannot stream says all at once', async () => {
+  const message = { role: 'assistant', content: 'Good morning' }
+  const says = JSON.stringify({ choices: [{ message, finish_reason: 'stop' }] }, null, 2)
+  const provider = await startTestProvider([{ says, ends: 'early' }])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  expect(textOf(await say('Hello'))).toBe('Good morning')
+})

@@ -1,0 +1,113 @@
+import { isRecord, parseJson } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { list, text } from '../../node/http/calls'
+import { whoIs } from './connections'
+import type { Connection } from './connections'
+import { ProviderError } from './model'
+
+/** What a provider said of its refusal. Each has a shape of its own for it. */
+interface Told {
+  /** The sentence for people. */
+  readonly message: string
+  /** Its names for the kind of fault, such as `rate_limit_exceeded`. */
+  readonly names: string
+  readonly status: number
+}
+
+/** An event of an answer that is none: some providers begin with success, and refuse then. */
+export const isRefusal = (event: JsonRecord) =>
+  Boolean(event.error) ||
+  event.type === 'error' ||
+  event.object === 'error' ||
+  (text(event.message) !== '' && event.choices === undefined)
+
+export async function refusalOf(connection: Connection, response: Response) {
+  const { status } = response
+  const told = readRefusal(await response.text().catch(() => ''))
+  const message = told.message || `${whoIs(connection)} answered with HTTP ${status}.`
+  const code = codeOf({ ...told, status })
+  const seconds = Number(response.headers.get('retry-after'))
+  const wait =
+    code === 'rate_limited' && seconds > 0
+      ? { retry_after: seconds, retry_at: inSeconds(seconds) }
+      : {}
+  return new ProviderError(connection, code, message, { ...wait, ...named(told) })
+}
+
+/** @param event what the provider said of it, where it did */
+export function brokenOff(connection: Connection, event: JsonRecord = {}) {
+  const told = readRefusal(JSON.stringify(event))
+  const message = told.message || `${whoIs(connection)} broke off in the middle of its answer.`
+  const code = told.message ? codeOf(told) : codeOf({ ...told, status: told.status || 500 })
+  return new ProviderError(connection, code, message, named(told))
+}
+
+const named = ({ names }: Told): JsonRecord => (names === '' ? {} : { provider_code: names })
+
+const LONGEST_PLAIN_TEXT = 500
+
+export function readRefusal(body: string): Told {
+  const value = parseJson(body)
+  // Some wrap the object in a list.
+  const first = Array.isArray(value) ? list(value)[0] : value
+  if (isRecord(first)) return readFields(first)
+  const plain = typeof first === 'string' ? first : body.trim()
+  const isSentence = !plain.startsWith('<') && plain.length <= LONGEST_PLAIN_TEXT
+  return { message: isSentence ? plain : '', names: '', status: 0 }
+}
+
+function readFields(fields: JsonRecord): Told {
+  const { error, detail, errors } = fields
+  const inner = [error, detail].find(isRecord) ?? {}
+  const sentences = [
+    // A gateway repeats what the model's own server said to it.
+    isRecord(inner.metadata) ? inner.metadata.raw : '',
+    inner.message,
+    fields.message,
+    error,
+    detail,
+    ...[...list(detail), ...list(errors)].map((one) =>
+      isRecord(one) ? text(one.msg) || one.message : one,
+    ),
+  ]
+    .map((sentence) => unwrapped(text(sentence).trim()))
+    .filter((sentence) => sentence !== '')
+  const marks = [inner.code, inner.status, inner.type, fields.code, fields.status, fields.type]
+  return {
+    // A bare name such as "SyntaxError" tells less than the sentence beside it.
+    message: sentences.find((sentence) => /\s/.test(sentence)) ?? sentences[0] ?? '',
+    names: [...marks, error].filter((mark) => /^[a-z]\w*$/i.test(text(mark))).join(' '),
+    status: marks.map(Number).find((mark) => mark >= 400 && mark < 600) ?? 0,
+  }
+}
+
+/** Some put the other's whole answer where the sentence belongs. */
+const unwrapped = (sentence: string): string =>
+  sentence.startsWith('{') ? readRefusal(sentence).message || sentence : sentence
+
+/** A bare mention of the key does not count: a new one would not help then. */
+const BAD_KEY =
+  /api[ _]?key( is)? (not valid|invalid)|(invalid|incorrect|pass a valid) api[ _]?key/i
+const UNKNOWN_MODEL = /(invalid|unknown|not a valid) model|model\b.*\bnot (found|exist)/i
+
+/** By the providers' names for them. The first that fits counts. */
+const KINDS = [
+  [/invalid_(api_)?key|authenti|unauthori[sz]ed|permission/i, 'provider_auth'],
+  [/model_?not_?(found|exist)|(unknown|invalid)_model/i, 'model_not_found'],
+  // Waiting brings no money.
+  [/quota|billing|credit|payment/i, 'provider_error'],
+  [/rate_?limit|too_?many_?requests|resource_?exhausted|throttl/i, 'rate_limited'],
+  [/overload|unavailable|server_?error|api_error|timeout/i, 'provider_overloaded'],
+] as const
+
+function codeOf({ status, message, names }: Told): string {
+  if (status === 401 || status === 403 || BAD_KEY.test(message)) return 'provider_auth'
+  const isUnknown = status === 404 ? /model/i.test(message) : UNKNOWN_MODEL.test(message)
+  if (isUnknown) return 'model_not_found'
+  const named = KINDS.find(([kind]) => kind.test(names))?.[1]
+  if (named) return named
+  if (status === 429) return 'rate_limited'
+  return status >= 500 ? 'provider_overloaded' : 'provider_error'
+}
+
+const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString()

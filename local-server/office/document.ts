@@ -1,0 +1,114 @@
+import type { Picture } from './picture'
+import { numberingXml } from './numbering'
+import { contentTypes, escape, HEAD, OFFICE, relations } from './parts'
+import { drawing, paragraph, WORD } from './paragraph'
+import type { Words } from './paragraph'
+import { styles } from './styles'
+import { zip } from './zip'
+
+export type Block =
+  | { readonly kind: 'title' | 'text' | 'quote' | 'code'; readonly text: Words }
+  | { readonly kind: 'heading'; readonly text: Words; readonly level?: number }
+  /** Of a list: a point, a numbered step, or something to tick off. */
+  | { readonly kind: 'point' | 'step'; readonly text: Words; readonly level?: number }
+  | {
+      readonly kind: 'task'
+      readonly text: Words
+      readonly level?: number
+      readonly isDone: boolean
+    }
+  | { readonly kind: 'table'; readonly rows: readonly (readonly Words[])[] }
+  | { readonly kind: 'picture'; readonly picture: Picture; readonly alt: string }
+
+const isInList = (block: Block | undefined) =>
+  block?.kind === 'point' || block?.kind === 'step' || block?.kind === 'task'
+
+/** A text document with headings, paragraphs, lists, tables and pictures. */
+export function textDocument(blocks: readonly Block[]) {
+  const pictures = blocks.flatMap((block) => (block.kind === 'picture' ? [block.picture] : []))
+  const names = pictures.map(
+    ({ type }, at) => `media/image${at + 1}.${type === 'image/png' ? 'png' : 'jpeg'}`,
+  )
+  let lists = 0
+  let drawn = 0
+  const body = blocks.map((block, at) => {
+    // Each list counts from one.
+    if (isInList(block) && !isInList(blocks[at - 1])) lists += 1
+    if (block.kind === 'picture') drawn += 1
+    return blockXml(block, lists, drawn)
+  })
+  return zip({
+    '[Content_Types].xml': contentTypes({
+      'word/document.xml': 'wordprocessingml.document.main',
+      'word/styles.xml': 'wordprocessingml.styles',
+      'word/numbering.xml': 'wordprocessingml.numbering',
+    }),
+    '_rels/.rels': relations([['officeDocument', 'word/document.xml']]),
+    'word/_rels/document.xml.rels': relations([
+      ...names.map((name) => ['image', name] as const),
+      ['styles', 'styles.xml'],
+      ['numbering', 'numbering.xml'],
+    ]),
+    'word/styles.xml': styles,
+    'word/numbering.xml': numberingXml(lists),
+    ...Object.fromEntries(names.map((name, at) => [`word/${name}`, pictures[at]?.bytes ?? ''])),
+    'word/document.xml': `${HEAD}<w:document ${WORD} xmlns:r="${OFFICE}/relationships"><w:body>${body.join('')}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1304" w:right="1304" w:bottom="1304" w:left="1304" w:header="708" w:footer="708" w:gutter="0"/></w:sectPr></w:body></w:document>`,
+  })
+}
+
+const DEEPEST = 3
+const STYLE_OF = { title: 'Title', text: 'Normal', quote: 'Quote', code: 'Code' } as const
+
+/**
+ * @param list which list of the document it would belong to
+ * @param drawn how many pictures there are up to it
+ */
+function blockXml(block: Block, list: number, drawn: number): string {
+  switch (block.kind) {
+    case 'title':
+    case 'text':
+    case 'quote':
+    case 'code':
+      return paragraph(block.text, STYLE_OF[block.kind])
+    case 'heading':
+      return paragraph(block.text, `Heading${Math.min(Math.max(block.level ?? 1, 1), DEEPEST)}`)
+    case 'point':
+    case 'step': {
+      const level = Math.min(block.level ?? 0, DEEPEST)
+      const number = block.kind === 'point' ? 1 : list + 1
+      const place = `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${number}"/></w:numPr>`
+      return paragraph(block.text, 'ListParagraph', place)
+    }
+    case 'task': {
+      const indent = 420 * (1 + (block.level ?? 0))
+      const box = { kind: 'text', text: block.isDone ? '☑\u2002' : '☐\u2002', marks: [] } as const
+      const words = typeof block.text === 'string' ? [{ ...box, text: block.text }] : block.text
+      const place = `<w:ind w:left="${indent}" w:hanging="300"/>`
+      return paragraph([box, ...words], 'ListParagraph', place)
+    }
+    case 'table':
+      return tableXml(block.rows)
+    case 'picture':
+      return drawing(block.picture, escape(block.alt), drawn)
+  }
+}
+
+const UNDER_HEAD = '<w:tcBorders><w:bottom w:val="single" w:sz="6" w:color="1D2B45"/></w:tcBorders>'
+
+const textOf = (words: Words) =>
+  typeof words === 'string' ? words : words.map(({ text }) => text).join('')
+
+function tableXml(rows: readonly (readonly Words[])[]): string {
+  const edge = (name: string) => `<w:${name} w:val="single" w:sz="4" w:color="D9D4CC"/>`
+  const borders = ['bottom', 'insideH'].map(edge).join('')
+  const hasFigures = (column: number) =>
+    /^[+\-−]?[$€£]?[\d.,]+\s?[%€]?$/.test(textOf(rows.at(-1)?.[column] ?? ''))
+  const cell = (words: Words, column: number, isHead: boolean) =>
+    `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/>${isHead ? UNDER_HEAD : ''}</w:tcPr>${paragraph(words, isHead ? 'TableHead' : 'TableText', hasFigures(column) ? '<w:jc w:val="right"/>' : '')}</w:tc>`
+  const lines = rows.map(
+    (row, index) =>
+      `<w:tr>${row.map((words, column) => cell(words, column, index === 0)).join('')}</w:tr>`,
+  )
+  const columns = (rows[0] ?? []).map(() => '<w:gridCol w:w="3000"/>').join('')
+  return `<w:tbl><w:tblPr><w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr><w:tblGrid>${columns}</w:tblGrid>${lines.join('')}</w:tbl>${paragraph('', 'Normal')}`
+}

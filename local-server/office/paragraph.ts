@@ -1,0 +1,55 @@
+import type { InlineRun, Mark } from '../../shared/documents/inline/runs'
+import type { Picture } from './picture'
+import { escape } from './parts'
+
+export const WORD = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+const ACCENT = 'B0471C'
+
+/** What stands in a paragraph, with or without its emphasis. */
+export type Words = string | readonly InlineRun[]
+
+/** @param placed how it stands: its list, its indent, its side */
+export function paragraph(words: Words, style: string, placed = ''): string {
+  const runs: readonly InlineRun[] =
+    typeof words === 'string' ? [{ kind: 'text', text: words, marks: [] }] : words
+  return `<w:p><w:pPr><w:pStyle w:val="${style}"/>${placed}</w:pPr>${runs.map(runXml).join('')}</w:p>`
+}
+
+const LOOK = { strong: '<w:b/>', em: '<w:i/>', s: '<w:strike/>' } as const
+
+function runXml({ kind, text, marks }: InlineRun): string {
+  const link = marks.find((mark): mark is Exclude<Mark, string> => typeof mark === 'object')
+  const look = [
+    kind === 'code' ? '<w:rFonts w:ascii="Consolas" w:hAnsi="Consolas"/>' : '',
+    ...(['strong', 'em', 's'] as const).map((mark) => (marks.includes(mark) ? LOOK[mark] : '')),
+    link ? `<w:color w:val="${ACCENT}"/><w:u w:val="single"/>` : '',
+  ].join('')
+  const lines = text
+    .split('\n')
+    .map((line) => `<w:t xml:space="preserve">${escape(line)}</w:t>`)
+    .join('<w:br/>')
+  const run = `<w:r>${look && `<w:rPr>${look}</w:rPr>`}${lines}</w:r>`
+  if (!link) return run
+  const target = escape(link.href.replaceAll('"', '%22'))
+  return `<w:fldSimple w:instr=" HYPERLINK &quot;${target}&quot; ">${run}</w:fldSimple>`
+}
+
+const EMU_PER_PIXEL = 9525
+/** Between the margins of the page. */
+const WIDEST_EMU = 5_900_000
+const HIGHEST_EMU = 8_000_000
+const DRAWING = 'http://schemas.openxmlformats.org/drawingml/2006'
+
+/** A picture in its own paragraph, whose link is the one of this number. */
+export function drawing({ width, height }: Picture, alt: string, number: number): string {
+  const scale = Math.min(
+    1,
+    WIDEST_EMU / (width * EMU_PER_PIXEL),
+    HIGHEST_EMU / (height * EMU_PER_PIXEL),
+  )
+  const [cx, cy] = [width, height].map((side) => Math.round(side * EMU_PER_PIXEL * scale))
+  const name = `id="${number}" name="Picture ${number}" descr="${alt}"`
+  const shape = `<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="${cx}" cy="${cy}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr>`
+  const picture = `<pic:pic xmlns:pic="${DRAWING}/picture"><pic:nvPicPr><pic:cNvPr ${name}/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed="rId${number}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>${shape}</pic:pic>`
+  return `<w:p><w:pPr><w:pStyle w:val="Normal"/></w:pPr><w:r><w:drawing><wp:inline xmlns:wp="${DRAWING}/wordprocessingDrawing" distT="0" distB="0" distL="0" distR="0"><wp:extent cx="${cx}" cy="${cy}"/><wp:docPr ${name}/><a:graphic xmlns:a="${DRAWING}/main"><a:graphicData uri="${DRAWING}/picture">${picture}</a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>`
+}

@@ -1,0 +1,41 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { basename, join, relative } from 'node:path'
+import { escapeHtml } from '../../shared/room-page'
+import type { Artifact } from '../store/artifacts'
+
+export interface SharedFiles {
+  readonly entry: string
+  readonly files: readonly { readonly path: string; readonly content: string }[]
+}
+
+/** A document's page lies beside it, and is written anew with every change. */
+const pageOf = (file: string) => file.replace(/\.cdoc\.json$/i, '.html')
+const isPage = (file: string) => /\.html?$/i.test(file)
+const isText = (file: string) => /\.(?:md|txt|csv)$/i.test(file)
+
+const page = (title: string, body: string) => `<!doctype html>
+<html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${escapeHtml(title)}</title>
+<style>body { max-width: 720px; margin: 48px auto; padding: 0 24px; font: 16px/1.6 system-ui, sans-serif } pre { font: inherit; white-space: pre-wrap }</style></head>
+<body><h1>${escapeHtml(title)}</h1>${body}</body></html>`
+
+/** All that a page needs. What is no page gets one around it. */
+export async function filesToShare({ folder, file, title }: Artifact): Promise<SharedFiles> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+  const files = await Promise.all(
+    entries
+      .filter((entry) => entry.isFile())
+      .map(async ({ parentPath, name }) => {
+        const path = join(parentPath, name)
+        return { path: relative(folder, path), content: (await readFile(path)).toString('base64') }
+      }),
+  )
+  const own = pageOf(file)
+  if (isPage(own))
+    return { entry: own, files: files.filter(({ path }) => path === own || path !== file) }
+  const body = isText(file)
+    ? `<pre>${escapeHtml(await readFile(join(folder, file), 'utf8'))}</pre>`
+    : `<p><a href="${encodeURIComponent(file)}" download>${escapeHtml(basename(file))}</a></p>`
+  const entry = 'shared-page.html'
+  const content = Buffer.from(page(title, body)).toString('base64')
+  return { entry, files: [...files, { path: entry, content }] }
+}

@@ -1,0 +1,53 @@
+import { readFile, stat } from 'node:fs/promises'
+import type { SupportedLocale } from '../../shared/i18n/locales'
+import { orIfMissing } from '../../node/files'
+import { readDocumentApart } from './apart'
+import { isPdf } from './documents'
+import { decodeText } from './plain-text'
+
+/** What can be said of a file in words. */
+export type Reading =
+  | { readonly kind: 'text'; readonly text: string; readonly isCut: boolean }
+  | { readonly kind: 'unreadable' }
+  | { readonly kind: 'missing' }
+
+/** About a hundred thousand tokens, which the larger models take. Others are given less of it. */
+const MOST_CHARACTERS = 400_000
+const MOST_BYTES = 64 * 1024 * 1024
+
+/** A task's files are read again for each of its messages. */
+const MOST_KEPT = 20
+const kept = new Map<string, Promise<Reading>>()
+
+/** Reads the text of a file by what it holds. Its name may say anything. */
+export async function readAsText(path: string, locale: SupportedLocale): Promise<Reading> {
+  const info = await orIfMissing(stat(path), null)
+  if (!info?.isFile()) return { kind: 'missing' }
+  if (info.size > MOST_BYTES) return { kind: 'unreadable' }
+  const state = [path, info.mtimeMs, info.size, locale].join(' ')
+  const reading = kept.get(state) ?? readWhole(path, locale)
+  kept.delete(state)
+  kept.set(state, reading)
+  const [oldest = ''] = kept.keys()
+  if (kept.size > MOST_KEPT) kept.delete(oldest)
+  return reading
+}
+
+async function readWhole(path: string, locale: SupportedLocale): Promise<Reading> {
+  // A damaged file, or one with a password, has no text for us.
+  const text = await textOf(path, locale).catch(() => null)
+  if (text === null) return { kind: 'unreadable' }
+  const start = text.slice(0, MOST_CHARACTERS)
+  return { kind: 'text', text: start, isCut: start.length < text.length }
+}
+
+async function textOf(path: string, locale: SupportedLocale): Promise<string | null> {
+  const bytes = await readFile(path)
+  const text = isDocument(bytes)
+    ? await readDocumentApart(path, MOST_CHARACTERS)
+    : decodeText(bytes, locale)
+  return text?.trim() === '' && bytes.length > 0 ? null : text
+}
+
+const isDocument = (bytes: Buffer) =>
+  isPdf(bytes) || bytes.toString('latin1', 0, 4) === 'PK\x03\x04'

@@ -1,0 +1,130 @@
+import { readFile } from 'node:fs/promises'
+import { basename, dirname, join, relative } from 'node:path'
+import { text } from '../../../node/http/calls'
+import type { Call } from '../../../node/http/calls'
+import { inside, isFile } from '../../../node/files'
+import { json, notFound, refuse } from '../../../node/http/replies'
+import { route } from '../../../node/http/router'
+import { typeOfFile } from '../../../node/http/send-file'
+import { openOnDesktop, showOnDesktop } from '../../desktop'
+import { servePreview } from '../../http/page'
+import type { HostedPages } from '../../publishing/hosted-pages'
+import { takeDownFirst } from '../../publishing/take-down'
+import type { Artifact } from '../../store/artifacts'
+import type { Previews } from '../../store/previews'
+import type { Stores } from '../../stores'
+
+const PREVIEW_CHARACTERS = 200_000
+
+export const artifactRoutes = (stores: Stores, previews: Previews, hosted: HostedPages) => {
+  const { artifacts, projects } = stores
+  /** A path from outside counts only where it means an artifact, or lies in a project. */
+  const placeOf = async (path: string) => {
+    const artifact = artifacts.findByPath(path)
+    if (artifact) {
+      const isFolder = basename(path) === artifact.slug
+      return isFolder ? artifact.folder : inside(artifact.folder, basename(path))
+    }
+    for (const { path: home } of projects.all()) {
+      const place = path === home ? home : await inside(home, relative(home, path))
+      if (place) return place
+    }
+    return null
+  }
+  /** An artifact's folder stands for its main file. */
+  const fileAt = async (path: string) => {
+    const place = await placeOf(path)
+    const artifact = artifacts.findByPath(path)
+    const file = place && place === artifact?.folder ? join(place, artifact.file) : place
+    return file && (await isFile(file)) ? file : null
+  }
+  const onDesktop = (act: (path: string) => Promise<boolean>) => async (call: Call) => {
+    const place = await placeOf(text((await call.json()).path))
+    if (!place) return notFound('This file')
+    return (await act(place))
+      ? json({ status: 'ok' })
+      : refuse(501, 'This machine offers no program to show files with.')
+  }
+  const remove = async (artifact: Artifact | undefined, call: Call) => {
+    if (!artifact) return notFound('This artifact')
+    const refusal = await takeDownFirst(stores, hosted, call, artifact.id)
+    if (refusal) return refusal
+    await artifacts.remove(artifact)
+    return json({ status: 'deleted' })
+  }
+
+  return [
+    route('GET /artifacts', async (call) => {
+      const { query } = call
+      const path = query.get('project_path')
+      const id = query.get('project_id') ?? projects.list().find((one) => one.path === path)?.id
+      if (id !== undefined) return json(await artifacts.list(id))
+      if (path !== null) return json([])
+      return json([...(await artifacts.list()), ...(await hosted.ofColleagues(call))])
+    }),
+    route('GET /artifacts/preview', async ({ query }) => {
+      const file = await fileAt(query.get('path') ?? '')
+      if (!file) return notFound('This file')
+      const whole = await readFile(file, 'utf8')
+      const content = whole.slice(0, PREVIEW_CHARACTERS)
+      const truncated = content.length < whole.length
+      const rows = truncated && /\.csv$/i.test(file) ? { total_rows: csvRows(whole) } : {}
+      return json({ content, truncated, mime: typeOfFile(file), ...rows })
+    }),
+    route('POST /artifacts/preview-mount', async (call) => {
+      const file = await fileAt(text((await call.json()).path))
+      if (!file) return notFound('This artifact')
+      const { token, entry, address } = previews.mount(file)
+      const serveUrl = `/api/v1${address}`
+      return json({ kind: 'static', token, entry, serveUrl, artifactDir: dirname(file) })
+    }),
+    // A notice on a phone leads here.
+    route('POST /artifacts/shared-preview', async (call) => {
+      const { project_id: project, artifact_id: id } = await call.json()
+      const known = await artifacts.list(text(project))
+      const artifact = known.find((one) => one.id === id)
+      return artifact ? json(artifact) : notFound('This artifact')
+    }),
+    route('GET /artifacts/drafts/{project}/{id}/{path*}', async ({ query, params }) => {
+      const artifact = artifacts.find(params.id ?? '')
+      const file = artifact && (await inside(artifact.folder, params.path ?? ''))
+      return file && (await isFile(file)) ? servePreview(file, query) : notFound('This file')
+    }),
+    route('POST /artifacts/open', onDesktop(openOnDesktop)),
+    route('POST /artifacts/reveal', onDesktop(showOnDesktop)),
+    route('DELETE /artifacts', (call) =>
+      remove(artifacts.findByPath(call.query.get('path') ?? ''), call),
+    ),
+    route('DELETE /artifacts/{id}', (call) => remove(artifacts.find(call.params.id ?? ''), call)),
+    route('POST /projects/preview-mount-file', async (call) => {
+      const { name, path } = await call.json()
+      const project = projects.find(text(name))
+      const file = project && (await inside(project.path, text(path)))
+      if (!file || !(await isFile(file))) return notFound('This file')
+      return json({ relUrl: previews.mount(file).address })
+    }),
+  ]
+}
+
+/** Rows under the heading. What stands in quotes can hold line breaks. */
+const csvRows = (content: string) =>
+  content
+    .replaceAll(/"[^"]*"/g, '')
+    .trimEnd()
+    .split(/\r\n?|\n/).length - 1
+
+/**
+ * A page of its own origin asks for its scripts, fonts and data as a stranger would. What lets it have
+ * them is the secret in their address.
+ */
+const FOR_STRANGERS = { 'Access-Control-Allow-Origin': '*' }
+
+/** Served without the server's key, since a sandboxed frame cannot send one. */
+export const previewRoutes = (previews: Previews) => [
+  route('GET /previews/{token}/{path*}', async ({ query, params: { token = '', path = '' } }) => {
+    const file = await previews.resolve(token, path)
+    return file && (await isFile(file))
+      ? servePreview(file, query, FOR_STRANGERS)
+      : notFound('This file')
+  }),
+]

@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto'
+import { text } from '../../../node/http/calls'
+import { json, notFound, refuse } from '../../../node/http/replies'
+import { route } from '../../../node/http/router'
+import { openRunningApps } from '../../publishing/running-apps'
+import { isLiveApp } from '../../store/artifacts'
+import type { Collection, Item } from '../../../node/collection'
+import type { Stores } from '../../stores'
+
+interface Share extends Item {
+  readonly app: string
+  readonly slug: string
+  readonly email: string | null
+  readonly everyone: boolean
+  readonly sharedAt: string
+}
+
+/** Apps that run, and who may have a copy. Nobody else is on this server, so nobody takes one. */
+export function liveAppRoutes({ artifacts }: Stores, shares: Collection<Share>) {
+  const run = openRunningApps()
+  const appOf = (slug: string) => {
+    const artifact = artifacts.find(slug)
+    return artifact && isLiveApp(artifact) ? artifact : undefined
+  }
+  const shown = ({ id, ...share }: Share) => ({ shareId: id, ...share })
+
+  return [
+    route('GET /live-apps/mine', async () => {
+      const listed = await artifacts.list()
+      const apps = listed.flatMap(({ slug }) => appOf(text(slug)) ?? [])
+      return json(
+        await Promise.all(
+          apps.map(async (app) => ({
+            projectId: app.projectId,
+            slug: app.slug,
+            slot: 0,
+            launchId: app.id,
+            state: 'running',
+            address: await run(app),
+          })),
+        ),
+      )
+    }),
+    route('GET /artifacts/shared-live-apps', () => json([])),
+    route('GET /artifacts/live-app-shares', ({ query }) => {
+      const app = appOf(query.get('slug') ?? '')
+      return json(
+        shares
+          .all()
+          .filter((share) => share.app === app?.id)
+          .map(shown),
+      )
+    }),
+    route('POST /artifacts/live-app-share', async (call) => {
+      const { slug, email, everyone } = await call.json()
+      const app = appOf(text(slug))
+      if (!app) return notFound('This app')
+      const isForAll = everyone === true
+      if (!isForAll && !text(email).includes('@')) return refuse(400, 'Nobody has this address.')
+      const recipient = isForAll ? null : text(email)
+      const known = shares.all().find((one) => one.app === app.id && one.email === recipient)
+      const share = known ?? {
+        id: randomUUID(),
+        app: app.id,
+        slug: app.slug,
+        email: recipient,
+        everyone: isForAll,
+        sharedAt: new Date().toISOString(),
+      }
+      return json(shown(await shares.put(share)))
+    }),
+    route('DELETE /artifacts/live-app-share/{id}', async ({ params: { id = '' } }) => {
+      const count = await shares.remove((share) => share.id === id)
+      return count > 0 ? json({ status: 'deleted' }) : notFound('This permission')
+    }),
+  ]
+}

@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { calls, says, startTestProvider } from '../../models/test-provider'
+import { readTurn, recordOf, rows, startTestServer } from '../../testing'
+
+test('a change asked for beside an artifact is made, shown in its chat, and taken back', async () => {
+  const provider = await startTestProvider([
+    calls('create_file', { title: 'List', filename: 'list.md', content: '- milk' }),
+    says('Made'),
+    calls('change_file', {
+      file: 'list.md',
+      changes: [{ old: 'milk', new: 'oat milk' }],
+      summary: 'Oats',
+    }),
+    says('It says oat milk now.'),
+    says('Two litres will do.'),
+    says('CHAT'),
+  ])
+  const { call, json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const [made] = (await say('A list', { conversation: 'task-1' })).flatMap(({ artifact }) =>
+    artifact ? [recordOf(artifact)] : [],
+  )
+  const workspace = `/artifacts/workspace/local/${String(made?.id)}`
+  const ask = async (message: string, more = {}) =>
+    readTurn(
+      await call('POST', `${workspace}/quick-edits`, {
+        message,
+        conversationId: 'task-1',
+        ...more,
+      }),
+    )
+
+  const events = await ask('No cow’s milk', { expectedRevisionId: made?.revisionId })
+  expect(events.map(({ type, stage }) => stage ?? type)).toEqual([
+    'route',
+    'reading',
+    'writing',
+    'done',
+  ])
+  const end = events.at(-1)
+  expect(end).toMatchObject({ status: 'applied', summary: 'It says oat milk now.', undoable: true })
+  expect(await json('GET', workspace)).toMatchObject({ content: '- oat milk' })
+  const card = async () => {
+    const { items } = await json('GET', '/conversations/task-1/items')
+    return rows(rows(items).at(-1)?.events)[0]
+  }
+  expect(await card()).toMatchObject({
+    kind: 'quick_edit_group',
+    edits: [{ request: 'No cow’s milk' }],
+  })
+
+  const undo = `${workspace}/quick-edits/${String(end?.editId)}/undo`
+  expect(await json('POST', undo, {})).toMatchObject({ revision: { number: 3 } })
+  expect(await json('GET', workspace)).toMatchObject({ content: '- milk' })
+  expect(await card()).toMatchObject({ edits: [{ undone: true }] })
+  expect((await json('POST', undo, {})).detail).toMatchObject({ reason: 'already_undone' })
+
+  expect((await ask('How much?')).at(-1)).toMatchObject({
+    status: 'reply',
+    summary: 'Two litres will do.',
+  })
+  expect((await ask('Order it')).at(-1)).toMatchObject({ status: 'agent' })
+  const stale = await call('POST', `${workspace}/quick-edits`, {
+    message: 'More',
+    expectedRevisionId: made?.revisionId,
+  })
+  expect([stale.status, await stale.json()]).toMatchObject([
+    409,
+    { detail: { currentRevision: { number: 3 } } },
+  ])
+})
+
+test('without a model the request goes to the chat', async () => {
+  const { call, json, say } = await startTestServer()
+  await say('/scenario document')
+  const [made] = rows((await json('GET', '/artifacts/')).list)
+  const workspace = `/artifacts/workspace/local/${String(made?.id)}`
+  expect(await json('GET', workspace)).toMatchObject({ capabilities: { quickEditDirect: false } })
+  const events = await readTurn(
+    await call('POST', `${workspace}/quick-edits`, { message: 'Shorter' }),
+  )
+  expect(events).toMatchObject([{ type: 'done', status: 'agent' }])
+})

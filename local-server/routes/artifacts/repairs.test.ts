@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { text } from '../../../node/http/calls'
+import { calls, says, startTestProvider } from '../../models/test-provider'
+import { recordOf, startTestServer } from '../../testing'
+
+test('a change for a comment waits for a decision, and takes nothing newer with it unasked', async () => {
+  const provider = await startTestProvider([
+    calls('create_file', { title: 'List', filename: 'list.md', content: '- milk' }),
+    says('Made'),
+    calls('change_file', { file: 'list.md', content: '- oat milk', summary: 'Oats' }),
+    says('It says oat milk now.'),
+    says('Nothing to do.'),
+  ])
+  const { call, json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const [made] = (await say('A list', { conversation: 'task-1' })).flatMap(({ artifact }) =>
+    artifact ? [recordOf(artifact)] : [],
+  )
+  const workspace = `/artifacts/workspace/local/${text(made?.id)}`
+  const headId = async () => recordOf((await json('GET', workspace)).revision).id
+  const repairs = `${workspace}/agent-repairs`
+  const start = async () =>
+    json('POST', repairs, {
+      expectedRevisionId: await headId(),
+      commentThreadId: 'thread-1',
+      conversationId: 'task-1',
+      thread: [{ text: 'No cow’s milk' }],
+    })
+
+  const { prompt, repair } = await start()
+  const path = `${repairs}/${text(recordOf(repair).id)}`
+  expect((await start()).detail).toMatchObject({ commentThreadId: 'thread-1' })
+  expect((await call('POST', `${workspace}/quick-edits`, { message: 'More' })).status).toBe(409)
+  await say(text(prompt), { conversation: 'task-1' })
+  expect(await json('GET', path)).toMatchObject({
+    repair: { status: 'ready', superseded: false },
+    compare: { before: { content: '- milk' }, after: { content: '- oat milk' } },
+  })
+
+  await json('PUT', workspace, { content: '- soy milk' })
+  expect(await json('GET', workspace)).toMatchObject({ repair: { superseded: true } })
+  const refused = await call('POST', `${path}/decision`, { status: 'rejected' })
+  expect(refused.status).toBe(409)
+  const decision = { status: 'rejected', expectedHeadRevisionId: await headId() }
+  expect(await json('POST', `${path}/decision`, decision)).toMatchObject({ status: 'rejected' })
+  expect(await json('GET', workspace)).toMatchObject({ content: '- milk' })
+
+  const second = await start()
+  await say(text(second.prompt), { conversation: 'task-1' })
+  expect(await json('GET', workspace)).toMatchObject({ repair: { status: 'no_change' } })
+})

@@ -1,0 +1,42 @@
+import { randomBytes } from 'node:crypto'
+import { text } from '../../../node/http/calls'
+import { json, notFound } from '../../../node/http/replies'
+import type { Coding } from '../../coding/coding'
+import { isActive } from '../../workbench/records'
+import { codingRoute, items } from './coding-route'
+
+const CODE_LASTS_S = 600
+
+export const thisComputer = ({ computer, tasks }: Coding) =>
+  computer.record(tasks.all().filter((task) => isActive(task.session())).length)
+
+/** The computers that tasks can run on, and who does the work there. */
+export const computerRoutes = (coding: Coding) => {
+  const { computer, engines } = coding
+  return [
+    codingRoute('GET /coding/engines', () => json(engines.all())),
+    codingRoute('GET /coding/models', async ({ query }) =>
+      items(await engines.modelsOf(query.get('engineId') ?? '')),
+    ),
+    codingRoute('GET /coding/terminal-shells', () =>
+      items([
+        { id: 'auto', label: `Automatic (${computer.shells[0]})` },
+        ...computer.shells.map((id) => ({ id, label: id })),
+        { id: 'system', label: 'System default' },
+      ]),
+    ),
+    codingRoute('GET /coding/computers', () => items([thisComputer(coding)])),
+    codingRoute('PATCH /coding/computers/{id}', async (call) => {
+      if (call.params.id !== 'local') return notFound('This computer')
+      await computer.rename(text((await call.json()).name))
+      return json(thisComputer(coding))
+    }),
+    codingRoute('DELETE /coding/computers/{id}', () => notFound('This computer')),
+    codingRoute('POST /coding/runtime/registration-token', () =>
+      json({
+        registration_token: randomBytes(9).toString('base64url').toUpperCase(),
+        expires_in_seconds: CODE_LASTS_S,
+      }),
+    ),
+  ]
+}

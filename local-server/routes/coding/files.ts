@@ -1,0 +1,41 @@
+import type { Coding } from '../../coding/coding'
+import {
+  entriesOf,
+  filesToMention,
+  folderIn,
+  linesOfFile,
+  searchFolder,
+} from '../../workbench/tools/view-files'
+import { json } from '../../../node/http/replies'
+import { items, taskRoute } from './coding-route'
+
+const WINDOW_LINES = 200
+
+/** The files of a task's working copy, for people who look into it. */
+export const fileRoutes = (coding: Coding) => [
+  taskRoute(coding, 'GET /workspace/files', async (task, { query }) =>
+    items(await filesToMention(task.session(), query.get('query') ?? '')),
+  ),
+
+  taskRoute(coding, 'GET /workspace/resources', (task) => {
+    const ready = task.session().workspaces.filter((folder) => folder.workspace_path !== '')
+    return items(ready.map(({ folder_id: id, folder_name: name }) => ({ id, name })))
+  }),
+
+  taskRoute(coding, 'GET /workspace/entries', async (task, { query }) => {
+    const folder = folderIn(task.session(), query.get('resourceId'))
+    return items(await entriesOf(task.session(), folder, query.get('path') ?? ''))
+  }),
+
+  taskRoute(coding, 'GET /workspace/file', async (task, { query }) => {
+    const folder = folderIn(task.session(), query.get('resourceId'))
+    const first = Number(query.get('lineStart')) || 1
+    const last = Number(query.get('lineEnd')) || first + WINDOW_LINES - 1
+    return json(await linesOfFile(task.session(), folder, query.get('path') ?? '', [first, last]))
+  }),
+
+  taskRoute(coding, 'GET /workspace/search', async (task, { query }) => {
+    const folder = folderIn(task.session(), query.get('resourceId'))
+    return items(await searchFolder(folder, query.get('query') ?? ''))
+  }),
+]

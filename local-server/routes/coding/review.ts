@@ -1,0 +1,54 @@
+import { text } from '../../../node/http/calls'
+import { json } from '../../../node/http/replies'
+import type { Coding } from '../../coding/coding'
+import { FILE_ACTIONS } from '../../workbench/git/commit'
+import { inspect } from '../../workbench/git/inspect'
+import { Refusal } from '../../workbench/refusal'
+import { actOnFile, applyTask, changedFiles, commitTask, makeBranch } from '../../coding/review'
+import type { Task } from '../../workbench/store/task-store'
+import { codingRoute, taskRoute } from './coding-route'
+
+/** What a task has changed, and where that goes. */
+export const reviewRoutes = (coding: Coding) => [
+  taskRoute(coding, 'GET /git', gitState),
+  taskRoute(coding, 'GET /diff', fileList),
+
+  taskRoute(coding, 'POST /review/file', async (task, call) => {
+    const { folder_id: folder, path, action: given } = await call.json()
+    const action = FILE_ACTIONS.find((one) => one === given)
+    if (!action) throw new Refusal(400, 'A file can be staged, unstaged or discarded.')
+    await actOnFile(task, text(folder) || 'folder', text(path), action)
+    return fileList(task)
+  }),
+
+  taskRoute(coding, 'POST /branch', async (task, call) => {
+    await makeBranch(task, text((await call.json()).name).trim())
+    return gitState(task)
+  }),
+
+  taskRoute(coding, 'POST /commit', async (task, call) => {
+    await commitTask(task, text((await call.json()).message).trim(), coding.identities)
+    return gitState(task)
+  }),
+
+  taskRoute(coding, 'POST /apply', async (task) =>
+    json(await applyTask(task, coding.replaced(task))),
+  ),
+
+  codingRoute('GET /coding/git/identity', () => json(coding.identities.stored())),
+
+  codingRoute('PUT /coding/git/identity', async (call) => {
+    const body = await call.json()
+    const [name, email] = [text(body.name).trim(), text(body.email).trim()]
+    if (name === '' || !/^[^\s@]+@\S+$/.test(email)) {
+      throw new Refusal(400, 'Git needs a name and an email address.')
+    }
+    await coding.identities.store({ name, email })
+    return json({ name, email })
+  }),
+]
+
+const fileList = async (task: Task) => json({ files: await changedFiles(task) })
+
+const gitState = async (task: Task) =>
+  json(await inspect(task.session().workspaces[0]?.workspace_path ?? ''))

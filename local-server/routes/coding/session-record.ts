@@ -1,0 +1,33 @@
+import { json } from '../../../node/http/replies'
+import type { Coding } from '../../coding/coding'
+import type { Session } from '../../workbench/records'
+import type { Task } from '../../workbench/store/task-store'
+
+/** What the tasks of this computer allow. */
+const CAPABILITIES = {
+  slash_commands: true,
+  fork: true,
+  task_controls: true,
+  terminal: true,
+  extensions: true,
+  review: true,
+  files: true,
+  open_workspace: true,
+  project_actions: true,
+} as const
+
+/** A task as the page reads it: with what is the same for all tasks here. */
+export const sessionRecord = ({ computer }: Coding, session: Session) => ({
+  ...session,
+  engine_adapter_version: '1',
+  engine_session_id: session.id,
+  computer_id: 'local',
+  computer_name: computer.name(),
+  computer_status: 'online',
+  computer_is_local: true,
+  task_capabilities: CAPABILITIES,
+  deliveries: session.deliveries ?? [],
+})
+
+export const answerWith = (coding: Coding) => (task: Task) =>
+  json(sessionRecord(coding, task.session()))

@@ -1,0 +1,90 @@
+import { isRecord } from '../../../shared/json'
+import { text, texts } from '../../../node/http/calls'
+import type { Coding } from '../../coding/coding'
+import type { Decision } from '../../workbench/records'
+import { Refusal } from '../../workbench/refusal'
+import { taskRoute } from './coding-route'
+import { messageIn } from './message'
+import { answerWith } from './session-record'
+
+const DECISIONS: readonly Decision[] = ['deny', 'approve_once', 'approve_session']
+
+const busy = () => new Refusal(409, 'This task is working. Queue the message, or steer the work.')
+const settled = () => new Refusal(409, 'This was answered already.')
+const gone = () => new Refusal(409, 'This message is not waiting any more.')
+
+/** What a person says to a task, and how they answer it. */
+export const turnRoutes = (coding: Coding) => {
+  const { work } = coding
+  const answer = answerWith(coding)
+  return [
+    taskRoute(coding, 'POST /turns', async (task, call) => {
+      if (!work.begin(task, messageIn(await call.json()))) throw busy()
+      return answer(task)
+    }),
+
+    taskRoute(coding, 'POST /mode-turns', async (task, call) => {
+      const body = await call.json()
+      const message = messageIn(body)
+      const known = Number(body.expected_event_count)
+      // A plan that was already followed must not be built a second time.
+      const isOld = task
+        .events()
+        .after(known)
+        .some(({ type }) => type === 'user_message')
+      if (isOld)
+        throw new Refusal(409, 'This task has moved on. Look at it again before you go on.')
+      const task_mode = body.task_mode === 'plan' ? 'plan' : 'build'
+      if (!work.begin(task, message, { task_mode })) throw busy()
+      return answer(task)
+    }),
+
+    taskRoute(coding, 'POST /steer', async (task, call) => {
+      if (!work.steer(task, messageIn(await call.json()))) throw busy()
+      return answer(task)
+    }),
+
+    taskRoute(coding, 'POST /queue', async (task, call) => {
+      work.queue(task, messageIn(await call.json()))
+      return answer(task)
+    }),
+
+    taskRoute(coding, 'POST /queue/run', async (task, call) => {
+      const id = text((await call.json()).instruction_id) || null
+      if (!work.runQueued(task, id)) throw gone()
+      return answer(task)
+    }),
+
+    taskRoute(coding, 'DELETE /queue/{instruction}', (task, { params }) => {
+      if (!work.unqueue(task, params.instruction ?? '')) throw gone()
+      return answer(task)
+    }),
+
+    taskRoute(coding, 'POST /queue/{instruction}/steer', (task, { params }) => {
+      if (!work.steerQueued(task, params.instruction ?? '')) throw gone()
+      return answer(task)
+    }),
+
+    taskRoute(coding, 'POST /cancel', async (task) => {
+      await work.stop(task)
+      return answer(task)
+    }),
+
+    taskRoute(coding, 'POST /approvals/{approval}', async (task, call) => {
+      const given = (await call.json()).decision
+      const decision = DECISIONS.find((one) => one === given)
+      if (!decision)
+        throw new Refusal(400, 'A decision is to deny, to allow once, or to allow always.')
+      if (!work.decide(task, call.params.approval ?? '', decision)) throw settled()
+      return answer(task)
+    }),
+
+    taskRoute(coding, 'POST /questions/{question}', async (task, call) => {
+      const { answers } = await call.json()
+      if (!isRecord(answers)) throw new Refusal(400, 'There are no answers.')
+      const given = Object.fromEntries(Object.entries(answers).map(([id, one]) => [id, texts(one)]))
+      if (!work.answer(task, call.params.question ?? '', given)) throw settled()
+      return answer(task)
+    }),
+  ]
+}

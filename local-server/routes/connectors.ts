@@ -1,0 +1,194 @@
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { list, text } from '../../node/http/calls'
+import { json, notFound, refuse } from '../../node/http/replies'
+import { route } from '../../node/http/router'
+import type { Handler } from '../../node/http/router'
+import { catalogueWith, readDraft } from '../connectors/catalogue'
+import { detailOf, pickedIn, rowOf } from '../connectors/connections'
+import type { Connections } from '../connectors/connections'
+import { isWrongKey } from '../connectors/submissions'
+import { routesWith } from '../http/app-secret'
+import type { Collection } from '../../node/collection'
+
+const ONE = '/connectors/connections/{engine}/{name}'
+
+interface Services {
+  readonly connections: Connections
+  /** Connectors that the agent wrote and the person kept. */
+  readonly drafts: Collection
+  /** The rows of other kinds of connections. */
+  readonly others: () => readonly object[]
+  readonly appSecret: string
+  /** Where all services of a trial answer. Empty: nowhere. */
+  readonly origin: string
+  readonly env: Readonly<Record<string, string | undefined>>
+}
+
+/** The catalogue of services, and the accounts that a person connected. */
+export function connectorRoutes(services: Services) {
+  const { connections, drafts, others, appSecret, origin, env } = services
+  const ready = catalogueWith(origin)
+  const catalogue = () => [...drafts.all().flatMap((draft) => readDraft(draft) ?? []), ...ready]
+  const labelOf = ({ engine }: { readonly engine: string }) => ({
+    label: catalogue().find(({ id }) => id === engine)?.label,
+  })
+  const guarded = routesWith(appSecret)
+  const withConnection =
+    (
+      act: (
+        found: NonNullable<ReturnType<Connections['find']>>,
+        call: Parameters<Handler>[0],
+      ) => ReturnType<Handler>,
+    ): Handler =>
+    (call) => {
+      const { engine = '', name = '' } = call.params
+      const found = connections.find(engine, name)
+      return found ? act(found, call) : notFound('This connection')
+    }
+  const change = (fields: (body: JsonRecord) => JsonRecord) =>
+    withConnection(async (found, call) => {
+      const body = await call.json()
+      await connections.change(found, fields(body))
+      return json({ status: 'ok', ...body })
+    })
+  const picked = (files: readonly JsonRecord[]) => ({ _picked_files: JSON.stringify(files) })
+
+  return [
+    route('GET /connectors/specs', () => json(catalogue())),
+    route('GET /connectors/specs/custom-availability', () => json({ can_build: true })),
+    route('GET /connectors/specs/{id}', ({ params }) => {
+      const entry = catalogue().find(({ id }) => id === params.id)
+      return entry ? json(entry) : notFound('This connector')
+    }),
+    route('POST /connectors/custom', async (call) => {
+      const draft = await call.json()
+      const entry = readDraft(draft)
+      if (!entry || ready.some(({ id }) => id === entry.id)) {
+        return refuse(422, 'This connector needs an id of its own.')
+      }
+      await drafts.put({ ...draft, id: entry.id })
+      return json(entry)
+    }),
+    route('GET /connectors/oauth/{engine}/credentials', ({ params: { engine = '' } }) => {
+      const client = clientOf(engine, origin, env)
+      return client
+        ? json(client)
+        : refuse(422, `This build has no client for ${engine}.`, 'not_configured')
+    }),
+    route('POST /connectors/oauth/{engine}/mcp/identity', async (call) => {
+      const { access_token: token, workspace_id: id, workspace_name: name } = await call.json()
+      const answer = await fetch(`${origin}/oauth2/v1/userinfo`, {
+        headers: { Authorization: `Bearer ${text(token)}` },
+      }).catch(() => null)
+      const person: unknown = answer?.ok ? await answer.json() : null
+      if (!isRecord(person)) return refuse(502, 'Nobody could be named for this account.')
+      const email = text(person.email) + (text(id) && `:${text(id)}`)
+      return json({ account_email: email, account_name: text(name) || email })
+    }),
+    route('GET /connectors/connections', () =>
+      json([...connections.all().map((one) => ({ ...rowOf(one), ...labelOf(one) })), ...others()]),
+    ),
+    ...(['save', 'validate-and-save'] as const).map((how) =>
+      route(`POST /connectors/connections/${how}`, async (call) => {
+        const { connector_id: engine, method, name, values } = await call.json()
+        if (!text(engine) || !isRecord(values)) return refuse(422, 'There is nothing to save.')
+        const saved = { engine: text(engine), method: text(method), name: text(name), values }
+        const { label } = labelOf(saved)
+        if (how === 'validate-and-save' && isWrongKey(values)) {
+          return refuse(422, `${label ?? saved.engine} refused this key.`)
+        }
+        return json({ ...rowOf(await connections.save(saved)), label })
+      }),
+    ),
+    route(
+      `GET ${ONE}`,
+      withConnection((found) => json(detailOf(found))),
+    ),
+    route(`DELETE ${ONE}`, async ({ params: { engine = '', name = '' } }) =>
+      (await connections.remove(engine, name))
+        ? json({ status: 'deleted' })
+        : notFound('This connection'),
+    ),
+    guarded(
+      `PATCH ${ONE}/token`,
+      change((body) => ({ status: undefined, ...body })),
+    ),
+    guarded(
+      `PUT ${ONE}/app-held`,
+      change(({ access_mode: mode, ...token }) => ({
+        ...token,
+        ...(text(mode) && { _access_mode: mode }),
+      })),
+    ),
+    guarded(
+      `PATCH ${ONE}/access-mode`,
+      change(({ access_mode: mode }) => ({ _access_mode: mode })),
+    ),
+    route(
+      `PATCH ${ONE}/picked-files`,
+      withConnection(async (found, call) => {
+        const files = merge(pickedIn(found), list((await call.json()).files).filter(isRecord))
+        await connections.change(found, picked(files))
+        return json({ files })
+      }),
+    ),
+    route(
+      `DELETE ${ONE}/picked-files/{id}`,
+      withConnection(async (found, { params, query }) => {
+        const project = query.get('project')
+        const files = pickedIn(found).flatMap((file) => {
+          if (file.id !== params.id) return [file]
+          const projects = list(file.projects).filter((name) => name !== project)
+          return project && projects.length > 0 ? [{ ...file, projects }] : []
+        })
+        await connections.change(found, picked(files))
+        return json({ files })
+      }),
+    ),
+    guarded('POST /connectors/notion/search', async (call) => {
+      const query = text((await call.json()).query).toLowerCase()
+      const fits = ({ title }: (typeof PAGES)[number]) => title.toLowerCase().includes(query)
+      return json({ results: PAGES.filter(fits).map(({ id, title, url }) => ({ id, title, url })) })
+    }),
+    guarded('POST /connectors/notion/fetch', async (call) => {
+      const wanted = text((await call.json()).page)
+      const page = PAGES.find(({ id, url }) => id === wanted || url === wanted)
+      return page ? json({ text: page.text, truncated: false }) : notFound('This page')
+    }),
+  ]
+}
+
+/** The client values come from the app. A trial needs none: its one service takes any. */
+function clientOf(engine: string, origin: string, env: Services['env']) {
+  const name = engine.replace(/_4$/, '').toUpperCase()
+  const id = env[`${name}_CLIENT_ID`] || (origin && 'practice')
+  return id
+    ? {
+        client_id: id,
+        client_secret: env[`${name}_CLIENT_SECRET`] ?? '',
+        picker_api_key: env.GOOGLE_PICKER_API_KEY || (origin && 'practice'),
+      }
+    : null
+}
+
+/** A file that is picked again keeps its projects and gains the new ones. */
+function merge(kept: readonly JsonRecord[], added: readonly JsonRecord[]): readonly JsonRecord[] {
+  const old = (id: unknown) => kept.find((file) => file.id === id)
+  const fresh = added.map((file) => ({
+    ...file,
+    projects: [...new Set([...list(old(file.id)?.projects), ...list(file.projects)])],
+  }))
+  return [...kept.filter(({ id }) => !added.some((file) => file.id === id)), ...fresh]
+}
+
+const PAGES = [
+  ['opening-hours', 'Opening hours', 'Tuesday to Sunday, 7 to 18. Closed on Mondays.'],
+  ['suppliers', 'Suppliers', '- Flour: the mill in Halden\n- Butter: Fjellmeieriet'],
+  ['saturday', 'Saturday orders', 'Orders until Thursday evening. Pick-up from 7.'],
+].map(([id = '', title = '', text = '']) => ({
+  id,
+  title,
+  text: `# ${title}\n\n${text}`,
+  url: `https://notion.example/${id}`,
+}))

@@ -1,0 +1,149 @@
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { list, text } from '../../node/http/calls'
+import { findConnection, connectionOf, PROVIDERS, withScheme } from '../models/connections'
+import type { Connection } from '../models/connections'
+import { openModelCatalogue } from '../models/models'
+import { probe } from '../models/probe'
+import { json, refuse } from '../../node/http/replies'
+import { route } from '../../node/http/router'
+import type { Stores } from '../stores'
+import { isKnownSetting } from '../store/settings'
+import { isConfigured } from './health'
+
+const HIDDEN = '***'
+const ROLE_PROVIDERS = ['planning_provider', 'coding_provider', 'router_provider'] as const
+
+export const settingsRoutes = (stores: Stores) => {
+  const { settings, hosted } = stores
+  const catalogue = openModelCatalogue(settings, hosted)
+  const save = async (values: JsonRecord) => {
+    const fault = faultOf(values)
+    if (fault) return refuse(...fault)
+    await settings.write(asTexts(values))
+    return json({ updated: Object.keys(values) })
+  }
+
+  return [
+    route('GET /settings', () => {
+      // Whoever is signed in has that provider, though no key of theirs stands in the settings.
+      const isHeld = hosted.value() !== ''
+      const rows = settings
+        .rows()
+        .map((row) =>
+          isHeld && row.key === 'quorl_api_key' ? { ...row, value: HIDDEN, is_set: true } : row,
+        )
+      return json(rows)
+    }),
+    route('PUT /settings', async (call) => {
+      const { values } = await call.json()
+      return isRecord(values) ? save(values) : refuse(400, 'Settings to change are missing.')
+    }),
+    route('POST /settings/validate', () => {
+      const configReady = isConfigured(stores)
+      return json({
+        status: configReady ? 'ok' : 'error',
+        configReady,
+        configError: configReady ? '' : 'Sign in to Verdile, or add a provider of your own.',
+        provider: findConnection(settings, hosted)?.label ?? '',
+      })
+    }),
+    route('GET /settings/recommended-models', async ({ query }) => {
+      const refresh = query.get('refresh') === 'true'
+      const hostedOnly = query.get('refresh_scope') === 'quorl'
+      return json(
+        await catalogue.read((type) => refresh && (!hostedOnly || type === 'quorl_cloud')),
+      )
+    }),
+    route('POST /settings/test-providers', async (call) => {
+      const { providers } = await call.json()
+      return json(await testProviders(stores, providers))
+    }),
+    route('GET /settings/reveal-key/{name}', ({ params: { name = '' }, fromWindow }) => {
+      if (!fromWindow) return refuse(403, 'Keys are shown in the app’s own window only.')
+      const type = PROVIDERS.find((known) => known.replace('_cloud', '') === plain(name))
+      return type
+        ? json({ value: connectionOf(type, settings, hosted).key })
+        : refuse(404, `There is no provider named ${name}.`)
+    }),
+    route('POST /settings/logout', async () => {
+      hosted.set('', null)
+      await settings.signOut()
+      return json({ status: 'ok' })
+    }),
+    route('PUT /settings/{key}', async ({ params: { key = '' }, json: body }) =>
+      save({ [key]: (await body()).value }),
+    ),
+    route('DELETE /settings/{key}', async ({ params: { key = '' } }) => {
+      if (!isKnownSetting(key)) return refuse(404, `There is no setting named ${key}.`)
+      await settings.clear([key])
+      return json({ status: 'deleted', key })
+    }),
+  ]
+}
+
+const plain = (name: string) => name.replaceAll('-', '_')
+
+const asTexts = (values: JsonRecord) =>
+  Object.fromEntries(
+    Object.entries(values).map(([key, value]) => [
+      key,
+      typeof value === 'string' ? value : JSON.stringify(value),
+    ]),
+  )
+
+const LIMITS = ['max_tool_rounds', 'max_continuations', 'max_turn_tokens']
+
+function faultOf(values: JsonRecord): readonly [status: number, detail: string] | null {
+  for (const [key, value] of Object.entries(values)) {
+    if (!isKnownSetting(key)) return [422, `There is no setting named ${key}.`]
+    if (value === undefined || value === null) return [400, `The value of ${key} is missing.`]
+    const isRole = ROLE_PROVIDERS.some((role) => role === key)
+    if (isRole && value !== '' && !PROVIDERS.some((type) => type === value)) {
+      return [422, `There is no provider named ${text(value)}.`]
+    }
+    if (LIMITS.includes(key) && !Number.isInteger(Number(value))) {
+      return [422, `The value of ${key} must be a whole number.`]
+    }
+  }
+  return null
+}
+
+/** Tests the listed providers with their keys as typed; a hidden key is the stored one. */
+async function testProviders({ settings, hosted }: Stores, providers: unknown) {
+  const entries = Array.isArray(providers) ? list(providers).filter(isRecord) : storedEntries()
+  const results = await Promise.all(
+    entries.map(async (entry) => {
+      const type = PROVIDERS.find((known) => known === plain(text(entry.type)))
+      if (!type) return []
+      const stored = connectionOf(type, settings, hosted)
+      const typed = text(entry.apiKey)
+      const connection: Connection = {
+        ...stored,
+        key: typed && typed !== HIDDEN ? typed : stored.key,
+        baseUrl: withScheme(text(entry.baseUrl)) || stored.baseUrl,
+      }
+      const chosen = settings.value('planning_provider') === type
+      const model = chosen ? settings.value('planning_model') : ''
+      return [{ type: text(entry.type), ...(await probe(connection, model)) }]
+    }),
+  )
+  const found = results.flat()
+  const map = <T>(pick: (result: (typeof found)[number]) => T) =>
+    Object.fromEntries(found.map((result) => [result.type, pick(result)]))
+  const answer = {
+    providerStatus: map(({ status }) => status),
+    providerStatusDetails: map(({ detail }) => detail),
+    providerStatusReasons: map(() => null),
+  }
+  await settings.write({
+    provider_status: JSON.stringify(answer.providerStatus),
+    provider_status_details: JSON.stringify(answer.providerStatusDetails),
+  })
+  return answer
+
+  function storedEntries(): readonly JsonRecord[] {
+    const types = PROVIDERS.filter((type) => connectionOf(type, settings, hosted).key !== '')
+    return types.map((type) => ({ type: type.replaceAll('_', '-') }))
+  }
+}

@@ -1,0 +1,161 @@
+import { rm } from 'node:fs/promises'
+import { inflateRawSync } from 'node:zlib'
+import { isRecord } from '../../shared/json'
+import type { JsonRecord } from '../../shared/json'
+import { list, text } from '../../node/http/calls'
+import type { Call } from '../../node/http/calls'
+import { json, notFound, refuse } from '../../node/http/replies'
+import type { Reply } from '../../node/http/replies'
+import { route } from '../../node/http/router'
+import { readUploads } from '../../node/http/uploads'
+import type { Item } from '../../node/collection'
+import {
+  allSkills,
+  draftPath,
+  dropSkill,
+  findSkill,
+  freshSkill,
+  isOwn,
+  keepSkill,
+  readSkillFile,
+} from '../store/skills'
+import type { Stores } from '../stores'
+
+/** Instructions by name, which the agent knows in every task that they are meant for. */
+export const skillRoutes = ({ skills, projects }: Stores) => {
+  const onSkill = (act: (skill: Item, call: Call) => Promise<Reply>) => (call: Call) => {
+    const skill = findSkill(skills, call.params.name ?? '')
+    return skill ? act(skill, call) : notFound('This skill')
+  }
+  const onOwn = (act: (skill: Item, call: Call) => Promise<Reply>) =>
+    onSkill(async (skill, call) =>
+      isOwn(skill)
+        ? act(skill, call)
+        : refuse(403, 'Only your own skills can be changed. Others can be switched on and off.'),
+    )
+  const shown = (skill: Item) => record(skill, skills.shared !== null)
+  const save = async (skill: Item) => json(shown(await keepSkill(skills, skill)))
+  const add = (fields: JsonRecord) => {
+    const label = text(fields.label).trim()
+    if (label === '') return refuse(400, 'The skill needs a name.')
+    const fresh = freshSkill(skills, label)
+    if (!fresh) return refuse(409, `A skill named ${label} already exists.`)
+    return save({ ...written(fields), ...fresh })
+  }
+
+  return [
+    route('GET /skills', () =>
+      json({ skills: allSkills(skills).map(shown), canShare: skills.shared !== null }),
+    ),
+    route('POST /skills', async (call) => add(await call.json())),
+    route('POST /skills/upload', async (call) => {
+      const [file] = await readUploads(call, 'file')
+      const skill = file && readSkillFile(textOf(file.bytes))
+      return skill
+        ? add({ ...skill, label: skill.name, declarative: skill.instructions })
+        : refuse(400, 'The file must name the skill and describe it in its first lines.')
+    }),
+    route(
+      'PUT /skills/{name}',
+      onOwn(async (skill, call) => save({ ...skill, ...written(await call.json()) })),
+    ),
+    route(
+      'PUT /skills/{name}/sharing',
+      onOwn(async (skill, call) => {
+        const body = await call.json()
+        const before = isRecord(skill.access) ? skill.access : {}
+        return save({ ...skill, access: { ...before, ...accessIn(body) } })
+      }),
+    ),
+    route(
+      'PUT /skills/{name}/me',
+      onSkill(async (skill, call) => save({ ...skill, enabled: (await call.json()).enabled })),
+    ),
+    route(
+      'DELETE /skills/{name}',
+      onOwn(async ({ id }) => {
+        await dropSkill(skills, id)
+        return json({ status: 'deleted', label: id })
+      }),
+    ),
+    route('DELETE /projects/{id}/skill_drafts/{label}', async ({ params }) => {
+      const project = projects.find(params.id ?? '')
+      if (!project) return notFound('This project')
+      await rm(draftPath(project, params.label ?? ''), { force: true })
+      return json({ status: 'deleted' })
+    }),
+  ]
+}
+
+const WRITTEN = ['description', 'declarative', 'projects', 'enabled'] as const
+
+/** What a request may say of a skill. Its switch sends nothing else. */
+const written = (body: JsonRecord): JsonRecord =>
+  Object.fromEntries(WRITTEN.flatMap((key) => (key in body ? [[key, body[key]]] : [])))
+
+const ACCESS = [
+  ['org_allowed', 'orgAllowed'],
+  ['allowed_team_ids', 'allowedTeamIds'],
+  ['allowed_user_ids', 'allowedUserIds'],
+  ['always_on', 'alwaysOn'],
+] as const
+
+/** Who may use it, as far as a request says it. */
+const accessIn = (body: JsonRecord): JsonRecord =>
+  Object.fromEntries(ACCESS.flatMap(([sent, key]) => (sent in body ? [[key, body[sent]]] : [])))
+
+function record(skill: Item, canShare: boolean): JsonRecord {
+  const isBuiltin = skill.isBuiltin === true
+  const isMine = isOwn(skill)
+  const isOn = skill.enabled !== false
+  return {
+    ...skill,
+    label: skill.id,
+    description: text(skill.description),
+    declarative: text(skill.declarative),
+    projects: list(skill.projects),
+    isBuiltin,
+    enabled: !isMine || isOn,
+    enabledForMe: isMine || isOn,
+    section: text(skill.section) || 'mine',
+    capabilities: {
+      role: isMine ? 'owner' : 'viewer',
+      canEdit: isMine,
+      canDelete: isMine,
+      canDisable: true,
+      canShare: isMine && canShare,
+    },
+  }
+}
+
+const textOf = (file: Buffer): string =>
+  file.subarray(0, 2).toString('latin1') === 'PK' ? unpackSkill(file) : file.toString('utf8')
+
+const DIRECTORY_ENTRY = Buffer.from('PK\x01\x02', 'latin1')
+const MOST_TEXT_BYTES = 1024 * 1024
+
+/** The text of SKILL.md in a package, or nothing. */
+function unpackSkill(bytes: Buffer): string {
+  let at = bytes.indexOf(DIRECTORY_ENTRY)
+  while (at !== -1 && at + 46 <= bytes.length) {
+    const nameEnd = at + 46 + bytes.readUInt16LE(at + 28)
+    if (/(^|\/)SKILL\.md$/i.test(bytes.toString('utf8', at + 46, nameEnd))) {
+      return unpack(bytes, at)
+    }
+    at = bytes.indexOf(DIRECTORY_ENTRY, nameEnd)
+  }
+  return ''
+}
+
+function unpack(bytes: Buffer, entry: number): string {
+  try {
+    const local = bytes.readUInt32LE(entry + 42)
+    const start = local + 30 + bytes.readUInt16LE(local + 26) + bytes.readUInt16LE(local + 28)
+    const packed = bytes.subarray(start, start + bytes.readUInt32LE(entry + 20))
+    const isPlain = bytes.readUInt16LE(entry + 10) === 0
+    const content = isPlain ? packed : inflateRawSync(packed, { maxOutputLength: MOST_TEXT_BYTES })
+    return content.toString('utf8')
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,31 @@
+import { text } from '../../../node/http/calls'
+import { json, refuse } from '../../../node/http/replies'
+import { route } from '../../../node/http/router'
+import type { Stores } from '../../stores'
+
+export const pinRoutes = ({ pins }: Stores) => {
+  const pin = (type: string, item: string, title: string) => {
+    const id = `${type}:${item}`
+    const known = pins.get(id)
+    const created_at = text(known?.created_at) || new Date().toISOString()
+    return pins.put({ id, item_type: type, item_id: item, title, created_at })
+  }
+
+  return [
+    route('GET /pins', () => json({ pins: pins.all() })),
+    route('POST /pins', async (call) => {
+      const { item_type: type, item_id: item, title } = await call.json()
+      if (text(item) === '') return refuse(400, 'It is not said what to pin.')
+      return json(await pin(text(type) || 'conversation', text(item), text(title)))
+    }),
+    route('DELETE /pins/{id}', async ({ params: { id = '' }, query }) => {
+      const type = query.get('item_type') ?? 'conversation'
+      await pins.remove((known) => known.item_id === id && known.item_type === type)
+      return json({ status: 'deleted', item_id: id })
+    }),
+    // Opening a task does not pin it here: whether it earns a pin is for the agent to learn.
+    route('POST /pins/{id}/visit', ({ params: { id = '' } }) =>
+      json({ status: 'ok', pinned: pins.get(`conversation:${id}`) !== undefined }),
+    ),
+  ]
+}

@@ -1,0 +1,208 @@
+import type { SupportedLocale } from '../../../shared/i18n/locales'
+import { isRecord, textOrNull } from '../../../shared/json'
+import type { JsonRecord } from '../../../shared/json'
+import { list, text, texts } from '../../../node/http/calls'
+import { isSafeName } from '../../../node/files'
+import { beginTurn, splitContext } from '../../agent/begin-turn'
+import type { LiveTurn } from '../../agent/live-turn'
+import { localeOf } from '../../agent/texts/texts'
+import type { Turns } from '../../agent/turns'
+import { json, notFound, refuse } from '../../../node/http/replies'
+import type { Reply } from '../../../node/http/replies'
+import { route } from '../../../node/http/router'
+import type { Stores } from '../../stores'
+import type { Conversation } from '../../store/conversations'
+
+const TITLE_LENGTH = 60
+const LOCALE_HEADER = 'x-brisel-ui-locale'
+
+export const responseRoutes = (stores: Stores, turns: Turns) => [
+  startRoute(stores, turns),
+  route('GET /responses/tail', ({ query }) => {
+    const turn = turns.get(query.get('conversation_id') ?? '')
+    if (!turn) return refuse(404, 'Nothing is running in this task.', 'not_running')
+    return follow(turns, turn, Math.max(0, Math.trunc(Number(query.get('from_seq'))) || 0))
+  }),
+  route('GET /responses/in-flight', ({ query }) => {
+    const id = query.get('conversation_id') ?? ''
+    const turn = turns.get(id)
+    return json({
+      in_flight: turns.isRunning(id),
+      has_buffer: turn !== undefined,
+      latest_seq: turn?.events.length ?? 0,
+    })
+  }),
+  route('GET /responses/in-flight-list', () =>
+    json({
+      in_flight: turns.running().map((turn) => ({
+        conversation_id: turn.conversationId,
+        response_id: turn.responseId,
+        latest_seq: turn.events.length,
+        started_at: new Date(turn.startedAt).toISOString(),
+        // It counts when the app is to quit, and is no task to list.
+        of_comparison: isHidden(stores, turn.conversationId),
+      })),
+    }),
+  ),
+  route('POST /responses/cancel', async (call) => {
+    const id = text((await call.json()).conversation_id)
+    return (await turns.stop(id))
+      ? json({ status: 'ok', conversation_id: id })
+      : refuse(404, 'Nothing is running in this task.', 'not_running')
+  }),
+  route('POST /responses/answer', async (call) => {
+    const body = await call.json()
+    const turn = turns.get(text(body.conversation_id))
+    const result = turn?.answer(text(body.question_id), {
+      values: texts(body.values),
+      text: text(body.text),
+      skipped: body.skipped === true,
+    })
+    switch (result) {
+      case 'ok':
+        return json({ status: 'ok' })
+      case 'rejected':
+        return refuse(400, 'This question takes one of its options.', 'rejected')
+      case 'already_answered':
+        return refuse(409, 'This question was answered already.', 'already_answered')
+      case 'not_found':
+      case undefined:
+        return notFound('This question')
+    }
+  }),
+  route('POST /responses/addon', async (call) => {
+    const body = await call.json()
+    const id = text(body.conversation_id)
+    const turn = turns.isRunning(id) ? turns.get(id) : undefined
+    if (!turn) return json({ status: 'not_found', detail: 'Nothing is running in this task.' }, 404)
+    if (text(body.text).trim() === '') return refuse(400, 'The message is empty.')
+    // Whether a message belongs to the running task is for a decision model to say. There is none
+    // here, so it waits, and the person is told how to add it at once.
+    if (body.force !== true) return json({ status: 'queued', reason: 'low_confidence' })
+    const localKey = textOrNull(body.local_key)
+    const addon = turn.addons.add({ text: text(body.text), localKey, decidedBy: 'user' })
+    return json({ status: 'added', addon_id: addon.id, decided_by: addon.decidedBy })
+  }),
+  route('POST /responses/addon/withdraw', async (call) => {
+    const body = await call.json()
+    const turn = turns.get(text(body.conversation_id))
+    const status = turn?.addons.withdraw(text(body.addon_id)) ?? 'not_found'
+    const code = { withdrawn: 200, already_read: 409, not_found: 404 }[status]
+    return json({ status }, code)
+  }),
+  route('POST /artifacts/checks/{id}', async (call) => {
+    const errors = list((await call.json()).errors).filter(isRecord)
+    const faults = errors.map(({ message, line }) =>
+      Number(line) > 0 ? `${text(message)} (line ${line})` : text(message),
+    )
+    return turns.checks.answer(call.params.id ?? '', faults)
+      ? json({ status: 'ok' })
+      : notFound('This check')
+  }),
+  route('POST /scratchpad/cancel', async (call) =>
+    json({ status: 'gone', name: text((await call.json()).name) }),
+  ),
+]
+
+const isHidden = ({ conversations, projects }: Stores, id: string) =>
+  projects.of(conversations.get(id) ?? {}).isHidden === true
+
+/** Of two messages that reach an idle task at once, the second finds it busy. */
+function startRoute(stores: Stores, turns: Turns) {
+  const starting = new Set<string>()
+  return route('POST /responses', async (call) => {
+    const body = await call.json()
+    const id = text(body.conversation)
+    if (starting.has(id) || turns.isRunning(id)) return busy
+    if (id !== '') starting.add(id)
+    try {
+      return await answerMessage(stores, turns, body, localeOf(call.headers[LOCALE_HEADER]))
+    } finally {
+      starting.delete(id)
+    }
+  })
+}
+
+const busy = refuse(409, 'This task is still working on the last message.', 'turn_in_progress')
+
+async function answerMessage(
+  stores: Stores,
+  turns: Turns,
+  body: JsonRecord,
+  locale: SupportedLocale,
+): Promise<Reply> {
+  const input = text(body.input)
+  const wanted = texts(body.attachment_ids)
+  const id = text(body.conversation)
+  if (id !== '' && !isSafeName(id)) return refuse(400, 'This is no id of a task.')
+  const files = (await stores.attachments.list(id)).filter((file) => wanted.includes(file.id))
+  if (input.trim() === '' && files.length === 0) {
+    return refuse(400, 'Write a message first.', 'empty_message')
+  }
+  const title = titleOf(splitContext(input).shown) || (files[0]?.name ?? '')
+  const conversation = await conversationFor(stores, id, title, body)
+  const asDocument = body.output === 'doc'
+  const docContext = isRecord(body.doc_context) ? body.doc_context : undefined
+  const turn = await beginTurn(stores, turns, conversation, {
+    input,
+    files,
+    asDocument,
+    docContext,
+    browserOff: body.browser === 'off',
+    locale,
+  })
+  return follow(turns, turn, 0)
+}
+
+/** A turn that has ended already is told whole, and the stream ends with it. */
+const follow = (turns: Turns, turn: LiveTurn, from: number): Reply => ({
+  kind: 'events',
+  open(channel) {
+    const close = turn.listen(from, channel)
+    if (!turns.isRunning(turn.conversationId)) channel.end()
+    return close
+  },
+})
+
+/** The task that a message belongs to, with the picks that came along kept for the next one. */
+async function conversationFor(
+  { conversations, projects }: Stores,
+  id: string,
+  title: string,
+  body: JsonRecord,
+): Promise<Conversation> {
+  const reset = texts(body.reset_picks)
+  const known = conversations.get(id)
+  const fields = {
+    title: known?.title || title,
+    model: textOrNull(body.model) ?? (reset.includes('model') ? null : (known?.model ?? null)),
+    reasoningEffort:
+      textOrNull(body.reasoning_effort) ??
+      (reset.includes('reasoning_effort') ? null : (known?.reasoningEffort ?? null)),
+    harness: text(body.harness) || 'vekko',
+    ...(body.disabled_connections === undefined
+      ? {}
+      : { disabledConnections: list(body.disabled_connections) }),
+    updatedAt: new Date().toISOString(),
+  }
+  const changed = known && (await conversations.update(id, fields))
+  if (changed) return changed
+  const project = projects.find(text(body.project_id) || text(body.project))
+  return conversations.create({
+    ...fields,
+    ...(id === '' ? {} : { id }),
+    projectId: projects.of({ projectId: project?.id }).id,
+  })
+}
+
+/** The first line that says something, without its marks, cut between two words. */
+function titleOf(input: string) {
+  const lines = input.split('\n').map((line) => line.replace(/^\s*(?:#{1,6}|[>*+-])\s+/, '').trim())
+  const marked = lines.find((candidate) => candidate !== '')?.slice(0, 10 * TITLE_LENGTH) ?? ''
+  const line = marked.replace(/(?<!\w)(\*+|`+)(\S.*?)\1(?!\w)/g, '$2')
+  if (line.length <= TITLE_LENGTH) return line
+  const start = line.slice(0, TITLE_LENGTH - 1)
+  // Languages without blanks are cut anywhere, but never inside a character.
+  const cut = start.lastIndexOf(' ') > TITLE_LENGTH / 2 ? start.replace(/\s+\S*$/, '') : start
+  return `${cut.replace(/[\uD800-\uDBFF]$/, '')}…`
+}

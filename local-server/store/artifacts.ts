@@ -1,0 +1,263 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { cp, readFile, rm, stat } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import type { JsonRecord } from '../../shared/json'
+import { plainName } from '../../shared/plain-name'
+import {
+  freeName,
+  inside,
+  namesIn,
+  oneAtATime,
+  orIfMissing,
+  plainFileName,
+  writeWhole,
+} from '../../node/files'
+import { sharedFields } from './shared-pages'
+import type { SharedPage } from './shared-pages'
+import { openCollection } from '../../node/collection'
+import type { Collection, Item } from '../../node/collection'
+import type { Home } from './conversations'
+import { slugOf } from './projects'
+import type { Project, Projects } from './projects'
+
+/** A file that the agent made, in a folder of its own. */
+export interface Artifact extends Item {
+  /** The folder's name. No two artifacts share one. */
+  readonly slug: string
+  readonly title: string
+  readonly type: string
+  readonly display: 'inline' | 'widget' | null
+  readonly folder: string
+  readonly file: string
+  readonly projectId: string
+  readonly originConversationId: string
+  readonly createdAt: string
+  /** Of all its files, the newest first. */
+  readonly revisions: readonly Revision[]
+}
+
+export const isLiveApp = ({ type }: Artifact): boolean => type.startsWith('fullstack-')
+
+export interface Revision {
+  readonly id: string
+  readonly number: number
+  readonly summary: string
+  readonly createdAt: string
+  readonly path: string
+}
+
+export interface NewArtifact {
+  readonly title: string
+  /** The file's name, whose extension says how it is shown. */
+  readonly file: string
+  readonly content: string | Buffer
+  readonly type?: string
+  readonly display?: 'inline' | 'widget'
+}
+
+export interface ArtifactChange {
+  readonly path: string
+  readonly content: string | Buffer
+  readonly summary: string
+}
+
+export interface Artifacts {
+  /** As the page lists them, the newest first. */
+  list(projectId?: string): Promise<readonly JsonRecord[]>
+  record(artifact: Artifact): Promise<JsonRecord>
+  find(idOrSlug: string): Artifact | undefined
+  findByPath(path: string): Artifact | undefined
+  madeIn(conversationId: string): readonly Artifact[]
+  /** A task that writes a file of the same name again changes its artifact. */
+  keep(conversation: Home, file: NewArtifact): Promise<Artifact>
+  /** Versions of one file, the newest first. What was changed outside the app is one, too. */
+  revisions(artifact: Artifact, path?: string): Promise<readonly Revision[]>
+  readRevision(artifact: Artifact, revision: Revision): Promise<Buffer>
+  /** Answers false, and changes nothing, when the newest version is not the expected one. */
+  save(artifact: Artifact, change: ArtifactChange, expected: string | null): Promise<boolean>
+  moveTo(project: Project, artifact: Artifact): Promise<void>
+  remove(artifact: Artifact): Promise<void>
+  /** Drops what is known of a project's artifacts. Their files are the project's to delete. */
+  forget(project: Project): Promise<void>
+}
+
+export function openArtifacts(
+  root: string,
+  projects: Projects,
+  sharedPages: Collection<SharedPage>,
+): Artifacts {
+  const collection = openCollection<Artifact>(root, 'artifacts')
+  const inTurn = oneAtATime()
+  const versionsOf = ({ id }: Artifact) => join(root, 'revisions', id)
+  const readRevision = (artifact: Artifact, { id }: Revision) =>
+    readFile(join(versionsOf(artifact), id))
+  const revisionsOf = ({ id }: Artifact, path: string) =>
+    (collection.get(id)?.revisions ?? []).filter((revision) => revision.path === path)
+  const homeIn = ({ path }: Project) => join(path, 'artifacts')
+  const freeSlug = async (project: Project, slug: string) =>
+    freeName(slug, [
+      ...collection.all().map((item) => item.slug),
+      ...(await namesIn(homeIn(project))),
+    ])
+
+  async function addRevision({ id }: Artifact, change: ArtifactChange): Promise<void> {
+    const artifact = collection.get(id)
+    if (!artifact) return
+    const { path, content, summary } = change
+    const older = revisionsOf(artifact, path)
+    const number = (older[0]?.number ?? 0) + 1
+    const createdAt = new Date().toISOString()
+    const revision = { id: randomUUID(), number, summary, createdAt, path }
+    await writeWhole(join(versionsOf(artifact), revision.id), content)
+    // What a widget remembers of itself changes with every touch, and has no history.
+    const spent = path === artifact.file ? [] : older
+    const kept = artifact.revisions.filter((known) => !spent.includes(known))
+    await collection.put({ ...artifact, revisions: [revision, ...kept] })
+    for (const old of spent) await rm(join(versionsOf(artifact), old.id), { force: true })
+  }
+
+  /** The file itself is left alone: somebody may be writing it now. */
+  async function noticeOutsideChange(artifact: Artifact, path: string) {
+    const file = await inside(artifact.folder, path)
+    const content = file && (await orIfMissing(readFile(file), null))
+    const [newest] = revisionsOf(artifact, path)
+    const known = newest && (await orIfMissing(readRevision(artifact, newest), null))
+    if (content && !known?.equals(content)) {
+      await addRevision(artifact, { path, content, summary: 'Changed outside the app' })
+    }
+  }
+
+  async function write(artifact: Artifact, change: ArtifactChange): Promise<void> {
+    const file = await inside(artifact.folder, change.path)
+    if (!file) throw new Error(`An artifact cannot hold the file ${change.path}`)
+    await writeWhole(file, change.content)
+    await addRevision(artifact, change)
+  }
+
+  async function record(artifact: Artifact): Promise<JsonRecord> {
+    const { id, slug, title, type, display, folder, file, originConversationId } = artifact
+    const { id: projectId, name: projectName } = projects.of(artifact)
+    const path = join(folder, file)
+    // One file that cannot be looked at hides no others.
+    const changed = await stat(path).catch(() => null)
+    const draft = `/api/v1/artifacts/drafts/${projectId}/${id}/${encodeURIComponent(file)}`
+    // An app with a server of its own is only there while that runs.
+    const address = isLiveApp(artifact) ? {} : { serveUrl: draft, draftUrl: draft }
+    return {
+      id,
+      stableId: id,
+      slug,
+      title,
+      type,
+      kind: type,
+      ...(display ? { display } : {}),
+      ext: extname(file).toLowerCase(),
+      path,
+      file_path: path,
+      canonicalPath: path,
+      folder,
+      primary: file,
+      displayPath: join(projectName, 'artifacts', slug, file),
+      projectId,
+      projectName,
+      ...address,
+      ...sharedFields(sharedPages, collection.get(id) ?? artifact),
+      revisionId: revisionsOf(artifact, file)[0]?.id ?? null,
+      originConversationId,
+      createdAt: artifact.createdAt,
+      mtime: Math.round(changed?.mtimeMs ?? 0),
+      updated: changed?.mtime.toISOString() ?? artifact.createdAt,
+      capabilities: { role: 'owner', canEdit: true, canDelete: true },
+    }
+  }
+
+  return {
+    async list(projectId) {
+      const items = collection.all().filter((item) => {
+        const { id, isHidden } = projects.of(item)
+        return projectId === undefined ? !isHidden : id === projectId
+      })
+      const records = await Promise.all(items.map(record))
+      // What was deleted outside the app is gone; its record must not pretend otherwise.
+      return records
+        .filter(({ mtime }) => Number(mtime) > 0)
+        .sort((a, b) => Number(b.mtime) - Number(a.mtime))
+    },
+    record,
+    find: (key) =>
+      collection.get(key.replaceAll('-', '').toLowerCase()) ??
+      collection.all().find(({ slug }) => slug === key),
+    findByPath(path) {
+      // A chat names the place where a file was made, and its task may have moved since.
+      const [, slug] = /[\\/]artifacts[\\/]([^\\/]+)(?:[\\/][^\\/]*)?$/.exec(path) ?? []
+      return collection.all().find((item) => item.slug === slug)
+    },
+    madeIn: (id) => collection.all().filter((item) => item.originConversationId === id),
+    keep: (conversation, { title, type = 'document', display = null, ...given }) =>
+      inTurn(async () => {
+        const file = plainFileName(given.file)
+        const project = projects.of(conversation)
+        const known = collection
+          .all()
+          .find((item) => item.originConversationId === conversation.id && item.file === file)
+        const slug = known?.slug ?? (await freeSlug(project, slugOf(title) || 'artifact'))
+        const artifact = await collection.put({
+          id: randomBytes(16).toString('hex'),
+          slug,
+          folder: join(homeIn(project), slug),
+          file,
+          projectId: project.id,
+          originConversationId: conversation.id,
+          createdAt: new Date().toISOString(),
+          revisions: [],
+          ...known,
+          title: plainName(title),
+          type,
+          display,
+        })
+        if (known) await noticeOutsideChange(artifact, file)
+        const summary = known ? 'Changed' : 'Created'
+        await write(artifact, { path: file, content: given.content, summary }).catch(
+          async (error: unknown) => {
+            if (!known) await collection.remove(({ id }) => id === artifact.id)
+            throw error
+          },
+        )
+        return artifact
+      }),
+    revisions: (artifact, path = artifact.file) =>
+      inTurn(async () => {
+        await noticeOutsideChange(artifact, path)
+        return revisionsOf(artifact, path)
+      }),
+    readRevision,
+    save: (artifact, change, expected) =>
+      inTurn(async () => {
+        await noticeOutsideChange(artifact, change.path)
+        const newest = revisionsOf(artifact, change.path)[0]?.id
+        if (expected !== null && expected !== newest) return false
+        await write(artifact, change)
+        return true
+      }),
+    moveTo: (project, artifact) =>
+      inTurn(async () => {
+        if (artifact.projectId === project.id) return
+        const slug = freeName(artifact.slug, await namesIn(homeIn(project)))
+        const folder = join(homeIn(project), slug)
+        // Another project can lie on another disk, where nothing can be renamed to.
+        await orIfMissing(cp(artifact.folder, folder, { recursive: true }), undefined)
+        await collection.put({ ...artifact, slug, folder, projectId: project.id })
+        await rm(artifact.folder, { recursive: true, force: true })
+      }),
+    async remove(artifact) {
+      await collection.remove(({ id }) => id === artifact.id)
+      await rm(artifact.folder, { recursive: true, force: true })
+      await rm(versionsOf(artifact), { recursive: true, force: true })
+    },
+    async forget(project) {
+      const gone = collection.all().filter(({ projectId }) => projectId === project.id)
+      await collection.remove((item) => gone.includes(item))
+      for (const item of gone) await rm(versionsOf(item), { recursive: true, force: true })
+    },
+  }
+}

@@ -1,0 +1,49 @@
+import type { JsonRecord } from '../../shared/json'
+import { text } from '../../node/http/calls'
+import type { Collection, Item } from '../../node/collection'
+import type { Project } from './projects'
+import type { Settings } from './settings'
+
+/** Who decides what is kept: the agent, the agent and the person, or nobody. */
+export type MemoryMode = 'autopilot' | 'copilot' | 'off'
+
+export const memoryMode = (settings: Settings): MemoryMode => {
+  if (settings.value('memory_enabled') !== 'true') return 'off'
+  const mode = settings.value('memory_mode')
+  return mode === 'off' || mode === 'copilot' ? mode : 'autopilot'
+}
+
+export const memoryId = ({ scope, project_id: project, category }: JsonRecord) =>
+  [text(scope) || 'global', text(project) || 'global', text(category)].join(':')
+
+/** @param change from what stands there to what shall. Nothing comes between the two. */
+export function putMemory(
+  memory: Collection,
+  place: JsonRecord,
+  change: (before: string) => string,
+): Promise<Item> {
+  const id = memoryId(place)
+  return memory.put({
+    id,
+    scope: text(place.scope) || 'global',
+    category: text(place.category),
+    content: change(text(memory.get(id)?.content)),
+    project_id: place.project_id ?? null,
+    updated_at: new Date().toISOString(),
+    capabilities: { canEdit: true, canDelete: true },
+  })
+}
+
+/** What the agent reads of them in a project. */
+export const memoryInstructions = (
+  memory: Collection,
+  settings: Settings,
+  project: Project,
+): readonly string[] =>
+  memoryMode(settings) === 'off'
+    ? []
+    : memory
+        .all()
+        .filter(({ scope, project_id: id }) => scope !== 'project' || id === project.id)
+        .filter(({ content }) => text(content).trim() !== '')
+        .map(({ category, content }) => `## ${text(category)}\n${text(content)}`)

@@ -1,0 +1,132 @@
+import { randomUUID } from 'node:crypto'
+import { cp, mkdir, rm, rmdir } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import { freeName, namesIn, oneAtATime } from '../../node/files'
+import { openCollection } from '../../node/collection'
+import type { Item } from '../../node/collection'
+import { SKIPPED_FOLDERS } from './folder-listing'
+
+export interface Project extends Item {
+  readonly name: string
+  readonly path: string
+  readonly createdAt: string
+  readonly updatedAt: string
+  /** One side of a comparison works here. It is listed nowhere, and goes with the comparison. */
+  readonly isHidden?: boolean
+}
+
+export type ProjectChange =
+  | { readonly ok: true; readonly project: Project }
+  | { readonly ok: false; readonly reason: 'name' | 'taken' | 'path' }
+
+export interface Projects {
+  /** Those that people have made. */
+  list(): readonly Project[]
+  /** With the hidden ones. */
+  all(): readonly Project[]
+  /** By id, else by name. */
+  find(idOrName: string): Project | undefined
+  /** The project of a task or an artifact. What names none belongs to the general one. */
+  of(item: { readonly projectId?: string | null }): Project
+  /** It lives in a folder of the person's own, which stays when the project goes. */
+  isExternal(project: Project): boolean
+  create(name: string, path?: string): Promise<ProjectChange>
+  /** Begins with a copy of another project's files. */
+  createHidden(name: string, source: Project | undefined): Promise<Project>
+  rename(project: Project, name: string): Promise<ProjectChange>
+  /** Takes the project's folder along, unless it is the person's own. */
+  remove(project: Project): Promise<void>
+}
+
+/** The project of tasks that name none. It is always there. */
+export const GENERAL = 'general'
+/** Older names of it. The app shows a project that has one as the general project. */
+const SHOWN_AS_GENERAL = ['default']
+
+/** The file in a project's folder that tells the agent how to work there. */
+export const INSTRUCTIONS = '.vekko/vekko.md'
+
+export async function openProjects(root: string, folder: string): Promise<Projects> {
+  const collection = openCollection<Project>(root, 'projects')
+  const inTurn = oneAtATime()
+  const hidden = join(root, 'sides')
+  const all = () => collection.all()
+  const find = (key: string) => collection.get(key) ?? all().find(({ name }) => name === key)
+  const isExternal = ({ path }: Pick<Project, 'path'>) => ![folder, hidden].includes(dirname(path))
+  const nameFault = (name: string, owner?: Project) => {
+    if (name === '' || name.length > 120) return 'name'
+    const others = all().filter((project) => project !== owner)
+    const taken = [...others.map((project) => project.name), ...SHOWN_AS_GENERAL]
+    return taken.some((other) => other.toLowerCase() === name.toLowerCase()) ? 'taken' : null
+  }
+
+  async function create(given: string, chosen?: string): Promise<ProjectChange> {
+    const name = given.trim()
+    const reason = nameFault(name)
+    if (reason) return { ok: false, reason }
+    const usable = chosen === undefined || (isAbsolute(chosen) && isExternal({ path: chosen }))
+    const path = chosen ?? join(folder, freeName(slugOf(name) || 'project', await namesIn(folder)))
+    const made = usable && (await mkdir(path, { recursive: true }).catch(() => false))
+    if (made === false) return { ok: false, reason: 'path' }
+    const now = new Date().toISOString()
+    const project = { id: randomUUID(), name, path: resolve(path), createdAt: now, updatedAt: now }
+    try {
+      return { ok: true, project: await collection.put(project) }
+    } catch (error) {
+      // Only where it is still empty.
+      if (!chosen) await rmdir(path).catch(() => undefined)
+      throw error
+    }
+  }
+
+  if (!find(GENERAL)) await create(GENERAL)
+  const general = find(GENERAL)
+  if (!general) throw new Error(`There is no place for projects in ${folder}.`)
+
+  return {
+    list: () => all().filter(({ isHidden }) => !isHidden),
+    all,
+    find,
+    of: ({ projectId }) => collection.get(projectId ?? '') ?? general,
+    isExternal,
+    create: (name, path) => inTurn(() => create(name, path)),
+    async createHidden(name, source) {
+      const path = join(hidden, name)
+      await mkdir(path, { recursive: true })
+      if (source) await copyFiles(source.path, path)
+      const now = new Date().toISOString()
+      const record = { id: randomUUID(), name, path, createdAt: now, updatedAt: now }
+      return collection.put({ ...record, isHidden: true })
+    },
+    async rename(project, given) {
+      const name = given.trim()
+      const reason = name === project.name ? null : nameFault(name, find(project.id))
+      if (reason) return { ok: false, reason }
+      const renamed = { ...project, name, updatedAt: new Date().toISOString() }
+      return { ok: true, project: await collection.put(renamed) }
+    },
+    async remove(project) {
+      await collection.remove(({ id }) => id === project.id)
+      if (!isExternal(project)) await rm(project.path, { recursive: true, force: true })
+    },
+  }
+}
+
+/** What can be made again at any time is left out: it may be larger than all the rest. */
+const copyFiles = (from: string, to: string) =>
+  cp(from, to, {
+    recursive: true,
+    preserveTimestamps: true,
+    verbatimSymlinks: true,
+    filter: (path) => !SKIPPED_FOLDERS.has(basename(path)),
+  })
+
+/** A title in letters that every file system takes. */
+export const slugOf = (title: string) =>
+  title
+    .normalize('NFKD')
+    .replaceAll(/\p{M}/gu, '')
+    .toLowerCase()
+    .replaceAll(/[^\p{L}\p{N}]+/gu, '-')
+    .replaceAll(/^-+|-+$/g, '')
+    .slice(0, 60)

@@ -1,0 +1,54 @@
+import type { JsonRecord } from '../../shared/json'
+import { text } from '../../node/http/calls'
+import type { Collection, Item } from '../../node/collection'
+
+/** What is known here of a page that an artifact was shared as. */
+export interface SharedPage extends Item {
+  /** Empty while it is not known whether a first share has come to anything. */
+  readonly url: string
+  /** The version that visitors see. */
+  readonly revisionId: string
+  readonly access: JsonRecord
+}
+
+interface Shared {
+  readonly id: string
+  readonly file: string
+  readonly revisions: readonly { readonly id: string; readonly path: string }[]
+}
+
+/** Until that is certain, all that was said about an artifact stays here. */
+export const isShared = (pages: Collection<SharedPage>, { id }: Pick<Shared, 'id'>): boolean =>
+  Boolean(pages.get(id)?.url)
+
+/** What lists say of an artifact that is shared, or not. */
+export function sharedFields(pages: Collection<SharedPage>, { id, file, revisions }: Shared) {
+  const page = pages.get(id)
+  if (!page?.url) return { publishedUrl: '' }
+  const head = revisions.find(({ path }) => path === file)
+  return {
+    ...page.access,
+    publishedUrl: page.url,
+    modified: head !== undefined && head.id !== page.revisionId,
+  }
+}
+
+const ACCESS = [
+  'accessMode',
+  'accessPassword',
+  'accessEmails',
+  'allowedTeamIds',
+  'allowedUserIds',
+  'orgAllowed',
+  'ownerOnly',
+  'artifactKey',
+  'reportId',
+  'linkOwnerRecorded',
+]
+
+export const sharedPage = (id: string, revisionId: string, answer: JsonRecord): SharedPage => ({
+  id,
+  url: text(answer.url),
+  revisionId,
+  access: Object.fromEntries(ACCESS.map((field) => [field, answer[field]])),
+})

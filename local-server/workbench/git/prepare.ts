@@ -1,0 +1,90 @@
+import { basename, join } from 'node:path'
+import { isFolder } from '../../../node/files'
+import type { RepositorySetup, Session, TaskFolder } from '../records'
+import type { Task } from '../store/task-store'
+import { TurnFailure } from '../turn'
+import { bringChanges } from './bring-changes'
+import { inspect } from './inspect'
+import { addWorktree, copyPackages, dropPackages, linkFolders } from './worktrees'
+
+/** Where a task keeps its copies. The id was made here, and is one plain name. */
+export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root, id)
+
+export const treeFor = (root: string, session: Session, { folder_name: name }: TaskFolder) =>
+  join(copiesOf(root, session), 'trees', name)
+
+/** Whether all that a task works in is there. */
+export async function hasFolders({ workspace_path: path, workspaces }: Session): Promise<boolean> {
+  const paths = [path, ...workspaces.map((folder) => folder.workspace_path)]
+  const found = await Promise.all(paths.map(async (one) => one !== '' && (await isFolder(one))))
+  return found.every(Boolean)
+}
+
+/**
+ * Makes the folders that a task works in, where they are not there yet or not any more.
+ *
+ * @returns whether it made any copy
+ */
+export async function prepareWorkspace(
+  root: string,
+  task: Task,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const session = task.session()
+  const isCopied = session.workspace_mode === 'worktree'
+  if (isCopied && (await hasFolders(session))) {
+    for (const folder of session.workspaces) {
+      if (folder.repository_root === null) continue
+      await copyPackages(folder.repository_root, treeFor(root, session, folder), signal)
+    }
+    return false
+  }
+  const folders: TaskFolder[] = []
+  for (const folder of session.workspaces) {
+    if (!(await isFolder(folder.source_path))) throw gone(folder)
+    folders.push(
+      isCopied
+        ? await withCopy(folder, treeFor(root, session, folder), signal, session.repository_setup)
+        : await fromLatest(folder),
+    )
+  }
+  const [first, second] = folders
+  if (!first) return false
+  const desk = join(copiesOf(root, session), 'folders')
+  if (second) await linkFolders(desk, folders)
+  task.keep({
+    workspaces: folders,
+    workspace_path: second ? desk : first.workspace_path,
+    base_revision: first.base_revision,
+    writes_allowed: session.writes_allowed || folders.every((one) => one.base_revision !== null),
+  })
+  return isCopied
+}
+
+/** For a task that is put away. */
+export async function makeSmall(root: string, session: Session) {
+  for (const folder of session.workspaces) {
+    if (folder.workspace_kind === 'git_worktree') await dropPackages(treeFor(root, session, folder))
+  }
+}
+
+/** The person's own folder moves on between the turns, and that is nothing of the task's. */
+const fromLatest = async (folder: TaskFolder): Promise<TaskFolder> => ({
+  ...folder,
+  base_revision: (await inspect(folder.source_path)).revision,
+})
+
+const gone = ({ source_path: path }: TaskFolder) =>
+  new TurnFailure('folder_gone', `The folder ${basename(path)} is gone.`, path)
+
+async function withCopy(
+  folder: TaskFolder,
+  tree: string,
+  signal: AbortSignal,
+  { include_local_changes: withChanges }: RepositorySetup,
+): Promise<TaskFolder> {
+  const copied = { ...folder, workspace_path: await addWorktree(folder, tree, signal) }
+  const isNew = folder.workspace_path === ''
+  if (isNew && withChanges) await bringChanges(folder.source_path, copied)
+  return copied
+}

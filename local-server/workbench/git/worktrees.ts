@@ -1,0 +1,110 @@
+import { execFile } from 'node:child_process'
+import { cp, mkdir, readdir, realpath, rename, rm, symlink } from 'node:fs/promises'
+import { dirname, join, relative } from 'node:path'
+import { promisify } from 'node:util'
+import { isFile, isFolder } from '../../../node/files'
+import type { TaskFolder } from '../records'
+import { askGit, git } from './git'
+
+/** How the branches begin that nobody has named. */
+export const OWN_BRANCHES = 'brisel/'
+
+/** The app's own doings are no occasion for the hooks of a person's repository. */
+const QUIETLY = ['-c', 'core.hooksPath=/dev/null'] as const
+
+/**
+ * Makes the copy in which a task works, on a branch of its own. What the repository does not keep but
+ * needs, such as installed packages, is copied too: links would let the task change the person's.
+ * What a killed server has begun is completed.
+ *
+ * @returns where the folder of the task is in that copy
+ */
+export async function addWorktree(folder: TaskFolder, tree: string, signal: AbortSignal) {
+  const { source_path: source, repository_root: root, task_branch: branch } = folder
+  if (root === null || branch === null) throw new Error(`${source} is in no repository.`)
+  // In a worktree this is a file that names the repository.
+  if (!(await isFile(join(tree, '.git')))) {
+    await mkdir(dirname(tree), { recursive: true, mode: 0o700 })
+    const isKnown = await askGit(root, ['rev-parse', '-q', '--verify', `refs/heads/${branch}`])
+    const base = folder.base_revision ?? 'HEAD'
+    const how = isKnown ? [tree, branch] : ['--no-track', '-b', branch, tree, base]
+    await git(root, [...QUIETLY, 'worktree', 'add', '--force', ...how], { signal })
+  }
+  await copyPackages(root, tree, signal)
+  const place = join(tree, relative(root, await realpath(source)))
+  await mkdir(place, { recursive: true })
+  return place
+}
+
+const PACKAGES = 'node_modules'
+
+async function installedPackages(root: string): Promise<readonly string[]> {
+  const untracked = ['ls-files', '--others', '--directory', '-z']
+  const found = ((await askGit(root, untracked)) ?? '').split('\0')
+  return found
+    .map((path) => path.replace(/\/$/, ''))
+    .filter((path) => path.split('/').at(-1) === PACKAGES)
+}
+
+/** Copies what is installed in the person's folder and missing in the task's. */
+export async function copyPackages(root: string, tree: string, signal: AbortSignal) {
+  for (const path of await installedPackages(root)) {
+    await copyOnce(join(root, path), join(tree, path), signal)
+  }
+}
+
+/** They take most of the room, and come back when somebody goes on with the task. */
+export async function dropPackages(tree: string) {
+  for (const path of await installedPackages(tree)) {
+    await rm(join(tree, path), { recursive: true, force: true })
+  }
+}
+
+/** Half a copy of a killed server is begun anew. */
+async function copyOnce(from: string, to: string, signal: AbortSignal) {
+  if (await isFolder(to)) return
+  const draft = `${to}.new`
+  await rm(draft, { recursive: true, force: true })
+  // Thirty times as fast as Node's own, for the many small files that packages are.
+  if (process.platform !== 'win32') {
+    await promisify(execFile)('cp', ['-RpP', from, draft], { signal })
+  } else await cp(from, draft, { recursive: true, verbatimSymlinks: true })
+  await rename(draft, to)
+}
+
+/** Where git finds what a task has handed over, so that it keeps it. */
+export const handedRef = (taskId: string, at: number) => `refs/brisel/${taskId}/${at}`
+
+/** Removes the copy. Its branch stays where it holds commits that are nowhere else. */
+export async function removeWorktree(
+  root: string,
+  tree: string,
+  branch: string | null,
+  taskId: string,
+) {
+  await askGit(root, ['worktree', 'remove', '--force', '--force', tree])
+  // Git refuses a copy that it doesn't know any more.
+  await rm(tree, { recursive: true, force: true })
+  if (!(await isFolder(root))) return
+  const refs = await askGit(root, ['for-each-ref', '--format=%(refname)', `refs/brisel/${taskId}`])
+  for (const ref of refs?.split('\n').filter((line) => line !== '') ?? []) {
+    await git(root, ['update-ref', '-d', ref])
+  }
+  if (branch !== null && (await holdsNothingOwn(root, branch))) {
+    await askGit(root, ['branch', '-D', '--', branch])
+  }
+}
+
+async function holdsNothingOwn(root: string, branch: string) {
+  const others = ['--not', `--exclude=${branch}`, '--branches', '--remotes', '--tags']
+  return (await askGit(root, ['rev-list', '--max-count=1', branch, ...others])) === ''
+}
+
+/** One folder through which a task reaches all of its folders, by their names. */
+export async function linkFolders(desk: string, folders: readonly TaskFolder[]) {
+  await mkdir(desk, { recursive: true, mode: 0o700 })
+  const known = new Set(await readdir(desk))
+  for (const { folder_name: name, workspace_path: path } of folders) {
+    if (!known.has(name)) await symlink(path, join(desk, name), 'junction')
+  }
+}

@@ -1,0 +1,60 @@
+import { randomUUID } from 'node:crypto'
+import type { Turn } from '../turn'
+import { changeFile } from './change'
+import { runCommand, shortened } from './command'
+import { no } from './done'
+import type { Done } from './done'
+import { listFiles, readLines, searchFiles } from './look'
+import { mayRun } from './permission'
+import { OutsideError } from './place'
+
+/** What an agent can do in a task's folder. All of it shows in the timeline. */
+export interface Bench {
+  readonly list: (path?: string) => Promise<Done>
+  readonly search: (words: string, path?: string) => Promise<Done>
+  readonly read: (path: string, from?: number) => Promise<Done>
+  /** An empty `old` makes a new file. */
+  readonly edit: (path: string, old: string, next: string) => Promise<Done>
+  readonly run: (command: string) => Promise<Done>
+}
+
+export function openBench(turn: Turn): Bench {
+  const seen = new Map<string, string>()
+  return {
+    list: (path = '.') => listFiles(turn, path),
+    search: (words, path = '.') => searchFiles(turn, words, path),
+    read: (path, from = 1) => readLines(turn, path, from, seen).catch(refusal),
+    edit: (path, old, next) => changeFile(turn, { path, old, next }, seen).catch(refusal),
+    run: (command) => runLine(turn, command),
+  }
+}
+
+/** What the file system refuses is for the agent to get around, such as a folder named as a file. */
+function refusal(error: unknown): Done {
+  if (error instanceof OutsideError) return no(error.message)
+  if (error instanceof Error && 'syscall' in error) return no(`Nothing was done: ${error.message}`)
+  throw error
+}
+
+const MOST_TOLD = 8000
+
+async function runLine(turn: Turn, command: string): Promise<Done> {
+  if (command.trim() === '') return no('command is missing.')
+  if (!(await mayRun(turn, command))) {
+    return no('The person does not allow this command. Go another way, or say what it is for.')
+  }
+  const about = { type: 'command', title: command, item_id: randomUUID() } as const
+  turn.tell({ ...about, phase: 'started', data: { command } })
+  const { code, output, isLate } = await runCommand(command, {
+    cwd: turn.session().workspace_path,
+    signal: turn.signal,
+    variables: turn.variables(),
+  })
+  const data = { command, aggregatedOutput: output, exitCode: code }
+  turn.tell({ ...about, phase: 'completed', data })
+  turn.signal.throwIfAborted()
+  const how = isLate
+    ? 'It ran too long and was ended. Start nothing that waits.'
+    : `Exit code ${code}.`
+  return { ok: code === 0, text: `${shortened(output.trim(), MOST_TOLD)}\n${how}`.trim() }
+}

@@ -1,0 +1,66 @@
+import { randomUUID } from 'node:crypto'
+import { writeWhole } from '../../../node/files'
+import type { Turn } from '../turn'
+import { no, yes } from './done'
+import type { Done } from './done'
+import { editText, numbered } from './edit-text'
+import { linePatch } from './line-patch'
+import { mayEdit } from './permission'
+import { placeIn } from './place'
+import { readTextFile } from './text-file'
+
+interface Edit {
+  readonly path: string
+  /** Empty for a new file. */
+  readonly old: string
+  readonly next: string
+}
+
+/** @param seen what was last read of each file: one that changed since must be read again */
+export async function changeFile(
+  turn: Turn,
+  { path, old, next }: Edit,
+  seen: Map<string, string>,
+): Promise<Done> {
+  const place = await placeIn(turn.session(), path)
+  const file = await readTextFile(place)
+  if (file.kind === 'other') return no(`${path} is no text in UTF-8. Change it with a command.`)
+  const before = file.kind === 'none' ? null : file.text
+  if (before === null && old !== '') {
+    return no(`There is no file ${path}. To make it, leave old empty.`)
+  }
+  const known = seen.get(place)
+  if (before !== null && known !== undefined && known !== before) {
+    return no(`${path} has changed since you read it. Read it again.`)
+  }
+  const edited = before === null ? ({ ok: true, text: next } as const) : editText(before, old, next)
+  if (!edited.ok) return no(`Nothing was changed: ${edited.reason}`)
+  if (!(await mayEdit(turn, path))) return no('The person does not allow this change.')
+  // They may have thought about it for hours, and worked on the file meanwhile.
+  const now = await readTextFile(place)
+  if (now.kind !== file.kind || (now.kind === 'text' && now.text !== before)) {
+    return no(`${path} has changed meanwhile. Read it again.`)
+  }
+  await writeWhole(place, edited.text, before === null ? 0o644 : undefined)
+  seen.set(place, edited.text)
+  show(turn, path, before, edited.text)
+  if (before === null) return yes(`Made ${path}.`)
+  return yes(`Changed ${path}. ${changedPlace(before, edited.text, next)}`)
+}
+
+function show(turn: Turn, path: string, before: string | null, text: string) {
+  const change =
+    before === null
+      ? { path, kind: 'add', diff: text }
+      : { path, kind: 'update', diff: linePatch(path, before, text) }
+  const about = { type: 'file_change', title: path, item_id: randomUUID() } as const
+  turn.tell({ ...about, phase: 'completed', data: { changes: [change], path } })
+}
+
+/** A model that copied a line too few has doubled it, and sees it here alone. */
+function changedPlace(before: string, after: string, next: string) {
+  const [old, lines] = [before.split('\n'), after.split('\n')]
+  const first = lines.findIndex((line, at) => line !== old[at])
+  const end = Math.max(0, first) + next.split('\n').length + 2
+  return `Now there:\n${numbered(lines, Math.max(0, first - 2), end)}`
+}

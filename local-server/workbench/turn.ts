@@ -1,0 +1,153 @@
+import { randomUUID } from 'node:crypto'
+import type { JsonRecord } from '../../shared/json'
+import type {
+  Answers,
+  Approval,
+  CodingEvent,
+  Decision,
+  NewEvent,
+  Question,
+  QuestionSet,
+  Session,
+} from './records'
+import type { Task } from './store/task-store'
+
+/** What a person writes to the agent. */
+export interface Message {
+  readonly prompt: string
+  readonly attachments: readonly JsonRecord[]
+}
+
+/** One run of an engine, as the engine sees it. */
+export interface Turn {
+  readonly session: () => Session
+  /** What to do now: the message that began the turn, or what came in after the work was done. */
+  readonly message: () => Message
+  /** All that happened in the task so far. */
+  readonly earlier: () => readonly CodingEvent[]
+  readonly signal: AbortSignal
+  /** What the project sets for the programs of its tasks. */
+  readonly variables: () => Readonly<Record<string, string>>
+  readonly tell: (event: NewEvent) => void
+  /** Waits for the person. */
+  readonly ask: (questions: readonly Question[]) => Promise<Answers>
+  readonly askLeave: (wish: Omit<Approval, 'id' | 'scope'>) => Promise<Decision>
+  /** What the person wrote since the last time, for an engine that is in the middle of its work. */
+  readonly takeSteers: () => readonly Message[]
+  /** Keeps something about the task, such as what was allowed. */
+  readonly keep: (change: Partial<Session>) => void
+}
+
+export type Engine = (turn: Turn) => Promise<void>
+
+/** Why a turn cannot go on. The code is one that the page may have a notice for. */
+export class TurnFailure extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+    readonly detail = '',
+  ) {
+    super(message)
+  }
+}
+
+/** The same turn, as those see it who run it and answer for the person. */
+export interface LiveTurn extends Turn {
+  readonly id: string
+  readonly steer: (message: Message) => void
+  /** Takes what came in too late for the engine as the next thing to do. */
+  readonly takeLeftovers: () => boolean
+  readonly decide: (approvalId: string, decision: Decision) => boolean
+  readonly answer: (questionId: string, answers: Answers) => boolean
+  readonly stop: () => void
+}
+
+export function openTurn(task: Task, begun: Message, variables: Turn['variables']): LiveTurn {
+  const id = randomUUID()
+  const stopping = new AbortController()
+  const { signal } = stopping
+  let message = begun
+  let steers: Message[] = []
+  let settle: ((given: unknown) => void) | null = null
+  const tell = (event: NewEvent) => task.tell({ turn_id: id, ...event })
+
+  /** Until the person has answered, or stops the task. */
+  const waitFor = <T>(pending: Partial<Session>) =>
+    new Promise<T>((resolve, reject) => {
+      const stop = () => reject(signal.reason)
+      signal.throwIfAborted()
+      signal.addEventListener('abort', stop, { once: true })
+      settle = (given) => {
+        settle = null
+        signal.removeEventListener('abort', stop)
+        task.change({ status: 'running', run_status: 'running', ...NOTHING_PENDING })
+        resolve(given as T)
+      }
+      task.change({ status: 'awaiting_approval', run_status: 'awaiting_approval', ...pending })
+    })
+
+  const takeSteers = () => {
+    const taken = steers
+    steers = []
+    for (const _ of taken) {
+      tell({ type: 'command_result', phase: 'completed', data: { delivery: 'confirmed' } })
+    }
+    return taken
+  }
+
+  return {
+    id,
+    signal,
+    variables,
+    session: task.session,
+    message: () => message,
+    earlier: () => task.events().after(0),
+    tell,
+    keep: (change) => void task.keep(change),
+    takeSteers,
+    takeLeftovers() {
+      const left = takeSteers()
+      const prompt = left.map((one) => one.prompt).join('\n\n')
+      if (left.length > 0) message = { prompt, attachments: left.flatMap((one) => one.attachments) }
+      return left.length > 0
+    },
+    ask(questions) {
+      const pending: QuestionSet = { id: randomUUID(), questions }
+      return waitFor<Answers>({ pending_question: pending })
+    },
+    async askLeave(wish) {
+      const approval: Approval = { ...wish, id: randomUUID(), scope: 'task' }
+      const { kind, title, detail: text } = approval
+      const about = { type: 'approval', title, text } as const
+      const decided = waitFor<Decision>({ pending_approval: approval })
+      tell({ ...about, phase: 'pending', data: { approvalId: approval.id, kind } })
+      const decision = await decided
+      tell({ ...about, phase: 'completed', data: { approvalId: approval.id, kind, decision } })
+      return decision
+    },
+    steer(given) {
+      steers.push(given)
+      tell(userMessage(given))
+    },
+    decide(approvalId, decision) {
+      if (!settle || task.session().pending_approval?.id !== approvalId) return false
+      settle(decision)
+      return true
+    },
+    answer(questionId, answers) {
+      if (!settle || task.session().pending_question?.id !== questionId) return false
+      settle(answers)
+      return true
+    },
+    stop: () => stopping.abort(new Error('The task was stopped.')),
+  }
+}
+
+export const NOTHING_PENDING = { pending_approval: null, pending_question: null } as const
+
+export const userMessage = ({ prompt, attachments }: Message, more: JsonRecord = {}): NewEvent => ({
+  type: 'user_message',
+  text: prompt,
+  phase: 'completed',
+  data: { attachments, ...more },
+})

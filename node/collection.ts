@@ -1,0 +1,43 @@
+import { join } from 'node:path'
+import { isRecord } from '../shared/json'
+import type { JsonRecord } from '../shared/json'
+import { list } from './http/calls'
+import { readJsonFile, writeJson } from './files'
+import { writtenMap } from './written-map'
+
+export type Item = JsonRecord & { readonly id: string }
+
+/** A short list of records in one file: pins, projects, schedules and the like. */
+export interface Collection<T extends Item = Item> {
+  all(): readonly T[]
+  get(id: string): T | undefined
+  /** Replaces the record of that id, or adds it at the end. */
+  put(item: T): Promise<T>
+  remove(test: (item: T) => boolean): Promise<number>
+}
+
+/** The records of a type are trusted to have its fields: nobody else writes the file. */
+export function openCollection<T extends Item = Item>(root: string, name: string): Collection<T> {
+  const path = join(root, `${name}.json`)
+  const known = list(readJsonFile(path)).filter((value): value is T => isItem(value))
+  const items = writtenMap<T>(
+    known.map((item) => [item.id, item]),
+    (all) => writeJson(path, [...all.values()]),
+  )
+
+  return {
+    all: () => [...items.all.values()],
+    get: (id) => items.all.get(id),
+    async put(item) {
+      await items.change(new Map([[item.id, item]]))
+      return item
+    },
+    async remove(test) {
+      const gone = [...items.all.values()].filter(test)
+      if (gone.length > 0) await items.change(new Map(gone.map(({ id }) => [id, undefined])))
+      return gone.length
+    },
+  }
+}
+
+const isItem = (value: unknown): value is Item => isRecord(value) && typeof value.id === 'string'

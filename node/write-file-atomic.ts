@@ -1,0 +1,173 @@
+import { randomBytes } from 'node:crypto'
+import {
+  closeSync,
+  fsyncSync,
+  openSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { readdir, readFile, rm, stat } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { type JsonRecord, parseRecord } from '../shared/json'
+import { isNoFile, retryOnTransientLock, type RetryOptions } from './fs-retry'
+
+/** Temporaries of a writer that died. Younger ones may belong to a writer at work. */
+const ABANDONED_AFTER_MS = 300_000
+
+/** The last write of each file that is being written. Whoever comes next waits for it. */
+const writing = new Map<string, Promise<unknown>>()
+
+/**
+ * Changes a text file as a whole: `change` gets the current text, or null where there is no file,
+ * and answers the new one, or null to leave all as it is. Changes of one file run one after
+ * another, so none is lost, and a crash leaves the old text or the new one. The file is readable
+ * by its owner alone.
+ */
+export function updateFileAtomic(
+  path: string,
+  change: (current: string | null) => string | null,
+  options?: RetryOptions,
+): Promise<void> {
+  return inTurn(path, async () => {
+    const text = change(await readIfPresent(path))
+    if (text !== null) await replaceFile(path, text, options)
+  })
+}
+
+/** The same for an object in JSON, empty where there is none. A damaged one is set aside. */
+export function updateRecordAtomic(
+  path: string,
+  change: (current: JsonRecord) => JsonRecord | null,
+): Promise<void> {
+  return inTurn(path, async () => {
+    const text = await readIfPresent(path)
+    const current = parseRecord(text ?? '')
+    const next = change(current ?? {})
+    if (next === null) return
+    if (text && !current) setAside(path)
+    await replaceFile(path, `${JSON.stringify(next, null, 2)}\n`)
+  })
+}
+
+/**
+ * Replaces an account's dotenv, in turn with all other changes of it.
+ * @internal
+ */
+export function writeEnvFileAtomic(
+  path: string,
+  text: string,
+  options?: RetryOptions,
+): Promise<void> {
+  return inTurn(path, () => replaceFile(path, text, options))
+}
+
+/** For the few records that must stand before the caller goes on. Tries once. */
+export function replaceFileSync(path: string, content: string | Uint8Array): void {
+  withTemporary(path, content, (temporary) => putInPlace(temporary, path))
+}
+
+/** A folder that lies where a file belongs, as some containers make them, is set aside as it is. */
+export function putInPlace(temporary: string, path: string): void {
+  if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) setAside(path)
+  renameSync(temporary, path)
+}
+
+/** For what nobody can read before it is written anew: it may still be worth something to its person. */
+export const setAside = (path: string): void =>
+  renameSync(path, `${path}.aside-${randomBytes(4).toString('hex')}`)
+
+/** Takes away what was set aside, where it may hold secrets. A folder stays. */
+export async function removeSetAside(path: string): Promise<void> {
+  for (const file of await filesBeside(path, 'aside')) removeQuietly(file)
+}
+
+/** Writes a file of its own beside `path`, for `place` to put there. */
+export function withTemporary(
+  path: string,
+  content: string | Uint8Array,
+  place: (temporary: string) => void,
+): void {
+  const temporary = temporaryBeside(path)
+  try {
+    createFileSync(temporary, content)
+    place(temporary)
+  } finally {
+    removeQuietly(temporary)
+  }
+}
+
+/** Fails where the file exists. What could not be written whole is taken away again. */
+export function createFileSync(path: string, content: string | Uint8Array): void {
+  const file = openSync(path, 'wx', 0o600)
+  try {
+    writeFileSync(file, content)
+    // A rename may reach the disk before the content does, and a power cut would leave nothing.
+    fsyncSync(file)
+  } catch (error) {
+    removeQuietly(path)
+    throw error
+  } finally {
+    closeSync(file)
+  }
+}
+
+async function inTurn<T>(path: string, step: () => Promise<T>): Promise<T> {
+  const key = resolve(path)
+  const mine = (writing.get(key) ?? Promise.resolve()).then(step, step)
+  writing.set(key, mine)
+  try {
+    return await mine
+  } finally {
+    if (writing.get(key) === mine) writing.delete(key)
+  }
+}
+
+async function replaceFile(path: string, text: string, options?: RetryOptions): Promise<void> {
+  await removeAbandoned(path)
+  const temporary = temporaryBeside(path)
+  try {
+    createFileSync(temporary, text)
+    await retryOnTransientLock(() => putInPlace(temporary, path), options)
+  } finally {
+    removeQuietly(temporary)
+  }
+}
+
+const temporaryBeside = (path: string) =>
+  `${path}.tmp-${process.pid}-${randomBytes(6).toString('hex')}`
+
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true })
+  } catch {
+    // It is in nobody's way, and the next write sweeps it.
+  }
+}
+
+async function readIfPresent(path: string): Promise<string | null> {
+  try {
+    return await readFile(path, 'utf8')
+  } catch (error) {
+    if (isNoFile(error)) return null
+    throw error
+  }
+}
+
+async function filesBeside(path: string, mark: 'tmp' | 'aside'): Promise<readonly string[]> {
+  const folder = dirname(path)
+  const prefix = `${basename(path)}.${mark}-`
+  const names = await readdir(folder).catch(() => [])
+  return names.filter((name) => name.startsWith(prefix)).map((name) => join(folder, name))
+}
+
+async function removeAbandoned(path: string): Promise<void> {
+  const left = await filesBeside(path, 'tmp')
+  await Promise.allSettled(
+    left.map(async (file) => {
+      const { mtimeMs } = await stat(file)
+      if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(file)
+    }),
+  )
+}
